@@ -279,8 +279,10 @@ void Bubble::StopUpdating() {
 void Bubble::ChangeState(BubbleState next) {
   if (gameplayService) {  // null when a bubble that was never used returns to its pool
     const StateRules &currentRules = RulesOf(CurrentState()), &nextRules = RulesOf(next);
-    if (!(currentRules.nextStates & SetOf({next}))) Engine::Log::Error(currentRules.wrongExit);
-    if (!(nextRules.previousStates & SetOf({CurrentState()}))) Engine::Log::Error(nextRules.wrongEntry);
+    const bool mayLeaveState = currentRules.nextStates & SetOf({next});
+    const bool mayEnterState = nextRules.previousStates & SetOf({CurrentState()});
+    if (!mayLeaveState) Engine::Log::Error(currentRules.wrongExit);
+    if (!mayEnterState) Engine::Log::Error(nextRules.wrongEntry);
     StopUpdating();
     if (nextRules.updateList)
       (gameplayService->BubbleManager().*nextRules.updateList)

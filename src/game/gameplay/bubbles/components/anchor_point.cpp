@@ -81,14 +81,9 @@ void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHe
 /// anchor holds. From now on, the anchor also holds the new bubble.
 void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(
     RackHexField* parent, RackHexField* neighbour) {
-  using Self = BubbleComponentAnchorPoint;
   RackHexField* ownField = bubble->ParentHexField();
   if (!ownField || (parent != ownField && !IsAnchoredBy(*parent, *ownField))) {
-    if (parent->CurrentBubble())
-      parent->CurrentBubble()
-          ->Whole()
-          .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-          .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    StopListeningToArrivalsBeside(parent->CurrentBubble());
     return;
   }
   if (parent == ownField) UpdateVisuals();
@@ -101,9 +96,7 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbo
 /// Called when a bubble that this anchor holds leaves its field.
 void BubbleComponentAnchorPoint::BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble) {
   using Self = BubbleComponentAnchorPoint;
-  if (formerBubble)
-    formerBubble->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
-        Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  StopListeningToArrivalsBeside(formerBubble);
   field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
   std::erase(anchoredFields, field);
   UpdateVisuals();
@@ -114,17 +107,19 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
                                                                                IBubble*) {
   using Self = BubbleComponentAnchorPoint;
   for (RackHexField* field : anchoredFields) {
-    if (field->CurrentBubble())
-      field->CurrentBubble()
-          ->Whole()
-          .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-          .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    StopListeningToArrivalsBeside(field->CurrentBubble());
     field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
     std::erase(field->Anchors(), ownField);
   }
   ownField->OnBubbleWasRemoved.DeregisterListener(
       Listen<&Self::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
   anchoredFields.clear();
+}
+
+void BubbleComponentAnchorPoint::StopListeningToArrivalsBeside(IBubble* heldBubble) {
+  if (heldBubble)
+    heldBubble->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
+        Listen<&BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
 }
 
 // ---- direct neighbours

@@ -44,6 +44,7 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble);
   void DirectNeighbourMatched(IBubble* neighbour);
   void DirectNeighbourAboutToBeDestroyed(RackHexField* field);
+  void StopListeningToArrivalsBeside(IBubble* heldBubble);
   void ListenToNeighbour(IBubble& neighbour);
   void StopListeningToNeighbour(IBubble* neighbour);
   void Clear();

@@ -71,10 +71,12 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
+  RackHexField* center = centerWhenMatched;
+  centerWhenMatched = nullptr;
   // If the match reached one of the proxies first, the bubble itself still has to leave its field.
-  RackHexField* center = std::exchange(centerWhenMatched, nullptr);
-  if (!center || center->CurrentBubble() != this->bubble.Get()) return;
-  center->Rack()->AdvanceResolutionStep();
+  const bool isStillInField = center && center->CurrentBubble() == this->bubble.Get();
+  if (!isStillInField) return;
+  center->Rack()->AdvanceResolutionStep();  // older results of connection checks no longer apply
   center->TakeCurrentBubbleOut(/*checkNeighbourConnectionToAnchor=*/true);
 }
 

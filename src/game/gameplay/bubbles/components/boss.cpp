@@ -57,7 +57,8 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
 void BubbleComponentBoss::ChangeBubbleColor() {
   if (currentState != States::BossIsInDaHouse) return;  // a defeated boss keeps his colour
   const int turn = gameplayService->CurrentTurn();
-  if (std::exchange(lastTurnColorChanged, turn) == turn) return;
+  if (lastTurnColorChanged == turn) return;
+  lastTurnColorChanged = turn;
   PlaySound(AudioActionNames::BossColorChangedSound);
   const ILauncher* launcher = gameplayService->Launcher();
   const BubbleColor next = launcher ? launcher->ColorOfNextShot() : BubbleColor::None;
@@ -89,8 +90,9 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
 void BubbleComponentBoss::Burst(RackHexField& field) {
   currentState = States::Destroyed;
   indestructibilityComponent->SwitchDestructibility(false);
-  if (RackHexField* neighbour = std::exchange(neighbourWithBubbleThatMatchedBoss, nullptr))
-    neighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
+  RackHexField* matchingNeighbour = neighbourWithBubbleThatMatchedBoss;
+  neighbourWithBubbleThatMatchedBoss = nullptr;
+  if (matchingNeighbour) matchingNeighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
   const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
   if (field.DestroyBubble(/*triggerMatchedParticles=*/true)) {
     gameplayService->BubblePool().GetMatchingPFX(*bubble, position);

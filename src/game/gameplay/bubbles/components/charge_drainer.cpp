@@ -50,7 +50,9 @@ void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackH
   // A new bubble that has already matched doesn't drain the bar. One that this bubble has destroyed does.
   if (!newcomerField->CurrentBubble() && currentState != States::WaitingToDrain) return;
   currentState = States::WaitingToDrain;
-  if (!std::exchange(turnWaits, true)) KeepTurnWaitingUntil(*ownField, [this] { return DrainingFinished(); });
+  if (turnWaits) return;
+  turnWaits = true;
+  KeepTurnWaitingUntil(*ownField, [this] { return DrainingFinished(); });
 }
 
 /// Called by the rack in each frame. Drains the charge bar at the first call. The turn waits until this
@@ -93,7 +95,8 @@ void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Eng
 /// Ends the flight of the drain effect.
 void BubbleComponentChargeDrainer::ReturnSwarmToPool() {
   currentState = States::Initialized;
-  auto& usedSwarm = *std::exchange(swarm, nullptr);
+  Vexo::SwarmLerperAnimation& usedSwarm = *swarm;
+  swarm = nullptr;
   usedSwarm.Deactivate(/*fireReachedTargetEvent=*/true);  // despawns an effect that is still flying
   usedSwarm.OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));

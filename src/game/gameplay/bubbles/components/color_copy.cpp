@@ -81,16 +81,18 @@ void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
   if (!isWaiting && currentState != States::Initialized) return;
   if (RackHexField* field = bubble->ParentHexField())
     KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
-  if (int& startedTransitions = TransitionsThisTurn(); !isWaiting && startedTransitions++ > 0) {
-    currentState = States::WaitingForColorTransition;
-    delayDurationForColorSwitcher.SetDurationLength(durationForColorSwitcher.DurationLength() *
-                                                    relativeDelayBettweenColorChangers *
-                                                    static_cast<float>(startedTransitions - 1));
-    colorToChangeToAfterDelay = to;
-    delayDurationForColorSwitcher.Start();
-    return;
-  }
-  StartTransition(to);
+  if (isWaiting) return StartTransition(to);
+
+  // If several bubbles change colour in a turn, each begins a little later than the one before.
+  const int earlierTransitions = TransitionsThisTurn();
+  ++TransitionsThisTurn();
+  if (earlierTransitions == 0) return StartTransition(to);
+  currentState = States::WaitingForColorTransition;
+  colorToChangeToAfterDelay = to;
+  delayDurationForColorSwitcher.SetDurationLength(durationForColorSwitcher.DurationLength() *
+                                                  relativeDelayBettweenColorChangers *
+                                                  static_cast<float>(earlierTransitions));
+  delayDurationForColorSwitcher.Start();
 }
 
 /// Gives the bubble its new colour, and starts the animation that shows it.

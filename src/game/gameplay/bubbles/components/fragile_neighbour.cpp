@@ -57,8 +57,9 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, Ra
     TakeDamage();
   else
     currentState = States::SuicideDelayed;
-  if (!std::exchange(turnWaits, true))
-    KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
+  if (turnWaits) return;
+  turnWaits = true;
+  KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
 }
 
 void BubbleComponentFragileNeighbour::SuicideDelayEnded(bool commitSuicide, RackHexField*,
@@ -73,7 +74,9 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
   UpdateOverlay();
   FirePFX();
   animationDelay.Restart();
-  if (std::exchange(mustSurviveHit, false) || currentHealth > 0) {
+  const bool survives = mustSurviveHit || currentHealth > 0;
+  mustSurviveHit = false;
+  if (survives) {
     currentState = States::SuicidePrevented;
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
     OnNeedsAnimation.CallListeners({BubbleEvent::OnWoodbubbleGetsDamaged});

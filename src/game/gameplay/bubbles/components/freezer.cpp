@@ -140,7 +140,9 @@ Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
 
 /// Removes the ice without an effect.
 void BubbleComponentFrozenBubble::Clear() {
-  if (std::exchange(settings, nullptr)) OnRevealed.CallListeners(this, clusterID, bubble.Get());
+  const bool wasFrozen = IsFrozen();
+  settings = nullptr;
+  if (wasFrozen) OnRevealed.CallListeners(this, clusterID, bubble.Get());
   StopRoutine(fading);
   ice->Object().SetActive(false);
   bubble->OnResolveBubbleComponents().DeregisterListener(

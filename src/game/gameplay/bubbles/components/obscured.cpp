@@ -148,7 +148,9 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
   currentClearingDelay = &clearingDelay;
   clearingDelay.Restart();
   currentState = States::WaitingForReveal;
-  if (std::exchange(currentClearingReason, reason) != ClearingReasons::None) return;
+  const bool alreadyWaiting = currentClearingReason != ClearingReasons::None;
+  currentClearingReason = reason;
+  if (alreadyWaiting) return;
   rack->PostponeMatchSound();
   gameplayService->BubbleManager().PauseMatching(this);
   if (RackHexField* ownField = bubble->ParentHexField())

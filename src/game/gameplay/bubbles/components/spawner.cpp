@@ -65,13 +65,15 @@ void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
     return;
   }
   const int turn = gameplayService->CurrentTurn();
-  if (currentState != State::Initialized || lastVisibleTurn >= turn || !field->IsVisibleOnScreen() ||
-      bubble->CurrentState() != BubbleState::ResolvingBubbleComponents)
-    return;
+  const bool hasActedThisTurn = lastVisibleTurn >= turn;
+  const bool mayAct =
+      currentState == State::Initialized && bubble->CurrentState() == BubbleState::ResolvingBubbleComponents;
+  if (hasActedThisTurn || !mayAct || !field->IsVisibleOnScreen()) return;
   ++visibleTurns;
   lastVisibleTurn = turn;
   AdvanceStage();
-  if (spawnerTurnAmount < 1 || visibleTurns % spawnerTurnAmount != 0) return;
+  const bool spawnsThisTurn = spawnerTurnAmount > 0 && visibleTurns % spawnerTurnAmount == 0;
+  if (!spawnsThisTurn) return;
   if (delayBeforeSpawning.DurationLength() > 0) {
     delayBeforeSpawning.Restart();
     currentState = State::SpawningDelayed;
@@ -106,26 +108,37 @@ static bool HasHoldingNeighbour(const RackHexField& field) {
                      });
 }
 
+static bool IsFreeForSpawning(const RackHexField& field) {
+  return !field.CurrentBubble() && HasHoldingNeighbour(field);
+}
+
+/// Whether the field has a plain bubble that a spawned one may replace.
+static bool HasReplaceableBubble(const RackHexField& field) {
+  // A shot that is still gliding into its field must not be replaced, or the turn would never end.
+  return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
+         field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
+}
+
+/// Spawns bubbles in free fields around the spawner. If there are too few, replaces plain bubbles, too.
 void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
-  static const std::function<bool(const RackHexField&)> isFree = [](const RackHexField& field) {
-    return !field.CurrentBubble() && HasHoldingNeighbour(field);
-  };
-  static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
-    // A shot that is still gliding into its field must not be replaced, or the turn would never end.
-    return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
-           field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
-  };
-  HexCircle around = HexCircle::Hollow(center, 2, spawnerSpawnRadius);
-  int missing = spawnerAmountOfBubblesToSpawn;
-  for (const auto* fits : {&isFree, &isPlain}) {
-    if (missing <= 0) return;
-    missing -= around.SelectRandomFieldsInRange(missing, *fits, true);
-    while (around.MoveToNextSelectedRandomField())
-      SpawnInto(around.Current(),
-                spawnColorsAvailableInThisLevelInsteadOfVisibleOnes ? rack->GetRandomAvailableBubbleType()
-                                                                    : rack->GetRandomVisibleBubbleType(),
-                pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
+  HexCircle surroundings = HexCircle::Hollow(center, /*minRadius=*/2, spawnerSpawnRadius);
+  const int spawned = SpawnInRandomFields(surroundings, spawnerAmountOfBubblesToSpawn, &IsFreeForSpawning);
+  const int missing = spawnerAmountOfBubblesToSpawn - spawned;
+  SpawnInRandomFields(surroundings, missing, &HasReplaceableBubble);
+}
+
+/// Chooses up to `amount` visible fields that are suitable. Returns how many it has found.
+int BubbleComponentSpawner::SpawnInRandomFields(HexCircle& fields, int amount,
+                                                const std::function<bool(const RackHexField&)>& isSuitable) {
+  if (amount <= 0) return 0;
+  const int found = fields.SelectRandomFieldsInRange(amount, isSuitable, /*onlyVisibleFields=*/true);
+  while (fields.MoveToNextSelectedRandomField()) {
+    const BubbleType type = spawnColorsAvailableInThisLevelInsteadOfVisibleOnes
+                                ? rack->GetRandomAvailableBubbleType()
+                                : rack->GetRandomVisibleBubbleType();
+    SpawnInto(fields.Current(), type, pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
   }
+  return found;
 }
 
 // ---- under a cover
@@ -159,6 +172,15 @@ static bool MayBeReplaced(const RackHexField& field) {
   return !BubbleTypeExtension::IsFixedInPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);
 }
 
+/// If typeToSpawn is a random type, gives it a random colour.
+BubbleType BubbleComponentSpawnerUnderCover::ChooseType() const {
+  if (!BubbleTypeExtension::IsRandom(typeToSpawn)) return typeToSpawn;
+  const BubbleColor color = spawnColorsAvailableInThisLevelInsteadOfVisibleOnes
+                                ? rack->GetRandomAvailableBubbleColor()
+                                : rack->GetRandomVisibleBubbleColor();
+  return gameplayService->ColorTypeConverter().Convert(typeToSpawn, color);
+}
+
 /// Called when the cover has gone. Fills all fields that it has covered.
 void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
   if (currentState != State::Matching && currentState != State::Destroyed) return;
@@ -167,12 +189,7 @@ void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
   IRackForFields& rackForFields = *fieldOfCover->Rack();
   for (RackHexField& field : HexCircle::Filled(*fieldOfCover, coverRadius)) {
     if (!MayBeReplaced(field)) continue;
-    BubbleType type = typeToSpawn;
-    if (BubbleTypeExtension::IsRandom(type))
-      type = gameplayService->ColorTypeConverter().Convert(
-          type, spawnColorsAvailableInThisLevelInsteadOfVisibleOnes ? rack->GetRandomAvailableBubbleColor()
-                                                                    : rack->GetRandomVisibleBubbleColor());
-    SpawnInto(field, type, pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
+    SpawnInto(field, ChooseType(), pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
     rackForFields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
   }
   rackForFields.BubblesAboutToDropNeedARecheckFirst();  // the new bubbles may hold them

@@ -5,6 +5,10 @@
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/contracts/special_pfx.h"
 
+namespace QIV::Gameplay {
+class HexCircle;
+}
+
 namespace QIV::Gameplay::BubbleComponents {
 
 class BubbleComponentSpawnerData : public BubbleComponentData {
@@ -28,6 +32,8 @@ class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData
   void AdvanceStage();
   Engine::Routine Spawn();
   void SpawnAround(RackHexField& center);
+  int SpawnInRandomFields(HexCircle& fields, int amount,
+                          const std::function<bool(const RackHexField&)>& isSuitable);
   void Stop() { currentState = State::Uninitialized; }
   void BubbleIsDestroyed(RackHexField*) { Stop(); }
   void Clear();
@@ -67,6 +73,7 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
   void Matched(IBubble*) { RememberField(bubble->ParentHexField(), State::Matching); }
   void AboutToBeDestroyed(RackHexField* field) { RememberField(field, State::Destroyed); }
   void RememberField(RackHexField* field, State next);
+  BubbleType ChooseType() const;
   void SpawnHiddenBubbles(IBubble*);
 
   int coverRadius = 3;                               // 1: the centre alone

@@ -58,8 +58,9 @@ void BubbleComponentSpikes::NeighbourPlaced(RackHexField* ownField, RackHexField
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
   // If several bubbles arrive together, ExecuteEffect runs only once, for the last of them.
-  if (!std::exchange(turnWaits, true))
-    KeepTurnWaitingUntil(*ownField, [this] { return ReactiveAnimationFinished(); });
+  if (turnWaits) return;
+  turnWaits = true;
+  KeepTurnWaitingUntil(*ownField, [this] { return ReactiveAnimationFinished(); });
 }
 
 /// Takes the new neighbour off the rack. Then destroys it, or starts to suck it in.
@@ -105,15 +106,20 @@ bool BubbleComponentSpikes::ReactiveAnimationFinished() {
       SuckIn();
       return false;
     }
-    IBubble& suckedInBubble = *bubbleSuckingInValues.bubbleToSuckIn;
-    suckedInBubble.BubbleObject().GetTransform().SetLocalScale(bubbleSuckingInValues.initialLocalBubbleScale);
-    currentState = States::Initialized;
-    suckedInBubble.Despawn();
+    DespawnSuckedInBubble();
   }
   currentState = States::Initialized;
   turnWaits = false;
   onSuicideDelayNoLongerNeeded.CallListeners(true, spikesField, this);
   return true;
+}
+
+/// Also restores the bubble's size, as its pool will reuse it.
+void BubbleComponentSpikes::DespawnSuckedInBubble() {
+  IBubble& suckedInBubble = *bubbleSuckingInValues.bubbleToSuckIn;
+  suckedInBubble.BubbleObject().GetTransform().SetLocalScale(bubbleSuckingInValues.initialLocalBubbleScale);
+  currentState = States::Initialized;
+  suckedInBubble.Despawn();
 }
 
 /// Moves the sucked-in bubble one frame further along its spiral around this bubble.

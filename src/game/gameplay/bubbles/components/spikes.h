@@ -42,6 +42,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   void ExecuteEffect();
   void StartSuckingIn(IBubble& newcomer);
   void SuckIn();
+  void DespawnSuckedInBubble();
   bool ReactiveAnimationFinished();
 
   SpecialPFX pfxOnOtherBubble = SpecialPFX::None, pfxOnThisBubble = SpecialPFX::None;

@@ -25,6 +25,7 @@ void BubbleComponentWheel::Describe(Engine::Description<BubbleComponentWheel>& d
 
 BubbleComponentWheel::BubbleComponentWheel() {
   neighbourBubblesToAnimate.reserve(maxAmountOfNeighbours);
+  fieldsInRing.reserve(maxAmountOfNeighbours);
   bubblesInRing.reserve(maxAmountOfNeighbours);
 }
 
@@ -92,24 +93,28 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
   }
 }
 
-/// Notes for each bubble around the wheel from where to where it moves.
+/// Each bubble around the wheel will move to the next field.
 void BubbleComponentWheel::FindBubblesToRotate() {
   neighbourBubblesToAnimate.clear();
-  auto moves = [this](const RackHexField& from, const RackHexField& to) {
-    IBubble* neighbour = from.CurrentBubble();
-    if (!neighbour) return;
-    neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();
-    neighbourBubblesToAnimate.push_back(
-        {neighbour, neighbour->BubbleObject().GetTransform().Position(), to.GetTransform().Position()});
-  };
-  const bool clockwise = Data().RotateClockwise();
-  RackHexField *first = nullptr, *previous = nullptr;
-  for (RackHexField& field : HexCircle::Ring(*rackHexField, rotationRadius)) {
-    if (previous) clockwise ? moves(*previous, field) : moves(field, *previous);
-    if (!first) first = &field;
-    previous = &field;
+  fieldsInRing.clear();
+  for (RackHexField& field : HexCircle::Ring(*rackHexField, rotationRadius)) fieldsInRing.push_back(&field);
+  for (std::size_t i = 0; i < fieldsInRing.size(); ++i) {
+    const RackHexField& field = *fieldsInRing[i];
+    const RackHexField& nextClockwise = *fieldsInRing[(i + 1) % fieldsInRing.size()];
+    if (Data().RotateClockwise())
+      AnimateBubble(field, nextClockwise);
+    else
+      AnimateBubble(nextClockwise, field);
   }
-  if (first) clockwise ? moves(*previous, *first) : moves(*first, *previous);
+}
+
+/// Does nothing if `from` is empty.
+void BubbleComponentWheel::AnimateBubble(const RackHexField& from, const RackHexField& to) {
+  IBubble* neighbour = from.CurrentBubble();
+  if (!neighbour) return;
+  neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
+  neighbourBubblesToAnimate.push_back(
+      {neighbour, neighbour->BubbleObject().GetTransform().Position(), to.GetTransform().Position()});
 }
 
 /// Turns the wheel and moves the bubbles around it, by one field in each turn.
@@ -158,9 +163,11 @@ void BubbleComponentWheel::RotateBubbles() {
   // The ring is in clockwise order. So a clockwise wheel gives each field the bubble of the field before it.
   const std::size_t offset = Data().RotateClockwise() ? count - 1 : 1;
   std::size_t i = 0;
-  for (RackHexField& field : fields)
-    if (IBubble* moved = bubblesInRing[(i++ + offset) % count])
-      rack->AssignNewBubble(&field, moved, SpawningState::Relocated);
+  for (RackHexField& field : fields) {
+    IBubble* newBubble = bubblesInRing[(i + offset) % count];
+    if (newBubble) rack->AssignNewBubble(&field, newBubble, SpawningState::Relocated);
+    ++i;
+  }
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

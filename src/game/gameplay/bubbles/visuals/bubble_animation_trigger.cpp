@@ -20,7 +20,8 @@ void BubbleAnimationTrigger::Created() {
 
 /// Listens to all events for which the bubble may have clips. Only the first call has an effect.
 void BubbleAnimationTrigger::SetupEvents() {
-  if (std::exchange(initialized, true)) return;
+  if (initialized) return;
+  initialized = true;
   auto& item = dynamic_cast<Vexo::PoolSystem::IPoolItem&>(*bubble);
   item.OnSpawn().RegisterListener(
       Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnSpawn));
