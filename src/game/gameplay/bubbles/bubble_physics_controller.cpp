@@ -134,6 +134,7 @@ void BubblePhysicsController::HitTopRow(const Engine::Collider& other) {
   topRow->BubbleHitTopRow(dynamic_cast<Bubble*>(bubble), velocityLastFixedFrame);
 }
 
+/// Called when the shot has got its field in the rack.
 void BubblePhysicsController::StopMovementAndDeactivate() {
   SwitchState(State::Inactive);
   rigidBody->SetVelocity(Vec2(0));
@@ -143,6 +144,7 @@ void BubblePhysicsController::StopMovementAndDeactivate() {
   SetEnabled(false);
 }
 
+/// Lets the bubble fall, with a random push and spin.
 void BubblePhysicsController::Drop() {
   SwitchState(State::Dropping);
   Engine::Random& random = Engine::Random::Visuals();

@@ -52,7 +52,7 @@ void BubbleComponentAnchorPoint::ThisBubbleWasPlacedInFullyConstructedRack() {
   if (!ownField) return;
   ownField->OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
-  InformAllConnectedBubblesAboutThisAnchor(*ownField, *ownField);
+  InformAllConnectedBubblesAboutThisAnchor(/*start=*/*ownField, /*anchor=*/*ownField);
   UpdateVisuals();
   ListenToDirectNeighbours(*ownField);
 }
@@ -116,6 +116,7 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
   anchoredFields.clear();
 }
 
+/// The anchor listens for new neighbours of each bubble that it holds. This ends it for one of them.
 void BubbleComponentAnchorPoint::StopListeningToArrivalsBeside(IBubble* heldBubble) {
   if (heldBubble)
     heldBubble->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
@@ -142,6 +143,7 @@ void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& ownField
   }
 }
 
+/// Shows an effect when the neighbour leaves. For a proxy, listens to the big bubble that it belongs to.
 void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
   using Self = BubbleComponentAnchorPoint;
   IBubble& whole = neighbour.Whole();

@@ -96,10 +96,10 @@ template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
   for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i) {
     RackHexField& field = *fieldsOfTheProxies[i];
-    if (field.CurrentBubble()) {
+    if (field.CurrentBubble()) {  // the proxy
       field.Rack()->FieldNeedsCheckupAfterDropping(field);
       field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-    } else {
+    } else {  // the proxy has already left the field
       field.CheckNeighbours();
       proxies[i]->Despawn();
     }

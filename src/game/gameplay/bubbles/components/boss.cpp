@@ -44,6 +44,8 @@ void BubbleComponentBoss::Initialize() {
   neighbourWithBubbleThatMatchedBoss = nullptr;
 }
 
+/// Called when a bubble of the boss's colour settles beside him. This defeats him, unless he has changed his
+/// colour in the same turn.
 void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour) {
   if (currentState != States::BossIsInDaHouse || lastTurnColorChanged == gameplayService->CurrentTurn())
     return;
@@ -120,6 +122,7 @@ void BubbleComponentStaging::Initialize() {
   if (RackHexField* field = bubble->ParentHexField()) CreateBarrier(*field);
 }
 
+/// Fills a whole row above the boss with barrier bubbles.
 void BubbleComponentStaging::CreateBarrier(RackHexField& boss) {
   int row = boss.Row() - Data().DistanceToBarrier();
   if (row < 0) {

@@ -60,7 +60,8 @@ void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackH
 bool BubbleComponentChargeDrainer::DrainingFinished() {
   if (currentState == States::WaitingToDrain) Drain();
   turnWaits = currentState == States::Draining;
-  if (!turnWaits) onSuicideDelayNoLongerNeeded.CallListeners(true, bubble->ParentHexField(), this);
+  if (!turnWaits)
+    onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, bubble->ParentHexField(), this);
   return !turnWaits;
 }
 

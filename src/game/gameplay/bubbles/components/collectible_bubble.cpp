@@ -69,6 +69,7 @@ void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
   words->GetTransform().SetLocalPosition({std::clamp(x, -wordsReach, wordsReach) - x, 0, 0});
   words->SetActive(!OverlapsOtherWords());
   if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
+  // The new copy must be drawn in the same layer as the rest of the effect.
   auto& layers = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
   layers.CollectAllBelow();
   layers.SwitchToMainSortingLayer();

@@ -27,7 +27,7 @@ void BubbleComponentColorCopy::Describe(Engine::Description<BubbleComponentColor
       .Fields<&Self::colorAnimator, &Self::colorSwitcher, &Self::colorSwitcherForUncolored,
               &Self::durationForColorSwitcher, &Self::relativeDelayBettweenColorChangers,
               &Self::uncoloredBlockerBubbleStatus>()
-      .Operations<&Self::OnAnimationFinished>();
+      .Operations<&Self::OnAnimationFinished>();  // called by animation clips
 }
 
 void BubbleComponentColorCopy::Created() {

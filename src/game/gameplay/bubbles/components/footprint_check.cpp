@@ -11,6 +11,7 @@ namespace {
 /// bubble.
 void CheckFootprint(Engine::SceneObject& root, const Engine::ContentCheck::Tell& reportProblem) {
   const auto* bubble = root.Get<IBubble>();
+  // Templates have the name of their BubbleType.
   const auto type = Engine::NamesOf<BubbleType>::Value(root.Name());
   if (!bubble || !type) return;
   const HexFieldHighlightTypes footprint = BubbleTypeExtension::GetFootprint(*type);

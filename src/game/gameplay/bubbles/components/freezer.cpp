@@ -170,7 +170,7 @@ void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
         neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Frozen)
       Thaw(*neighbour);
   frozen.GetBubbleComponent<BubbleComponentFrozenBubble>()->BreakIce();
-  field.CheckNeighbours();
+  field.CheckNeighbours();  // the bubble can match again, so it joins a cluster
 }
 
 void BubbleComponentFrozenBubble::Reveal(bool revealOnDespawn) {

@@ -27,7 +27,7 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
               &Self::clearingDelayFactorOnMatch, &Self::clearingDelayFactorOnMatchOnNeighbour,
               &Self::gapDurationBetweenMatchngAndMatchingOnNeighbours, &Self::durationForClearing,
               &Self::revealFX>()
-      .Operations<&Self::OnAnimationFinished>();
+      .Operations<&Self::OnAnimationFinished>();  // called by animation clips
 }
 
 void BubbleComponentObscured::Created() {
@@ -42,6 +42,7 @@ void BubbleComponentObscured::Created() {
 
 /// Hides the bubble under oil.
 void BubbleComponentObscured::Initialize() {
+  // While the rack is being built, the bubble doesn't have all its neighbours yet.
   if (bubble->WasPlacedOnRackSinceStart())
     rack->OnRackHasBeenCostructed().RegisterOnce(
         Listen<&BubbleComponentObscured::RackHasBeenConstructed>(this));
@@ -122,11 +123,12 @@ void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexFi
 
 /// Called when this bubble is matched. Its oil clears before it pops.
 void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
-  const bool waitsForNeighbour =
+  const bool isWaitingForMatchedNeighbour =
       currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
-  if (currentState != States::Initialized && !waitsForNeighbour) return;
+  if (currentState != States::Initialized && !isWaitingForMatchedNeighbour) return;
   const float length = clearingDelayFactorOnMatch * match.delay;
   clearingDelayOnMatch.SetDurationLength(length);
+  // The oil on neighbours of matched bubbles waits for the longest of these delays.
   auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();
   if (!longestDelayOfMatch.Running() || length > longestDelayOfMatch.TimeRemaining()) {
     longestDelayOfMatch.SetDurationLength(length);
@@ -151,6 +153,7 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
   const bool alreadyWaiting = currentClearingReason != ClearingReasons::None;
   currentClearingReason = reason;
   if (alreadyWaiting) return;
+  // Until the oil is gone, no bubble pops or drops, and the turn waits.
   rack->PostponeMatchSound();
   gameplayService->BubbleManager().PauseMatching(this);
   if (RackHexField* ownField = bubble->ParentHexField())

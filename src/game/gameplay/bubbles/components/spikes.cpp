@@ -110,7 +110,7 @@ bool BubbleComponentSpikes::ReactiveAnimationFinished() {
   }
   currentState = States::Initialized;
   turnWaits = false;
-  onSuicideDelayNoLongerNeeded.CallListeners(true, spikesField, this);
+  onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, spikesField, this);
   return true;
 }
 

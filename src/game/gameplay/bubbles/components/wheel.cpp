@@ -41,6 +41,7 @@ void BubbleComponentWheel::Initialize() {
   lastFullyResolvedTurn = -1;
   stepsTurned = 0;
   TurnVisuals(0);
+  // These pictures show a clockwise wheel. For other wheels, they are mirrored.
   for (auto& visual : visualsWithDirection)
     if (visual) visual->GetTransform().SetLocalScale({Data().RotateClockwise() ? 1 : -1, 1, 1});
   currentState = States::Initialized;
@@ -144,7 +145,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
   rack->TriggerNextResolutionStep();
   RotateBubbles();
   rack->TriggerNextResolutionStep();
-  rackHexField->CheckConnectionToAnchor(rackForFields.AnchorProxyRow(), rotationRadius + 1);
+  rackHexField->CheckConnectionToAnchor(rackForFields.AnchorProxyRow(), /*radius=*/rotationRadius + 1);
   // The next wheel may reconnect what this one has cut off.
   rackForFields.BubblesAboutToDropNeedARecheckFirst();
   currentState = States::Initialized;

@@ -30,21 +30,23 @@ void BubbleAnimationTrigger::SetupEvents() {
   // Animals and the first two kinds of wood play OnDestroy when they start to fall, other bubbles when they
   // have left the screen. Bosses play it when they are defeated.
   const BubbleType type = bubble->Type();
-  const auto destroyed = Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnDestroy);
+  const auto playDestroyClips =
+      Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnDestroy);
   if (BubbleTypeExtension::IsAnimalRescue(type) || type == BubbleType::WoodBubbleLevel1 ||
       type == BubbleType::WoodBubbleLevel2)
-    bubble->OnDropped().RegisterListener(destroyed);
+    bubble->OnDropped().RegisterListener(playDestroyClips);
   else if (!BubbleTypeExtension::IsBossBubble(type))
-    bubble->OnDroppedOutOfScreen().RegisterListener(destroyed);
+    bubble->OnDroppedOutOfScreen().RegisterListener(playDestroyClips);
 
   std::vector<BubbleComponents::BubbleComponentBase*> components;
-  bubble->BubbleObject().GetAllBelow(components, true);
+  bubble->BubbleObject().GetAllBelow(components, /*inactiveToo=*/true);
   for (auto* component : components)
     component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::PlayClipsOf>(this));
   PlayClipsOfEvent(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
 }
 
-/// Plays the clips that the template lists for the event. The next shot waits for some of them.
+/// Plays the clips that the template lists for the event. The next shot waits for some of them. With
+/// `atStart`, the bubble has only just appeared, and plays no transition.
 void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
   const auto [event, atStart] = request;
   for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex) {
