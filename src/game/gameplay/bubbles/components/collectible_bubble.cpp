@@ -16,7 +16,7 @@ namespace QIV::Gameplay::BubbleComponents {
 ENGINE_REGISTER(BubbleComponentCollectibleBubble, FoundCollectible);
 
 namespace {
-constexpr Engine::Vec2 wordsSize{2.5f, 0.7f};  // in the longest translation
+constexpr Engine::Vec2 wordsSize{3.1f, 0.7f};  // in German, whose words are the longest
 }
 
 bool CollectibleSkinCopy::CopyFrom(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent) {
@@ -78,15 +78,13 @@ void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
 /// Whether the words of this collectible would overlap those of another one that was found just before.
 bool FoundCollectible::OverlapsOtherWords() const {
   const Engine::Vec3 ownPosition = words->GetTransform().Position();
-  bool overlaps = false;
-  Engine::World::Current().Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
-    const auto* other = object.Get<FoundCollectible>();
-    if (!other || other == this || !other->words->ActiveSelf()) return true;  // continue the search
-    const Engine::Vec3 offset = other->words->GetTransform().Position() - ownPosition;
-    overlaps = std::abs(offset.x) < wordsSize.x && std::abs(offset.y) < wordsSize.y;
-    return !overlaps;
+  // Effects that are shown have no parent, so all are among the scene's roots.
+  return std::ranges::any_of(Object().Scene()->Roots(), [&](const auto& object) {
+    const auto* other = object->Active() ? object->template Get<FoundCollectible>() : nullptr;
+    if (!other || other == this || !other->words->ActiveSelf()) return false;
+    const Engine::Vec3 distance = other->words->GetTransform().Position() - ownPosition;
+    return std::abs(distance.x) < wordsSize.x && std::abs(distance.y) < wordsSize.y;
   });
-  return overlaps;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents
