@@ -44,6 +44,7 @@ class RatioScaler : public Vexo::SceneBehaviour {
   void Started() override;
 
  private:
+  /// Reads the scale factor itself. The parameter is only there because the event passes one.
   void Rescale(float);
   Engine::Ref<OrthoCameraRatioAdjuster> orthoCameraRatioAdjuster;
   Engine::Vec3 defaultScale{1};
@@ -71,7 +72,8 @@ class CanvasSafeArea : public Vexo::SceneBehaviour {
   void Started() override;
 
  private:
-  void Fit();
+  /// Moves the upper edge down by the height that is unsafe, for example because of a camera notch.
+  void KeepBelowUnsafeArea();
   Engine::Vec2 defaultOffset{0};
 };
 
