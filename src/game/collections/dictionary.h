@@ -177,7 +177,10 @@ class Dictionary {
     if (slots.empty()) return -1;
     std::size_t slot = FirstSlot(key);
     int position = slots[slot];
-    while (position >= 0 && !(keys.list[position] == key)) position = slots[slot = NextSlot(slot)];
+    while (position >= 0 && !(keys.list[position] == key)) {
+      slot = NextSlot(slot);
+      position = slots[slot];
+    }
     return position;
   }
   /// Makes the key at `position` findable.

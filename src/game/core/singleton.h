@@ -17,7 +17,10 @@ class SceneSingleton : public SceneBehaviour {
   static T& Instance() {
     auto& instance = Slot().instance;
     if (T* known = instance.Get()) return *known;
-    if (T* found = Engine::World::Current().Find<T>(/*inactiveToo=*/true)) return instance = found, *found;
+    if (T* found = Engine::World::Current().Find<T>(/*inactiveToo=*/true)) {
+      instance = found;
+      return *found;
+    }
     auto& object = Engine::World::Current().Make(std::string(Engine::ClassOf<T>().name));
     T& created = object.template Add<T>();
     Engine::World::Current().KeepForever(object);

@@ -94,7 +94,8 @@ void Babelfish::Describe(Engine::Description<Babelfish>& d) {
 
 void Babelfish::Started() {
   Fallbacks& fallbacks = Engine::State::Part<Fallbacks>();
-  if (std::exchange(fallbacks.hasContentTags, true)) return;
+  if (fallbacks.hasContentTags) return;
+  fallbacks.hasContentTags = true;
   fallbacks.tags.insert(fallbacks.tags.begin(), fallbackLanguages.begin(), fallbackLanguages.end());
 }
 

@@ -69,7 +69,7 @@ class ProbabilityRange {
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();
-    RecalculateProbabilities(0);
+    RecalculateProbabilities();
   }
 
   bool ElementsAvailable() {
@@ -150,7 +150,7 @@ class ProbabilityRange {
       Element& own = rangeElements[index];
       if (own.probability == latest->probability && own.active == latest->active) continue;
       own = *latest;
-      RecalculateProbabilities(0);
+      RecalculateProbabilities();
     }
   }
   /// Called after each change of an element. Other ranges that share the element see the change at their next
@@ -171,10 +171,13 @@ class ProbabilityRange {
     PublishChange(index);
   }
   void SetActive(int index, bool active) {
-    if (std::exchange(ElementAt(index).active, active) != active) PublishChange(index);
+    Element& element = ElementAt(index);
+    if (active == element.active) return;
+    element.active = active;
+    PublishChange(index);
   }
   /// Updates `cumulativeWeights`. The weights before `elementToStartAt` must be unchanged.
-  void RecalculateProbabilities(int elementToStartAt) const {
+  void RecalculateProbabilities(int elementToStartAt = 0) const {
     int sum = elementToStartAt > 0 ? cumulativeWeights[elementToStartAt - 1] : 0;
     for (int i = elementToStartAt; i < Count(); ++i) {
       rangeElements[i].probability = std::max(rangeElements[i].probability, 0);
@@ -208,7 +211,7 @@ template <class T>
 void ProbabilityRange<T>::Initialize() {
   initialized = true;
   cumulativeWeights.resize(rangeElements.size());
-  RecalculateProbabilities(0);
+  RecalculateProbabilities();
   indexes.Clear();
   indexes.EnsureCapacity(Count());
   for (int i = 0; i < Count(); ++i) {
@@ -240,7 +243,7 @@ void ProbabilityRange<T>::ChangeProbabilityForElementsInRelation(T element, int 
     for (int i = 0; i < Count(); ++i)
       if (const T other = rangeElements[i].element; other != element)
         AddProbabilityForElement((before - after) / otherCount, other);
-  RecalculateProbabilities(0);
+  RecalculateProbabilities();
 }
 
 }  // namespace Vexo

@@ -81,8 +81,9 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (animationState != State::Idle || !orbitCamera || !orbitCamera->Target()) return false;
   SmoothOrbitCamera& orbit = *orbitCamera;
   // After a previous flight, the orbit's centre may not be back at its old position yet.
-  const bool isCentreDisplaced = std::exchange(displacedCentre, {}).Get() == orbit.Target();
+  const bool isCentreDisplaced = displacedCentre.Get() == orbit.Target();
   const Vec3 centre = isCentreDisplaced ? original->position : orbit.Target()->GetTransform().Position();
+  displacedCentre = {};
   original = View{orbit.GetTransform().Rotation(), orbit.Distance(), centre};
   originalMinDistance = orbit.MinDistance();
   animationSpeed = speed / 10;

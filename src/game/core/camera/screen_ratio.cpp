@@ -42,7 +42,8 @@ void OrthoCameraRatioAdjuster::UpdateCamera() {
   constexpr float halfRackWidth = MOST_RIGHT_BUBBLE_POSITION + BUBBLE_RADIUS;
   myCamera->SetHalfHeight(std::max(halfRackWidth / Screen::Aspect(), defaultOrthograpicSize));
   if (keepsLowerEdge) {
-    const float previousLift = std::exchange(lift, myCamera->HalfHeight() - defaultOrthograpicSize);
+    const float previousLift = lift;
+    lift = myCamera->HalfHeight() - defaultOrthograpicSize;
     GetTransform().SetPosition(GetTransform().Position() + Engine::Vec3(0, lift - previousLift, 0));
   }
   OnCameraUpdated.CallListeners(GetScaleFactor());
@@ -53,7 +54,7 @@ void RatioScaler::Started() {
   orthoCameraRatioAdjuster = OrthoCameraRatioAdjuster::Instance();
   if (!orthoCameraRatioAdjuster) return;
   orthoCameraRatioAdjuster->OnCameraUpdated.RegisterListener(Listen<&RatioScaler::Rescale>(this));
-  Rescale(0);
+  Rescale();
 }
 void RatioScaler::Rescale(float) {
   const float factor = orthoCameraRatioAdjuster ? orthoCameraRatioAdjuster->GetScaleFactor() : -1;

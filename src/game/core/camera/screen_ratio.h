@@ -40,12 +40,12 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
 class RatioScaler : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RatioScaler>& d) { d.Base<Vexo::SceneBehaviour>(); }
-  void Enabled() override { Rescale(0); }
+  void Enabled() override { Rescale(); }
   void Started() override;
 
  private:
   /// Reads the scale factor itself. The parameter is only there because the event passes one.
-  void Rescale(float);
+  void Rescale(float = 0);
   Engine::Ref<OrthoCameraRatioAdjuster> orthoCameraRatioAdjuster;
   Engine::Vec3 defaultScale{1};
 };

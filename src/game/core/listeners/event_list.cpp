@@ -33,13 +33,13 @@ void EventListCore::AddListener(EventListener listener, int order) {
   const int position = listeners.Add(order, std::move(listener));
   // The listeners behind `position` have moved up by one, which running calls must allow for.
   for (RunningCall* running = innermostCall; running; running = running->outer)
-    running->remaining += position < running->remaining;
+    if (position < running->remaining) ++running->remaining;
 }
 
 void EventListCore::RemoveAt(int position) {
   listeners.RemoveAt(position);
   for (RunningCall* running = innermostCall; running; running = running->outer)
-    running->remaining -= position < running->remaining;
+    if (position < running->remaining) --running->remaining;
 }
 
 void EventListCore::DeregisterSafely(const AnyListener& listener) {

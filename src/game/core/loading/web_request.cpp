@@ -19,9 +19,10 @@ void AbstractWebRequest::Clear() {
 
 void AbstractWebRequest::MarkAsRunning() {
   Engine::Require(
-      !std::exchange(isRunning, true),
+      !isRunning,
       "There is still a webrequest running. You need to wait until it's done bevore you can start "
       "a new one!");
+  isRunning = true;
 }
 
 void AbstractWebRequest::StartWaiting() {

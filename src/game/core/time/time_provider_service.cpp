@@ -133,7 +133,8 @@ Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirstAnswer) {
       ApplyAnswer(AskAndWait());
     } else if (online) {
       StartExchange();
-      if (std::exchange(waitForFirstAnswer, false)) exchange->Wait(secondsForEachStep);
+      if (waitForFirstAnswer) exchange->Wait(secondsForEachStep);  // blocks the game for a moment
+      waitForFirstAnswer = false;
       co_await Engine::Until([this] { return exchange->Done(); });
       ApplyAnswer(exchange->Result());
     }
