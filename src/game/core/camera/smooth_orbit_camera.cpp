@@ -52,7 +52,7 @@ bool SmoothOrbitCamera::IsOnWorld(Vec2 pixel) {
   return hits.empty() || hits[0].inWorld;
 }
 
-void SmoothOrbitCamera::TurnAndZoomByFingers() {
+void SmoothOrbitCamera::TurnByFinger() {
   const auto touches = Engine::Input::Touches();
   if (touches.empty()) {
     isWorldTouched = false;
@@ -66,7 +66,11 @@ void SmoothOrbitCamera::TurnAndZoomByFingers() {
     const Vec2 degrees = touches[0].movement * degreesPerPixel;
     turnSpeed = Vec2(-degrees.y, degrees.x) / seconds;
   }
+}
+
+void SmoothOrbitCamera::ZoomByFingersOrWheel() {
   if (!userZoom) return;
+  const auto touches = Engine::Input::Touches();
   if (isWorldTouched && touches.size() == 2) {
     const Vec2 gap = touches[1].position - touches[0].position;
     const Vec2 previousGap = gap - touches[1].movement + touches[0].movement;
@@ -90,7 +94,8 @@ void SmoothOrbitCamera::Turn(Vec2 degrees) {
 
 void SmoothOrbitCamera::LateUpdate() {
   const float seconds = Engine::Frame::UnscaledDelta();
-  TurnAndZoomByFingers();
+  TurnByFinger();
+  ZoomByFingersOrWheel();
   Turn(turnSpeed * seconds);
   turnSpeed *= std::exp(-turnDecayRate * seconds);
   const bool isIdle = usable && !isWorldTouched;

@@ -42,7 +42,9 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
  private:
   /// Whether no screen covers the world at this pixel.
   bool IsOnWorld(Engine::Vec2 pixel);
-  void TurnAndZoomByFingers();
+  /// Sets `turnSpeed` while one finger moves over the world.
+  void TurnByFinger();
+  void ZoomByFingersOrWheel();
   /// Turns the camera up or down by `degrees.x`, and around its target by `degrees.y`.
   void Turn(Engine::Vec2 degrees);
 

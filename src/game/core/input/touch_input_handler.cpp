@@ -101,10 +101,14 @@ void TouchInputHandler::CallBackButtonListeners() {
 }
 
 void TouchInputHandler::CheckForInputAndUpdateListeners() {
+  UpdateCurrentInputInformation();
+  ReportOneFingerGesture();
+  ReportTwoFingerGesture();
+}
+
+void TouchInputHandler::ReportOneFingerGesture() {
   float& pressTime = currentInputInformation.currentPressTime;
   const float frameTime = Engine::Frame::Delta();
-  UpdateCurrentInputInformation();
-
   if (isPrimaryDown && SingleTouchIs(Touch::Phase::Stationary)) {
     UpdateLastScreenPosition();
     UpdateHits();
@@ -132,7 +136,10 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
     CallUnlessLoading(pressTime <= maximumTapLength ? onTapInputReleased : onLastingInputReleased);
     ResetPress();
   }
+}
 
+void TouchInputHandler::ReportTwoFingerGesture() {
+  float& pressTime = currentInputInformation.currentPressTime;
   if (EitherOfTwoTouchesIs(Touch::Phase::Began)) {
     UpdateLastScreenPosition();
     UpdateHits();
@@ -141,7 +148,7 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
     CallUnlessLoading(onMultiTouchInputUpdated);
   }
   if (startTrackingMultiInputDirection) {
-    pressTime += frameTime;
+    pressTime += Engine::Frame::Delta();
     UpdateHits();
     CallUnlessLoading(onMultiTouchInputUpdated);
   }

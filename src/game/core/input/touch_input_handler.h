@@ -62,6 +62,8 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   void CallBackButtonListeners();
   /// Reports the gestures of one finger, and then those of two.
   void CheckForInputAndUpdateListeners();
+  void ReportOneFingerGesture();
+  void ReportTwoFingerGesture();
   void CallSwapListeners();
   void CallUnpausableReleaseListeners();
   void UpdateCurrentInputInformation();
