@@ -51,7 +51,7 @@ std::size_t TotalFields(std::string_view text) {
 Grid ParseCSVContents(std::string_view text, bool ignoreFirstRow) {
   const std::size_t totalFields = TotalFields(text);
   Grid grid;
-  int lineNumber = 0;  // without empty lineNumber
+  int lineNumber = 0;  // empty lines don't count
   while (!text.empty()) {
     const auto end = std::min(text.find_first_of("\r\n"), text.size());
     auto fields = SplitAtCommas(text.substr(0, end));
@@ -82,7 +82,8 @@ std::string PrepareCSVContents(const Grid& contents) {
     for (std::size_t i = 0; i < row.size(); ++i) {
       std::string cell = row[i];
       std::replace(cell.begin(), cell.end(), '"', '\'');
-      text += (i ? ",\"" : "\"") + cell + '"';
+      const char* opening = i > 0 ? ",\"" : "\"";
+      text += opening + cell + '"';
     }
     text += '\n';
   }

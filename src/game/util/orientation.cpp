@@ -97,7 +97,9 @@ MoveDirection RotationToMoveDirection(Rotation rotation) {
   return turned == MoveDirection::Undefined ? MoveDirection::Forward : turned;
 }
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection) {
-  switch (static_cast<int>(AsRotationAwayFromForward(direction)) + 90 * rotationDirection) {
+  const int degreesFromForward =
+      static_cast<int>(AsRotationAwayFromForward(direction)) + 90 * rotationDirection;
+  switch (degreesFromForward) {
     case 90: return MoveDirection::Right;
     case 180: return MoveDirection::Back;
     case 270:

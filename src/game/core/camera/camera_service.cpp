@@ -167,7 +167,7 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
 void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
   orbit.SetDistance(target.distance);  // after ResetValues, or the camera would jump to this distance
-  displacedCentre = orbit.Target();
+  displacedCentre = orbit.Target();    // from now on, Update moves it back to its exact old position
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
   orbit.SetMinDistance(originalMinDistance);

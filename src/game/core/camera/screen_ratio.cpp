@@ -41,7 +41,7 @@ float OrthoCameraRatioAdjuster::GetScaleFactor() const {
 void OrthoCameraRatioAdjuster::UpdateCamera() {
   constexpr float halfRackWidth = MOST_RIGHT_BUBBLE_POSITION + BUBBLE_RADIUS;
   myCamera->SetHalfHeight(std::max(halfRackWidth / Screen::Aspect(), defaultOrthograpicSize));
-  if (keepsLowerEdge) {
+  if (keepsLowerEdge) {  // a higher view would also show more below, so move the camera up
     const float previousLift = lift;
     lift = myCamera->HalfHeight() - defaultOrthograpicSize;
     GetTransform().SetPosition(GetTransform().Position() + Engine::Vec3(0, lift - previousLift, 0));

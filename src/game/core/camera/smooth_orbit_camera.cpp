@@ -21,8 +21,8 @@ constexpr float degreesPerScreen = 150;  // the camera's turn if a finger crosse
 constexpr float turnDecayRate = 5;       // how fast turning slows down, per second
 constexpr float zoomPerNotch = 0.9f;     // distance factor for each notch of the wheel
 
-/// Moves `value` and its `speed` on by one frame of `frameTime` seconds, as if a spring pulled the value to
-/// `target`. The spring doesn't overshoot, and needs about `duration` seconds, whatever the frame rate is.
+/// Moves `value` and its `speed` on by one frame of `frameTime` seconds, as if a damped spring pulled the
+/// value to `target`. This takes about `duration` seconds, whatever the frame rate is.
 void MoveBySpring(float& value, float& speed, float target, float duration, float frameTime) {
   const float stiffness = 2 / std::max(duration, 1e-4f);
   const float offset = value - target;

@@ -112,7 +112,7 @@ void TouchInputHandler::ReportOneFingerGesture() {
   if (isPrimaryDown && SingleTouchIs(Touch::Phase::Stationary)) {
     UpdateLastScreenPosition();
     UpdateHits();
-    pressTime += frameTime;
+    pressTime += frameTime;  // added again below, so time counts double while the finger doesn't move
     CallUnlessLoading(onTapAndHold);
   }
   if (SingleTouchIs(Touch::Phase::Began)) {
@@ -147,6 +147,7 @@ void TouchInputHandler::ReportTwoFingerGesture() {
     pressTime = 0;
     CallUnlessLoading(onMultiTouchInputUpdated);
   }
+  // Also true in the first frame, so this frame's gesture is reported twice.
   if (startTrackingMultiInputDirection) {
     pressTime += Engine::Frame::Delta();
     UpdateHits();
@@ -158,6 +159,7 @@ void TouchInputHandler::ReportTwoFingerGesture() {
   }
 }
 
+// For a finger that came down during a pause, when presses are ignored.
 void TouchInputHandler::TakeUpFinger() {
   if (paused || TouchCount() != 1) return;
   isPrimaryDown = startTrackingSingleInputDirection = true;
@@ -236,6 +238,7 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   return trigger && trigger->IsEnabled() && trigger->HasListeners();
 }
 
+// `paused` says only whether gestures are paused. The two lists say who has paused anything, and who the UI.
 void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) {
   const Engine::Ref<const Engine::Tracked> requester(requestingObject);
   if (what.ui) {

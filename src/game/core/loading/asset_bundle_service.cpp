@@ -44,6 +44,7 @@ const std::string& MessageFor(WebRequestErrorEnum error) {
 }
 }  // namespace
 
+// Begins to load as soon as the cache for bundles is ready. Then only moves the progress bar.
 void AssetBundleService::Update() {
   if (ProgressState() != ProgressStates::Progressing) return;
   auto& fakeProgress = fakeProgressDurationForStreamingAssetsLoading;

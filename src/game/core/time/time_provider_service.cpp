@@ -66,7 +66,7 @@ void TimeProviderService::LoadState() {
 
 void TimeProviderService::Save() {
   // A boot time that is later than the stored one looks like a reboot. But measured boot times vary slightly.
-  // So add up to a second to the stored one.
+  // So the uptime is rounded down to seconds, which makes the stored boot time up to a second later.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootNoteKey, BootNote(state.LastSystemRebootTimeMillis));
@@ -90,7 +90,7 @@ void TimeProviderService::CorrectAfterReboot() {
   if (isSameBoot) return;
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
       std::max<std::int64_t>(timeBetweenBoots - state.SystemUptimeOffsetMillis, 0);
-  state.SystemUptimeOffsetMillis = 0;
+  state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full
   Save();
 }
 
