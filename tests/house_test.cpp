@@ -83,7 +83,7 @@ std::string LibraryFault(const std::string& file, const std::string& included) {
 std::string FloorFault(const std::string& file, const std::string& included) {
   const Room from = RoomOf(file), to = RoomOf(included);
   if (from.floor < 0 || to.floor < 0)
-    return "a folder is missing in the list of floors in tests/house_test.cpp";
+    return "no floor found: the path must start below src/, and tests/house_test.cpp must list its folder";
   if (to.floor > from.floor) return "the included folder is on a higher floor: see docs/architecture.md";
   if (to.floor == from.floor && to.folder != from.folder && !floors[from.floor].open)
     return "folders of this floor must not include each other: see docs/architecture.md";

@@ -14,6 +14,8 @@ namespace Platform {
 
 namespace {
 
+constexpr const char* lockEnding = ".lock";  // of the file that a FileTurn locks
+
 using SettingsByName = std::map<std::string, std::string, std::less<>>;
 
 std::string_view WithoutBlanks(std::string_view text) {
@@ -68,6 +70,18 @@ std::optional<std::string> FindSetting(std::string_view name) {
   return {};
 }
 
+/// Appends the unsaved secrets to the file of all profiles. Call this during a FileTurn, or another profile
+/// that writes at the same time may lose its secrets.
+bool AppendUnsavedSecrets(const std::string& path) {
+  auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
+  std::string text = Engine::Files::Read(path).value_or("");
+  if (!text.empty() && !text.ends_with('\n')) text += '\n';
+  for (const auto& [name, secret] : unsaved) text += name + '=' + secret + '\n';
+  if (!Engine::Files::Write(path, text)) return false;
+  unsaved.clear();
+  return true;
+}
+
 }  // namespace
 
 std::string ServiceSettings::Text(std::string_view name, std::string_view otherwise) {
@@ -82,29 +96,23 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 
   // Another profile may have stored the secret since the file was read, or may be about to.
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
-  const Engine::FileTurn turn(path + ".lock");
+  const Engine::FileTurn turn(path + lockEnding);
   AddSettingsOf(Engine::Files::Read(path).value_or(""), stored.values);
   if (const auto value = FindSetting(name)) return *value;
 
   const std::string secret = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(length)).substr(0, length);
   stored.values.emplace(name, secret);
   stored.unsaved.emplace(name, secret);
-  SaveSecrets();
+  AppendUnsavedSecrets(path);
   return secret;
 }
 
-/// Appends the unsaved secrets to the file. If the file already contains a value for the same secret, the
-/// game uses that older value after a restart.
+/// If the file already contains a value for the same secret, the game uses that older value after a restart.
 bool ServiceSettings::SaveSecrets() {
-  auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
-  if (unsaved.empty()) return true;
+  if (Engine::State::Part<SettingsOfFiles>().unsaved.empty()) return true;
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
-  std::string text = Engine::Files::Read(path).value_or("");
-  if (!text.empty() && !text.ends_with('\n')) text += '\n';
-  for (const auto& [name, secret] : unsaved) text += name + '=' + secret + '\n';
-  if (!Engine::Files::Write(path, text)) return false;
-  unsaved.clear();
-  return true;
+  const Engine::FileTurn turn(path + lockEnding);
+  return AppendUnsavedSecrets(path);
 }
 
 void ServiceSettings::Set(std::string_view name, std::string_view value) {

@@ -77,30 +77,28 @@ const Bench::Figure pooling("dialog: allocations when its pool is used", "", Ben
 
 // Measures the frames from the start of loading until the objects exist. Takes the best of five runs, as
 // other programs use the machine too.
-const Bench::Figure arriving("longest frame while a scene of 2,000 objects loads", "ms", Bench::AtMost(20),
-                             [] {
-                               std::string scene;
-                               for (int i = 0; i < 200; ++i)
-                                 scene += "Dialog" + std::to_string(i) + " on from=Confirm\n";
-                               double best = 1e30;
-                               for (int run = 0; run < 5; ++run) {
-                                 ConfirmDialog();
-                                 Assets::AddText({{"Dialogs.tree", scene}});
-                                 SceneLoad load = LoadSceneInBackground("Dialogs", SceneMode::Add);
-                                 load.AddWhenLoaded();
-                                 double longest = 0;
-                                 while (!load.Done()) {
-                                   Require(!load.Failed(), "the scene can't be loaded");
-                                   const double start = Clock::RealSeconds();
-                                   StepScenes();
-                                   longest = std::max(longest, Clock::RealSeconds() - start);
-                                 }
-                                 best = std::min(best, longest * 1000);
-                                 UnloadScene("Dialogs");
-                                 StepScenes();
-                                 World::Current().FreeDestroyed();
-                               }
-                               return best;
-                             });
+const Bench::Figure arriving("loading 2,000 objects: longest frame", "ms", Bench::AtMost(20), [] {
+  std::string scene;
+  for (int i = 0; i < 200; ++i) scene += "Dialog" + std::to_string(i) + " on from=Confirm\n";
+  double best = 1e30;
+  for (int run = 0; run < 5; ++run) {
+    ConfirmDialog();
+    Assets::AddText({{"Dialogs.tree", scene}});
+    SceneLoad load = LoadSceneInBackground("Dialogs", SceneMode::Add);
+    load.AddWhenLoaded();
+    double longest = 0;
+    while (!load.Done()) {
+      Require(!load.Failed(), "the scene can't be loaded");
+      const double start = Clock::RealSeconds();
+      StepScenes();
+      longest = std::max(longest, Clock::RealSeconds() - start);
+    }
+    best = std::min(best, longest * 1000);
+    UnloadScene("Dialogs");
+    StepScenes();
+    World::Current().FreeDestroyed();
+  }
+  return best;
+});
 
 }  // namespace

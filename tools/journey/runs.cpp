@@ -1,4 +1,4 @@
-#include "runs.h"
+#include "journey/runs.h"
 
 #include <sys/wait.h>
 #include <unistd.h>

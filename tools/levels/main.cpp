@@ -163,7 +163,8 @@ static int CheckOutlines(const std::map<int, LevelFile>& levels) {
     for (const auto& [before, other] : drawings)
       if (before != level && Alike(drawing->RackData().Content(), other->RackData().Content()) > mostAlike)
         std::fprintf(
-            stderr, "levels %d and %d are too similar: more than %d %% of their filled fields are the same\n",
+            stderr,
+            "levels %d and %d have too similar outlines: they share more than %d %% of their filled fields\n",
             before, level, mostAlike),
             ++wrong;
   }

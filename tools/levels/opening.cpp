@@ -44,7 +44,11 @@ int CheckOpenings(const std::map<int, LevelFile>& levels) {
                 });
     }
     if (useful < fewestAngles)
-      std::fprintf(stderr, "level %d: too few first shots can reach a bubble that pops or breaks\n", level),
+      std::fprintf(
+          stderr,
+          "level %d: only %d of %d first shots touch a bubble other than a stone or an animal, expected "
+          "at least %d\n",
+          level, useful, 2 * widestAngle + 1, fewestAngles),
           ++wrong;
   });
   return wrong;

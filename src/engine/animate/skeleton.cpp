@@ -19,7 +19,8 @@ void SkeletonClips::ReadLine(const Tree::Line& line, const ReadContext& context)
   }
   for (auto& clip : clips.All())
     if (clip->loop)
-      context.tree.Fail(clip->line, "a skeleton's clip can't have loop: the code that plays it does");
+      context.tree.Fail(clip->line,
+                        "a skeleton's clip can't set loop: the code that plays it chooses whether it loops");
   if (const Clip* skin = skins.Find("default"))
     context.tree.Fail(skin->line, "\"default\" is already the name of the template's own look");
 }

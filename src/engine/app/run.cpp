@@ -97,24 +97,25 @@ void WriteFile(const std::string& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
 }
 
-std::string notShownAlone;  // the message that EndShowAlone prints
+std::string messageOfCrash;  // what ReportCrashOfShown prints
 
-/// Called if a template crashes when it is shown alone. Tells the developer that it needs the running game.
-void EndShowAlone(int) {
-  std::fputs(notShownAlone.c_str(), stderr);
+/// Called if a template or scene crashes that is shown without the rest of the game.
+void ReportCrashOfShown(int) {
+  std::fputs(messageOfCrash.c_str(), stderr);
   std::_Exit(1);
 }
 
 /// Shows the scene or template at this path. For a template, it also creates a camera.
 void ShowAlone(const std::string& path) {
-  notShownAlone =
-      '"' + path + "\" can't be shown alone, as it needs the running game. --debug shows where it crashed\n";
-  if (!App::DebugBuild()) std::signal(SIGSEGV, EndShowAlone);
+  messageOfCrash = '"' + path + "\" crashed. It may need the running game. --debug shows where it crashed\n";
+  if (!App::DebugBuild()) std::signal(SIGSEGV, ReportCrashOfShown);
   const auto tree = Load<ObjectTree>(path);
-  const auto hasScene = [&path](const auto& bundle) { return bundle->Text(path) != nullptr; };
-  if (!tree && std::ranges::none_of(Assets::Bundles(), hasScene))
-    throw std::runtime_error("there is no template or scene \"" + path + '"');
-  if (!tree) return LoadScene(path);
+  if (!tree) {
+    LoadScene(path);
+    StepScenes();  // loads it now, so that mistakes are found
+    if (World::Current().FindScene(path)) return;
+    throw std::runtime_error('"' + path + "\" isn't a template or scene, or has mistakes");
+  }
   SceneObject& eye = World::Current().Make("Camera");
   eye.SetTag(Camera::mainTag);
   eye.Add<Camera>().SetHalfHeight(9.6f);

@@ -47,17 +47,18 @@ std::shared_ptr<Job> AddJob(std::string_view name, Job::Kind kind) {
   return job;
 }
 
-void Unload(const std::string& name) {
+/// Unloads the scene, or cancels its loading if that was requested before the unloading. `unloadIndex` is the
+/// index of the unloading in the queue.
+void Unload(const std::string& name, std::size_t unloadIndex) {
   if (Scene* scene = World::Current().FindScene(name)) {
     World::Current().RemoveScene(*scene);
     CurrentQueue().freeUnusedAssets = true;
     return;
   }
-  // The scene may still be loading.
-  for (auto& job : CurrentQueue().jobs) {
-    if (job->kind == Job::Kind::Unload) break;  // what was requested after an unloading is still loaded
-    if (job->name == name && job->stage < Job::Stage::Done) {
-      job->stage = Job::Stage::Failed;
+  for (std::size_t i = 0; i < unloadIndex; ++i) {
+    Job& job = *CurrentQueue().jobs[i];
+    if (job.name == name && job.stage < Job::Stage::Done) {
+      job.stage = Job::Stage::Failed;
       return;
     }
   }
@@ -153,7 +154,7 @@ void StepScenes() {
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
     if (job->kind == Job::Kind::Unload) {
-      Unload(job->name);
+      Unload(job->name, /*unloadIndex=*/i);
       job->stage = Job::Stage::Done;
       continue;
     }

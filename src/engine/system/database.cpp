@@ -165,7 +165,7 @@ void Database::Migrate(std::initializer_list<Sql> schema) {
   if (version < 0) throw DatabaseDamaged("the version of the database is negative");
   if (version > latest)
     throw DatabaseError("the database has version " + std::to_string(version) +
-                        ", but this program supports only up to " + std::to_string(latest));
+                        ", but this program supports only versions up to " + std::to_string(latest));
   for (const Sql* script = schema.begin() + version; script != schema.end(); ++script)
     RunScript(script->text);
   RunScript(("PRAGMA user_version = " + std::to_string(latest)).c_str());

@@ -54,7 +54,7 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
   try {
     auto text = decode(*content);
     if (text)
-      LogHelper::Log("The save is damaged, so its older copy is used:", path, Engine::LogKind::Warning);
+      LogHelper::Log("The save can't be read, so its older copy is used:", path, Engine::LogKind::Warning);
     return text;
   } catch (const std::exception&) {
     return {};  // this copy is damaged, too

@@ -31,6 +31,7 @@ std::vector<int> ReadLevelIds(const ContentLine& line) {
 
 std::string ReadRewardItem(const ContentLine& line, const Title& title) {
   std::string id = line.Text("reward");
+  if (id.empty()) line.Fail("missing reward=");
   const CatalogItem* item = title.FindItem(id);
   if (!item || item->kind != CatalogItem::Kind::Reward) line.Fail("the catalog has no reward \"" + id + '"');
   return id;

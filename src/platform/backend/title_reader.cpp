@@ -87,7 +87,7 @@ Json JsonOfLine(const ContentLine& line) {
   const bool isList = !children.empty() && children[0].Head() == "-";
   Json json = isList ? Json::array() : Json::object();
   for (const auto& [key, value] : line.Pairs()) {
-    if (isList || key.empty()) line.Fail("unexpected \"" + std::string(value) + '"');
+    if (isList || key.empty()) line.Fail("unexpected \"" + std::string(key.empty() ? value : key) + '"');
     json[std::string(key)] = JsonOfValue(value);
   }
   for (const ContentLine& child : children) {

@@ -105,11 +105,12 @@ TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
   for (int i = 0; i < 100 && !load.Done(); ++i) Frame();  // a busy machine needs more than one
   EXPECT_EQ(Said(), "-Romeo -Juliet Romeo+ Juliet+ on on ")
       << "UnloadScene must unload the old scene of that name, not the new one";
+  UnloadScene("First");
   SceneLoad never = LoadSceneInBackground("Second", SceneMode::Add);
   UnloadScene("Second");
   Frame(), Frame();
   EXPECT_TRUE(never.Failed());
-  EXPECT_EQ(Said(), "");
+  EXPECT_EQ(Said(), "-Romeo -Juliet ");
 }
 
 TEST_F(Scenes, TakeAFewMillisecondsOfEachFrame) {

@@ -186,7 +186,7 @@ TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
   EXPECT_NEAR(shop.Find("Pages/All/One/List/B")->GetTransform().Position().y, 750, 0.5f);
   Tap({540, 1700});
   EXPECT_EQ(shop.GetBelow<Clicks>()->said, "A ");
-  EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing must be hit outside the scroll view";
+  EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing may be hit outside the scroll view";
 
   SceneObject& dialog = Put("Dialog at=fill +Canvas order=5 +HitTest +Image +Button");
   Tap({540, 1850});

@@ -29,7 +29,7 @@ TEST(RandomRangeGenerator, MakesOneDrawForEachElement) {
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2, 5, 10); }), 3);
   EXPECT_TRUE(std::ranges::equal(indices, std::array{2, 3, 4}));
   EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2); }), 0)
-      << "nothing must be drawn if there are enough elements";
+      << "nothing may be drawn if there are enough elements";
   EXPECT_TRUE(indices.Remove(3));
   indices.Set(0, 9);
   EXPECT_TRUE(std::ranges::equal(indices, std::array{4, 9}));

@@ -39,7 +39,7 @@ std::string FindMistakeInGoal(const LevelData& level, const HangingRack& rack) {
   if (level.GameMode() == GameMode::ClearTopRow) {
     const int emptyFields = HexMath::evenColumns - CountOccupiedFields(rack, /*row=*/0);
     if (goal <= HexMath::evenColumns && goal > emptyFields) return {};
-    return "the goal is clear " + std::to_string(goal) + ", but the top row has " +
+    return "the goal is \"clear " + std::to_string(goal) + "\", but the top row has " +
            std::to_string(HexMath::evenColumns) + " fields, and " + std::to_string(emptyFields) +
            " are already empty";
   }
@@ -49,8 +49,8 @@ std::string FindMistakeInGoal(const LevelData& level, const HangingRack& rack) {
       level.RackData().Content(), [&](const BubbleData& bubble) { return isTarget(bubble.BubbleType()); });
   // Animals may be left over, but all bosses must be defeated.
   if (isBossLevel ? targets == goal : targets >= goal) return {};
-  return (isBossLevel ? "the goal is boss " : "the goal is rescue ") + std::to_string(goal) +
-         ", but the rack has " + std::to_string(targets);
+  return (isBossLevel ? "the goal is \"boss " : "the goal is \"rescue ") + std::to_string(goal) +
+         "\", but the rack has " + std::to_string(targets);
 }
 }  // namespace
 

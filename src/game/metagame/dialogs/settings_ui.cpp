@@ -61,6 +61,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
   Show();
 }
 
+/// Lists the languages on first use, and selects the current one.
 void SettingsUI::FillLanguages() {
   if (!languagePicker || !languagePicker->Options().empty()) return;
   const std::vector<LanguageVO>& languages = BackendSettings::Instance().languages;
@@ -95,7 +96,7 @@ void SettingsUI::OnToggleEnergySaverMode(bool enabled) {
 
 void SettingsUI::ChangeLanguage(int option) {
   const LanguageVO& language = BackendSettings::Instance().languages.at(static_cast<std::size_t>(option));
-  Terms::SetLanguage(language.internalName, language.languageCode, true, true);
+  Terms::SetLanguage(language.internalName, language.languageCode, /*remember=*/true, /*force=*/true);
   OnLanguageChanged().CallListeners();
   UserService::Instance().Coins.NotifySubscribers();  // the thousands separator depends on the language
   UserService::Instance().Gems.NotifySubscribers();
@@ -109,6 +110,7 @@ void SettingsUI::UpdateFacebookButton() {
                                                                    : Facebook::Connect());
 }
 
+/// Connects the account to Facebook, or logs out if it is connected.
 void SettingsUI::FacebookLoginLogout() {
   constexpr float secondsToConnect = 60;
   if (Engine::Device::Network() == Engine::Reachability::None)
@@ -117,7 +119,8 @@ void SettingsUI::FacebookLoginLogout() {
     return UserService::Instance().LogoutFromFacebook(
         Engine::Answer<>(this, [this] { UpdateFacebookButton(); }));
   Close();
-  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::Wait(secondsToConnect));
+  UserService::Instance().LoginToFacebook(/*onDone=*/{}, /*afterLinking=*/{},
+                                          Vexo::LoadingScreen::Wait(secondsToConnect));
 }
 
 void SettingsUI::OnFAQTapped() {

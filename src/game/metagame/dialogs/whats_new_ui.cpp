@@ -22,6 +22,7 @@ void WhatsNewUIController::Describe(Engine::Description<WhatsNewUIController>& d
       .Operations<&W::CloseButtonClicked, &W::ContinueButtonClicked>();
 }
 
+/// Shows the texts of this version, and remembers that the player has seen them.
 void WhatsNewUIController::Initialize() {
   constexpr int version = BuildInfo::VersionRawNumber;
   headlineText->SetKey("WhatsNew/Headline_" + std::to_string(version));

@@ -14,9 +14,9 @@ void ActionDelayProgressbarView::Describe(Engine::Description<ActionDelayProgres
   d.Base<UIContainer>().Fields<&Self::progressbar, &Self::offsetTransform, &Self::viewRoot>();
 }
 
-void ActionDelayProgressbarView::Show(const Countdown& wanted, const Engine::Listener<bool>& onDone) {
+void ActionDelayProgressbarView::Show(const Countdown& newCountdown, const Engine::Listener<bool>& onDone) {
   Show();
-  countdown = wanted;
+  countdown = newCountdown;
   completionCallback = onDone;
   isCountdownActive = true;
   secondsHeld = 0;
@@ -31,12 +31,13 @@ void ActionDelayProgressbarView::Show(const Countdown& wanted, const Engine::Lis
 void ActionDelayProgressbarView::Update() {
   if (!isCountdownActive) return;
   secondsHeld += Vexo::Time::DeltaTime();
-  const float charged = secondsHeld - countdown.initialWait;
-  if (charged >= countdown.chargeDuration) return CloseView(true);
-  if (countdown.inputType == ActionDelayInputType::TapAndHold && PressHasEnded()) return CloseView(false);
-  if (charged <= 0) return;
+  const float secondsCharged = secondsHeld - countdown.initialWait;
+  if (secondsCharged >= countdown.chargeDuration) return CloseView(/*success=*/true);
+  if (countdown.inputType == ActionDelayInputType::TapAndHold && PressHasEnded())
+    return CloseView(/*success=*/false);
+  if (secondsCharged <= 0) return;
   viewRoot->SetActive(true);
-  progressbar->SetFill(charged / countdown.chargeDuration);
+  progressbar->SetFill(secondsCharged / countdown.chargeDuration);
 }
 
 bool ActionDelayProgressbarView::PressHasEnded() const {
@@ -54,7 +55,7 @@ void ActionDelayProgressbarView::CloseView(bool success) {
 // Only the topmost popup can close. The new popup isn't on the stack yet, so the bar can still close.
 void ActionDelayProgressbarView::PopupOpenedOnTop(UIContainer& popup) {
   UIContainer::PopupOpenedOnTop(popup);
-  if (isCountdownActive) CloseView(false);
+  if (isCountdownActive) CloseView(/*success=*/false);
 }
 
 void ActionDelayProgressbarView::Closed() {

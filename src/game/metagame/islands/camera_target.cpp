@@ -46,12 +46,12 @@ void CameraTarget::AnimateOut() {
   if (hasCamera) ServiceLocator::GetCameraService()->AnimateOut();
 }
 
-void CameraTarget::BeginPopup() {
+void CameraTarget::AllowPopupDuringFlight() {
   ServiceLocator::GetLetterBox()->HideLetterBox();
   ServiceLocator::GetInputService()->UnPauseUI();
 }
 
-void CameraTarget::EndPopupAndAnimateOut() {
+void CameraTarget::EndPopupAndFlyBack() {
   if (!hasCamera) return;
   ServiceLocator::GetLetterBox()->ShowLetterBox();
   ServiceLocator::GetInputService()->PauseUI();

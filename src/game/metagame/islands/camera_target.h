@@ -30,10 +30,10 @@ class CameraTarget : public Vexo::SceneBehaviour {
   /// Flies the camera back if it is at this CameraTarget, or on its way there.
   void AnimateOut();
 
-  /// For a popup during the camera's flight: hides the letterbox, and makes buttons work.
-  static void BeginPopup();
-  /// Undoes BeginPopup, and flies the camera back.
-  void EndPopupAndAnimateOut();
+  /// Hides the letterbox and makes buttons work, so that a popup can open while the camera is at its target.
+  static void AllowPopupDuringFlight();
+  /// Undoes AllowPopupDuringFlight, and flies the camera back.
+  void EndPopupAndFlyBack();
 
   void Update() override;
 

@@ -77,6 +77,7 @@ void ColorTintApplierView::ActivateColliders(bool on) {
     if (collider) collider->SetEnabled(on);
 }
 
+/// Notes when and where the press began, if the finger is on this upgrade.
 void ColorTintApplierView::OnInputBegan(const Press& press) {
   EndPress();
   // The colliders of all recolourable objects are off now, so any hit is a screen, a pet or the chest.
@@ -87,14 +88,14 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
   ActivateColliders(true);
   Engine::UIEvents::HitsAt(Engine::Vec2(touchStartPosition), hits);
   ActivateColliders(false);
-  if (!IsFirstHit(hits)) return;
-  SendPointerEnter();
+  if (!IsTopmostHit(hits)) return;
+  FireEventTriggersOnce();
   touchStartTime = Vexo::Time::Now();
   pressState = PressState::WaitingForColliders;
 }
 
-/// Sends the event to each trigger only once, and then disables the trigger.
-void ColorTintApplierView::SendPointerEnter() {
+/// Fires `OnEnter` of the upgrade's event triggers, and disables them, so that each of them fires only once.
+void ColorTintApplierView::FireEventTriggersOnce() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().GetAllBelow(triggers);
   for (Engine::EventTrigger* trigger : triggers) {
@@ -103,11 +104,14 @@ void ColorTintApplierView::SendPointerEnter() {
   }
 }
 
-bool ColorTintApplierView::IsFirstHit(const std::vector<Engine::UIHit>& results) const {
+/// Whether this upgrade is the topmost object below the finger.
+bool ColorTintApplierView::IsTopmostHit(const std::vector<Engine::UIHit>& results) const {
   const Engine::SceneObject* first = results.empty() ? nullptr : results[0].object.Get();
   return first && (first == &Object() || first->Parent() == &Object());
 }
 
+/// Called in each frame while the finger rests on the screen. After a while, shows the progress bar. When
+/// that is full, the colour picker opens.
 void ColorTintApplierView::OnTapAndHold(const Press& press) {
   if (pressState == PressState::Idle || pressState == PressState::BarShown) return;
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
@@ -122,7 +126,7 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
     pressState = PressState::CollidersActive;
     return;
   }
-  if (!IsFirstHit(press.InputRaycastResults())) return EndPress();
+  if (!IsTopmostHit(press.InputRaycastResults())) return EndPress();
   pressState = PressState::BarShown;
   ui.GetUIContainer<ActionDelayProgressbarView>().Show(
       {.initialWait = PROGRESS_BAR_INITIAL_WAIT_TIME_MS,
@@ -178,6 +182,7 @@ bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback
   return true;
 }
 
+/// Shows the chosen colour, and saves it.
 void ColorTintApplierView::OnColorPickerDialogClosed(int index) {
   currentTintColorIndex = index;
   const int island = Object().GetAbove<QIV::Metagame::IIslandService>()->IslandData()->Index();

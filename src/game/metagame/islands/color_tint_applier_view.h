@@ -21,7 +21,9 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   static constexpr float TOUCH_MOVE_THRESHOLD = 7;               // pixels
   static void Describe(Engine::Description<ColorTintApplierView>& d);
 
+  /// Begins to react to long presses on this upgrade.
   void Init();
+  /// Ends what Init has begun.
   void Reset();
   void ApplySavedColor(QIV::Metagame::IIslandService& island);
   /// Returns false, without calling `onClosed`, on an island without colours.
@@ -45,8 +47,8 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void OnTapAndHoldReleased(const Press&) { EndPress(); }
   void OnProgressbarDone(bool success);
   void EndPress();
-  bool IsFirstHit(const std::vector<Engine::UIHit>& results) const;
-  void SendPointerEnter();
+  bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
+  void FireEventTriggersOnce();
 
   Engine::Colour ColorAt(int index) const;
   void OnColorPickerDialogClosed(int index);

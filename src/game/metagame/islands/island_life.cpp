@@ -15,49 +15,57 @@ constexpr float majorsPerSecond = 0.5f;
 constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1}, dawnLight{1, 0.98f, 0.96f};
 // A flying object that comes closer to the camera shrinks and then vanishes. These are the distances, as
 // multiples of the object's radius.
-constexpr float radiiToShrink = 20, radiiToVanish = 10;
+constexpr float shrinkFromRadii = 20, vanishFromRadii = 10;
 // Without major upgrades, the sky's middle and horizon are mixed with this fraction of the colour above them.
 constexpr float coldSky = 0.35f;
 
 }  // namespace
 
+/// Counts the major upgrades that are built. Each major's child "Add" is its built look, and "Dust" is active
+/// while the player sees it being built.
 IslandLife::Progress IslandLife::CountMajors() const {
   Progress progress;
   for (const auto& major : majors->Children()) {
-    const Engine::SceneObject* add = major->Child("Add");
-    if (!add || !add->ActiveSelf()) continue;
+    const Engine::SceneObject* builtLook = major->Child("Add");
+    if (!builtLook || !builtLook->ActiveSelf()) continue;
     ++progress.built;
     const Engine::SceneObject* dust = major->Child("Dust");
-    progress.building = progress.building || (dust && dust->Active());
+    progress.isBuilding = progress.isBuilding || (dust && dust->Active());
   }
   return progress;
 }
 
+/// Adapts the sky's colours and the ambient life to the number of built major upgrades.
 void IslandLife::LateUpdate() {
   const Progress progress = CountMajors();
   const auto built = static_cast<float>(progress.built);
   if (shownMajors == built) return;
-  easing = shownMajors >= 0 && shownMajors < built && (easing || progress.building);
-  shownMajors = easing ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
-  easing = easing && shownMajors < built;
+  isSkyChanging = shownMajors >= 0 && shownMajors < built && (isSkyChanging || progress.isBuilding);
+  shownMajors =
+      isSkyChanging ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
+  isSkyChanging = isSkyChanging && shownMajors < built;
   ColourSky();
   for (std::size_t i = 0; i < std::min(lifeFrom.size(), life->Children().size()); ++i)
     life->Children()[i]->SetActive(progress.built >= lifeFrom[i]);
 }
 
+/// Each built major upgrade makes the evening sky warmer. The last one turns the evening into dawn, on
+/// islands that have colours for it.
 void IslandLife::ColourSky() {
   if (evening.size() != 3) return;
-  const auto count = static_cast<float>(majors->Children().size());
-  const float warmth = count > 0 ? shownMajors / count : 1;
-  const float morning = dawn.size() == 3 ? std::clamp(shownMajors - (count - 1), 0.f, 1.f) : 0;
-  const auto colour = [&](std::size_t i) {
-    const Engine::Colour now = Lerp(evening[i], evening[i ? i - 1 : 0], coldSky * (1 - warmth));
-    return morning > 0 ? Lerp(now, dawn[i], morning) : now;
+  const auto majorCount = static_cast<float>(majors->Children().size());
+  const float warmth = majorCount > 0 ? shownMajors / majorCount : 1;  // 1 when all is built
+  const float dawnFraction = dawn.size() == 3 ? std::clamp(shownMajors - (majorCount - 1), 0.f, 1.f) : 0;
+  // `band` is 0 for the top of the sky, 1 for its middle and 2 for the horizon.
+  const auto colourOfBand = [&](std::size_t band) {
+    const std::size_t bandAbove = band ? band - 1 : 0;
+    const Engine::Colour eveningColour = Lerp(evening[band], evening[bandAbove], coldSky * (1 - warmth));
+    return dawnFraction > 0 ? Lerp(eveningColour, dawn[band], dawnFraction) : eveningColour;
   };
-  sky->top = colour(0);
-  sky->middle = colour(1);
-  sky->horizon = colour(2);
-  sky->dusk = Lerp(Lerp(coldDusk, warmDusk, warmth), dawnLight, morning);
+  sky->top = colourOfBand(0);
+  sky->middle = colourOfBand(1);
+  sky->horizon = colourOfBand(2);
+  sky->dusk = Lerp(Lerp(coldDusk, warmDusk, warmth), dawnLight, dawnFraction);
 }
 
 void StartsWithMajor::Update() {
@@ -65,14 +73,17 @@ void StartsWithMajor::Update() {
     Get<Engine::Motion>()->strength = std::clamp(island->Majors() - static_cast<float>(major - 1), 0.f, 1.f);
 }
 
-// Scales the object after its Motion, which resets the scale in each frame.
+// Shrinks the object when it is close to the camera. Runs after the object's Motion, which resets the scale
+// in each frame.
 void GivesWayToCamera::LateUpdate() {
   const Engine::Camera* camera = ServiceLocator::GetMainCamera();
   if (!camera) return;
   Engine::Transform& transform = GetTransform();
-  const float radii = glm::distance(camera->GetTransform().Position(), transform.Position()) / radius;
-  if (radii < radiiToShrink)
-    transform.SetLocalScale(transform.LocalScale() * glm::smoothstep(radiiToVanish, radiiToShrink, radii));
+  const float distanceInRadii =
+      glm::distance(camera->GetTransform().Position(), transform.Position()) / radius;
+  if (distanceInRadii < shrinkFromRadii)
+    transform.SetLocalScale(transform.LocalScale() *
+                            glm::smoothstep(vanishFromRadii, shrinkFromRadii, distanceInRadii));
 }
 
 }  // namespace QIV::Metagame

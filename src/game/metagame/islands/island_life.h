@@ -21,7 +21,7 @@ class IslandLife : public Engine::Behaviour {
  private:
   struct Progress {
     int built = 0;
-    bool building = false;  // whether a major upgrade is being built right now
+    bool isBuilding = false;  // whether a major upgrade is being built right now
   };
   Progress CountMajors() const;
   void ColourSky();
@@ -34,7 +34,7 @@ class IslandLife : public Engine::Behaviour {
   std::vector<Engine::Colour> evening, dawn;
 
   float shownMajors = -1;  // see Majors(); below 0 until the first frame
-  bool easing = false;
+  bool isSkyChanging = false;
 };
 
 /// Starts the object's Motion when the number of built major upgrades reaches `major`.

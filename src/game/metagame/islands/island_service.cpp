@@ -155,10 +155,14 @@ void IslandService::IslandUnlocked(const IslandUpgradeVO&) {
 
 // ---- The toaster after an upgrade
 
+/// Shows a speaker who comments on the upgrade that was just built. With the `upgradeId` "unlock", the
+/// speaker welcomes the player to a new island.
 void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId) {
-  const std::string name =
+  // Each of these texts belongs to a tutorial step. Upgrades without such a step have no text.
+  const std::string stepName =
       "ContextualIslandUnlock_" + std::to_string(data->Id()) + '_' + std::string(upgradeId);
-  const std::optional<FTUEStep> step = Engine::NamesOf<FTUEStep>::Value(name);
+  const std::optional<FTUEStep> step = Engine::NamesOf<FTUEStep>::Value(stepName);
+  // Nobody speaks during the tutorial about recolouring an upgrade.
   if (!step || Steps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait)) return;
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *step, {.yPosition = -200, .showTapToContinue = true});
@@ -168,6 +172,7 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
+/// While the toaster about an upgrade is open, pauses all buttons, and lets the next tap close the toaster.
 void IslandService::IslandUpgradeCompletedForceInput() {
   if (!upgradeToasterIsOpen) return;
   Vexo::Input::IEventInput& input = *gameService->Input();
@@ -192,6 +197,7 @@ void IslandService::CloseUpgradeToasterAtOnce() {
   UpgradeToaster().InstantClose();
 }
 
+// Also completes the tutorial step about the first upgrade, if it is in progress.
 void IslandService::EndUpgradeToaster() {
   OnToasterClosed(&UpgradeToaster());
   if (Steps::IsInProgress(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade)) {
@@ -200,7 +206,7 @@ void IslandService::EndUpgradeToaster() {
   }
 }
 
-// Ends the pause of the input. Also called when the toaster closes without a tap.
+// Makes the buttons work again, and removes the listeners. Also called when the toaster closes without a tap.
 void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   upgradeToasterIsOpen = false;
   Vexo::Input::IEventInput& input = *gameService->Input();
@@ -211,6 +217,7 @@ void IslandService::OnToasterClosed(Vexo::UIContainer* toaster) {
   toaster->OnPopupOpenedOnTop.DeregisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
+/// Highlights the button of the pet shop if new pets are for sale from this level.
 void IslandService::SchedulePetListUnlock(int level) {
   constexpr int firstLevelWithHighlight = 2;
   const auto* tables = InventoryService::Instance().PetDropTables();

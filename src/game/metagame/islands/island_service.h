@@ -87,20 +87,20 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   PetSpawnPoint* GetRandomSpawnPoint();
   void RefreshSpawnPointsAndRespawnPets();
   void UpdatePets();
-  void PlaceWaitingPets(int dooberableCount);
+  void PlaceWaitingPets(int giftCount);
   bool IsOnIsland(PetId pet) const;
   bool IsWaitingForPlace(PetId pet) const;
   Pet* PlacePet(PetSpawnPoint& point, PetId pet, bool randomizeWelcomeAnimation);
   void PetSpawnCameraAnimationHandling(CameraService::State state);
   void SpawnPetFromAnimation();
   void FinishArrival();
-  void CompleteArrivalSteps();
+  void CompleteArrivalTutorialSteps();
 
-  void PetFeedingCameraAnimationHandling(CameraService::State state);
+  void OnFeedingFlightState(CameraService::State state);
   Engine::Routine PlayFeedingSounds();
   void OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap);
   void ListenToFeedingTaps(bool listen);
-  Engine::Routine GiveWayToPopup();
+  Engine::Routine EndFeedingWhenPopupOpens();
   Engine::Routine ShowFeedingReward(PetId pet);
   void OnFeedingRewardClosed(Vexo::UIContainer* popup);
   void FlyBackFromFeeding();
@@ -120,7 +120,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   SpawnPoints allAvailablePetSpawnPoints;  // the free ones
   SpawnPoints occupiedPetSpawnPoints;
   Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
-  Engine::RoutineHandle givingWay;  // runs GiveWayToPopup until the player's tap feeds the pet
+  Engine::RoutineHandle popupWatch;  // runs EndFeedingWhenPopupOpens until the player feeds the pet
   PetId latestPurchasedPet = PetId::None;
   Engine::Ref<PetSpawnPoint> spawnPointForLatestPurchasedPet;  // only set while the pet arrives
 };

@@ -22,7 +22,7 @@ using Engine::Listen;
 namespace {
 constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
 constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
-constexpr float secondsOfBurst = 0.7f;  // until the reward popup covers the opened gift
+constexpr float secondsOfGiftOpening = 0.7f;  // until the reward popup covers the opened gift
 
 bool IsToasterOnTop(Vexo::UIService& ui) {
   const Vexo::UIContainer* top = ui.GetTopUIContainer();
@@ -30,46 +30,49 @@ bool IsToasterOnTop(Vexo::UIService& ui) {
 }
 }  // namespace
 
+/// Lets all pets eat, and flies the camera to a random one. That pet then has a gift for the player.
 void IslandService::FeedPets() {
   // Does nothing while a popup is open, as the camera flight would disable the popup's buttons.
   if (gameService->UI()->PopupCount() > 0) return;
   const IIslandThreats* threats = IIslandThreats::Find();
   const PetId threatened = threats ? threats->ThreatenedPet() : PetId::None;
-  std::vector<PetSpawnPoint*> hungry;
+  std::vector<PetSpawnPoint*> candidates;
   for (const auto& point : occupiedPetSpawnPoints)
-    if (point->Pet() && point->Pet()->PetId() != threatened) hungry.push_back(point.Get());
-  if (hungry.empty()) return;
+    if (point->Pet() && point->Pet()->PetId() != threatened) candidates.push_back(point.Get());
+  if (candidates.empty()) return;
 
-  PetSpawnPoint& point =
-      *hungry[static_cast<std::size_t>(Engine::Random::Visuals().Int(0, static_cast<int>(hungry.size())))];
-  if (!point.CameraTarget().AnimateIn(feedingFlight,
-                                      Listen<&IslandService::PetFeedingCameraAnimationHandling>(this)))
+  const int chosenIndex = Engine::Random::Visuals().Int(0, static_cast<int>(candidates.size()));
+  PetSpawnPoint& chosen = *candidates[static_cast<std::size_t>(chosenIndex)];
+  if (!chosen.CameraTarget().AnimateIn(feedingFlight, Listen<&IslandService::OnFeedingFlightState>(this)))
     return;
-  petFeedingSpawnPoint = &point;
+  petFeedingSpawnPoint = &chosen;
   for (const auto& pet : pets) pet->TriggerFeedAnimation();
   Vexo::Utilities::FabricHelper::LogCustomEvent("FeedPets");
 }
 
-void IslandService::PetFeedingCameraAnimationHandling(CameraService::State state) {
+/// Called with each state of the camera's flight to the pet. When the camera is there, the pet's gift
+/// appears, and the game waits for the player's tap.
+void IslandService::OnFeedingFlightState(CameraService::State state) {
   if (state == CameraService::State::OnTarget) {
     StartRoutine(PlayFeedingSounds());
     ListenToFeedingTaps(true);
-    givingWay = StartRoutine(GiveWayToPopup());
+    popupWatch = StartRoutine(EndFeedingWhenPopupOpens());
     petFeedingSpawnPoint->Pet()->SetDooberableVisuals(true, ItemType::FeedPet);
     Audio::PlaySound(AudioActionNames::PlayPetGiftAppear);
     FTUE::DurationExtensions::SetAsCompletedIfInProgress(FTUE::FTUEStep::PetFeedingWait);
   } else if (state == CameraService::State::Idle) {
     ListenToFeedingTaps(false);
-    StopRoutine(givingWay);
-    const auto unfed = std::exchange(petFeedingSpawnPoint, {});
-    if (!unfed) return AskForNotifications();
-    if (unfed->Pet()) unfed->Pet()->SetDooberableVisuals(false, ItemType::FeedPet);
+    StopRoutine(popupWatch);
+    // Still set if the flight ended before the player has tapped. The gift then disappears.
+    const auto pointOfUnfedPet = std::exchange(petFeedingSpawnPoint, {});
+    if (!pointOfUnfedPet) return AskForNotifications();
+    if (pointOfUnfedPet->Pet()) pointOfUnfedPet->Pet()->SetDooberableVisuals(false, ItemType::FeedPet);
   }
 }
 
 // During a feeding, buttons don't work. So this ends the feeding when a popup opens. The pets can be fed
 // later.
-Engine::Routine IslandService::GiveWayToPopup() {
+Engine::Routine IslandService::EndFeedingWhenPopupOpens() {
   co_await Engine::Until(
       [this] { return gameService->UI()->PopupCount() > 0 && !IsToasterOnTop(*gameService->UI()); });
   ListenToFeedingTaps(false);
@@ -83,7 +86,7 @@ Engine::Routine IslandService::PlayFeedingSounds() {
   gameService->Audio()->StopSound(AudioActionNames::StopFeedPetReactionSound);
 }
 
-// Long presses count as taps.
+// Starts or stops waiting for the tap that feeds the pet. Long presses count as taps.
 void IslandService::ListenToFeedingTaps(bool listen) {
   Vexo::Input::IEventInput& input = *gameService->Input();
   const auto listener = Listen<&IslandService::OnPetTappedDuringPetFeeding>(this);
@@ -95,38 +98,40 @@ void IslandService::ListenToFeedingTaps(bool listen) {
   }
 }
 
+/// Opens the pet's gift after a tap anywhere, except on a button or while a toaster is open.
 void IslandService::OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap) {
   if (tap.IsInteractableUIInput() || IsToasterOnTop(*gameService->UI())) return;
   ListenToFeedingTaps(false);
-  StopRoutine(givingWay);
+  StopRoutine(popupWatch);
   Pet& pet = *petFeedingSpawnPoint->Pet();
   pet.SetDooberableVisuals(false, ItemType::FeedPet);
   pet.FeedPet();
   StartRoutine(ShowFeedingReward(pet.PetId()));
 }
 
+/// Opens the popup with the contents of the pet's gift. When that popup closes, the camera flies back.
 Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
   Vexo::UIService& ui = *gameService->UI();
   if (const auto& grants = Backend::DooberingService::Instance().LatestGrants(); !grants.empty()) {
     Audio::PlaySound(AudioActionNames::PlayPetGiftActivate);
-    co_await Engine::Seconds(secondsOfBurst);
+    co_await Engine::Seconds(secondsOfGiftOpening);
     if (!petFeedingSpawnPoint) co_return;  // the camera flight was cancelled
     ui.GetUIContainer<RewardUIContainer>().Show(grants, {}, pet);
   }
   if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
-  CameraTarget::BeginPopup();
+  CameraTarget::AllowPopupDuringFlight();
   ui.GetTopUIContainer()->OnClosed.RegisterOnce(Listen<&IslandService::OnFeedingRewardClosed>(this));
 }
 
 void IslandService::OnFeedingRewardClosed(Vexo::UIContainer*) {
-  if (const auto point = std::exchange(petFeedingSpawnPoint, {}))
-    point->CameraTarget().EndPopupAndAnimateOut();
+  if (const auto point = std::exchange(petFeedingSpawnPoint, {})) point->CameraTarget().EndPopupAndFlyBack();
 }
 
 void IslandService::FlyBackFromFeeding() {
   std::exchange(petFeedingSpawnPoint, {})->CameraTarget().AnimateOut();
 }
 
+/// Asks once, after a feeding in a certain level, whether the game may send notifications.
 void IslandService::AskForNotifications() {
   const Backend::UserService& user = Backend::UserService::Instance();
   if (user.softNotificationOptIn == SoftNotificationOptIn::notYetAsked &&

@@ -34,7 +34,8 @@ bool MayBeShown(IslandService::PetId pet) {
   return std::ranges::find(first, pet) != first.end();
 }
 
-int DrawDooberableCount() {
+/// Returns how many pets should have a gift, which the player collects with a tap on the pet.
+int RandomGiftCount() {
   if (Backend::DooberingService::Instance().ReachedDailyTapLimits()) return 0;
   const Backend::DooberingSettings& settings = Backend::BackendSettings::Instance().dooberingSettings;
   return Engine::Random::Rules().Int(settings.minDooberablePets,
@@ -93,7 +94,8 @@ bool IslandService::IsWaitingForPlace(PetId pet) const {
          !IsOnIsland(pet) && MayBeShown(pet);
 }
 
-/// Frees the spawn point again if the pet can't be shown.
+/// Shows the pet at a point that GetRandomSpawnPoint has returned. If the pet has no model, frees the point
+/// again and returns null.
 Pet* IslandService::PlacePet(PetSpawnPoint& point, PetId id, bool randomizeWelcomeAnimation) {
   Pet* pet = metagameElementsPool->SpawnPet(point, id, randomizeWelcomeAnimation);
   if (pet) {
@@ -105,25 +107,28 @@ Pet* IslandService::PlacePet(PetSpawnPoint& point, PetId id, bool randomizeWelco
   return pet;
 }
 
+/// Places all pets anew, at random spawn points.
 void IslandService::RefreshSpawnPointsAndRespawnPets() {
   ServiceLocator::GetCameraService()->CancelFlight();  // the camera may be flying to a pet
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();
   latestPurchasedPet = PetId::None;  // otherwise, PlaceWaitingPets would skip this pet
-  PlaceWaitingPets(DrawDooberableCount());
+  PlaceWaitingPets(RandomGiftCount());
 }
 
 void IslandService::UpdatePets() {
-  if (shown) PlaceWaitingPets(/*dooberableCount=*/0);
+  if (shown) PlaceWaitingPets(/*giftCount=*/0);
 }
 
-void IslandService::PlaceWaitingPets(int dooberableCount) {
+/// Places the island's pets that aren't shown yet, as long as there are free spawn points. The first
+/// `giftCount` of them get a gift, which the player collects with a tap.
+void IslandService::PlaceWaitingPets(int giftCount) {
   for (const PetId id : data->AssociatedPetIDs()) {
     PetSpawnPoint* point = IsWaitingForPlace(id) ? GetRandomSpawnPoint() : nullptr;
     Pet* pet = point ? PlacePet(*point, id, /*randomizeWelcomeAnimation=*/true) : nullptr;
     if (!pet) continue;
-    if (dooberableCount-- > 0) pet->SetDooberable(true);
+    if (giftCount-- > 0) pet->SetDooberable(true);
     OnPetSpawned.CallListeners(*pet);
   }
 }
@@ -134,6 +139,7 @@ void IslandService::SetPurchasedPet(PetId pet) {
   if (!spawnPointForLatestPurchasedPet) latestPurchasedPet = pet;
 }
 
+/// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears.
 void IslandService::SpawnLatestPurchasedPet() {
   if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet) ||
       spawnPointForLatestPurchasedPet)
@@ -147,12 +153,13 @@ void IslandService::SpawnLatestPurchasedPet() {
                               FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom})
     if (!Steps::IsComplete(step)) Steps::Trigger(step);
 
-  const int home = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
-  const bool livesElsewhere = home >= 0 && home != IslandIndex();
+  const int homeIsland = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
+  const bool livesElsewhere = homeIsland >= 0 && homeIsland != IslandIndex();
   spawnPointForLatestPurchasedPet = livesElsewhere ? nullptr : GetRandomSpawnPoint();
   if (!spawnPointForLatestPurchasedPet) {
-    if (home >= 0) gameService->Metagame()->TravelTo(home);
-    return CompleteArrivalSteps();
+    // The pet can't appear here. Its own island places it after loading.
+    if (homeIsland >= 0) gameService->Metagame()->TravelTo(homeIsland);
+    return CompleteArrivalTutorialSteps();
   }
   if (spawnPointForLatestPurchasedPet->CameraTarget().AnimateIn(
           CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this)))
@@ -161,6 +168,8 @@ void IslandService::SpawnLatestPurchasedPet() {
     FinishArrival();
 }
 
+/// Called with each state of the camera's flight to the place of a bought pet. When the camera is there, an
+/// animation begins, in which the pet appears.
 void IslandService::PetSpawnCameraAnimationHandling(CameraService::State state) {
   switch (state) {
     case CameraService::State::AnimatingIn: break;
@@ -174,6 +183,7 @@ void IslandService::PetSpawnCameraAnimationHandling(CameraService::State state) 
   }
 }
 
+/// Called by the unlock animation when the bought pet must appear.
 void IslandService::SpawnPetFromAnimation() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
   point.OnSpawnPet.DeregisterListener(Listen<&IslandService::SpawnPetFromAnimation>(this));
@@ -203,10 +213,10 @@ void IslandService::FinishArrival() {
     pixel.z = screen.Get<Engine::Canvas>()->Distance();
     screen.SpawnItemParticles(ItemType::XP, Vexo::UIService::Camera()->ScreenToWorld(pixel), xp);
   }
-  CompleteArrivalSteps();
+  CompleteArrivalTutorialSteps();
 }
 
-void IslandService::CompleteArrivalSteps() {
+void IslandService::CompleteArrivalTutorialSteps() {
   Steps::SetAsCompletedIfInProgress(FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom);
   Steps::SetAsCompletedIfInProgress(FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom);
 }

@@ -23,10 +23,10 @@ void IslandUpgrade::InstantUpgrade() {
   animator->SetEnabled(false);
   add->SetActive(true);
   remove->SetActive(false);
-  ProcessCustomColors();
+  ApplyCustomColor();
 }
 
-void IslandUpgrade::ProcessCustomColors() {
+void IslandUpgrade::ApplyCustomColor() {
   colorTintView = add->GetBelow<ColorTintApplierView>();
   if (colorTintView) colorTintView->ApplySavedColor(*Object().GetAbove<IIslandService>());
 }
@@ -38,40 +38,43 @@ void IslandUpgrade::Upgrade() {
   playing = true;
   Object().GetAbove<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
-  ProcessCustomColors();
+  ApplyCustomColor();
 }
 
+/// Called with each state of the camera's flight to this upgrade.
 void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
   using Steps = FTUE::DurationExtensions;
   IIslandService& island = *Object().GetAbove<IIslandService>();
   switch (state) {
     case CameraService::State::AnimatingIn: break;
-    case CameraService::State::OnTarget: building = StartRoutine(CameraStateOnTarget()); break;
+    case CameraService::State::OnTarget: buildingAnimation = StartRoutine(PlayBuildingAnimation()); break;
     case CameraService::State::AnimatingOut:
       island.KeepViewClear(false);
       island.ShowIslandUpgradeCompletedToaster(islandUpgradeId);
       break;
     case CameraService::State::Idle:
       playing = false;
-      StopRoutine(building);
-      if (!add->ActiveSelf()) InstantUpgrade();  // the flight was cancelled before this was built
-      island.IslandUpgradeCompletedForceInput();
+      StopRoutine(buildingAnimation);
+      if (!add->ActiveSelf()) InstantUpgrade();   // the flight was cancelled before this was built
+      island.IslandUpgradeCompletedForceInput();  // the next tap closes the toaster
       if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
         Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
       break;
   }
 }
 
-Engine::Routine IslandUpgrade::CameraStateOnTarget() {
+/// Builds the upgrade before the player's eyes. Then opens the colour picker, if the upgrade can be
+/// recoloured, and flies the camera back.
+Engine::Routine IslandUpgrade::PlayBuildingAnimation() {
   constexpr double secondsToLeaveIdle = 5;
   Audio::PlaySound(Audio::AudioActionNames::PlayIslandUpgrade);
   animator->Fire(UpgradeAnimationTrigger);
-  if (!colorTintView && cameraTarget->LeavesByItself()) co_return;
+  if (!colorTintView && cameraTarget->LeavesByItself()) co_return;  // the camera flies back after a set time
 
-  const double latest = Vexo::Time::Now() + secondsToLeaveIdle;
+  const double giveUpAt = Vexo::Time::Now() + secondsToLeaveIdle;
   // The animator doesn't leave its old state before the next frame.
   co_await Engine::NextFrame();
-  co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= latest; });
+  co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= giveUpAt; });
   co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);
 
   if (colorTintView &&

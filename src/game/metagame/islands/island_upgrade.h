@@ -21,9 +21,9 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   void Upgrade();
 
  private:
-  void ProcessCustomColors();
+  void ApplyCustomColor();
   void OnCameraStateChange(CameraService::State state);
-  Engine::Routine CameraStateOnTarget();
+  Engine::Routine PlayBuildingAnimation();
   void FlyBack();
 
   std::string islandUpgradeId;
@@ -34,7 +34,7 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   float animatorDelay = 0;  // seconds until the colour picker opens; 0: when the animation ends
 
   Engine::Ref<ColorTintApplierView> colorTintView;
-  Engine::RoutineHandle building;
+  Engine::RoutineHandle buildingAnimation;
   bool playing = false;
 };
 

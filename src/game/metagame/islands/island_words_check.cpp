@@ -8,6 +8,7 @@ namespace QIV::Metagame {
 
 namespace {
 
+/// Reports each term "FTUEStep/<step>" in an island's texts for which the code has no such tutorial step.
 bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
   constexpr std::string_view category = "\nFTUEStep/";
   if (!file.path.starts_with("Localization/islands/")) return false;
@@ -19,7 +20,7 @@ bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentChec
       tell(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
            std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
   }
-  return false;
+  return false;  // another check tests the file's format
 }
 
 const Engine::ContentCheck islandWordsCheck(&CheckIslandWords);

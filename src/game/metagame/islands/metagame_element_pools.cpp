@@ -31,14 +31,14 @@ void MetaGameElementPools::Describe(Engine::Description<MetaGameElementPools>& d
 
 void MetaGameElementPools::Initialize(IGameService& game) {
   gameService = &game;
-  const auto fill = [](auto& pool) {
+  const auto initializeOnce = [](auto& pool) {
     if (!pool->Initialized()) pool->Initialize();
   };
-  fill(dooberEmitterPool);
-  fill(speechBubblePool);
-  fill(petHolderPool);
-  fill(cameraFlashPool);
-  for (MetagameParticlePool& entry : metagameParticlePools) fill(entry.Value);
+  initializeOnce(dooberEmitterPool);
+  initializeOnce(speechBubblePool);
+  initializeOnce(petHolderPool);
+  initializeOnce(cameraFlashPool);
+  for (MetagameParticlePool& entry : metagameParticlePools) initializeOnce(entry.Value);
   petGraphicsPool->Initialize(petConfig);
 }
 
@@ -72,26 +72,30 @@ void MetaGameElementPools::Clear() {
   usedSpawnPoints.clear();
 }
 
-void MetaGameElementPools::CheckCollectionEventItem(ParticleKind kind) {
+/// Does nothing unless `kind` is CI. These particles show the item that players collect in the current event,
+/// so their sprite changes from event to event.
+void MetaGameElementPools::UpdateCollectibleSprite(ParticleKind kind) {
   if (kind != ParticleKind::CI) return;
   const Engine::Asset<Engine::Sprite> sprite = SpriteConfiguration::Instance()->GetItemSprite(ItemType::CI);
   if (!sprite) return;
   for (MetagameParticlePool& entry : metagameParticlePools) {
     if (entry.Key != kind) continue;
-    const auto show = [&](ParticlePoolItem& item) { item.Get<Engine::ParticleSystem>()->SetSprite(sprite); };
-    show(*entry.Value->Template());  // for items that the pool makes later
-    entry.Value->ExcecuteActionOnAllInactiveItems(show);
+    const auto setSprite = [&](ParticlePoolItem& item) {
+      item.Get<Engine::ParticleSystem>()->SetSprite(sprite);
+    };
+    setSprite(*entry.Value->Template());  // for items that the pool makes later
+    entry.Value->ExcecuteActionOnAllInactiveItems(setSprite);
   }
 }
 
 void MetaGameElementPools::SpawnParticle(ParticleKind kind, Engine::Vec3 position) {
-  CheckCollectionEventItem(kind);
+  UpdateCollectibleSprite(kind);
   for (MetagameParticlePool& entry : metagameParticlePools)
     if (entry.Key == kind) entry.Value->Spawn(position);
 }
 
 MetaGameElementPools::ParticlePool* MetaGameElementPools::GetParticlePool(ParticleKind kind) {
-  CheckCollectionEventItem(kind);
+  UpdateCollectibleSprite(kind);
   ParticlePool* last = nullptr;
   for (MetagameParticlePool& entry : metagameParticlePools)
     if (entry.Key == kind) last = entry.Value.Get();

@@ -52,7 +52,7 @@ class MetaGameElementPools : public Vexo::SceneBehaviour {
 
  private:
   using MetagameParticlePool = Vexo::Data::KeyValuePair<ParticleKind, Engine::Ref<ParticlePool>>;
-  void CheckCollectionEventItem(ParticleKind kind);
+  void UpdateCollectibleSprite(ParticleKind kind);
   Engine::Routine AwaitCameraFlash(Engine::Ref<Vexo::PoolSystem::PFX::ParticlePoolItem> flash,
                                    std::function<void()> onDespawn);
 

@@ -30,8 +30,8 @@ using Vexo::LoadingScreen;
 ENGINE_REGISTER(MetagameService);
 
 namespace {
-constexpr int framesBehindFirstCurtain = 60;
-constexpr float distanceThatEndsZoom = 5;
+constexpr int framesUntilFirstIslandAppears = 60;
+constexpr float remainingDistanceThatEndsZoom = 5;
 }  // namespace
 
 void MetagameService::Describe(Engine::Description<MetagameService>& d) {
@@ -56,11 +56,12 @@ void MetagameService::Initialize(IGameService& game, bool loadIslandOnInitialize
   InitializeWelcomeChain();
   if (loadIslandOnInitialize)
     LoadIsland(ServiceLocator::GetBackendService()->GetCurrentIslandData(),
-               [] { LoadingScreen::Hide(framesBehindFirstCurtain); });
+               [] { LoadingScreen::Hide(framesUntilFirstIslandAppears); });
 }
 
 // ---- Activation
 
+/// Called at the start of the game, and when the player returns from a level.
 void MetagameService::OnMetagameStarted() {
   Activate();
   gameService->Input()->UnPause(this);
@@ -68,18 +69,20 @@ void MetagameService::OnMetagameStarted() {
     gameService->Audio()->PlayMusic(Audio::AudioActionNames::InitializeMusic);
   gameService->Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   SetCameraSettings();
+  // If the intro zoom is still to come, its end calls these listeners.
   if (startMetagameCameraZoom == CameraZoom::Finished) onMetagameReadyForInteraction.CallListeners();
   ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);
   CheckPetShopHighlighter();
 }
 
+/// Shows the island and its screen, and keeps the player's data up to date.
 void MetagameService::Activate() {
   activated = true;
   for (const auto& element : elements) element->SetActive(true);
   ServiceLocator::GetCameraService()->SetCurrentMode(CameraService::CameraMode::Metagame);
   Vexo::UIService::SetCamera(metagameCamera.Get());
   ui->Show(*this, *gameService);
-  RestartPull();
+  RestartPullingUserData();
 }
 
 void MetagameService::Deactivate() {
@@ -103,7 +106,8 @@ bool MetagameService::HasYetToPresent(PetId pet) const {
          IIslandEvents::Current().IsPetWaiting(pet);
 }
 
-/// Runs late, after everything that may open a popup in this frame.
+/// Shows the next popup that was passed to WhenAtRest. Runs late, after everything that may open a popup in
+/// this frame.
 void MetagameService::LateUpdate() {
   if (waitingForRest.empty() || !IsAtRest()) return;
   const Action show = std::move(waitingForRest.front().show);
@@ -111,11 +115,12 @@ void MetagameService::LateUpdate() {
   show();
 }
 
-void MetagameService::RestartPull() {
+void MetagameService::RestartPullingUserData() {
   StopRoutine(pullUserData);
   pullUserData = StartRoutine(PullUserData());
 }
 
+/// Updates the player's data from the backend at regular intervals, and as soon as the game is online again.
 Engine::Routine MetagameService::PullUserData() {
   for (;;) {
     Backend::BackendService& backend = *ServiceLocator::GetBackendService();
@@ -133,10 +138,11 @@ Engine::Routine MetagameService::PullUserData() {
 void MetagameService::OnApplicationPause(bool paused) {
   if (paused) return ScheduleFreeDiamondsNotification();
   if (!activated) return;
-  RestartPull();
+  RestartPullingUserData();
   if (startMetagameCameraZoom == CameraZoom::Finished) onMetagameReadyForInteraction.CallListeners();
 }
 
+/// Lets the device notify the player when the next daily free gems are available.
 void MetagameService::ScheduleFreeDiamondsNotification() {
   std::chrono::milliseconds timeLeft{};
   auto* notifications = ServiceLocator::GetNotificationService();
@@ -149,6 +155,8 @@ void MetagameService::ScheduleFreeDiamondsNotification() {
 
 // ---- The camera and the intro zoom
 
+/// Places the camera at the distance and angle that suit the island. Before the intro zoom, the camera is
+/// further away.
 void MetagameService::SetCameraSettings() {
   const CameraSettings& settings = ServiceLocator::GetCameraService()->Settings();
   SmoothOrbitCamera& orbit = Orbit();
@@ -164,24 +172,26 @@ void MetagameService::SetCameraSettings() {
   orbit.ResetValues();
 }
 
+/// Begins the camera's intro zoom when the loading screen opens, and ends it when the camera is close enough.
 void MetagameService::Update() {
   if (!gameService) return;
-  const LoadingScreen::States curtain = LoadingScreen::State();
-  const bool flying = ServiceLocator::GetCameraService()->AnimationState() != CameraService::State::Idle;
-  if (startMetagameCameraZoom == CameraZoom::Zooming && !flying &&
-      std::fabs(Orbit().SmoothedDistance() - Orbit().Distance()) < distanceThatEndsZoom)
-    EndZoom();
+  const LoadingScreen::States loadingScreen = LoadingScreen::State();
+  const bool isCameraFlying =
+      ServiceLocator::GetCameraService()->AnimationState() != CameraService::State::Idle;
+  if (startMetagameCameraZoom == CameraZoom::Zooming && !isCameraFlying &&
+      std::fabs(Orbit().SmoothedDistance() - Orbit().Distance()) < remainingDistanceThatEndsZoom)
+    EndIntroZoom();
   if (startMetagameCameraZoom == CameraZoom::Start && IslandLoaded() && !IsLoadingIsland() &&
-      (curtain == LoadingScreen::States::Idle || curtain == LoadingScreen::States::Hide))
-    BeginZoom();
+      (loadingScreen == LoadingScreen::States::Idle || loadingScreen == LoadingScreen::States::Hide))
+    BeginIntroZoom();
 }
 
-void MetagameService::RestartZoom() {
+void MetagameService::PrepareIntroZoom() {
   if (startMetagameCameraZoom == CameraZoom::Zooming) Orbit().SetSmoothTime(defaultSmoothTime);
   startMetagameCameraZoom = CameraZoom::Start;
 }
 
-void MetagameService::BeginZoom() {
+void MetagameService::BeginIntroZoom() {
   startMetagameCameraZoom = CameraZoom::Zooming;
   defaultSmoothTime = Orbit().SmoothTime();
   Orbit().SetDistance(defaultCameraDistance);
@@ -189,7 +199,7 @@ void MetagameService::BeginZoom() {
   Orbit().SetSmoothTime(ServiceLocator::GetCameraService()->Settings().StartMetagameCameraZoomTime());
 }
 
-void MetagameService::EndZoom() {
+void MetagameService::EndIntroZoom() {
   startMetagameCameraZoom = CameraZoom::Finished;
   Orbit().SetUserZoom(true);
   Orbit().SetSmoothTime(defaultSmoothTime);
@@ -202,14 +212,15 @@ void MetagameService::EndZoom() {
 UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
 
 void MetagameService::StartLevel(PreGameUIState state) {
-  const bool eventLevel =
+  const bool isEventLevel =
       state == PreGameUIState::DailyChallengeStandard || state == PreGameUIState::CollectionEventStandard;
-  if (!eventLevel && UserService::Instance().ReachedEndOfLevelContent())
+  if (!isEventLevel && UserService::Instance().ReachedEndOfLevelContent())
     return gameService->UI()->GetUIContainer<UI::EndOfContentUI>().Show();
   gameService->UI()->GetUIContainer<Gameplay::UI::PreGameUI>().Show(*gameService, state,
                                                                     Gameplay::GameplayMode::Standard);
 }
 
+/// Highlights the button of the pet shop if a pet was unlocked that the player hasn't seen there yet.
 void MetagameService::CheckPetShopHighlighter() {
   TogglePetListHighlighter(!UserService::Instance().LatestUnlockedPet.empty());
 }

@@ -53,7 +53,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
 
   using PreGameUIState = Gameplay::UI::PreGameUI::PreGameUIState;
   void StartLevel() override { StartLevel(PreGameUIState::Standard); }
-  /// `state` selects a standard level or an event's level.
+  /// Opens the screen from which the player starts a level. `state` selects the next standard level or an
+  /// event's level. After the last standard level, opens the end-of-content screen instead.
   void StartLevel(PreGameUIState state);
   bool UpdateLivesTimer() const override { return updateLivesTimer; }
   void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }
@@ -72,7 +73,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   /// Null before the first island, and while the scene of another one loads.
   Metagame::IslandService* IslandService() const { return islandService.Get(); }
   bool IslandLoaded() const { return islandService.Get() != nullptr; }
-  bool IsLoadingIsland() const { return loading != nullptr; }
+  bool IsLoadingIsland() const { return islandBeingLoaded != nullptr; }
 
   void LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) override;
   /// One load runs at a time. If several others are requested meanwhile, only the latest of them runs next.
@@ -96,15 +97,15 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
   void Activate();
   void Deactivate();
-  void RestartPull();
+  void RestartPullingUserData();
   Engine::Routine PullUserData();
   void OnApplicationPause(bool paused);
   void ScheduleFreeDiamondsNotification();
   SmoothOrbitCamera& Orbit() const { return *cameraContainer; }
   void SetCameraSettings();
-  void RestartZoom();
-  void BeginZoom();
-  void EndZoom();
+  void PrepareIntroZoom();
+  void BeginIntroZoom();
+  void EndIntroZoom();
 
   void BeginLoad(Metagame::IslandData& island);
   void OnBundleLoaded(Engine::Bundle*);
@@ -142,7 +143,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   Engine::Ref<UI::MetagameUI> ui;
   Engine::Ref<Metagame::IslandService> islandService;
   Metagame::IslandData* islandData = nullptr;
-  Metagame::IslandData *loading = nullptr, *nextToLoad = nullptr;
+  Metagame::IslandData *islandBeingLoaded = nullptr, *nextIslandToLoad = nullptr;
   struct WaitingForRest {
     Action show;
     PetId newPet;

@@ -20,47 +20,49 @@ using Engine::Listen;
 using Vexo::LoadingScreen;
 
 namespace {
-constexpr int framesAfterTravel = 3;  // from the end of loading until the loading screen hides
+constexpr int framesUntilIslandAppears = 3;  // from the end of loading until the loading screen hides
 
 IslandData* IslandAt(int index) { return ServiceLocator::GetBackendService()->GetIslandData(index); }
 }  // namespace
 
 void MetagameService::TravelTo(int islandIndex) {
-  LoadIsland(islandIndex, /*showLoadingScreen=*/true, [] { LoadingScreen::Hide(framesAfterTravel); });
+  LoadIsland(islandIndex, /*showLoadingScreen=*/true, [] { LoadingScreen::Hide(framesUntilIslandAppears); });
 }
 
 void MetagameService::ReloadIsland() { TravelTo(Backend::UserService::Instance().CurrentIsland); }
 
 void MetagameService::LoadIsland(int islandIndex, bool showLoadingScreen, Action onDone) {
-  RestartZoom();
+  PrepareIntroZoom();
   if (!showLoadingScreen) return LoadIsland(IslandAt(islandIndex), std::move(onDone));
-  LoadingScreen::Show([this, islandIndex, onDone] { LoadIsland(IslandAt(islandIndex), onDone); }, -1);
+  LoadingScreen::Show([this, islandIndex, onDone] { LoadIsland(IslandAt(islandIndex), onDone); },
+                      /*waitAfterCallbackExecution=*/-1);  // stays until `onDone` hides it
 }
 
 void MetagameService::LoadIsland(Metagame::IslandData* island, Action onDone) {
   if (!island || !IslandUpgradeService::Instance().IsIslandUnlocked(island->Index())) island = IslandAt(0);
   if (onDone) onLoadDone.push_back(std::move(onDone));
-  if (loading)
-    nextToLoad = island;
+  if (islandBeingLoaded)
+    nextIslandToLoad = island;
   else
     BeginLoad(*island);
 }
 
 void MetagameService::BeginLoad(Metagame::IslandData& island) {
-  loading = &island;
+  islandBeingLoaded = &island;
   ServiceLocator::GetAssetBundleService()->LoadAssetBundle(island.AssetBundleName(),
                                                            Listen<&MetagameService::OnBundleLoaded>(this),
                                                            Listen<&MetagameService::OnBundleFailed>(this));
 }
 
 void MetagameService::OnBundleFailed(WebRequestErrorEnum, const std::string& text) {
-  Engine::Log::Warning("The bundle " + loading->AssetBundleName() + " can't be loaded: " + text);
+  Engine::Log::Warning("The bundle " + islandBeingLoaded->AssetBundleName() + " can't be loaded: " + text);
   EndLoad(/*loaded=*/false);
 }
 
+/// Replaces the shown island by the one whose bundle has loaded.
 void MetagameService::OnBundleLoaded(Engine::Bundle*) {
-  if (islandData) UnloadIsland(*loading);
-  islandData = loading;
+  if (islandData) UnloadIsland(*islandBeingLoaded);
+  islandData = islandBeingLoaded;
   Backend::UserService& user = Backend::UserService::Instance();
   user.CurrentIsland = islandData->Index();
   user.CurrentIslandId = islandData->Id();
@@ -76,7 +78,7 @@ void MetagameService::UnloadIsland(const Metagame::IslandData& next) {
   if (islandService) islandService->Leave();
   islandService = {};
   Engine::UnloadScene(islandData->SceneName());
-  if (islandData->Id() != next.Id())
+  if (islandData->Id() != next.Id())  // when an island is reloaded, it needs the same assets again
     ServiceLocator::GetAssetBundleService()->UnloadAssetBundleAssets(islandData->AssetBundleName());
   onIslandUnload.CallListeners(*islandData);
 }
@@ -86,6 +88,7 @@ Engine::Routine MetagameService::AwaitScene(Engine::SceneLoad load) {
   EndLoad(!load.Failed() && InitializeIsland());
 }
 
+/// Finds the IslandService in the scene that has just loaded, and starts it. Returns false if there is none.
 bool MetagameService::InitializeIsland() {
   Engine::World& world = Engine::World::Current();
   if (Engine::Scene* scene = world.FindScene(islandData->SceneName())) world.SetActiveScene(*scene);
@@ -102,8 +105,8 @@ bool MetagameService::InitializeIsland() {
 }
 
 void MetagameService::EndLoad(bool loaded) {
-  loading = nullptr;
-  if (Metagame::IslandData* next = std::exchange(nextToLoad, nullptr)) return BeginLoad(*next);
+  islandBeingLoaded = nullptr;
+  if (Metagame::IslandData* next = std::exchange(nextIslandToLoad, nullptr)) return BeginLoad(*next);
   const std::vector<Action> callbacks = std::exchange(onLoadDone, {});
   if (!loaded) return ShowLoadFailed();
   for (const Action& onDone : callbacks) onDone();
@@ -111,7 +114,7 @@ void MetagameService::EndLoad(bool loaded) {
 
 void MetagameService::ShowLoadFailed() {
   namespace Terms = Loc::ScriptLocalization;
-  LoadingScreen::Hide(framesAfterTravel);
+  LoadingScreen::Hide(framesUntilIslandAppears);
   if (!activated) return;
   auto& dialog = gameService->UI()->GetUIContainer<ConfirmUI>();
   dialog.Show(Terms::Misc::Sorry(), Terms::Error::GameFilesMissing());
@@ -120,7 +123,7 @@ void MetagameService::ShowLoadFailed() {
 
 // Tries again if no island is loaded, as the player would see only an empty sea.
 void MetagameService::LoadFailedDialogClosed(Vexo::UIContainer*) {
-  if (activated && !IslandLoaded() && !loading) ReloadIsland();
+  if (activated && !IslandLoaded() && !islandBeingLoaded) ReloadIsland();
 }
 
 }  // namespace QIV::Metagame

@@ -50,6 +50,7 @@ bool AreFreeGemsDue() {
   return Player().IsDailyFreeDiamondsAllowed(left);
 }
 
+/// Plays the arrival or the departure of the daily challenge's threats, such as gulls.
 void TriggerThreats() {
   if (IIslandThreats* threats = IIslandThreats::Find()) threats->TriggerContent();
 }
@@ -150,6 +151,7 @@ void MetagameService::MetagameReadyForInteraction() {
 
 // ---- The daily challenge
 
+/// A speaker introduces the theme of the new daily challenge. After that, its threats arrive.
 void MetagameService::ShowDailyChallengeIntroduction() {
   const auto introduction = Events().DueChallengeIntroduction();
   if (!introduction) return;
@@ -161,6 +163,7 @@ void MetagameService::ShowDailyChallengeIntroduction() {
   toaster.OnClosed.RegisterOnce(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
 }
 
+/// Plays the arrival of the threats. If they are on another island, travels there first.
 void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   const auto introduction = Events().DueChallengeIntroduction();
   if (!introduction) return;
@@ -177,17 +180,23 @@ void MetagameService::ShowDailyChallengeEndedUI() {
 
 // ---- Rewards, news and offers
 
+/// Gets a reward from the backend, such as one for a daily challenge, and shows it once the island is at
+/// rest.
 void MetagameService::ClaimPendingReward() {
   if (std::exchange(claimingReward, true)) return;
-  const auto end = [self = Engine::Ref<MetagameService>(this),
-                    wait = Vexo::LoadingScreen::Wait(secondsToClaimReward)](const RewardVO* claimed) {
+  // Holds `spinner`, so that the spinner is shown until the backend answers. `claimed` is null after a
+  // failure.
+  const auto onAnswer = [self = Engine::Ref<MetagameService>(this),
+                         spinner = Vexo::LoadingScreen::Wait(secondsToClaimReward)](const RewardVO* claimed) {
     if (!self) return;
     self->claimingReward = false;
     if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
   };
-  RewardService::Instance().ClaimNextPendingReward(end, [end](const RewardVO*) { end(nullptr); });
+  RewardService::Instance().ClaimNextPendingReward(onAnswer,
+                                                   [onAnswer](const RewardVO*) { onAnswer(nullptr); });
 }
 
+/// Opens the popup with the reward. When it closes, the next popup of the welcome chain may open.
 void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   const auto* rewards = CatalogService::Instance().GetItemRewards(reward.ItemId);
   if (!rewards || rewards->empty()) return MetagameReadyForInteraction();
@@ -199,8 +208,10 @@ void MetagameService::ShowClaimedReward(const RewardVO& reward) {
         Listen<&MetagameService::ContinueWelcomeChain>(this));
 }
 
+/// Shows the release notes. Beginners skip those of the current version.
 void MetagameService::ShowWhatsNew() {
-  if (Player().CurrentLevel + 1 >= GameConfig::Config().WhatsNewMinLevel)
+  const int levelNumber = Player().CurrentLevel + 1;  // counted from 1
+  if (levelNumber >= GameConfig::Config().WhatsNewMinLevel)
     return Screens().GetUIContainer<WhatsNewUIContainer>().Show([self = Engine::Ref<MetagameService>(this)] {
       if (self) self->ContinueWelcomeChain(nullptr);
     });
@@ -232,17 +243,20 @@ void MetagameService::IntroduceCollectionEventAfter(FTUEStep completed) {
   if (completed == FTUEStep::FTUEEndFTUE) Steps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
 }
 
+/// Explains the bar that shows the island's progress.
 void MetagameService::IntroduceProgressBar() {
   constexpr FTUEStep step = FTUEStep::Contextual_ProgressBarFTUE;
   Steps::Trigger(step);
   Screens().GetUIContainer<UI::MetagameBarToaster>().Show(UI::MetagameProgressState::FirstIntroFTUE,
                                                           ui->ProgressBar(), /*showMask=*/true);
   Steps::SetAsCompleted(step);
+  // A step that is only completed, but not saved, would begin again after a restart.
   ServiceLocator::GetFTUEService()->Progress().SetFTUEStepAsSaved(step);
 }
 
 // ---- Invitations that can't be accepted
 
+/// Tells a player who was invited to an event that this needs a connection to Facebook.
 void MetagameService::OnNeedToBeConnectedToFacebook() {
   namespace Terms = Loc::ScriptLocalization;
   if (!activated || !IsScreenFree() || !FacebookService::Instance().ShowNeedToConnectToFacebookWarning)
@@ -254,6 +268,7 @@ void MetagameService::OnNeedToBeConnectedToFacebook() {
       });
 }
 
+/// Tells a player who was invited to an event from which level the event is open, and offers to play on.
 void MetagameService::OnCollectionEventLevelNotReached() {
   namespace Terms = Loc::ScriptLocalization;
   const auto warning = Events().LevelNotReachedWarning();

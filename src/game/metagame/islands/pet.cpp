@@ -30,21 +30,22 @@ void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmit
   petId = id;
   gameService = &game;
   threatend = currentlyRotating = false;
-  notTappable.SetDurationLength(Backend::BackendSettings::Instance().dooberingSettings.tappingDelay);
-  wave.SetDurationLength(settings->WaveAnimationDuration());
-  feed.SetDurationLength(settings->FeedAnimationDuration());
+  pauseAfterTap.SetDurationLength(Backend::BackendSettings::Instance().dooberingSettings.tappingDelay);
+  waveTimer.SetDurationLength(settings->WaveAnimationDuration());
+  feedTimer.SetDurationLength(settings->FeedAnimationDuration());
   randomAnimationProbabilities = &settings->AnimationTriggerProbabilities();
   tapCollider->radius = colliderRadius;
   if (!stateMachine) return;
-  waveRandomStart.SetDurationLength(randomizeWelcomeAnimation ? Engine::Random::Visuals().Float() : 0);
-  waveRandomStart.Start();
+  delayBeforeWave.SetDurationLength(randomizeWelcomeAnimation ? Engine::Random::Visuals().Float() : 0);
+  delayBeforeWave.Start();
 }
 
 // Resets the state, as the pool reuses this object for another pet.
 void Pet::Clear() {
   dooberable = petIsPlayingOnBackAnimations = false;
   additionalDooberingCollider->SetEnabled(false);
-  for (auto* duration : {&notTappable, &wave, &feed, &waveRandomStart}) duration->Reset(false);
+  for (auto* timer : {&pauseAfterTap, &waveTimer, &feedTimer, &delayBeforeWave})
+    timer->Reset(/*restartDirectly=*/false);
   animator = {};
   dooberEmitter = {};
   ResetContainer();
@@ -56,12 +57,12 @@ void Pet::ResetContainer() {
 }
 
 void Pet::Update() {
-  if (!animator || threatend) return;
-  if (currentlyRotating) Rotate();
-  if (wave.JustEnded()) SetBool(AnimationParameter::welcomeBack_loop, false);
-  if (feed.JustEnded()) Fire(AnimationParameter::feeding_exit);
-  if (waveRandomStart.JustEnded()) TriggerWaveAnimation();
-  if (!wave.Running() && !feed.Running() && !waveRandomStart.Running()) PetBase::Update();
+  if (!animator || threatend) return;  // a threatened pet only plays the threat's animation
+  if (currentlyRotating) ContinueRotation();
+  if (waveTimer.JustEnded()) SetBool(AnimationParameter::welcomeBack_loop, false);
+  if (feedTimer.JustEnded()) Fire(AnimationParameter::feeding_exit);
+  if (delayBeforeWave.JustEnded()) TriggerWaveAnimation();
+  if (!waveTimer.Running() && !feedTimer.Running() && !delayBeforeWave.Running()) PetBase::Update();
 }
 
 void Pet::SetBool(AnimationParameter parameter, bool value) {
@@ -73,19 +74,20 @@ void Pet::Fire(AnimationParameter parameter) {
 
 void Pet::TriggerWaveAnimation() {
   if (!animator) return;
-  wave.Start();
+  waveTimer.Start();
   SetBool(AnimationParameter::welcomeBack_loop, true);
   Fire(AnimationParameter::welcomeBack_wave);
 }
 
 // ---- Taps and feeding
 
+/// The pet reacts to the tap. If it has a gift ready, the player gets it.
 void Pet::TapPet() {
   const IIslandService* island = gameService->Island();
-  if (notTappable.Running() || (island && island->PetFeedingSpawnPoint()) ||
+  if (pauseAfterTap.Running() || (island && island->PetFeedingSpawnPoint()) ||
       gameService->Metagame()->UI()->IsCinematicModeActive())
     return;
-  notTappable.Start();
+  pauseAfterTap.Start();
   if (dooberable) {
     Backend::DooberingService::Instance().TapPet(
         [this](ItemType item, int amount) { TriggerDooberVFX(item, amount); });
@@ -105,11 +107,12 @@ void Pet::FeedPet() {
 void Pet::TriggerFeedAnimation() {
   if (!animator || threatend) return;
   petIsPlayingOnBackAnimations = false;
-  feed.Start();
+  feedTimer.Start();
   Fire(AnimationParameter::feeding_enter);
   RotateToBaseYAngle();
 }
 
+/// Begins to turn the pet back to its original direction, unless it nearly looks there already.
 void Pet::RotateToBaseYAngle() {
   if (!animator || currentlyRotating) return;
   const Engine::Transform& model = animator->GetTransform();
@@ -121,7 +124,8 @@ void Pet::RotateToBaseYAngle() {
   secondsRotating = 0;
 }
 
-void Pet::Rotate() {
+/// Called in each frame until the rotation that RotateToBaseYAngle has begun is complete.
+void Pet::ContinueRotation() {
   secondsRotating += Engine::Frame::Delta();
   currentlyRotating = secondsRotating < settings->FeedRotationDuration();
   animator->GetTransform().SetLocalRotation(
@@ -139,6 +143,7 @@ void Pet::SetDooberable(bool value) {
 
 void Pet::SetDooberableVisuals(bool value, ItemType kind) {
   if (!dooberEmitter) return;
+  // The gift of a fed pet takes the place of the coin.
   if (kind == ItemType::FeedPet && dooberable) dooberEmitter->ActivateEmitter(ItemType::DooberPet, !value);
   additionalDooberingCollider->SetEnabled(value || dooberable);
   dooberEmitter->ActivateEmitter(kind, value);
@@ -161,7 +166,7 @@ void Pet::TriggerThreatAnimation(AnimationParameter animation) {
   threatend = true;
   threatAnimation = animation;
   petIsPlayingOnBackAnimations = false;
-  for (auto* duration : {&wave, &feed, &waveRandomStart}) duration->Reset(false);
+  for (auto* timer : {&waveTimer, &feedTimer, &delayBeforeWave}) timer->Reset(/*restartDirectly=*/false);
   if (dooberable) SetDooberable(false);
   SetBool(animation, true);
 }

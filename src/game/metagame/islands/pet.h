@@ -48,7 +48,7 @@ class Pet : public PetBase {
   void Clear() override;
 
  private:
-  void Rotate();
+  void ContinueRotation();
   void SetBool(AnimationParameter parameter, bool value);
   void Fire(AnimationParameter parameter);
 
@@ -57,7 +57,7 @@ class Pet : public PetBase {
 
   Id petId = Id::None;
   Engine::Ref<DooberEmitter> dooberEmitter;
-  Vexo::DurationGamePlay notTappable, wave, feed, waveRandomStart;
+  Vexo::DurationGamePlay pauseAfterTap, waveTimer, feedTimer, delayBeforeWave;
   bool dooberable = false, threatend = false, currentlyRotating = false;
   AnimationParameter threatAnimation = AnimationParameter::none;
   Engine::Quat baseRotation{1, 0, 0, 0}, targetRotation{1, 0, 0, 0};

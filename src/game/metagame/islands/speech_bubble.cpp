@@ -12,17 +12,18 @@ void SpeechBubble::Describe(Engine::Description<SpeechBubble>& d) {
 }
 
 void SpeechBubble::Update() {
-  if (time < 0)
-    Change();
+  if (secondsLeft < 0)
+    ShowRandomText();
   else
-    time -= Vexo::Time::DeltaTime();
+    secondsLeft -= Vexo::Time::DeltaTime();
 }
 
-void SpeechBubble::Change() {
-  constexpr int silentOutcomes = 2;
-  time = Engine::Random::Visuals().Float(originalTimeMin, originalTimeMax);
+/// Shows a random text, or sometimes hides the bubble, until the next change.
+void SpeechBubble::ShowRandomText() {
+  constexpr int hiddenOutcomes = 2;  // hiding is as likely as two of the texts together
+  secondsLeft = Engine::Random::Visuals().Float(originalTimeMin, originalTimeMax);
   const int count = static_cast<int>(texts.size());
-  const int drawn = Engine::Random::Visuals().Int(0, count + silentOutcomes);
+  const int drawn = Engine::Random::Visuals().Int(0, count + hiddenOutcomes);
   graphics->SetActive(drawn < count);
   if (drawn < count) text->SetKey(texts[static_cast<std::size_t>(drawn)]);
 }

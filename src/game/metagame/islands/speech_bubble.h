@@ -7,17 +7,17 @@
 class SpeechBubble : public Vexo::PoolSystem::ScenePoolItem {
  public:
   static void Describe(Engine::Description<SpeechBubble>& d);
-  void Started() override { Change(); }
+  void Started() override { ShowRandomText(); }
   void Update() override;
 
  private:
-  void Change();
+  void ShowRandomText();
 
   std::vector<std::string> texts;                  // terms
   float originalTimeMin = 2, originalTimeMax = 4;  // seconds from one change to the next
   Engine::Ref<Engine::SceneObject> graphics;
   Engine::Ref<Engine::Text> text;
-  float time = 3;
+  float secondsLeft = 3;
 };
 
 namespace QIV::Metagame {

@@ -21,7 +21,7 @@ using Engine::Listen;
 ENGINE_REGISTER(TreasureChest);
 
 namespace {
-/// The player has opened the chest, but the backend hasn't answered yet.
+/// Whether the player has opened the chest, but the backend hasn't granted its contents yet.
 bool IsGrantPending() {
   using Grant = com::kvib::qiv::action::PlayFabGrantTreasureChest;
   const auto* island = IslandUpgradeService::Instance().GetIslandUpgradeData();
@@ -41,6 +41,7 @@ void TreasureChest::Describe(Engine::Description<TreasureChest>& d) {
       .Operations<&Self::GrantTreasureChest, &Self::OpenRewardPopup>();
 }
 
+/// Shows the chest as open, as ready to be opened, or as still locked.
 void TreasureChest::Enabled() {
   IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
   treasureChestContentsGranted =
@@ -91,16 +92,17 @@ void TreasureChest::GrantTreasureChest() {
   if (!cameraTarget->AnimateIn(CameraTarget::UpgradeZoom(),
                                Listen<&TreasureChest::HandleUnlockCameraAnimation>(this)))
     return;
-  treasureChestContentsGranted = true;
+  treasureChestContentsGranted = true;  // before the backend answers, so that a second tap does nothing
   upgrades.GrantTreasureChest();
 }
 
+/// Called with each state of the camera's flight to the chest. The chest opens when the camera is there.
 void TreasureChest::HandleUnlockCameraAnimation(CameraService::State state) {
   if (state == CameraService::State::OnTarget) {
     CallLater(Listen<&TreasureChest::PlayOpenSound>(this), triggerOpenSFXAfterSeconds);
     animator->Fire(animatorOpenTrigger);
   } else if (state == CameraService::State::Idle) {
-    ServiceLocator::GetMetagameService()->UI()->ProgressBar().UpdateWidth(nullptr, /*tween=*/true);
+    ServiceLocator::GetMetagameService()->UI()->ProgressBar().UpdateWidth(/*island=*/nullptr, /*tween=*/true);
   }
 }
 
@@ -115,12 +117,12 @@ void TreasureChest::OpenRewardPopup() {
   if (!hasRewards) Engine::Log::Error("TreasureChest bundle not found for ID: " + bundleId);
   if (!hasRewards || ui.PopupCount() > 0) return cameraTarget->AnimateOut();
 
-  CameraTarget::BeginPopup();
+  CameraTarget::AllowPopupDuringFlight();
   auto& popup = ui.GetUIContainer<RewardUIContainer>();
   popup.OnClosed.RegisterOnce(Listen<&TreasureChest::OnRewardPopupClosed>(this));
   popup.Show(*rewards, {}, Backend::Data::PetData::PetId::None);
 }
 
-void TreasureChest::OnRewardPopupClosed(Vexo::UIContainer*) { cameraTarget->EndPopupAndAnimateOut(); }
+void TreasureChest::OnRewardPopupClosed(Vexo::UIContainer*) { cameraTarget->EndPopupAndFlyBack(); }
 
 }  // namespace QIV::Metagame

@@ -62,7 +62,7 @@ AnimationParameter AnimationParameterExtension::GetAnimationParameter(GenericAni
 }
 
 void AnimationParameterExtension::TriggerAnimation(AnimationParameter parameter, Engine::Animator& animator) {
-  if (parameter == AnimationParameter::none)
+  if (parameter == AnimationParameter::none)  // standing still: the pet only stops swaying
     animator.Set(ToGCFreeString(AnimationParameter::breathe_Sway), false);
   else if (IsBool(parameter))
     animator.Set(ToGCFreeString(parameter), true);

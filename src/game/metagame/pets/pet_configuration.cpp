@@ -85,15 +85,17 @@ const PetConfiguration::PetConfig* PetConfiguration::Find(PetId id) const {
   return nullptr;
 }
 
+/// Reads the lines "table", which list the pets, with ReadTable. All other lines are fields of this class.
 void PetConfiguration::ReadLine(const Engine::Tree::Line& line, const Engine::ReadContext& context) {
-  Engine::Tree::Line fields{line.number, line.head, line.pairs, {}};
+  Engine::Tree::Line lineWithoutTables{line.number, line.head, line.pairs, {}};
   for (const auto& child : line.children)
-    if (child.head != "table") fields.children.push_back(child);
-  Resource::ReadLine(fields, context);
+    if (child.head != "table") lineWithoutTables.children.push_back(child);
+  Resource::ReadLine(lineWithoutTables, context);
   for (const auto& child : line.children)
     if (child.head == "table") ReadTable(child, context.tree);
 }
 
+/// Adds the pets of one island that are offered from the same level on.
 void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::Tree& tree) {
   PetTableLine table;
   Engine::ReadFields(&table, Engine::ClassOf<PetTableLine>(), line.pairs, {}, {tree, line.number, nullptr});
@@ -101,10 +103,10 @@ void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::T
     const Engine::ReadContext context{tree, child.number, nullptr};
     const PetId id = ItemTypeStringExtension::ToPetId(child.head);
     if (id == PetId::None) {
-      const bool numbered = child.head.starts_with("Pet") && child.head.size() > 3 &&
-                            child.head.find_first_not_of("0123456789", 3) == std::string_view::npos;
-      context.Fail(numbered ? std::string(child.head) + " is above `count` in src/game/core/ids/pet_id.h"
-                            : "expected a pet such as Pet12, got \"" + std::string(child.head) + '"');
+      const bool isPetNumber = child.head.starts_with("Pet") && child.head.size() > 3 &&
+                               child.head.find_first_not_of("0123456789", 3) == std::string_view::npos;
+      context.Fail(isPetNumber ? std::string(child.head) + " is above `count` in src/game/core/ids/pet_id.h"
+                               : "expected a pet such as Pet12, got \"" + std::string(child.head) + '"');
     }
     PetEntryLine pet;
     pet.level = table.unlockedAt;

@@ -33,10 +33,10 @@ void PetGraphicsPools::Initialize(Engine::Asset<PetConfiguration> petConfig) {
                          " is listed twice: only the first entry is used");
       continue;
     }
-    auto* original = pet.graphicsTemplate ? pet.graphicsTemplate->Get<PetGraphicsTemplate>() : nullptr;
-    if (!original) continue;
+    auto* model = pet.graphicsTemplate ? pet.graphicsTemplate->Get<PetGraphicsTemplate>() : nullptr;
+    if (!model) continue;
     auto& pool = Object().Add<PetGraphicsPool>();
-    pool.Initialize(*original, 1);
+    pool.Initialize(*model, /*capacity=*/1);
     petGraphicsPoolDictionary.Add(id, &pool);
   }
 }

@@ -32,7 +32,7 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell
   if (!model || !model->AnimationStateMachine() || !model->AnimationStateMachine()->GetMachine()) return;
   const Engine::Machine& machine = *model->AnimationStateMachine()->GetMachine();
   const std::string place = machine.Clips().Location(machine.Nodes()[0].line);
-  auto need = [&](std::string_view name, Kind kind, std::string_view kindName) {
+  const auto requireParameter = [&](std::string_view name, Kind kind, std::string_view kindName) {
     const int found = machine.FindParameter(name);
     if (found < 0 || machine.Parameters()[static_cast<std::size_t>(found)].kind != kind)
       tell(place + "missing parameter \"" + std::string(kindName) + ' ' + std::string(name) +
@@ -40,12 +40,12 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell
   };
   for (const auto parameter : Engine::NamesOf<Metagame::AnimationParameter>::Values()) {
     if (Extension::IsBool(parameter))
-      need(Extension::ToGCFreeString(parameter), Kind::Bool, "bool");
+      requireParameter(Extension::ToGCFreeString(parameter), Kind::Bool, "bool");
     else if (parameter != Metagame::AnimationParameter::none)
-      need(Extension::ToGCFreeString(parameter), Kind::Trigger, "trigger");
+      requireParameter(Extension::ToGCFreeString(parameter), Kind::Trigger, "trigger");
   }
-  need(shadowPoseTrigger, Kind::Trigger, "trigger");
-  need(kindParameter, Kind::Int, "int");
+  requireParameter(shadowPoseTrigger, Kind::Trigger, "trigger");
+  requireParameter(kindParameter, Kind::Int, "int");
   for (const std::string clip : {"cat_roll_enter", "cat_roll_exit", "cat_walk_fwd"})
     if (!machine.Clips().Find(clip)) tell(place + "missing clip \"" + clip + "\", which all pets need");
 }
@@ -133,12 +133,13 @@ void PetGraphicsTemplate::StopAnimating() {
     animator->SetEnabled(false);
 }
 
+/// Replaces all materials of the model. `materials` has one for each slot of each renderer, in this order.
 void PetGraphicsTemplate::SetMaterialInstances(const MaterialList& materials) {
   materialsToSet = materials;
-  std::size_t next = 0;
+  std::size_t nextMaterial = 0;
   for (const auto& renderer : renderers)
     for (int slot = 0; slot < renderer->SlotCount(); ++slot)
-      renderer->SetMaterial(materials.at(next++), slot);
+      renderer->SetMaterial(materials.at(nextMaterial++), slot);
   SetMaterialsForPetList(currentDisplayEnvironment == DisplayEnvironment::PetList ? currentCutoffs
                                                                                   : Cutoffs{});
 }

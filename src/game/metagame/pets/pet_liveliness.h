@@ -44,29 +44,29 @@ class PetLiveliness : public Engine::Behaviour {
     Aura,
     boneCount
   };
-  struct Posed {
+  struct PosedBone {
     Engine::Transform* transform = nullptr;
     Engine::Vec3 position{0}, angles{0}, scale{1};  // as set by the animation clip
   };
   /// A value that follows a target as if a spring pulled it.
   struct Follower {
     float value = 0, speed = 0;
-    /// Moves `value` towards `target`. Returns value - target, between -most and most.
-    float Lag(float target, float seconds, float most);
+    /// Moves `value` towards `target`. Returns value - target, between -maxLag and maxLag.
+    float Lag(float target, float seconds, float maxLag);
   };
 
-  void FollowThrough(float seconds);
+  void SwingLooseParts(float seconds);
   /// The eyes and the mouth have three bones each, for different moods. `first` is the first of the three.
   /// Shows and returns the bone that the animation has made largest, and hides the other two.
-  Bone ChooseOne(Bone first);
+  Bone ShowOnlyLargest(Bone first);
   /// Keeps the bone `held` upright and at the same size when the bone `arm` turns or grows.
   void KeepUpright(Bone held, Bone arm, float swing);
   void Blink(float seconds);
   void Turn(Bone bone, Engine::Vec3 degrees) {
-    posed[bone].transform->SetLocalAngles(posed[bone].angles + degrees);
+    bonePoses[bone].transform->SetLocalAngles(bonePoses[bone].angles + degrees);
   }
   void Raise(Bone bone, float by) {
-    posed[bone].transform->SetLocalPosition(posed[bone].position + Engine::Vec3(0, by, 0));
+    bonePoses[bone].transform->SetLocalPosition(bonePoses[bone].position + Engine::Vec3(0, by, 0));
   }
 
   Engine::Ref<Engine::Animator> animator;
@@ -76,10 +76,10 @@ class PetLiveliness : public Engine::Behaviour {
   Engine::Vec3 lightAt{0};  // the light's position in the rest pose
   float hover = 0;          // above the ground
 
-  std::array<Posed, boneCount> posed;
-  bool changed = false, chinUp = false;
+  std::array<PosedBone, boneCount> bonePoses;
+  bool areBonesChanged = false, chinUp = false;
   Follower height, roll, yaw, wag;
-  float time = 0, untilBlink = 0;
+  float time = 0, secondsUntilEndOfBlink = 0;
 };
 
 }  // namespace QIV

@@ -34,13 +34,14 @@ void PetParticleSetups::Initialize() {
 
 void PetParticleSetups::SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder) {
   using enum PetDisplayEnvironment;
+  // Hides all effects first, as an effect may be in several lists.
   for (auto* list : {&onIsland, &onUI, &inPetList, &inGame})
-    for (auto& setup : *list) setup.SetSorting(false);
+    for (auto& setup : *list) setup.SetSorting(/*shown=*/false);
   if (environment == Island || environment == InGame)
-    for (auto& setup : environment == Island ? onIsland : inGame) setup.SetSorting(true);
+    for (auto& setup : environment == Island ? onIsland : inGame) setup.SetSorting(/*shown=*/true);
   if (environment == GenericUI || environment == PetList)
     for (auto& setup : environment == GenericUI ? onUI : inPetList)
-      setup.SetSorting(true, sortingLayerId, sortingOrder);
+      setup.SetSorting(/*shown=*/true, sortingLayerId, sortingOrder);
 }
 
 }  // namespace QIV

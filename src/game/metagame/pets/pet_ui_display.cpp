@@ -36,13 +36,13 @@ void PetUIDisplay::Initialize(PetId pet, Vexo::UIContainer& parent, const Option
   parent.OnClosed.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosed>(this));
 
   const Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
-  const bool picture = options.forceNonePetImage || !pools || !pools->HasPetTemplate(pet);
+  const bool showsImage = options.forceNonePetImage || !pools || !pools->HasPetTemplate(pet);
   if (fallbackImage) {
-    if (picture && pools) fallbackImage->SetOverride(pools->GetDefaultPetImage());
-    fallbackImage->SetEnabled(picture);
+    if (showsImage && pools) fallbackImage->SetOverride(pools->GetDefaultPetImage());
+    fallbackImage->SetEnabled(showsImage);
   }
-  if (!picture) delayFor3DPets.Start();
-  currentState = picture ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
+  if (!showsImage) delayFor3DPets.Start();
+  currentState = showsImage ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
 }
 
 void PetUIDisplay::Clear() {
@@ -61,6 +61,7 @@ void PetUIDisplay::ToggleShadowing(PetShadowing shadowing) {
   if (petTemplateInstance) petTemplateInstance->ToggleShadowing(shadowing);
 }
 
+/// Shows, grows, shrinks or animates the model, depending on `currentState`.
 void PetUIDisplay::LateUpdate() {
   if (currentState == State::ScalingPetUpDelayed && delayFor3DPets.Ended()) SpawnModel();
   if (!petTemplateInstance) {
@@ -88,6 +89,8 @@ void PetUIDisplay::Disabled() {
   currentState = leaving ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
 }
 
+/// Takes the pet's model from its pool, and begins its first animation while the model grows to its full
+/// size.
 void PetUIDisplay::SpawnModel() {
   using Metagame::GenericAnimationParameter;
   currentState = State::ScalingPetUp;
@@ -100,11 +103,11 @@ void PetUIDisplay::SpawnModel() {
   upscaleDurationFor3DPets.Start();
 
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
-  const auto first = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
+  const auto firstAnimation = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
   petIsOnItsBack = false;
-  idleTimer.SetSkipNextExecution(first != GenericAnimationParameter::Idle);
-  if (first != GenericAnimationParameter::Idle) {
-    Metagame::AnimationParameterExtension::TriggerAnimation(first, animator, petIsOnItsBack);
+  idleTimer.SetSkipNextExecution(firstAnimation != GenericAnimationParameter::Idle);
+  if (firstAnimation != GenericAnimationParameter::Idle) {
+    Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
   } else {
     petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
     delayToFirstAnimationChange.SetDurationLength(
@@ -131,6 +134,7 @@ void PetUIDisplay::ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& c
   if (duration.Ended()) currentState = State::IdlyDisplaying;
 }
 
+/// Begins a random idle motion when the last one has ended.
 void PetUIDisplay::ChangeIdleAnimation() {
   if (!animationsToPlay.ElementsAvailable()) return;
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
@@ -140,6 +144,8 @@ void PetUIDisplay::ChangeIdleAnimation() {
     Metagame::AnimationParameterExtension::TriggerRandomAnimation(animationsToPlay, animator, petIsOnItsBack);
 }
 
+/// The model isn't a child of the screen. So this places it where `petBasePosition` is on the screen, at the
+/// right size, and a little closer to the camera.
 void PetUIDisplay::AdjustPetPositionAndRotation() {
   const Engine::Camera* camera = ServiceLocator::GetMainCamera();
   if (!camera) return;
@@ -149,9 +155,9 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   const float size =
       sizeFactor * petTemplateInstance->UIScalingFactor() *
       petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
-  const float onCanvas = height * base.Scale().y / modelHeight;
+  const float canvasScale = height * base.Scale().y / modelHeight;
   // Moves a large pet closer to the camera. Otherwise, its back would be hidden by the panel behind it.
-  const float depth = onScreen.z - std::max(zDistanceToCanvas, size * onCanvas * modelDepth);
+  const float depth = onScreen.z - std::max(zDistanceToCanvas, size * canvasScale * modelDepth);
   Engine::Transform& holder = petTemplateHolder->GetTransform();
   holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));
   const float tilt = camera->WorldToViewport(base.Position()).y * rotationFixDegrees;
@@ -160,10 +166,12 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   model.SetRotation(base.Rotation());
   holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
 
-  const float nearer = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
-  model.SetLocalScale(growth * size * (height > 0 ? onCanvas * nearer : 1));
+  // With perspective, a closer pet would look larger.
+  const float perspectiveScale = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
+  model.SetLocalScale(growth * size * (height > 0 ? canvasScale * perspectiveScale : 1));
 }
 
+/// Prepares the model for the screen's layer. In the pet shop's list, also cuts it off at the list's ends.
 void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camera) {
   using Environment = PetGraphicsTemplate::DisplayEnvironment;
   if (!parentContainer) return;

@@ -21,7 +21,8 @@ using Backend::UserService;
 ENGINE_REGISTER(AskForLivesFBImage, AskForLivesUI);
 
 namespace {
-bool LivesWait() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
+/// Whether friends have sent lives that the player hasn't accepted yet.
+bool HasLivesFromFriends() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
 /// Shows the offline notice if there is no network. Facebook doesn't need the login to the backend.
 bool CheckNetwork() {
@@ -50,36 +51,39 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
   openedFromTaxonomy = source;
   DataCortexTrackingService::Instance().SendAskForLivesEvent(source);
   if (!std::exchange(initialized, true)) {
-    CreateImages();
+    CreateSenderImages();
     LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }
-  if (PurchaseFlow::CheckOnline()) ShowWhatHelps(autoAskForLives);
+  if (PurchaseFlow::CheckOnline()) ShowViewOrAskFriends(autoAskForLives);
 }
 
-void AskForLivesUI::ShowWhatHelps(bool autoAskForLives) {
-  const bool connected = FacebookService::Instance().IsLoggedIn();
+/// Opens the dialog with one of its three views: the lives are full, friends have sent some, or friends can
+/// be asked. With `autoAskForLives`, asks friends at once instead of showing the third view.
+void AskForLivesUI::ShowViewOrAskFriends(bool autoAskForLives) {
+  const bool isConnectedToFacebook = FacebookService::Instance().IsLoggedIn();
   if (LivesService::Instance().IsAtMaxLives()) {
     ShowView(*fullLivesHolder);
-  } else if (LivesWait()) {
+  } else if (HasLivesFromFriends()) {
     ShowSenders();
     ShowView(*acceptLivesHolder);
   } else if (!autoAskForLives) {
-    askFriendsButton->SetActive(connected);
-    askFriendsFBConnectHolder->SetActive(!connected);
+    askFriendsButton->SetActive(isConnectedToFacebook);
+    askFriendsFBConnectHolder->SetActive(!isConnectedToFacebook);
     ShowView(*askFriendsHolder);
-  } else if (connected) {
+  } else if (isConnectedToFacebook) {
     AskFriends();
   } else {
     ConnectToFacebook();
   }
 }
 
-void AskForLivesUI::CreateImages() {
+void AskForLivesUI::CreateSenderImages() {
   for (int i = 0; i < fbImageAmount; ++i)
     fbImages.push_back(Engine::Instantiate(fbImageTemplate->Object(), {.parent = fbImageContainer.Get()})
                            .Get<AskForLivesFBImage>());
 }
 
+/// Shows the pictures of the friends who have sent lives, as far as there is room.
 void AskForLivesUI::ShowSenders() {
   using Payload = SendLivesMessagePayloadVO;
   const auto messages = MessageService::Instance().GetMessages(MessageType::SendLives);
@@ -116,18 +120,20 @@ void AskForLivesUI::DrawLives() {
 
 void AskForLivesUI::ShowLivesAmount(int lives) { livesAmount->Set(std::to_string(lives)); }
 
+/// Lets the player choose friends on Facebook, who are then asked for lives.
 void AskForLivesUI::AskFriends() {
-  if (!CheckNetwork() || LivesService::Instance().IsAtMaxLives() || LivesWait()) return;
+  // Since the dialog opened, the lives may have become full, or friends may have sent some.
+  if (!CheckNetwork() || LivesService::Instance().IsAtMaxLives() || HasLivesFromFriends()) return;
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "share_button");
   const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
-  const auto asked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
+  const auto onFriendsAsked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
     if (!self) return;
     self->Finish(/*livesGranted=*/false);
     namespace Terms = Loc::ScriptLocalization::OutOfLives;
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Terms::FacebookAskedFriendsHeadline(),
                                                                      Terms::FacebookAskedFriendsMessage());
   };
-  const auto failed = [](const std::string&) {
+  const auto onError = [](const std::string&) {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Error::Text(), Loc::ScriptLocalization::Facebook::Error());
   };
@@ -135,27 +141,29 @@ void AskForLivesUI::AskFriends() {
       {.message = text,
        .title = text,
        .data = FacebookService::AppRequestData(LivesService::FB_APP_REQUEST_TYPE)},
-      {.onDone = asked, .onError = failed});
+      {.onDone = onFriendsAsked, .onError = onError});
 }
 
 void AskForLivesUI::ConnectToFacebook() {
   constexpr float secondsToConnect = 60;
   if (!CheckNetwork() || FacebookService::Instance().IsLoggedIn()) return;
   if (InitializedOrOpen()) Close();
-  UserService::Instance().LoginToFacebook({}, {}, Vexo::LoadingScreen::Wait(secondsToConnect));
+  UserService::Instance().LoginToFacebook(/*onDone=*/{}, /*afterLinking=*/{},
+                                          Vexo::LoadingScreen::Wait(secondsToConnect));
 }
 
 void AskForLivesUI::AcceptLives() {
   if (!PurchaseFlow::CheckOnline()) return;
   // By now the lives may be full, or another device may have accepted the friends' lives.
-  if (LivesService::Instance().IsAtMaxLives() || !LivesWait())
-    return ShowWhatHelps(/*autoAskForLives=*/false);
+  if (LivesService::Instance().IsAtMaxLives() || !HasLivesFromFriends())
+    return ShowViewOrAskFriends(/*autoAskForLives=*/false);
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "accept_button");
   LivesService::Instance().AcceptAndSendLivesBack([self = Engine::Ref<AskForLivesUI>(this)] {
     if (self) self->Finish(/*livesGranted=*/true);
   });
 }
 
+/// Closes the dialog, and tells the caller of Show whether the player has got lives.
 void AskForLivesUI::Finish(bool livesGranted) {
   CloseWithPopupsAbove(this);
   if (const Callback callback = std::exchange(onDoneCallback, {})) callback(livesGranted);

@@ -38,9 +38,9 @@ class AskForLivesUI : public UI::UIContainer {
   void Update() override;
 
  private:
-  void CreateImages();
+  void CreateSenderImages();
   void ShowSenders();
-  void ShowWhatHelps(bool autoAskForLives);
+  void ShowViewOrAskFriends(bool autoAskForLives);
   void ShowView(Engine::SceneObject& view);
   void DrawLives();
   void ShowLivesAmount(int lives);

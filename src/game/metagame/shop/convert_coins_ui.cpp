@@ -23,6 +23,7 @@ using Backend::UserService;
 ENGINE_REGISTER(ConvertCoinsUI);
 
 namespace {
+/// False until the player has bought the second pet of the tutorial.
 bool MayDeclineConversion() {
   constexpr std::string_view secondTutorialPet = "Pet51";
   return InventoryService::Instance().ContainsItem(secondTutorialPet);
@@ -44,7 +45,7 @@ void ConvertCoinsUI::Created() {
 
 /// Another device may earn or spend coins or gems while the dialog is open.
 void ConvertCoinsUI::BalanceChanged(int) {
-  if (InitializedOrOpen() && UserService::Instance().Coins.Value() < coinPrice) ShowCost();
+  if (InitializedOrOpen() && UserService::Instance().Coins.Value() < coinPrice) UpdateCost();
 }
 
 int ConvertCoinsUI::CalculateGemCosts(int missing) {
@@ -56,24 +57,25 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
   EndClosing();
   gameService = &game;
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
-  ShowCost();
+  UpdateCost();
   onDone = std::move(done);
-  ++showings;
-  if (gemCost < 1) {
+  ++timesShown;
+  if (gemCost < 1) {  // the price in gems is unknown, so the player can only go to the shop
     namespace PetList = Loc::ScriptLocalization::PetList;
-    const auto toShop = [game = gameService](ConfirmUI& dialog) {
+    const auto openShop = [game = gameService](ConfirmUI& dialog) {
       dialog.Close();
       game->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*game);
     };
     return game.UI()->GetUIContainer<ConfirmUI>().Show(
         PetList::NotEnoughCoinsHeader(), PetList::NotEnoughCoinsInfo(), PetList::NotEnoughCoinsButton(),
-        toShop, {}, /*confirmOnly=*/false);
+        openShop, /*cancel=*/{}, /*confirmOnly=*/false);
   }
   ShowCloseButtons(MayDeclineConversion());
   Show();
 }
 
-void ConvertCoinsUI::ShowCost() {
+/// Shows how many coins are missing, and how many gems replace them.
+void ConvertCoinsUI::UpdateCost() {
   const UserService& user = UserService::Instance();
   missingCoins = coinPrice - user.Coins.Value();
   gemCost = CalculateGemCosts(missingCoins);
@@ -91,13 +93,14 @@ void ConvertCoinsUI::ShowCloseButtons(bool visible) {
   mayDecline = visible;
 }
 
+/// Pays gems for the missing coins. Opens the gem shop if the player has too few gems.
 void ConvertCoinsUI::Confirm() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
-  if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(true);
+  if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(/*visible=*/true);
   const UserService& user = UserService::Instance();
   // The player may have earned the missing coins on another device.
-  if (user.Coins.Value() >= coinPrice) return Converted(showings);
+  if (user.Coins.Value() >= coinPrice) return FinishConversion(timesShown);
   if (user.Gems.Value() < gemCost) return OpenDiamondShop();
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;
@@ -105,8 +108,8 @@ void ConvertCoinsUI::Confirm() {
   const auto action =
       std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
   action->RegisterOnDoneCallback(
-      purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), showing = showings] {
-        if (self) self->Converted(showing);
+      purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), timesShownBefore = timesShown] {
+        if (self) self->FinishConversion(timesShownBefore);
       }));
   const auto refused = purchase->WhenRefused([] {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
@@ -118,10 +121,12 @@ void ConvertCoinsUI::Confirm() {
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// If the player left before the answer came, the coins stay converted, but `onDone` doesn't run.
-void ConvertCoinsUI::Converted(int showing) {
+/// Closes the dialog and calls `onDone`. If the player closed the dialog before the backend has answered, the
+/// coins stay converted, but `onDone` isn't called. `timesShownBefore` is the value of `timesShown` at the
+/// tap.
+void ConvertCoinsUI::FinishConversion(int timesShownBefore) {
   InventoryService::Instance().CacheToDiskDeferred();
-  if (showing != showings || !InitializedOrOpen()) return;
+  if (timesShownBefore != timesShown || !InitializedOrOpen()) return;
   const auto done = std::exchange(onDone, {});
   CloseWithPopupsAbove(this);
   if (done) done();

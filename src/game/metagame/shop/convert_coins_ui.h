@@ -33,16 +33,16 @@ class ConvertCoinsUI : public UI::UIContainer {
 
  private:
   void BalanceChanged(int);
-  void ShowCost();
+  void UpdateCost();
   void ShowCloseButtons(bool visible);
-  void Converted(int showing);
+  void FinishConversion(int timesShownBefore);
 
   Engine::Ref<Engine::Text> coinText, gemText, coinAmount, diamondAmount;
 
   Engine::Ref<IGameService> gameService;
   int coinPrice = 0, missingCoins = 0, gemCost = 0;
   std::function<void()> onDone;
-  int showings = 0;
+  int timesShown = 0;
   bool mayDecline = true;
 };
 

@@ -34,24 +34,27 @@ void DiamondShopItem::Show(DiamondShopItemVO record) {
   UpdatePrice();
 }
 
+/// Shows what the player gets: gems or coins, and the items of a collection event that come with them.
 void DiamondShopItem::UpdateContents() {
-  const bool gems = shopItemVO.gemAmount > 0;
-  amountText->Set(QIV::UI::Grouped(gems ? shopItemVO.gemAmount : shopItemVO.coinAmount));
-  coinCurrencyImage->SetActive(!gems);
-  gemsCurrencyImage->SetActive(gems);
+  const bool givesGems = shopItemVO.gemAmount > 0;
+  amountText->Set(QIV::UI::Grouped(givesGems ? shopItemVO.gemAmount : shopItemVO.coinAmount));
+  coinCurrencyImage->SetActive(!givesGems);
+  gemsCurrencyImage->SetActive(givesGems);
   coinBackground->SetActive(shopItemVO.coinAmount > 0);
-  gemsBackground->SetActive(gems);
-  const auto showTier = [tier = static_cast<std::size_t>(shopItemVO.tier)](const Objects& images, bool any) {
+  gemsBackground->SetActive(givesGems);
+  // Larger offers have a picture with more coins or gems.
+  const auto showImageOfTier = [tier = static_cast<std::size_t>(shopItemVO.tier)](const Objects& images,
+                                                                                  bool visible) {
     for (std::size_t i = 0; i < images.size(); ++i)
-      images[i]->SetActive(any && i == std::min(tier, images.size() - 1));
+      images[i]->SetActive(visible && i == std::min(tier, images.size() - 1));
   };
-  showTier(coinImages, !gems);
-  showTier(gemImages, gems);
+  showImageOfTier(coinImages, !givesGems);
+  showImageOfTier(gemImages, givesGems);
 
   const auto& event = CollectionEventService::Instance();
-  const bool collectibles = shopItemVO.collectibleItemAmount > 0 && event.IsAllowedToPlay();
-  collectibleItem->Object().SetActive(collectibles);
-  if (!collectibles) return;
+  const bool hasCollectibles = shopItemVO.collectibleItemAmount > 0 && event.IsAllowedToPlay();
+  collectibleItem->Object().SetActive(hasCollectibles);
+  if (!hasCollectibles) return;
   collectibleItemAmountText->Set(GrantedAmountText(static_cast<int>(shopItemVO.collectibleItemAmount)));
   Engine::Asset<CollectionEventThemeConfig> theme;
   if (!event.TryGetActiveEventThemeConfig(theme)) return;
@@ -73,21 +76,22 @@ void DiamondShopItem::UpdateBanner() {
   discountText->Set(FormatTerm(Loc::ScriptLocalization::SpecialOffers::Sticket(), shopItemVO.discount));
 }
 
+/// Shows the price in gems or money, or a countdown until the free gems are available again.
 void DiamondShopItem::UpdatePrice() {
-  const bool waiting = shopItemVO.countdown.count() > 0;
-  const bool forGems = shopItemVO.priceCurrency == gemsCode, free = IsFree(shopItemVO);
-  priceCurrencyGem->SetActive(forGems && !waiting);
-  priceTextWithCurrency->Object().SetActive(forGems && !waiting);
+  const bool isWaiting = shopItemVO.countdown.count() > 0;
+  const bool costsGems = shopItemVO.priceCurrency == gemsCode, isFree = IsFree(shopItemVO);
+  priceCurrencyGem->SetActive(costsGems && !isWaiting);
+  priceTextWithCurrency->Object().SetActive(costsGems && !isWaiting);
   priceTextWithCurrency->Set(QIV::UI::Grouped(shopItemVO.priceAmount));
-  priceTextNoCurrency->Object().SetActive(!forGems && !waiting);
+  priceTextNoCurrency->Object().SetActive(!costsGems && !isWaiting);
   priceTextNoCurrency->Set(
-      free ? Loc::ScriptLocalization::Misc::Free()
-           : Backend::InAppPurchaseService::Instance().GetCurrencyString(shopItemVO.itemId).value_or("…"));
-  availableBadge->SetActive(free && !waiting);
-  countdownText->Object().SetActive(waiting);
-  buttonDisabledImage->SetActive(waiting);
-  button->SetInteractable(!waiting);
-  if (waiting) DrawCountdown();
+      isFree ? Loc::ScriptLocalization::Misc::Free()
+             : Backend::InAppPurchaseService::Instance().GetCurrencyString(shopItemVO.itemId).value_or("…"));
+  availableBadge->SetActive(isFree && !isWaiting);
+  countdownText->Object().SetActive(isWaiting);
+  buttonDisabledImage->SetActive(isWaiting);
+  button->SetInteractable(!isWaiting);
+  if (isWaiting) DrawCountdown();
 }
 
 void DiamondShopItem::DrawCountdown() {

@@ -28,19 +28,21 @@ const ItemVO* PromotedItem(const ItemVO& item) {
   return nullptr;
 }
 
+/// Describes how the shop offers an item of the catalog. If a promotion sells something else instead,
+/// describes that.
 DiamondShopItemVO OfferFor(const ItemVO& regular) {
   const ItemVO* promoted = PromotedItem(regular);
   const ItemVO& item = promoted ? *promoted : regular;
-  const bool forGems = item.ItemClass != InAppPurchaseService::InAppPurchaseItemClass &&
-                       Vexo::FindValue(item.VirtualCurrencyPrices, gemsCode);
+  const bool costsGems = item.ItemClass != InAppPurchaseService::InAppPurchaseItemClass &&
+                         Vexo::FindValue(item.VirtualCurrencyPrices, gemsCode);
   DiamondShopItemVO offer{.gemAmount = AmountOf(item.BundledVirtualCurrencies, gemsCode),
                           .coinAmount = AmountOf(item.BundledVirtualCurrencies, "CO"),
                           .bannerId = CatalogService::Instance().GetItemData(regular.ItemId).banner,
                           .itemId = item.ItemId,
-                          .priceCurrency = std::string(forGems ? gemsCode : realMoneyCode),
+                          .priceCurrency = std::string(costsGems ? gemsCode : realMoneyCode),
                           .collectibleItemAmount = AmountOf(item.BundledVirtualCurrencies, "CI"),
                           .isSpecialOffer = promoted != nullptr};
-  if (forGems || item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass)
+  if (costsGems || item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass)
     offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
   if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // daily gems are free
     Engine::Log::Warning("VirtualCurrencyPrices is null for item with id: " + item.ItemId);

@@ -37,7 +37,7 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
 }
 
 /// Whether the shop is still open. If it isn't, a late answer must not open a popup.
-bool IsAwaited(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
+bool IsStillOpen(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
 void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
 }  // namespace
@@ -75,13 +75,13 @@ void DiamondShopUI::Show(IGameService&, std::function<void()> onStorePurchase) {
 }
 
 void DiamondShopUI::OpenShop() {
-  if (shopItemButtonsGems.empty()) CreateItems();
+  if (shopItemButtonsGems.empty()) CreateItemButtons();
   Show();
   Setup();
   TriggerTutorials();
 }
 
-void DiamondShopUI::CreateItems() {
+void DiamondShopUI::CreateItemButtons() {
   const auto create = [this](Items& items, int count, Engine::SceneObject* root) {
     for (int i = 0; i < count; ++i) {
       auto* item = Engine::Instantiate(itemButtonTemplate->Object(), {.parent = root}).Get<DiamondShopItem>();
@@ -96,22 +96,25 @@ void DiamondShopUI::CreateItems() {
   shopItemButtonsGems[1]->UiArrowCollectibles().SetID(ArrowID::DiamondShopCollectible);
 }
 
+/// Shows the current offers on the buttons for coins and for gems, and hides the buttons that are left over.
 void DiamondShopUI::Setup() {
   std::size_t coinIndex = 0, gemIndex = 0;
-  const auto place = [](DiamondShopItemVO offer, const Items& items, std::size_t& index) {
+  const auto showOnNextButton = [](DiamondShopItemVO offer, const Items& items, std::size_t& index) {
     offer.tier = static_cast<int>(index);
     items[index++]->Show(std::move(offer));
   };
   for (const DiamondShopItemVO& offer : GetDiamondShopOffers()) {
     if (offer.coinAmount > 0 && coinIndex < shopItemButtonsCoins.size())
-      place(offer, shopItemButtonsCoins, coinIndex);
+      showOnNextButton(offer, shopItemButtonsCoins, coinIndex);
     else if (offer.gemAmount > 0 && gemIndex < shopItemButtonsGems.size())
-      place(offer, shopItemButtonsGems, gemIndex);
+      showOnNextButton(offer, shopItemButtonsGems, gemIndex);
   }
   while (coinIndex < shopItemButtonsCoins.size()) shopItemButtonsCoins[coinIndex++]->Hide();
   while (gemIndex < shopItemButtonsGems.size()) shopItemButtonsGems[gemIndex++]->Hide();
 }
 
+/// Starts the next step of the tutorial about the daily free gems, and of the one about event items, if they
+/// are due.
 void DiamondShopUI::TriggerTutorials() {
   for (const FTUEStep step :
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
@@ -132,11 +135,12 @@ void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
     BuyWithGems(offer);
 }
 
+/// Closes the shop, and starts the purchase in the device's store.
 void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   Engine::Log::Info("Start IAP process");
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   if (store.IsAllowedToMakePurchase()) {
-    afterStartedPurchase = afterStorePurchase;
+    afterPurchaseInProgress = afterStorePurchase;  // kept separately, as Close() clears afterStorePurchase
     store.OnPurchaseSuccessful.RegisterListener(Listen<&DiamondShopUI::OnStorePurchaseSuccessful>(this));
   }
   OnPurchaseStarted.CallListeners();
@@ -148,9 +152,10 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
 /// to DiamondShopUI::Show.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
-      std::exchange(afterStartedPurchase, {}));
+      std::exchange(afterPurchaseInProgress, {}));
 }
 
+/// Buys coins for gems, and then shows whether this has worked.
 void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   UserService& user = UserService::Instance();
   if (!user.HasEnoughCurrency(ItemType::Diamonds, offer.priceAmount))
@@ -163,32 +168,34 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   if (!purchase) return;
   const Engine::Ref<DiamondShopUI> self(this);
   const auto purchased = [self, coins = offer.coinAmount] {
-    if (!IsAwaited(self)) return;
+    if (!IsStillOpen(self)) return;
     CloseWithPopupsAbove(self.Get());
     ShowPurchaseStatus(ItemType::Coins, /*success=*/true, {}, coins);
   };
   const auto failed = [self] {
-    if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Coins, /*success=*/false);
+    if (IsStillOpen(self)) ShowPurchaseStatus(ItemType::Coins, /*success=*/false);
   };
   user.PurchaseItem(*item, purchase->WhenAnswered(purchased), purchase->WhenAnswered(failed));
 }
 
+/// Asks the backend for the free gems of the day, and shows them in the reward popup.
 void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   Engine::Log::Info("Grant daily free diamonds");
   if (!PurchaseFlow::CheckOnline()) return;
   const auto purchase = PendingPurchase::Begin(itemId, {.spinnerSeconds = dailyGemsTimeout});
   if (!purchase) return;
-  const auto* listed = CatalogService::Instance().GetItemRewards(itemId);
+  const auto* catalogRewards = CatalogService::Instance().GetItemRewards(itemId);
   const Engine::Ref<DiamondShopUI> self(this);
   const auto failed = [self] {
-    if (IsAwaited(self)) ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial);
+    if (IsStillOpen(self)) ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial);
   };
   const auto action = std::make_shared<PlayFabGrantDailyFreeDiamondsAction>();
-  const auto answered = [failed, self, rewards = listed ? *listed : std::vector<Reward>()](bool granted) {
+  const auto answered = [failed, self,
+                         rewards = catalogRewards ? *catalogRewards : std::vector<Reward>()](bool granted) {
     if (self) self->Setup();
     if (!granted) return failed();
     UserService::Instance().SaveUserData();
-    if (!IsAwaited(self)) return;
+    if (!IsStillOpen(self)) return;
     ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(
         rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
   };

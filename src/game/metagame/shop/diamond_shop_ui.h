@@ -27,7 +27,7 @@ class DiamondShopUI : public QIV::UI::UIContainer {
   using Items = std::vector<Engine::Ref<DiamondShopItem>>;
   void ApplicationPaused(bool paused);
   void OpenShop();
-  void CreateItems();
+  void CreateItemButtons();
   void Setup();
   void TriggerTutorials();
   void OnItemClicked(DiamondShopItem& item);
@@ -43,7 +43,7 @@ class DiamondShopUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> coinsText, gemsText;
 
   Items shopItemButtonsCoins, shopItemButtonsGems;
-  std::function<void()> afterStorePurchase, afterStartedPurchase;
+  std::function<void()> afterStorePurchase, afterPurchaseInProgress;
 };
 
 }  // namespace QIV::Metagame::UI

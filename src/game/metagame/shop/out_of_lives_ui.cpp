@@ -33,6 +33,7 @@ bool IsLivesAdAvailable() {
   return ads && ads->IsAdAvailable(AdId::OutOfLives);
 }
 
+/// Grants the reward for a watched ad, and reports it to analytics. "en" stands for lives.
 void GrantLivesForAd(const AdConfigEntryVO& entry) {
   if (entry.rewardItemType != ItemType::Lives) {
     Platform::ReportCrash("Ad reward not supported",
@@ -55,6 +56,7 @@ void CancelAdNotification() {
     notifications->CancelAndClearLocalNotifications();
 }
 
+/// Later notifies the player that another ad can be watched for lives, unless a level starts before that.
 void ScheduleAdNotification(const AdConfigEntryVO& entry) {
   auto* notifications = ServiceLocator::GetNotificationService();
   if (!notifications || entry.notifyAfterSeconds < 1) return;
@@ -66,6 +68,7 @@ void ScheduleAdNotification(const AdConfigEntryVO& entry) {
       Listen<&CancelAdNotification>());
 }
 
+/// Reports to analytics that the player has paid gems ("hc") for lives ("en").
 void TrackRefill(const PurchaseFlow::ItemVO& refill, std::string_view viewName) {
   auto& tracker = DataCortexTrackingService::Instance();
   tracker.SendOutOfLivesEvent(viewName, "buy");
@@ -99,7 +102,7 @@ void OutOfLivesUI::Show(Callback onDone) {
   onDoneCallback = std::move(onDone);
   isAdAvailable = IsLivesAdAvailable();
   outOfLivesUserAction = OutOfLivesUserActionEnum::None;
-  ShowWayOut(isAdAvailable);
+  ShowAdOrFriendsButton(isAdAvailable);
   LabelAskFriendsButton();
   if (const auto* refill = PurchaseFlow::RefillLivesItem())
     refillPrice->Set(QIV::UI::Grouped(PurchaseFlow::GetItemPriceAndCurrency(*refill).price));
@@ -107,7 +110,8 @@ void OutOfLivesUI::Show(Callback onDone) {
   Show();
 }
 
-void OutOfLivesUI::ShowWayOut(bool withAd) {
+/// Offers to watch an ad for lives, or else to ask friends for some.
+void OutOfLivesUI::ShowAdOrFriendsButton(bool withAd) {
   namespace OutOfLives = Loc::ScriptLocalization::OutOfLives;
   watchAdButton->SetActive(withAd);
   askFriendsButton->SetActive(!withAd);
@@ -147,7 +151,7 @@ void OutOfLivesUI::CloseOnceThereAreLives() {
 void OutOfLivesUI::WatchAd() {
   if (adIsPlaying) return;
   PlayButtonSound();
-  if (!IsLivesAdAvailable()) return ShowWayOut(/*withAd=*/false);
+  if (!IsLivesAdAvailable()) return ShowAdOrFriendsButton(/*withAd=*/false);
   outOfLivesUserAction = OutOfLivesUserActionEnum::WatchedAd;
   adIsPlaying = true;
   adWasFinished = false;
@@ -180,7 +184,7 @@ void OutOfLivesUI::OnAdFailed() {
   if (adWasFinished)
     Finish(OutOfLivesUserActionEnum::WatchedAd);
   else
-    ShowWayOut(/*withAd=*/false);
+    ShowAdOrFriendsButton(/*withAd=*/false);
 }
 
 void OutOfLivesUI::StopListeningToAds() {
@@ -193,6 +197,7 @@ void OutOfLivesUI::StopListeningToAds() {
 
 // ---- gems and friends
 
+/// After the purchase, shows full lives at once. The backend has already refilled them.
 void OutOfLivesUI::BuyLives() {
   PlayButtonSound();
   PurchaseFlow::OutOfLivesPurchase(
@@ -206,13 +211,13 @@ void OutOfLivesUI::BuyLives() {
 
 void OutOfLivesUI::AskForLives() {
   PlayButtonSound();
-  const auto asked = [self = Engine::Ref<OutOfLivesUI>(this)](bool livesGranted) {
+  const auto onDone = [self = Engine::Ref<OutOfLivesUI>(this)](bool livesGranted) {
     if (self)
       self->Finish(livesGranted ? OutOfLivesUserActionEnum::LivesAccepded
                                 : OutOfLivesUserActionEnum::AskedFriends);
   };
   ServiceLocator::GetUIService()->GetUIContainer<AskForLivesUI>().Show(
-      *ServiceLocator::GetGameService(), asked, "out_of_Lives_screen", /*autoAskForLives=*/true);
+      *ServiceLocator::GetGameService(), onDone, "out_of_Lives_screen", /*autoAskForLives=*/true);
 }
 
 /// Does nothing if the player has closed the screen meanwhile, so that no level starts unexpectedly.

@@ -32,7 +32,7 @@ class OutOfLivesUI : public UI::UIContainer {
 
  private:
   using AdId = QIV::AdId;
-  void ShowWayOut(bool withAd);
+  void ShowAdOrFriendsButton(bool withAd);
   void LabelAskFriendsButton();
   void CloseOnceThereAreLives();
   void OnAdFailed();

@@ -37,11 +37,11 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   if (options.dialog)
     options.dialog->OnClose.RegisterListener(Engine::Listen<&PendingPurchase::DialogCloses>(purchase.get()));
   pending.push_back(purchase);
-  purchase->wait = LoadingScreen::Wait(options.spinnerSeconds);
+  purchase->spinner = LoadingScreen::Wait(options.spinnerSeconds);
   return purchase;
 }
 
-bool PendingPurchase::IsAwaited() const { return dialog || LoadingScreen::IsWaiting(wait); }
+bool PendingPurchase::IsAwaited() const { return dialog || LoadingScreen::IsWaiting(spinner); }
 
 void PendingPurchase::CloseDialog() { CloseWithPopupsAbove(dialog.Get()); }
 

@@ -26,12 +26,12 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId) { return Begin(itemId, Options{}); }
   static std::shared_ptr<PendingPurchase> Begin(std::string_view itemId, Options options);
 
-  /// A callback for the answer: it hides the spinner, and then calls `act`.
+  /// A callback for the answer: it hides the spinner, and then calls `onAnswer`.
   template <class Act>
-  auto WhenAnswered(Act act) {
-    return [purchase = shared_from_this(), act = std::move(act)](const auto&... answer) {
-      purchase->wait = {};
-      Call(act, answer...);
+  auto WhenAnswered(Act onAnswer) {
+    return [purchase = shared_from_this(), onAnswer = std::move(onAnswer)](const auto&... answer) {
+      purchase->spinner = {};
+      Call(onAnswer, answer...);
     };
   }
   /// A callback for a refused purchase. It hides the spinner, and calls `notice` only if the player is still
@@ -40,7 +40,7 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   auto WhenRefused(Notice notice = ShowFailure) {
     return [purchase = shared_from_this(), notice = std::move(notice)](const auto&... error) {
       const bool isAwaited = purchase->IsAwaited();
-      purchase->wait = {};
+      purchase->spinner = {};
       if (isAwaited) Call(notice, error...);
     };
   }
@@ -54,18 +54,18 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
  private:
   /// Whether the player still waits for the answer: the spinner is shown, the dialog is open, or both.
   bool IsAwaited() const;
-  /// Calls `act` with the answer, or without it if `act` takes none.
+  /// Calls `onAnswer` with the answer, or without it if `onAnswer` takes none.
   template <class Act, class... Answer>
-  static void Call(const Act& act, const Answer&... answer) {
+  static void Call(const Act& onAnswer, const Answer&... answer) {
     if constexpr (std::is_invocable_v<const Act&, const Answer&...>)
-      act(answer...);
+      onAnswer(answer...);
     else
-      act();
+      onAnswer();
   }
   void DialogCloses(Vexo::UIContainer*) { dialog = nullptr; }
 
   std::string itemId;
-  Vexo::SpinnerToken wait;
+  Vexo::SpinnerToken spinner;
   Engine::Ref<Vexo::UIContainer> dialog;
 };
 

@@ -94,11 +94,13 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
 void PurchaseConfirmUI::ShowOffer(Offer shown, bool isDesperateBuy) {
   EndClosing();
   offer = std::move(shown);
-  SetForm(isDesperateBuy);
+  SetUpControls(isDesperateBuy);
   BaseShow();
 }
 
-void PurchaseConfirmUI::SetForm(bool isDesperateBuy) {
+/// A "desperate buy" offers more bubbles to a player who is about to lose a level. It has controls of its
+/// own, whose names end in DB.
+void PurchaseConfirmUI::SetUpControls(bool isDesperateBuy) {
   desperateBuy = isDesperateBuy;
   for (const auto& layer : tutorialCharacter) layer->SetActive(desperateBuy);
   confirmButton->SetActive(!desperateBuy);
@@ -108,8 +110,9 @@ void PurchaseConfirmUI::SetForm(bool isDesperateBuy) {
   description->SetLineSpacing(desperateBuy ? descriptionSpacingOptionLine : 1);
 }
 
+/// Fills the screen's texts and pictures from `offer`, and opens it.
 void PurchaseConfirmUI::BaseShow() {
-  ++showing;
+  ++timesShown;
   IGameService& game = *ServiceLocator::GetGameService();
   game.Input()->UnPauseUI();
   game.Input()->Pause(this, {.gestures = true});
@@ -135,7 +138,7 @@ int PurchaseConfirmUI::SecondsLeft() const {
 
 void PurchaseConfirmUI::SetTimer(float seconds) {
   EndClosing();
-  timerDuration.Reset(false);
+  timerDuration.Reset(/*restartDirectly=*/false);
   timerDuration.SetDurationLength(seconds);
   oldDisplayedTimerNumber = SecondsLeft();
   timer->Set(std::to_string(oldDisplayedTimerNumber));
@@ -184,9 +187,9 @@ void PurchaseConfirmUI::OpenGemShop() {
 void PurchaseConfirmUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   offer = {};
-  SetForm(/*isDesperateBuy=*/false);
+  SetUpControls(/*isDesperateBuy=*/false);
   timerContainer->SetActive(false);
-  timerDuration.Reset(false);
+  timerDuration.Reset(/*restartDirectly=*/false);
   oldDisplayedTimerNumber = -1;
   UIContainer::Closed();
 }

@@ -40,7 +40,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
 
   /// Returns how often this screen was shown. If the number has changed since an earlier call, the screen
   /// shows another offer now.
-  int Showing() const { return showing; }
+  int TimesShown() const { return timesShown; }
   bool IsDesperateBuy() const { return desperateBuy; }
   std::uint32_t Price() const { return offer.price; }
   Currency PriceCurrency() const { return offer.currency; }
@@ -71,7 +71,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
   };
   void ShowOffer(Offer shown, bool isDesperateBuy);
   void BaseShow();
-  void SetForm(bool isDesperateBuy);
+  void SetUpControls(bool isDesperateBuy);
   void ShowGems(int gems);
   int SecondsLeft() const;
 
@@ -85,7 +85,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
   bool dontUseFontAutoResizeForDB = false;
 
   Offer offer;
-  int showing = 0;
+  int timesShown = 0;
   Vexo::DurationUI timerDuration{1};
   int oldDisplayedTimerNumber = -1;
   bool desperateBuy = false;

@@ -69,38 +69,40 @@ void PurchaseFlow::CheckItemPurchase(const ItemVO& item, Action onDone, Action o
 }
 
 PurchaseConfirmUI::Callback PurchaseFlow::WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline) {
-  return [buy = std::move(buy), onOffline = std::move(onOffline)](PurchaseConfirmUI& asking) {
-    const Engine::Ref<PurchaseConfirmUI> screen = &asking;
-    const auto mayPay = [screen, showing = asking.Showing(), buy] {
-      if (screen && screen->InitializedOrOpen() && screen->Showing() == showing) buy(*screen);
+  return [buy = std::move(buy), onOffline = std::move(onOffline)](PurchaseConfirmUI& dialog) {
+    const Engine::Ref<PurchaseConfirmUI> dialogRef = &dialog;
+    const auto onPayable = [dialogRef, timesShown = dialog.TimesShown(), buy] {
+      // Otherwise, the player has closed the dialog, or it shows another offer now.
+      if (dialogRef && dialogRef->InitializedOrOpen() && dialogRef->TimesShown() == timesShown)
+        buy(*dialogRef);
     };
-    const auto isOffline = [screen, onOffline] {
-      CloseIfOpen(screen.Get());
+    const auto onNoticeClosed = [dialogRef, onOffline] {
+      CloseIfOpen(dialogRef.Get());
       if (onOffline) onOffline();
     };
-    CheckCurrencyPurchase(ItemTypeStringExtension::ToItemType(asking.PriceCurrency()), asking.Price(), mayPay,
-                          isOffline);
+    CheckCurrencyPurchase(ItemTypeStringExtension::ToItemType(dialog.PriceCurrency()), dialog.Price(),
+                          onPayable, onNoticeClosed);
   };
 }
 
 void PurchaseFlow::ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
                                 PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel,
                                 Action onOffline) {
-  const auto buy = [item, onDone](PurchaseConfirmUI& asking) { TriggerItemPurchase(asking, item, onDone); };
+  const auto buy = [item, onDone](PurchaseConfirmUI& dialog) { TriggerItemPurchase(dialog, item, onDone); };
   ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Show(
       title, description, WhenPayable(buy, std::move(onOffline)), item,
       SpriteConfiguration::Instance()->GetItemSprite(ItemTypeStringExtension::ToItemType(item.ItemId)),
       std::move(onCancel));
 }
 
-void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& asking, const ItemVO& item,
+void PurchaseFlow::TriggerItemPurchase(PurchaseConfirmUI& dialog, const ItemVO& item,
                                        PurchaseCallback onDone) {
   // A refill is useless if the lives have become full in the meantime.
   const auto isUseless = [type = ItemTypeStringExtension::ToItemType(item.ItemId)] {
     return type == ItemType::RefillLivesBundle && LivesService::Instance().IsAtMaxLives();
   };
-  if (isUseless()) return CloseWithPopupsAbove(&asking);
-  const auto purchase = PendingPurchase::Begin(item.ItemId, {.dialog = &asking});
+  if (isUseless()) return CloseWithPopupsAbove(&dialog);
+  const auto purchase = PendingPurchase::Begin(item.ItemId, {.dialog = &dialog});
   if (!purchase) return;
   const auto purchased = [purchase, onDone](const PlayFab::PurchaseItemResult& result) {
     purchase->CloseDialog();

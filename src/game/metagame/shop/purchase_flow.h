@@ -30,9 +30,9 @@ class PurchaseFlow {
   static void ItemPurchase(const ItemVO& item, std::string_view title, std::string_view description,
                            PurchaseCallback onDone, PurchaseConfirmUI::Callback onCancel = {},
                            Action onOffline = {});
-  /// Buys the item, shows the spinner, and closes the screen after a success. Buys no refill if lives are
+  /// Buys the item, shows the spinner, and closes the dialog after a success. Buys no refill if lives are
   /// full.
-  static void TriggerItemPurchase(PurchaseConfirmUI& screen, const ItemVO& item, PurchaseCallback onDone);
+  static void TriggerItemPurchase(PurchaseConfirmUI& dialog, const ItemVO& item, PurchaseCallback onDone);
 
   /// If the player isn't out of lives, reports NotOutOfLives at once. Otherwise, opens the out-of-lives
   /// dialog, and reports what the player does there.

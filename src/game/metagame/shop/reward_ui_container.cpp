@@ -64,6 +64,7 @@ void RewardUIController::Describe(Engine::Description<RewardUIController>& d) {
       .Operations<&Self::Claim>();
 }
 
+/// Shows each reward in a slot. If a pet has found the rewards, the text lists them, too.
 void RewardUIController::Initialize() {
   namespace Terms = Loc::ScriptLocalization;
   using Vexo::GCFree::Strings::StringBuilder;
@@ -73,6 +74,7 @@ void RewardUIController::Initialize() {
   StringBuilder lines(500);
   for (std::size_t i = 0; i < std::min(popup.Rewards().size(), rewardImages.size()); ++i) {
     const Reward& reward = popup.Rewards()[i];
+    // Items of a collection event (CI) are only shown while the event is open.
     if (reward.itemType == ItemType::CI && !(events && events->IsCollectionEventOpen())) continue;
     const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
     rewardImages[i]->Object().Parent()->SetActive(true);
@@ -84,6 +86,7 @@ void RewardUIController::Initialize() {
                        ItemTypeStringExtension::ToTranslation(reward.itemType),
                        Backend::Data::PetData::PetIdExtension::ToTranslation(popup.PetId()));
   }
+  // Scales the row of slots to the width of the popup.
   if (slots && slots->Width() > 0)
     slots->GetTransform().SetLocalScale(std::min(largestSlots, slotsWidth / slots->Width()));
   text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());

@@ -38,7 +38,7 @@ TEST(ActionService, CombinesAndOverridesWhatWaitsAndRunsItWithoutPauses) {
   queue.EnqueueAction(AddCoins(15));
   queue.EnqueueAction(SaveOf("second"));
   backend.world.Play(1);
-  EXPECT_EQ(backend.Open(), Names{}) << "nothing must be sent before the login";
+  EXPECT_EQ(backend.Open(), Names{}) << "nothing may be sent before the login";
   EXPECT_EQ(queue.ActionQueueCount(), 3);
 
   backend.LogIn();

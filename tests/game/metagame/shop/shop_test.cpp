@@ -354,7 +354,7 @@ TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
     }
     ASSERT_TRUE(EmptyQueue());
     Play(1);
-    EXPECT_FALSE(Reaches("Dialog/Confirm")) << "no notice must open for an order that nobody waits for";
+    EXPECT_FALSE(Reaches("Dialog/Confirm")) << "no notice may open for an order that nobody waits for";
     ExpectBalances(coins, gems);
     EXPECT_EQ(Lives(), 5);
     Screens().CloseAllPopups();

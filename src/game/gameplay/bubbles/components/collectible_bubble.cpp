@@ -16,7 +16,7 @@ namespace QIV::Gameplay::BubbleComponents {
 ENGINE_REGISTER(BubbleComponentCollectibleBubble, FoundCollectible);
 
 namespace {
-constexpr Engine::Vec2 wordsSize{2.5f, 0.7f};  // in the longest translation
+constexpr Engine::Vec2 wordsSize{3.1f, 0.7f};  // in German, whose words are the longest
 }
 
 bool WornCollectibleSkin::Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent) {
@@ -74,15 +74,13 @@ void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
 /// True for a neighbour of a collectible that was found just before.
 bool FoundCollectible::CoversOtherWords() const {
   const Engine::Vec3 here = words->GetTransform().Position();
-  bool covers = false;
-  Engine::World::Current().Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
-    const auto* other = object.Get<FoundCollectible>();
-    if (!other || other == this || !other->words->ActiveSelf()) return true;
-    const Engine::Vec3 way = other->words->GetTransform().Position() - here;
-    covers = std::abs(way.x) < wordsSize.x && std::abs(way.y) < wordsSize.y;
-    return !covers;
+  // Effects that are shown have no parent, so all are among the scene's roots.
+  return std::ranges::any_of(Object().Scene()->Roots(), [&](const auto& object) {
+    const auto* other = object->Active() ? object->template Get<FoundCollectible>() : nullptr;
+    if (!other || other == this || !other->words->ActiveSelf()) return false;
+    const Engine::Vec3 distance = other->words->GetTransform().Position() - here;
+    return std::abs(distance.x) < wordsSize.x && std::abs(distance.y) < wordsSize.y;
   });
-  return covers;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

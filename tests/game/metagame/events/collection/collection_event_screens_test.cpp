@@ -356,7 +356,7 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
   EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
-  EXPECT_FALSE(game.Find("MainUI/Crown")) << "no crown must be shown for 0 points";
+  EXPECT_FALSE(game.Find("MainUI/Crown")) << "no crown may be shown for 0 points";
   EXPECT_TRUE(game.Find("MainUI/Nobody"));
   ASSERT_TRUE(game.InviteCharacters());
   EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
