@@ -18,8 +18,9 @@ void ColorPickerButton::Describe(Engine::Description<ColorPickerButton>& d) {
 }
 
 void ColorPickerButton::Setup(int index, Engine::Colour color, bool selected, const ClickCallback& onClick) {
-  if (std::exchange(color.a, 1.f) < 1)
+  if (color.a < 1)
     Engine::Log::Warning("The alpha value of the displayed color is lower then 1 and will be corrected.");
+  color.a = 1;
   colorIndex = index;
   colorHolder->SetColour(color);
   Select(selected);

@@ -85,6 +85,7 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
       ServiceLocator::GetUIService()->PopupCount() > 0)
     return;
   touchStartPosition = press.SingleInputScreenPosition();
+  // Enables the colliders only to test whether the finger is on this upgrade.
   ActivateColliders(true);
   Engine::UIEvents::HitsAt(Engine::Vec2(touchStartPosition), hits);
   ActivateColliders(false);
@@ -193,6 +194,7 @@ void ColorTintApplierView::OnColorPickerDialogClosed(int index) {
   SetHighlight(false);
 }
 
+/// Shows the upgrade in the colour that the player has chosen for it, if any.
 void ColorTintApplierView::ApplySavedColor(QIV::Metagame::IIslandService& island) {
   if (!islandUpgrade) return Engine::Log::Error("IslandUpgrade not set on " + Object().Name() + "!");
   currentTintColorIndex = service::IslandUpgradeService::Instance().Model().GetCustomColorOfUpgrade(

@@ -40,6 +40,7 @@ void IslandLife::LateUpdate() {
   const Progress progress = CountMajors();
   const auto built = static_cast<float>(progress.built);
   if (shownMajors == built) return;
+  // The sky changes gradually if the player sees the upgrade being built. Otherwise, it changes at once.
   isSkyChanging = shownMajors >= 0 && shownMajors < built && (isSkyChanging || progress.isBuilding);
   shownMajors =
       isSkyChanging ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;

@@ -57,6 +57,7 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
       StopRoutine(buildingAnimation);
       if (!add->ActiveSelf()) InstantUpgrade();   // the flight was cancelled before this was built
       island.IslandUpgradeCompletedForceInput();  // the next tap closes the toaster
+      // The tutorial about recolouring an upgrade ends when the camera has flown back.
       if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
         Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
       break;
@@ -79,7 +80,7 @@ Engine::Routine IslandUpgrade::PlayBuildingAnimation() {
 
   if (colorTintView &&
       colorTintView->OpenColorPickerDialog([this](int) { FlyBack(); }, ColorPickerDialogMode::CinemaMode))
-    ServiceLocator::GetInputService()->UnPauseUI();
+    ServiceLocator::GetInputService()->UnPauseUI();  // buttons don't work while the camera is at a target
   else
     FlyBack();
 }

@@ -196,10 +196,10 @@ void MetagameService::ClaimPendingReward() {
                                                    [onAnswer](const RewardVO*) { onAnswer(nullptr); });
 }
 
-/// Opens the popup with the reward. When it closes, the next popup of the welcome chain may open.
+/// Opens the popup with the reward. When that closes, opens the next popup that is due.
 void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   const auto* rewards = CatalogService::Instance().GetItemRewards(reward.ItemId);
-  if (!rewards || rewards->empty()) return MetagameReadyForInteraction();
+  if (!rewards || rewards->empty()) return MetagameReadyForInteraction();  // opens the next popup
   const std::string_view theme = ChallengeThemeOf(reward);
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
     Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, {});

@@ -115,7 +115,7 @@ void TreasureChest::OpenRewardPopup() {
   const std::vector<Reward>* rewards = CatalogService::Instance().GetItemRewards(bundleId);
   const bool hasRewards = rewards && !rewards->empty();
   if (!hasRewards) Engine::Log::Error("TreasureChest bundle not found for ID: " + bundleId);
-  if (!hasRewards || ui.PopupCount() > 0) return cameraTarget->AnimateOut();
+  if (!hasRewards || ui.PopupCount() > 0) return cameraTarget->AnimateOut();  // flies the camera back
 
   CameraTarget::AllowPopupDuringFlight();
   auto& popup = ui.GetUIContainer<RewardUIContainer>();

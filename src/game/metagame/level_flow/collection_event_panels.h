@@ -21,7 +21,7 @@ class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnabl
   void Reskin(CollectionEventThemeId themeId) override;
 
  private:
-  void Toggle(bool shown);
+  void ShowEventContent(bool isShown);
   Engine::SceneObject& Screen() const { return Object().GetAbove<Vexo::UIContainer>()->Object(); }
 
   std::vector<Engine::Ref<Engine::SceneObject>> replaces, hardLevel;
@@ -48,5 +48,5 @@ class PostGameCollectionEventUI : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> coinContainer;
   Engine::Ref<Engine::Text> scoreText, coinAmountText, itemAmountText, headerText;
 
-  Vexo::GCFree::Strings::StringBuilder amount{6};
+  Vexo::GCFree::Strings::StringBuilder digits{6};
 };

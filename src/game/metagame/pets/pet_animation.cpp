@@ -81,9 +81,13 @@ void AnimationParameterExtension::TriggerRandomAnimation(
 }
 
 bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
-  const float before = lastFraction;
+  const float fractionBefore = lastFraction;
   Watch(state);
-  return lastFraction < before && !std::exchange(skipNextExecution, !skipNextExecution);
+  const bool hasRestarted = lastFraction < fractionBefore;
+  if (!hasRestarted) return false;
+  const bool isDue = !skipNextExecution;
+  skipNextExecution = isDue;  // the motion that the caller now begins restarts the time once more
+  return isDue;
 }
 
 void IdleAnimationTimer::Watch(const Engine::AnimatorState& state) {

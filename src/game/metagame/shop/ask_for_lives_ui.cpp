@@ -106,6 +106,7 @@ void AskForLivesUI::ShowView(Engine::SceneObject& view) {
 
 void AskForLivesUI::Update() { DrawLives(); }
 
+/// Shows the number of lives, and the time until the next one.
 void AskForLivesUI::DrawLives() {
   LivesService& lives = LivesService::Instance();
   const bool unlimited = lives.HasUnlimitedLives(), full = lives.IsAtMaxLives() && !unlimited;

@@ -28,6 +28,7 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   std::erase_if(pending, [](const auto& purchase) { return purchase.expired(); });
   for (const auto& purchase : pending) {
     if (purchase.lock()->itemId != itemId) continue;
+    // The spinner already tells the player to wait.
     if (!LoadingScreen::IsSpinnerActive()) ShowWaitNotice();
     return nullptr;
   }

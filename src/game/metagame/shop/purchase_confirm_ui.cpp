@@ -120,6 +120,7 @@ void PurchaseConfirmUI::BaseShow() {
   description->Set(offer.description);
   amount->Set(offer.amount);
   image->SetSprite(offer.sprite);
+  // The "desperate buy" (DB) of more bubbles has a button of its own.
   (desperateBuy ? gemAmountDB : confirmButtonText)->Set(QIV::UI::Grouped(offer.price));
   (desperateBuy ? currencyImageDB : currencyImage)
       ->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));

@@ -220,7 +220,7 @@ TEST(LevelPlay, ReturnsALifeOnceWhereverAKillCutsItsWrites) {
     ASSERT_TRUE(game.EmptyQueue());
     Engine::Log::Quiet(true);
     Engine::Simulation::Kill(writes);
-    LevelPlay::Current().ReturnLifeAtStake();
+    LevelPlay::Current().ReturnLifeIfLeftEarly();
     game.Step();
     game.Kill();
     ASSERT_TRUE(game.Start());
