@@ -13,6 +13,7 @@ class BlurredBackdrop : public Behaviour {
   static void Describe(Description<BlurredBackdrop>& d) {
     d.Base<Behaviour>().Fields<&BlurredBackdrop::camera>().Own<&BlurredBackdrop::image>();
   }
+  /// Renders the camera once with its blur effect, and shows the result as an image.
   void Started() override {
     Blur& blur = *camera->Get<Blur>();
     const auto target = RenderTarget::Borrow(camera->Width(), camera->Height());

@@ -8,14 +8,14 @@ using namespace Engine;
 
 namespace {
 
-struct Tones {
-  std::uint32_t light, body, deep;
+struct FaceColours {
+  std::uint32_t light, body, dark;
 };
-constexpr Tones tones[] = {{0xff8288, 0xe92c53, 0xa8103c}, {0x8be0ff, 0x2f9ef6, 0x1558b8},
-                           {0xbdf077, 0x4fc84a, 0x178545}, {0xffec7a, 0xffc222, 0xe2860c},
-                           {0xd298ff, 0x984ae8, 0x5a1da8}, {0xffc064, 0xff7f1c, 0xcc4706}};
-constexpr std::uint32_t ink = 0x2a1550;
-constexpr float lineWidth = 0.035f;
+constexpr FaceColours faceColours[] = {{0xff8288, 0xe92c53, 0xa8103c}, {0x8be0ff, 0x2f9ef6, 0x1558b8},
+                                       {0xbdf077, 0x4fc84a, 0x178545}, {0xffec7a, 0xffc222, 0xe2860c},
+                                       {0xd298ff, 0x984ae8, 0x5a1da8}, {0xffc064, 0xff7f1c, 0xcc4706}};
+constexpr std::uint32_t outlineColour = 0x2a1550;
+constexpr float outlineWidth = 0.035f;
 
 /// Part 0 is a cube in six colours. Part 1 is its outline: a slightly larger, dark cube, of which only the
 /// back faces are drawn.
@@ -25,19 +25,24 @@ Asset<Mesh> MakeCube() {
   std::vector<int> faces, outline;
   for (const bool isOutline : {false, true})
     for (std::size_t face = 0; face < 6; ++face) {
-      const auto first = static_cast<int>(corners.size());
-      const int axis = static_cast<int>(face / 2);
-      const float side = face % 2 ? 0.5f : -0.5f;
+      const auto firstCorner = static_cast<int>(corners.size());
+      const int axis = static_cast<int>(face / 2);  // the face is at right angles to it
+      const float side = face % 2 ? 0.5f : -0.5f;   // the position on this axis
       for (int i = 0; i < 4; ++i) {
         Vec3 corner;
         corner[axis] = side;
+        // Mirrored on one side, so that all faces have the same winding seen from outside.
         corner[(axis + 1) % 3] = (i & 1 ? 0.5f : -0.5f) * (side < 0 ? 1.f : -1.f);
         corner[(axis + 2) % 3] = i & 2 ? 0.5f : -0.5f;
-        corners.push_back(corner * (isOutline ? 1 + 2 * lineWidth : 1));
-        const Tones& t = tones[face];
-        colours.push_back(Colour::Hex(isOutline ? ink : i == 0 ? t.deep : i == 3 ? t.light : t.body));
+        corners.push_back(corner * (isOutline ? 1 + 2 * outlineWidth : 1));
+        const FaceColours& shades = faceColours[face];
+        colours.push_back(Colour::Hex(isOutline ? outlineColour
+                                      : i == 0  ? shades.dark
+                                      : i == 3  ? shades.light
+                                                : shades.body));
       }
-      for (const int i : {0, 2, 1, 2, 3, 1}) (isOutline ? outline : faces).push_back(first + i);
+      // Two triangles.
+      for (const int i : {0, 2, 1, 2, 3, 1}) (isOutline ? outline : faces).push_back(firstCorner + i);
     }
   auto cube = MakeAsset<Mesh>();
   cube->SetVertices(corners);
@@ -51,24 +56,24 @@ class Cube : public Behaviour {
  public:
   static void Describe(Description<Cube>& d) { d.Base<Behaviour>().Fields<&Cube::speed>(); }
   void Created() override {
-    auto solid = MakeAsset<Material>(Shader::Find("mesh"));
-    solid->SetSolid(true);
-    solid->SetVisibleSides(Material::Sides::Front);
-    auto behind = solid->Clone();
-    behind->SetVisibleSides(Material::Sides::Back);
+    auto frontFacesOnly = MakeAsset<Material>(Shader::Find("mesh"));
+    frontFacesOnly->SetSolid(true);
+    frontFacesOnly->SetVisibleSides(Material::Sides::Front);
+    auto backFacesOnly = frontFacesOnly->Clone();
+    backFacesOnly->SetVisibleSides(Material::Sides::Back);
     auto& renderer = Object().Add<MeshRenderer>();
     renderer.SetMesh(MakeCube());
-    renderer.SetMaterial(solid, 0);
-    renderer.SetMaterial(behind, 1);
+    renderer.SetMaterial(frontFacesOnly, 0);
+    renderer.SetMaterial(backFacesOnly, 1);
   }
   void Update() override {
-    turned += speed * Frame::Delta();
+    angle += speed * Frame::Delta();
     // Tilts the cube, so that its top is visible.
-    GetTransform().SetLocalRotation(FromEuler({-28, 0, 0}) * FromEuler({0, turned, 0}));
+    GetTransform().SetLocalRotation(FromEuler({-28, 0, 0}) * FromEuler({0, angle, 0}));
   }
 
  private:
-  float speed = 40, turned = -30;  // degrees per second, and degrees so far
+  float speed = 40, angle = -30;  // degrees per second, and degrees so far
 };
 ENGINE_REGISTER(Cube);
 

@@ -19,7 +19,7 @@ class Stage : public Behaviour {
     constexpr int frames = 90;  // time to look at the loading screen
     Vexo::LoadingScreen::Show([this] { scenery->SetSprite(places[++visited % places.size()]); }, frames);
   }
-  void Wait() { Vexo::LoadingScreen::ShowSpinner({}, 3); }
+  void Wait() { Vexo::LoadingScreen::ShowSpinner(/*onTimeout=*/{}, /*timeout=*/3); }
 
   Ref<SpriteRenderer> scenery;
   std::vector<Asset<Sprite>> places;

@@ -8,7 +8,7 @@ namespace Gallery {
 using namespace Engine;
 
 namespace {
-constexpr float across = 98 / 80.f, down = 85 / 80.f;  // spacing of columns and rows, in level units
+constexpr float columnSpacing = 98 / 80.f, rowSpacing = 85 / 80.f;  // in level units
 
 class FullRack : public Behaviour {
  public:
@@ -19,21 +19,23 @@ class FullRack : public Behaviour {
   }
   void Created() override {
     for (int row = 0, number = 0; row < rows; ++row)
-      for (int column = 0; column < columns - row % 2; ++column, ++number) Fill(row, column, number);
+      for (int column = 0; column < columns - row % 2; ++column, ++number) MakeCell(row, column, number);
   }
 
  private:
-  void Fill(int row, int column, int number) {
-    SceneObject& field = World::Current().Make("Field", &Object());
-    field.GetTransform().SetLocalPosition(
-        {(float(column) + float(row % 2) / 2 - float(columns - 1) / 2) * across, -float(row) * down, 0});
-    field.GetTransform().SetLocalScale(1);
-    Show(field,
+  /// Makes a bubble. Some bubbles also get a cover, or a text with a score.
+  void MakeCell(int row, int column, int number) {
+    SceneObject& cell = World::Current().Make("Field", &Object());
+    cell.GetTransform().SetLocalPosition(
+        {(float(column) + float(row % 2) / 2 - float(columns - 1) / 2) * columnSpacing,
+         -float(row) * rowSpacing, 0});
+    cell.GetTransform().SetLocalScale(1);
+    Show(cell,
          bubbles[static_cast<std::size_t>((row / 2 + column / 2 * 3) % static_cast<int>(bubbles.size()))]);
     if (number % 2 == 1)
-      Show(World::Current().Make("Cover", &field), covers[static_cast<std::size_t>(row) % covers.size()]);
+      Show(World::Current().Make("Cover", &cell), covers[static_cast<std::size_t>(row) % covers.size()]);
     if (number % 9 != 5 || scores-- <= 0) return;
-    auto& text = World::Current().Make("Score", &field).Add<Text>();
+    auto& text = World::Current().Make("Score", &cell).Add<Text>();
     text.Set("+" + std::to_string(number * 10));
     text.SetSize(0.6f);
     text.SetEdge(Colour::Hex(0x1b1038));
@@ -45,7 +47,8 @@ class FullRack : public Behaviour {
   }
 
   std::vector<Asset<Sprite>> bubbles, covers;
-  int rows = 9, columns = 11, scores = 0;
+  int rows = 9, columns = 11;
+  int scores = 0;  // how many texts with a score are still to be shown
 };
 
 /// An aim line that bounces off the wall. Its dots get smaller along the way.
@@ -56,9 +59,9 @@ class AimDots : public Behaviour {
   }
   void Created() override {
     constexpr float wall = 6.1f, size = 0.02f;
-    Vec2 at(0.35f, 0), way(0.47f, 0.4f);
-    for (int i = 0; i < count; ++i, at += way) {
-      if (at.x > wall) way.x = -way.x;
+    Vec2 at(0.35f, 0), step(0.47f, 0.4f);
+    for (int i = 0; i < count; ++i, at += step) {
+      if (at.x > wall) step.x = -step.x;
       SceneObject& dot = World::Current().Make("Dot", &Object());
       dot.GetTransform().SetLocalPosition(Vec3(at, 0));
       dot.GetTransform().SetLocalScale(1 - float(i) * size);

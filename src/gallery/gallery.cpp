@@ -21,32 +21,32 @@ using namespace Engine;
 ENGINE_REGISTER(Gallery);
 
 namespace {
-constexpr std::string_view folder = "pages/";
-constexpr float secondsOfAPage = 1.5f;  // enough for opening animations to end
+constexpr std::string_view pagesFolder = "pages/";
+constexpr float secondsPerPage = 1.5f;  // enough for opening animations to end
 
-bool Same(std::string_view a, std::string_view b) {
+bool EqualIgnoringCase(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                     [](unsigned char x, unsigned char y) { return std::tolower(x) == std::tolower(y); });
 }
 }  // namespace
 
-Plan& Plan::Current() { return State::Part<Plan>(); }
+Plan& Plan::Current() { return State::Get<Plan>(); }
 
 void Gallery::Describe(Description<Gallery>& d) {
   d.Base<Behaviour>().Fields<&Gallery::frame, &Gallery::title>().Operations<&Gallery::Turn>();
 }
 
-std::vector<std::string> Gallery::Pages() {
+std::vector<std::string> Gallery::PageNames() {
   std::vector<std::string> pages;
   for (const auto& bundle : Assets::Bundles())
     for (const BundleEntry& entry : bundle->File().Entries())
-      if (entry.kind == AssetKind::Text && entry.path.starts_with(folder) && entry.Extension() == "tree")
-        pages.emplace_back(entry.path.substr(folder.size()));
+      if (entry.kind == AssetKind::Text && entry.path.starts_with(pagesFolder) && entry.Extension() == "tree")
+        pages.emplace_back(entry.path.substr(pagesFolder.size()));
   return pages;
 }
 
 void Gallery::Started() {
-  pages = Pages();
+  pages = PageNames();
   const Plan& plan = Plan::Current();
   if (pages.empty()) {
     Log::Error("the gallery has no pages");
@@ -56,9 +56,9 @@ void Gallery::Started() {
   } else if (plan.page.empty()) {
     Show(0);
   } else if (!Open(plan.page)) {
-    std::string all;
-    for (const std::string& page : pages) all += ' ' + page;
-    Log::Error("unknown page \"" + plan.page + "\", expected one of:" + all);
+    std::string pageNames;
+    for (const std::string& page : pages) pageNames += ' ' + page;
+    Log::Error("unknown page \"" + plan.page + "\", expected one of:" + pageNames);
     App::Quit(1);
   }
 }
@@ -69,7 +69,8 @@ void Gallery::Update() {
 }
 
 bool Gallery::Open(std::string_view name) {
-  const auto found = std::find_if(pages.begin(), pages.end(), [&](auto& page) { return Same(page, name); });
+  const auto found =
+      std::find_if(pages.begin(), pages.end(), [&](auto& page) { return EqualIgnoringCase(page, name); });
   if (found == pages.end()) return false;
   Show(static_cast<std::size_t>(found - pages.begin()));
   return true;
@@ -83,24 +84,26 @@ void Gallery::Turn(int by) {
 void Gallery::Show(std::size_t page) {
   current = page;
   title->Set(pages[page]);
-  if (shown) Destroy(shown.Get());
+  if (pageObject) Destroy(pageObject.Get());
   Random::Visuals().Seed(1);  // a page looks the same each time
   Random::Rules().Seed(1);
-  Terms::SetLanguage("English", "en", false);
-  shown = &Instantiate(Load<ObjectTree>(std::string(folder) + pages[page])->Root(), {.parent = &Object()});
-  frame->SetActive(shown->Tag() != "WholeScreen");
+  Terms::SetLanguage("English", "en", /*remember=*/false);
+  pageObject =
+      &Instantiate(Load<ObjectTree>(std::string(pagesFolder) + pages[page])->Root(), {.parent = &Object()});
+  frame->SetActive(pageObject->Tag() != "WholeScreen");
 }
 
+/// The options --all and --shots: shows each page for a moment, saves a picture of each if wanted, and quits.
 Routine Gallery::ShowAll() {
   if (!Plan::Current().shots.empty()) std::filesystem::create_directories(Plan::Current().shots);
   for (std::size_t i = 0; i < pages.size(); ++i) {
     Show(i);
-    co_await Seconds(secondsOfAPage);
+    co_await Seconds(secondsPerPage);
     co_await EndOfFrame();
-    const std::string& shots = Plan::Current().shots;
-    if (shots.empty()) continue;
-    if (!Files::Write(shots + '/' + pages[i] + ".png", Graphics::ReadScreen().ToPng())) {
-      Log::Error("can't write to " + shots);
+    const std::string& shotsFolder = Plan::Current().shots;
+    if (shotsFolder.empty()) continue;
+    if (!Files::Write(shotsFolder + '/' + pages[i] + ".png", Graphics::ReadScreen().ToPng())) {
+      Log::Error("can't write to " + shotsFolder);
       App::Quit(1);
       co_return;
     }

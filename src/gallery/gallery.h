@@ -8,8 +8,9 @@ namespace Gallery {
 /// The options from the command line.
 struct Plan {
   static Plan& Current();
-  std::string page, shots;
-  bool all = false;
+  std::string page;   // starts with this page
+  std::string shots;  // the folder for pictures of the pages
+  bool all = false;   // shows every page for a moment, then ends
 };
 
 class Gallery : public Engine::Behaviour {
@@ -17,9 +18,10 @@ class Gallery : public Engine::Behaviour {
   static void Describe(Engine::Description<Gallery>& d);
 
   /// The names of the pages, sorted.
-  static std::vector<std::string> Pages();
+  static std::vector<std::string> PageNames();
   /// Ignores case. Returns false when there is no such page.
   bool Open(std::string_view name);
+  /// Shows the next page or, with -1, the previous one.
   void Turn(int by);
 
   void Started() override;
@@ -33,7 +35,7 @@ class Gallery : public Engine::Behaviour {
   Engine::Ref<Engine::Text> title;
   std::vector<std::string> pages;
   std::size_t current = 0;
-  Engine::Ref<Engine::SceneObject> shown;
+  Engine::Ref<Engine::SceneObject> pageObject;
 };
 
 }  // namespace Gallery

@@ -34,17 +34,18 @@ class IgnoredClipEvents : public Engine::Behaviour {
   void OpenRewardPopup() {}
 };
 
-/// Removes the behaviours that would need the game's services.
-void KeepLooksAlone(Engine::SceneObject& root) {
+/// Removes all behaviours except those that draw, light or animate. The others would need the game's
+/// services.
+void RemoveGameLogic(Engine::SceneObject& root) {
   std::vector<Engine::Behaviour*> all;
-  root.GetAllBelow(all, true);
+  root.FindAllInSubtree(all, /*inactiveToo=*/true);
   for (Engine::Behaviour* behaviour : all)
     if (!IsOneOf<Engine::Drawable, Engine::Animator, Engine::Motion, Engine::Dimmer, Engine::Highlight,
                  Engine::Volume, QIV::Metagame::IslandLife, QIV::Metagame::StartsWithMajor,
                  QIV::UI::ModelIcon>(behaviour))
       Engine::Destroy(behaviour);
   std::vector<Engine::Animator*> animators;
-  root.GetAllBelow(animators, true);
+  root.FindAllInSubtree(animators, /*inactiveToo=*/true);
   for (Engine::Animator* animator : animators) animator->Object().Add<IgnoredClipEvents>();
 }
 
@@ -64,13 +65,16 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   root = &Engine::Instantiate(bundle->Load<Engine::ObjectTree>(data->SceneName())->Root(),
                               {.parent = parent, .inactive = true});
   std::vector<QIV::Metagame::CameraTarget*> targets;
-  root->GetAllBelow(targets, true);
+  root->FindAllInSubtree(targets, /*inactiveToo=*/true);
   for (const auto* target : targets) cameraDistances[target->Object().Parent()] = target->DistanceOverride();
-  KeepLooksAlone(*root);
+  RemoveGameLogic(*root);
   root->SetActive(true);
   camera = &Engine::Template<Engine::Camera>::Load("islands/Camera").Instantiate({.parent = root.Get()});
   LookFrom(Resting());
+  ListUpgrades();
+}
 
+void IslandShow::ListUpgrades() {
   const auto addMinorsAfter = [&](const std::string& major) {
     for (const auto& minor : data->IslandUpgrade().Minor)
       if (minor.DependsOn == major) upgrades.push_back(root->Find("Visuals/Minors/" + minor.Id));
@@ -106,8 +110,8 @@ void IslandShow::SetBuilt(int count) {
   built = std::clamp(count, 0, static_cast<int>(upgrades.size()));
   for (int i = 0; i < static_cast<int>(upgrades.size()); ++i) {
     Engine::SceneObject& upgrade = *upgrades[static_cast<std::size_t>(i)];
-    upgrade.Get<Engine::Animator>()->SetEnabled(false);
-    upgrade.SetActive(false);  // resets its state machine
+    upgrade.Get<Engine::Animator>()->SetEnabled(false);  // until BuildNext
+    upgrade.SetActive(false);                            // resets its state machine
     upgrade.Child("Add")->SetActive(i < built);
     upgrade.Child("Add")->Get<Engine::Dimmer>()->brightness = 1;
     upgrade.Child("Remove")->SetActive(i >= built);
@@ -121,7 +125,7 @@ void IslandShow::BuildNext() {
   if (built == static_cast<int>(upgrades.size())) return;
   auto& animator = *upgrades[static_cast<std::size_t>(built++)]->Get<Engine::Animator>();
   animator.SetEnabled(true);
-  animator.Fire("Upgrade");
+  animator.SetTrigger("Upgrade");
 }
 
 IslandShow::Orbit IslandShow::Resting() const {

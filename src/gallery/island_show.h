@@ -48,6 +48,8 @@ class IslandShow {
   void LookFrom(const Orbit& orbit);
 
  private:
+  void ListUpgrades();
+
   Engine::Asset<QIV::Metagame::IslandData> data;
   std::shared_ptr<Engine::Bundle> bundle;
   Engine::Ref<Engine::SceneObject> root;

@@ -22,18 +22,21 @@ class IslandViewer : public Engine::Behaviour {
   void Started() override { Travel(0); }
   void Destroyed() override { show.reset(); }
 
+  /// Glides the camera to the view that the user has chosen or, for a moment, to an upgrade that is being
+  /// built.
   void Update() override {
     if (const float wheel = Engine::Input::Wheel().y; wheel != 0) zoom->Set(zoom->Value() + wheel * zoomStep);
-    watching -= Engine::Frame::Delta();
+    secondsToWatchUpgrade -= Engine::Frame::Delta();
     IslandShow::Orbit wanted = draggedView;
     wanted.distance *= Engine::Lerp(farthest, nearest, zoom->Value());
-    if (watching > 0)
+    if (secondsToWatchUpgrade > 0)
       wanted = show->FrontViewOf(*show->Upgrades()[static_cast<std::size_t>(show->Built() - 1)]);
-    const float part = 1 - std::exp(-glide * Engine::Frame::Delta());
-    currentView = {Engine::Lerp(currentView.around, wanted.around, part),
-                   currentView.turn + std::remainder(wanted.turn - currentView.turn, 360.f) * part,
-                   Engine::Lerp(currentView.pitch, wanted.pitch, part),
-                   Engine::Lerp(currentView.distance, wanted.distance, part)};
+    // Moves the camera smoothly: at any frame rate, it covers the same fraction of its way in a second.
+    const float blend = 1 - std::exp(-cameraSpeed * Engine::Frame::Delta());
+    currentView = {Engine::Lerp(currentView.around, wanted.around, blend),
+                   currentView.turn + std::remainder(wanted.turn - currentView.turn, 360.f) * blend,
+                   Engine::Lerp(currentView.pitch, wanted.pitch, blend),
+                   Engine::Lerp(currentView.distance, wanted.distance, blend)};
     show->LookFrom(currentView);
   }
 
@@ -56,7 +59,7 @@ class IslandViewer : public Engine::Behaviour {
   void SetStage(float built) {
     if (static_cast<int>(built) == show->Built()) return;
     show->SetBuilt(static_cast<int>(built));
-    watching = 0;
+    secondsToWatchUpgrade = 0;
     caption->Set("");
   }
 
@@ -68,7 +71,7 @@ class IslandViewer : public Engine::Behaviour {
     stage->Set(static_cast<float>(show->Built()));
     caption->Set(
         Engine::Terms::Get("OrderBoard/Description_" + std::to_string(show->Data().Id()) + '_' + id));
-    watching = secondsOfBuilding;
+    secondsToWatchUpgrade = secondsToBuild;
   }
 
   void Drag(const Engine::Pointer& pointer) {
@@ -76,14 +79,14 @@ class IslandViewer : public Engine::Behaviour {
         pointer.movement / static_cast<float>(Engine::Screen::Width()) * degreesAcross;
     draggedView.turn += degrees.x;
     draggedView.pitch = std::clamp(draggedView.pitch - degrees.y, 0.f, 80.f);
-    watching = 0;
+    secondsToWatchUpgrade = 0;
   }
 
  private:
   // The zoom slider multiplies the camera's distance by a factor from `farthest` to `nearest`. A notch of the
   // mouse wheel moves the slider by `zoomStep`.
   static constexpr float farthest = 1.3f, nearest = 0.3f, zoomStep = 0.08f;
-  static constexpr float degreesAcross = 200, glide = 9, secondsOfBuilding = 3;
+  static constexpr float degreesAcross = 200, cameraSpeed = 9, secondsToBuild = 3;
 
   Engine::Ref<Engine::SceneObject> place;
   Engine::Ref<Engine::Text> title, caption;
@@ -91,7 +94,7 @@ class IslandViewer : public Engine::Behaviour {
   std::unique_ptr<IslandShow> show;
   int island = 0;
   IslandShow::Orbit draggedView, currentView;
-  float watching = 0;  // seconds for which the camera still shows the new upgrade
+  float secondsToWatchUpgrade = 0;  // after an upgrade was built, the camera shows it for so long
 };
 ENGINE_REGISTER(IslandViewer);
 

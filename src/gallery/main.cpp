@@ -2,13 +2,14 @@
 #include "engine/app/run.h"
 #include "gallery/gallery.h"
 
-int main(int count, char** words) {
+int main(int count, char** givenArguments) {
   using Gallery::Plan;
-  std::vector<const char*> all(words, words + count);
-  const auto given = [&](std::string_view option) {
-    return std::find(all.begin(), all.end(), option) != all.end();
+  std::vector<const char*> arguments(givenArguments, givenArguments + count);
+  const auto isGiven = [&](std::string_view option) {
+    return std::find(arguments.begin(), arguments.end(), option) != arguments.end();
   };
-  if (given("--shots") && !given("--offscreen")) all.push_back("--offscreen");
+  // Saving pictures needs no window.
+  if (isGiven("--shots") && !isGiven("--offscreen")) arguments.push_back("--offscreen");
   return Engine::Run(
       {.name = "Gallery",
        .icon = "start/icon",
@@ -21,5 +22,5 @@ int main(int count, char** words) {
                     [](auto&) { Plan::Current().all = true; }},
                    {"--shots", "FOLDER", "saves a picture of each page that it shows. Opens no window",
                     [](auto& folder) { Plan::Current().shots = folder; }}}},
-      static_cast<int>(all.size()), all.data());
+      static_cast<int>(arguments.size()), arguments.data());
 }

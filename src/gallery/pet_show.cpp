@@ -30,19 +30,21 @@ class PetShow : public Engine::Behaviour {
     if (camera) camera->SetSamples(1);
   }
 
+  /// Starts the chosen motion as soon as the model has loaded.
   void Update() override {
-    if (!star->Model() || !std::exchange(motionDue, false)) return;
+    if (!star->Model() || !std::exchange(isMotionDue, false)) return;
     PetParameters::TriggerAnimation(Motion(), Machine());
     if (Motion() == Parameter::welcomeBack_loop)
       PetParameters::TriggerAnimation(Parameter::welcomeBack_wave, Machine());
   }
 
+  /// Shows the next pet in large or, with -1, the previous one. The pets after it are shown in the list.
   void TurnPet(int by) {
     pet += by;
     const auto& [id, config] = Entry(0);
     petName->Set(QIV::Backend::Data::PetData::PetIdExtension::ToTranslation(id) + ", " +
                  QIV::Backend::Data::PetData::PetRarityExtension::ToTranslation(config.rarity));
-    ShowStar();
+    ShowMainPet();
     constexpr QIV::PetShadowing looks[] = {QIV::PetShadowing::None, QIV::PetShadowing::UnlockedShadowing,
                                            QIV::PetShadowing::LockedShadowing};
     for (std::size_t i = 0; i < neighbours.size(); ++i) {
@@ -51,6 +53,7 @@ class PetShow : public Engine::Behaviour {
       neighbours[i]->ToggleShadowing(looks[i % std::size(looks)]);
     }
   }
+  /// Shows the next pet that belongs to another island.
   void TurnFamily() {
     int by = 1;
     while (Entry(by).Value.islandId == Entry(0).Value.islandId) ++by;
@@ -63,10 +66,10 @@ class PetShow : public Engine::Behaviour {
     motion = (motion + all.size() + static_cast<std::size_t>(by)) % all.size();
     motionName->Set(PetParameters::ToGCFreeString(all[motion]));
     if (before == Parameter::sleeping || all[motion] == Parameter::sleeping)
-      ShowStar();  // creates the model again, asleep or awake
+      ShowMainPet();  // creates the model again, asleep or awake
     else if (star->Model() && PetParameters::IsBool(before))
       Machine().Set(PetParameters::ToGCFreeString(before), false);
-    motionDue = true;
+    isMotionDue = true;
   }
   void TurnAround() {
     Engine::Transform& feet = star->GetTransform();
@@ -76,15 +79,16 @@ class PetShow : public Engine::Behaviour {
  private:
   using Parameter = QIV::Metagame::AnimationParameter;
 
-  const QIV::Backend::Data::PetData::PetConfigPair& Entry(int further) const {
+  /// Returns the pet that comes `offset` places after the one shown in large.
+  const QIV::Backend::Data::PetData::PetConfigPair& Entry(int offset) const {
     const auto& all = pools->Configuration().Config();
     const int count = static_cast<int>(all.size());
-    return all[static_cast<std::size_t>(((pet + further) % count + count) % count)];
+    return all[static_cast<std::size_t>(((pet + offset) % count + count) % count)];
   }
   Parameter Motion() const { return Engine::NamesOf<Parameter>::Values()[motion]; }
-  void ShowStar() {
+  void ShowMainPet() {
     star->Initialize(Entry(0).Key, *container, {.sleepingPet = Motion() == Parameter::sleeping});
-    motionDue = true;
+    isMotionDue = true;
   }
   Engine::Animator& Machine() const { return *star->Model()->AnimationStateMachine(); }
 
@@ -97,7 +101,7 @@ class PetShow : public Engine::Behaviour {
   Engine::Ref<Engine::Camera> camera;
   int pet = 0;
   std::size_t motion = 0;
-  bool motionDue = false;  // waits for the model to load
+  bool isMotionDue = false;
 };
 ENGINE_REGISTER(PetShow);
 

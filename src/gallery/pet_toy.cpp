@@ -14,7 +14,7 @@ class PetToy : public Behaviour {
 
   void Started() override {
     Bones().SetSkin(skin);
-    Bones().Play("idle", true);
+    Bones().Play("idle", /*loop=*/true);
   }
   void Play(const std::string& clip) {
     StopRoutines();
@@ -30,10 +30,10 @@ class PetToy : public Behaviour {
 
  private:
   Skeleton& Bones() { return *Get<Skeleton>(); }
-  void Land() {}
+  void Land() {}  // called by an event in a clip
   Routine PlayOnce(std::string clip) {
     co_await Seconds(Bones().Play(clip));
-    Bones().Play("idle", true);
+    Bones().Play("idle", /*loop=*/true);
   }
   std::string skin = "default";
 };

@@ -14,21 +14,22 @@ class PlayPage : public Engine::Behaviour {
     service->StartLevel({.level = level, .number = level->LevelId()});
     player.emplace(*service, hand);
   }
-  /// Aims for a second, and shoots.
+  /// Whenever the launcher is ready, the robot chooses a shot, aims for a second, and lifts its finger to
+  /// shoot.
   void Update() override {
     if (!player->Ready()) {
-      aimed = 0;
+      secondsAimed = 0;
       return;
     }
-    const Engine::Vec3 from = service->LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
-    if (aimed == 0) degrees = player->ChooseShot().degrees;
+    const Engine::Vec3 muzzle = service->LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
+    if (secondsAimed == 0) degrees = player->ChooseShot().degrees;
     const Engine::Vec3 finger =
-        from + 6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
-    if (aimed == 0)
+        muzzle + 6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
+    if (secondsAimed == 0)
       hand.Press(finger);
     else
       hand.Move(finger);
-    if ((aimed += Engine::Frame::Delta()) > 1) hand.Lift(finger);
+    if ((secondsAimed += Engine::Frame::Delta()) > 1) hand.Lift(finger);
   }
 
  private:
@@ -36,7 +37,7 @@ class PlayPage : public Engine::Behaviour {
   QIV::Debug::RobotHand hand;
   GameplayService* service = nullptr;
   std::optional<QIV::Debug::RobotPlayer> player;
-  float aimed = 0, degrees = 0;
+  float secondsAimed = 0, degrees = 0;
 };
 
 ENGINE_REGISTER(PlayPage);

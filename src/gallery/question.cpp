@@ -32,18 +32,21 @@ class Question : public Behaviour {
   }
   void ShowPicture() {
     service->GetUIContainer<QIV::ConfirmUI>().Show("A gem!", Load<Sprite>("icons/gem"),
-                                                   "It lay in the grass.", Close, {}, true);
+                                                   "It lay in the grass.", Close, /*cancel=*/{},
+                                                   /*confirmOnly=*/true);
   }
   void CountDown() {
     Vexo::GCFree::Strings::StringBuilder text(40);
     text.Append("The lamp goes out soon.");
-    service->GetUIContainer<QIV::ConfirmUI>().Show("Hurry", 10, text, Close, {}, true);
+    service->GetUIContainer<QIV::ConfirmUI>().Show("Hurry", 10, text, Close, /*cancel=*/{},
+                                                   /*confirmOnly=*/true);
   }
   void TellOffline() { service->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice(); }
   void AskForUpdate() {
     service->GetUIContainer<UpdateAppUI>().Show(Terms::Get("StartScreen/ForceUpdateHeading"),
-                                                Terms::Get("StartScreen/ForceUpdateMessage"), Close, {},
-                                                true);
+                                                Terms::Get("StartScreen/ForceUpdateMessage"), Close,
+                                                /*cancel=*/{},
+                                                /*confirmOnly=*/true);
   }
   static void Close(QIV::ConfirmUI& dialog) { dialog.Close(); }
 

@@ -20,22 +20,23 @@ class RewardTrack : public Behaviour {
   }
   void Started() override {
     Get<Canvas>()->SetCamera(Camera::Main());  // without a camera, the canvas would show no particles
-    bar->OnReachedNewArea.RegisterListener(Listen<&RewardTrack::Win>(this));
+    bar->OnReachedNewArea.RegisterListener(Listen<&RewardTrack::ShowWonRewards>(this));
     std::vector<Rect*> things;
     for (auto& thing : shelf->Object().Children()) things.push_back(Rect::Of(*thing));
-    Vexo::CanvasUI::GridCreators::RepositionGrid(*shelf, things, turner.Get(), nullptr, true);
+    Vexo::CanvasUI::GridCreators::RepositionGrid(*shelf, things, /*verticalScrollBar=*/turner.Get(),
+                                                 /*horizontalScrollBar=*/nullptr, /*isVerticalList=*/true);
     StartOver();
     Collect(25);
   }
 
  private:
-  void Collect(int points) { bar->UpdateBar(points, true, true); }
+  void Collect(int points) { bar->UpdateBar(points, /*showAnimation=*/true, /*add=*/true); }
   void StartOver() {
     for (auto& reward : won) reward->SetActive(false);
-    bar->UpdateBar(0, false, false);
+    bar->UpdateBar(0, /*showAnimation=*/false, /*add=*/false);
   }
-  void Win(int areas) {
-    for (std::size_t i = 0; i < won.size() && i < static_cast<std::size_t>(areas); ++i) {
+  void ShowWonRewards(int fullAreas) {
+    for (std::size_t i = 0; i < won.size() && i < static_cast<std::size_t>(fullAreas); ++i) {
       if (won[i]->ActiveSelf()) continue;
       won[i]->SetActive(true);
       Tween::ScaleFrom(*won[i], Vec3(0), 0.4f).Ease(Ease::OutBack);

@@ -14,17 +14,20 @@ using namespace Engine;
 namespace {
 
 // Lengths in local units, which the gallery page "Shots" scales down.
-constexpr float targetsAcross = 98 / 80.f, targetsDown = 85 / 80.f;  // from bubble to bubble
-constexpr float radius = 0.6f, flyingRadius = 0.25f;
-constexpr float top = 9.8f, bottom = -13, wall = 11 * targetsAcross / 2;
+constexpr float columnSpacing = 98 / 80.f, rowSpacing = 85 / 80.f;  // from bubble to bubble
+constexpr float bubbleRadius = 0.6f, shotRadius = 0.25f;
+// Bubbles that fall below `lowestHeight` grow back.
+constexpr float topRowHeight = 9.8f, lowestHeight = -13, wallDistance = 11 * columnSpacing / 2;
 constexpr Vec2 muzzle(0, -6.45f);
 
-constexpr float speed = 22, loosened = 1.9f, push = 3;  // the speed is in world units per second
+constexpr float shotSpeed = 22;  // in world units per second
+// A hit loosens all bubbles within this radius, and pushes them away.
+constexpr float looseningRadius = 1.9f, impulseStrength = 3;
 constexpr float secondsBetweenShots = 0.45f, secondsToGrow = 0.3f;
-constexpr int dots = 26;
-constexpr float betweenDots = 0.55f;
+constexpr int dotCount = 26;
+constexpr float dotSpacing = 0.55f;
 
-constexpr int rackLayer = 28, wallLayer = 29, flyingLayer = 30, fallingLayer = 31;
+constexpr int rackLayer = 28, wallLayer = 29, shotLayer = 30, fallingLayer = 31;
 
 class ShootingRange : public Behaviour {
  public:
@@ -34,14 +37,17 @@ class ShootingRange : public Behaviour {
   }
   void Created() override;
   void Update() override;
-  void Hit(Vec2 at);
+  void Hit(Vec2 hitPosition);
 
  private:
   struct Bubble {
     Body* body;
-    Vec2 home;
-    float age = 1;  // 0 to 1 while the bubble grows back
+    Vec2 restPosition;
+    float grownFraction = 1;  // less while the bubble grows back
   };
+  void MakeRack();
+  void MakeShot();
+  void MakeAimDots();
   SceneObject& Make(const char* name, Vec2 at, int layer);
   Body& MakeBubble(Vec2 at, std::size_t colour);
   void MakeWall(Vec2 at, Vec2 size);
@@ -55,11 +61,11 @@ class ShootingRange : public Behaviour {
   int rows = 10;
 
   std::vector<Bubble> rack;
-  std::vector<Transform*> line;
+  std::vector<Transform*> aimDots;
   Body* shot = nullptr;
-  Vec2 direction{0.6f, 0.8f};
-  float wait = secondsBetweenShots;
-  bool flying = false;
+  Vec2 aimDirection{0.6f, 0.8f};
+  float secondsToNextShot = secondsBetweenShots;
+  bool isShotFlying = false;
 };
 
 /// Detects hits with a larger radius than the shot's. Otherwise, the shot could slip between two bubbles.
@@ -75,33 +81,45 @@ class HitDetector : public Behaviour, public ITouchListener {
 ENGINE_REGISTER(ShootingRange, HitDetector);
 
 void ShootingRange::Created() {
+  // Falling bubbles pass through the rack and the shot.
   for (const int layer : {rackLayer, fallingLayer}) Layers::SetCollide(layer, rackLayer, false);
-  Layers::SetCollide(flyingLayer, fallingLayer, false);
+  Layers::SetCollide(shotLayer, fallingLayer, false);
+  MakeRack();
+  for (const float side : {-1.f, 1.f}) MakeWall({side * (wallDistance + 1), 0}, {2, 60});
+  MakeWall({0, topRowHeight + 2}, {30, 2});
+  MakeShot();
+  MakeAimDots();
+}
+
+void ShootingRange::MakeRack() {
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < 11 - row % 2; ++column) {
-      const Vec2 home((float(column) + float(row % 2) / 2 - 5) * targetsAcross,
-                      top - float(row) * targetsDown);
+      const Vec2 restPosition((float(column) + float(row % 2) / 2 - 5) * columnSpacing,
+                              topRowHeight - float(row) * rowSpacing);
       const auto colour = static_cast<std::size_t>(row / 2 + column / 2 * 3) % bubbles.size();
-      rack.push_back({&MakeBubble(home, colour), home});
+      rack.push_back({&MakeBubble(restPosition, colour), restPosition});
       GrowBack(rack.back());
     }
-  for (const float side : {-1.f, 1.f}) MakeWall({side * (wall + 1), 0}, {2, 60});
-  MakeWall({0, top + 2}, {30, 2});
+}
 
+void ShootingRange::MakeShot() {
   shot = &MakeBubble(muzzle, 0);
-  shot->Object().SetLayer(flyingLayer);
-  shot->Get<Collider>()->SetRadius(flyingRadius);
+  shot->Object().SetLayer(shotLayer);
+  shot->Get<Collider>()->SetRadius(shotRadius);
   shot->Get<SpriteRenderer>()->SetOrder(1);  // between the launcher's back and front
   SceneObject& detector = World::Current().Make("HitDetector", &shot->Object());
-  detector.SetLayer(flyingLayer);
+  detector.SetLayer(shotLayer);
   detector.Add<HitDetector>().range = this;
-  auto& reach = detector.Add<Collider>();
-  reach.SetTrigger(true);
-  reach.SetRadius(radius * 0.9f);
+  auto& detectorCollider = detector.Add<Collider>();
+  detectorCollider.SetTrigger(true);
+  detectorCollider.SetRadius(bubbleRadius * 0.9f);
+}
 
-  for (int i = 0; i < dots; ++i) {
+/// Each dot has two parts: a glow, and a core in front of it.
+void ShootingRange::MakeAimDots() {
+  for (int i = 0; i < dotCount; ++i) {
     SceneObject& dot = Make("Dot", muzzle, 0);
-    line.push_back(&dot.GetTransform());
+    aimDots.push_back(&dot.GetTransform());
     for (const auto& [sprite, colour] : {std::pair(glow, Colour{}), std::pair(core, Colour::Hex(0xffd0cb))}) {
       auto& renderer = World::Current().Make("Part", &dot).Add<SpriteRenderer>();
       renderer.SetSprite(sprite);
@@ -122,7 +140,7 @@ Body& ShootingRange::MakeBubble(Vec2 at, std::size_t colour) {
   object.Add<SpriteRenderer>().SetSprite(bubbles[colour]);
   auto& body = object.Add<Body>();
   body.SetDynamic(false);
-  object.Add<Collider>().SetRadius(radius);
+  object.Add<Collider>().SetRadius(bubbleRadius);
   return body;
 }
 
@@ -134,12 +152,12 @@ void ShootingRange::Update() {
   const float seconds = Frame::Delta();
   Aim();
   PlaceDots();
-  if (!flying && (wait -= seconds) <= 0) Shoot();
+  if (!isShotFlying && (secondsToNextShot -= seconds) <= 0) Shoot();
   for (Bubble& bubble : rack) {
-    if (bubble.body->GetTransform().LocalPosition().y < bottom) GrowBack(bubble);
-    if (bubble.age >= 1) continue;
-    bubble.age = std::min(1.f, bubble.age + seconds / secondsToGrow);
-    bubble.body->GetTransform().SetLocalScale(bubble.age);
+    if (bubble.body->GetTransform().LocalPosition().y < lowestHeight) GrowBack(bubble);
+    if (bubble.grownFraction >= 1) continue;
+    bubble.grownFraction = std::min(1.f, bubble.grownFraction + seconds / secondsToGrow);
+    bubble.body->GetTransform().SetLocalScale(bubble.grownFraction);
   }
 }
 
@@ -147,71 +165,75 @@ void ShootingRange::Update() {
 void ShootingRange::Aim() {
   const Camera* camera = Camera::Main();
   if (Input::Touches().empty() || !camera) return;
-  const Vec2 at(camera->ScreenToWorld(Vec3(Input::Touches()[0].position, 0)));
-  const Vec2 way = at - Vec2(GetTransform().PointToWorld(Vec3(muzzle, 0)));
-  if (way.y > 0.5f) direction = glm::normalize(way);
+  const Vec2 finger(camera->ScreenToWorld(Vec3(Input::Touches()[0].position, 0)));
+  const Vec2 fromMuzzle = finger - Vec2(GetTransform().PointToWorld(Vec3(muzzle, 0)));
+  if (fromMuzzle.y > 0.5f)  // never aims down
+    aimDirection = glm::normalize(fromMuzzle);
 }
 
 // Spaces the dots evenly along the shot's path, up to the bubble that it would hit.
 void ShootingRange::PlaceDots() {
   const float scale = GetTransform().Scale().x;
-  Vec2 at(GetTransform().PointToWorld(Vec3(muzzle, 0))), way = direction;
-  const auto look = [&] {
-    return Physics::Sweep(at, way, flyingRadius * scale, endless, 1u << rackLayer | 1u << wallLayer);
+  Vec2 position(GetTransform().PointToWorld(Vec3(muzzle, 0))), heading = aimDirection;
+  const auto sweepAhead = [&] {
+    return Physics::Sweep(position, heading, shotRadius * scale, endless, 1u << rackLayer | 1u << wallLayer);
   };
-  SweepHit ahead = look();
-  bool ended = flying;
-  for (std::size_t i = 0; i < line.size(); ++i) {
-    float step = betweenDots * scale;
-    while (!ended && step > ahead.distance) {
-      at += way * ahead.distance;
-      step -= ahead.distance;
-      ended = ahead.collider->Object().Layer() != wallLayer;
-      way = glm::reflect(way, ahead.normal);
-      ahead = look();
+  SweepHit nextHit = sweepAhead();
+  bool isPathOver = isShotFlying;  // hides the dots during a shot
+  for (std::size_t i = 0; i < aimDots.size(); ++i) {
+    float distanceToDot = dotSpacing * scale;
+    while (!isPathOver && distanceToDot > nextHit.distance) {  // bounces off a wall, or ends at a bubble
+      position += heading * nextHit.distance;
+      distanceToDot -= nextHit.distance;
+      isPathOver = nextHit.collider->Object().Layer() != wallLayer;
+      heading = glm::reflect(heading, nextHit.normal);
+      nextHit = sweepAhead();
     }
-    at += way * step;
-    ahead.distance -= step;
-    line[i]->SetPosition(Vec3(at, 0));
-    line[i]->SetLocalScale(ended ? 0 : 1 - 0.6f * float(i) / float(line.size()));
+    position += heading * distanceToDot;
+    nextHit.distance -= distanceToDot;
+    aimDots[i]->SetPosition(Vec3(position, 0));
+    aimDots[i]->SetLocalScale(isPathOver ? 0 : 1 - 0.6f * float(i) / float(aimDots.size()));
   }
 }
 
 void ShootingRange::Shoot() {
-  flying = true;
+  isShotFlying = true;
   shot->Object().SetActive(true);
   shot->GetTransform().SetLocalPosition(Vec3(muzzle, 0));
   shot->SetDynamic(true);
-  shot->SetVelocity(direction * speed);
+  shot->SetVelocity(aimDirection * shotSpeed);
 }
 
-void ShootingRange::Hit(Vec2 at) {
-  if (!flying) return;
-  flying = false;
-  wait = secondsBetweenShots;
+/// Takes the shot back into the launcher, makes the bubbles around the hit fall, and aims in a random
+/// direction.
+void ShootingRange::Hit(Vec2 hitPosition) {
+  if (!isShotFlying) return;
+  isShotFlying = false;
+  secondsToNextShot = secondsBetweenShots;
   shot->Sleep();
   shot->SetDynamic(false);
   shot->GetTransform().SetLocalPosition(Vec3(muzzle, 0));
-  const float reach = loosened * GetTransform().Scale().x;
+  const float worldRadius = looseningRadius * GetTransform().Scale().x;
   for (Bubble& bubble : rack) {
-    const Vec2 way = Vec2(bubble.body->GetTransform().Position()) - at;
-    if (bubble.body->IsDynamic() || glm::length(way) > reach) continue;
+    const Vec2 offset = Vec2(bubble.body->GetTransform().Position()) - hitPosition;
+    if (bubble.body->IsDynamic() || glm::length(offset) > worldRadius) continue;
     bubble.body->Object().SetLayer(fallingLayer);
     bubble.body->SetDynamic(true);
     bubble.body->SetGravityScale(3);
-    bubble.body->AddImpulse(push * (way + Vec2(Random::Visuals().Float(-1, 1), 1)));
+    bubble.body->AddImpulse(impulseStrength * (offset + Vec2(Random::Visuals().Float(-1, 1), 1)));
     bubble.body->AddTorque(Random::Visuals().Float(-4, 4));
   }
   const float angle = Random::Visuals().Float(0.45f, 2.7f);
-  direction = {std::cos(angle), std::sin(angle)};
+  aimDirection = {std::cos(angle), std::sin(angle)};
 }
 
+/// Puts the bubble back into the rack, where Update lets it grow.
 void ShootingRange::GrowBack(Bubble& bubble) {
-  bubble.age = 0;
+  bubble.grownFraction = 0;
   bubble.body->Sleep();
   bubble.body->SetDynamic(false);
   bubble.body->Object().SetLayer(rackLayer);
-  bubble.body->GetTransform().SetLocalPosition(Vec3(bubble.home, 0));
+  bubble.body->GetTransform().SetLocalPosition(Vec3(bubble.restPosition, 0));
   bubble.body->GetTransform().SetLocalAngles(Vec3(0));
 }
 

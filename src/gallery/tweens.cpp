@@ -14,21 +14,22 @@ class Racer : public Behaviour {
   void Started() override {
     Object().Child("Name")->Get<Text>()->Set(EaseNames::Name(ease));
     globe = Rect::Of(*Object().Find("Way/Globe"));
-    Go();
+    MoveToOtherSide();
   }
 
  private:
-  void Go() {
-    there = !there;
-    const float end = globe->ParentRect()->Width() - globe->Width();
-    Tween::Change<&Rect::AnchoredPosition, &Rect::SetAnchoredPosition>(*globe, Vec2(there ? end : 0, 0), 2.4f)
-        .Delay(there ? 0 : 0.6f)
+  void MoveToOtherSide() {
+    movesRight = !movesRight;
+    const float rightEnd = globe->ParentRect()->Width() - globe->Width();
+    Tween::Change<&Rect::AnchoredPosition, &Rect::SetAnchoredPosition>(
+        *globe, Vec2(movesRight ? rightEnd : 0, 0), 2.4f)
+        .Delay(movesRight ? 0 : 0.6f)
         .Ease(ease)
-        .OnDone(Listen<&Racer::Go>(this));
+        .OnDone(Listen<&Racer::MoveToOtherSide>(this));
   }
   Ease ease = Ease::Linear;
   Ref<Rect> globe;
-  bool there = false;
+  bool movesRight = false;
 };
 
 class Wobbler : public Behaviour {

@@ -22,7 +22,7 @@ struct PromptQueue {
 
 /// Returns the queue, after it has removed the prompts whose asker no longer exists.
 PromptQueue& UpdatedQueue() {
-  auto& queue = Engine::State::Part<PromptQueue>();
+  auto& queue = Engine::State::Get<PromptQueue>();
   std::erase_if(queue.open, [](const OpenPrompt& prompt) { return !prompt.asker; });
   return queue;
 }

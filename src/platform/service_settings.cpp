@@ -58,14 +58,14 @@ struct SettingsOfFiles {
 };
 
 std::optional<std::string> FindSetting(std::string_view name) {
-  const auto& setInThisRun = Engine::State::Part<SettingsOfThisRun>().values;
+  const auto& setInThisRun = Engine::State::Get<SettingsOfThisRun>().values;
   if (const auto found = setInThisRun.find(name); found != setInThisRun.end()) return found->second;
 
   std::string variable = "PUFFLEWICK_";
   for (const char c : name) variable += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
   if (const char* value = std::getenv(variable.c_str()); value && *value) return value;
 
-  const auto& stored = Engine::State::Part<SettingsOfFiles>().values;
+  const auto& stored = Engine::State::Get<SettingsOfFiles>().values;
   if (const auto found = stored.find(name); found != stored.end()) return found->second;
   return {};
 }
@@ -73,7 +73,7 @@ std::optional<std::string> FindSetting(std::string_view name) {
 /// Appends the unsaved secrets to the file of all profiles. Call this during a FileTurn, or another profile
 /// that writes at the same time may lose its secrets.
 bool AppendUnsavedSecrets(const std::string& path) {
-  auto& unsaved = Engine::State::Part<SettingsOfFiles>().unsaved;
+  auto& unsaved = Engine::State::Get<SettingsOfFiles>().unsaved;
   std::string text = Engine::Files::Read(path).value_or("");
   if (!text.empty() && !text.ends_with('\n')) text += '\n';
   for (const auto& [name, secret] : unsaved) text += name + '=' + secret + '\n';
@@ -90,7 +90,7 @@ std::string ServiceSettings::Text(std::string_view name, std::string_view otherw
 
 /// Returns the secret. At the first call, creates and stores it.
 std::string ServiceSettings::Secret(std::string_view name, int length) {
-  auto& stored = Engine::State::Part<SettingsOfFiles>();
+  auto& stored = Engine::State::Get<SettingsOfFiles>();
   SaveSecrets();  // tries again with those that couldn't be written before
   if (const auto value = FindSetting(name)) return *value;
 
@@ -109,14 +109,14 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 
 /// If the file already contains a value for the same secret, the game uses that older value after a restart.
 bool ServiceSettings::SaveSecrets() {
-  if (Engine::State::Part<SettingsOfFiles>().unsaved.empty()) return true;
+  if (Engine::State::Get<SettingsOfFiles>().unsaved.empty()) return true;
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
   const Engine::FileTurn turn(path + lockEnding);
   return AppendUnsavedSecrets(path);
 }
 
 void ServiceSettings::Set(std::string_view name, std::string_view value) {
-  Engine::State::Part<SettingsOfThisRun>().values.insert_or_assign(std::string(name), std::string(value));
+  Engine::State::Get<SettingsOfThisRun>().values.insert_or_assign(std::string(name), std::string(value));
 }
 
 }  // namespace Platform

@@ -51,7 +51,7 @@ void Write(const std::string& folder, const std::string& name, std::string_view 
 std::vector<std::string> AllPages() {
   const State state;
   OpenContent("gallery");
-  return Gallery::Pages();
+  return Gallery::PageNames();
 }
 
 Bitmap Picture(const std::string& page) {

@@ -19,7 +19,7 @@ void LevelEditorInformation::Describe(Engine::Description<LevelEditorInformation
               &I::currentBubbleColor>();
 }
 
-LevelEditorInformation::Shared& LevelEditorInformation::Statics() { return Engine::State::Part<Shared>(); }
+LevelEditorInformation::Shared& LevelEditorInformation::Statics() { return Engine::State::Get<Shared>(); }
 
 void LevelEditorInformation::Init() {
   auto& categories = serializationObject->categories;
@@ -66,13 +66,13 @@ Engine::Colour LevelEditorInformation::GetColor(const Gameplay::BubbleComponentD
 
 BubbleType LevelEditorInformation::CurrentBubbleType() const {
   if (currentBubbleType != BubbleType::None || !currentAsset) return currentBubbleType;
-  const auto* bubble = currentAsset->GetBelow<Gameplay::Bubble>(true);
+  const auto* bubble = currentAsset->FindInSubtree<Gameplay::Bubble>(true);
   return bubble ? bubble->Type() : BubbleType::None;
 }
 
 BubbleColor LevelEditorInformation::CurrentBubbleColor() const {
   if (currentBubbleColor != BubbleColor::None || !currentAsset) return currentBubbleColor;
-  const auto* bubble = currentAsset->GetBelow<Gameplay::ColoredBubble>(true);
+  const auto* bubble = currentAsset->FindInSubtree<Gameplay::ColoredBubble>(true);
   return bubble ? bubble->Color() : BubbleColor::None;
 }
 
@@ -101,7 +101,7 @@ void LevelEditorInformation::DestroyResolver() {
 
 // ---- the status
 
-LevelEditorStatus& LevelEditorStatus::Instance() { return Engine::State::Part<LevelEditorStatus>(); }
+LevelEditorStatus& LevelEditorStatus::Instance() { return Engine::State::Get<LevelEditorStatus>(); }
 
 std::string LevelEditorStatus::LevelEditorSceneFullPath() {
   return std::string(levelEditorFolder).append(levelEditorScene).append(sceneEnding);

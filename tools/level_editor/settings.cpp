@@ -14,7 +14,7 @@ void LevelEditorSpriteConfig::Validate() {
 }
 
 LevelEditorBubbleVisuals::Textures& LevelEditorBubbleVisuals::textures() {
-  return Engine::State::Part<Textures>();
+  return Engine::State::Get<Textures>();
 }
 
 Engine::Asset<Engine::Texture> LevelEditorBubbleVisuals::GetTexture(QIV::Gameplay::BubbleType type,

@@ -27,7 +27,7 @@ bool DrawLevels(const std::string& file, int from, int to) {
   if (count == 0) return false;
   Engine::Bitmap sheet((width + gap) * std::min(count, inARow) - gap, (shown + gap) * rows - gap);
 
-  auto& number = *world.Place(numberOfLevel).GetBelow<Engine::Text>();
+  auto& number = *world.Place(numberOfLevel).FindInSubtree<Engine::Text>();
   int place = 0;
   AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer&) {
     number.Set(std::to_string(level));

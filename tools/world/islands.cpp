@@ -36,7 +36,7 @@ Bitmap Icons(IslandShow& show, Engine::TestWorld& world) {
   Wait(0.05);
   std::vector<Bitmap> icons;
   for (const Engine::SceneObject* upgrade : show.Upgrades()) {
-    shown.SetSprite(upgrade->GetBelow<QIV::UI::ModelIcon>(true)->Sprite());
+    shown.SetSprite(upgrade->FindInSubtree<QIV::UI::ModelIcon>(true)->Sprite());
     icons.push_back(Photograph(camera, iconSize, iconSize));
   }
   shown.SetSprite(show.Data().Sprite());
@@ -50,7 +50,7 @@ Bitmap Icons(IslandShow& show, Engine::TestWorld& world) {
 
 void TellCosts(IslandShow& show) {
   std::vector<Engine::MeshRenderer*> renderers;
-  show.Root().GetAllBelow(renderers);
+  show.Root().FindAllInSubtree(renderers);
   int all = 0;
   std::string each;
   for (const Engine::MeshRenderer* renderer : renderers) {
@@ -145,7 +145,7 @@ void DrawBuilding(Engine::TestWorld&, const Order& order) {
     for (const auto& [path, trigger] :
          {std::pair{"Visuals/Places/Place1", "spawn_pet"}, {"Visuals/Chest", "Open"}}) {
       const Engine::SceneObject& object = *show.Root().Find(path);
-      object.Get<Engine::Animator>()->Fire(trigger);
+      object.Get<Engine::Animator>()->SetTrigger(trigger);
       film({.around = object.GetTransform().Position() + Engine::Vec3(0, 0.6f, 0),
             .pitch = 40,
             .distance = 20},
@@ -165,7 +165,7 @@ void DrawOutlines(Engine::TestWorld&, const Order& order) {
     for (const char* hidden : {"Visuals/Sky", "Visuals/Far", "Visuals/Life"})
       show.Root().Find(hidden)->SetActive(false);
     std::vector<Engine::Drawable*> drawables;
-    show.Root().GetAllBelow(drawables);
+    show.Root().FindAllInSubtree(drawables);
     for (Engine::Drawable* drawable : drawables) {
       auto* model = dynamic_cast<Engine::MeshRenderer*>(drawable);
       model ? model->SetColour({0, 0, 0, 1}) : drawable->SetEnabled(false);

@@ -7,9 +7,9 @@ namespace Engine {
 
 ENGINE_REGISTER(Animator);
 
-std::string StateBehaviour::Where() const {
+std::string StateBehaviour::LogName() const {
   const Tracked* host = animator.Get();
-  return (host ? host->Where() + ' ' : std::string()) + std::string(info ? info->name : "");
+  return (host ? host->LogName() + ' ' : std::string()) + std::string(info ? info->name : "");
 }
 
 void Animator::Created() {
@@ -318,7 +318,7 @@ double Animator::GetNumber(const ParameterName& name) const {
 }
 
 /// Sets a trigger, which is a parameter that is 1 until a transition uses it.
-void Animator::Fire(const ParameterName& name) {
+void Animator::SetTrigger(const ParameterName& name) {
   if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
   const int index = FindParameter(name);
   if (index < 0) return;
@@ -328,13 +328,13 @@ void Animator::Fire(const ParameterName& name) {
   Warn("ignored the trigger \"" + std::string(name.Text()) + "\", as the object is inactive");
 }
 
-void Animator::Unfire(const ParameterName& name) { SetNumber(name, 0, Machine::Kind::Trigger); }
+void Animator::ResetTrigger(const ParameterName& name) { SetNumber(name, 0, Machine::Kind::Trigger); }
 
 void Animator::Warn(const std::string& fault) const {
   if (machine)
     machine->Warn(*this, fault);
   else
-    Log::Warning(Where() + ": no machine");
+    Log::Warning(LogName() + ": no machine");
 }
 
 }  // namespace Engine

@@ -24,8 +24,8 @@ class Animator : public Behaviour {
     return static_cast<T>(GetNumber(name));
   }
   /// Sets a trigger. The transition that uses it resets it. Has no effect while the object is inactive.
-  void Fire(const ParameterName& name);
-  void Unfire(const ParameterName& name);
+  void SetTrigger(const ParameterName& name);
+  void ResetTrigger(const ParameterName& name);
   const std::vector<Machine::Parameter>& Parameters() const;
 
   bool Ready() const { return IsEnabled() && Object().Active(); }

@@ -50,7 +50,7 @@ float Skeleton::Play(std::string_view name, bool loop) {
   BindClips();
   const Clip* clip = clips ? clips->Clips().Find(name) : nullptr;
   if (!clip) {
-    Log::Error(Where() + ": unknown clip \"" + std::string(name) + '"');
+    Log::Error(LogName() + ": unknown clip \"" + std::string(name) + '"');
     return 0;
   }
   ++revision;
@@ -87,7 +87,8 @@ std::string_view Skeleton::SkinName(std::size_t index) const {
 void Skeleton::SetSkin(std::string_view name) {
   BindClips();
   const Clip* skin = clips ? clips->Skins().Find(name) : nullptr;
-  if (!skin && name != "default") return Log::Error(Where() + ": unknown skin \"" + std::string(name) + '"');
+  if (!skin && name != "default")
+    return Log::Error(LogName() + ": unknown skin \"" + std::string(name) + '"');
   currentSkin = skin;
   if (clips) ApplySkin();
 }

@@ -25,7 +25,7 @@ class Tweens {
     Floats ValueAt(float time) const;
   };
 
-  static Tweens& All() { return State::Part<Tweens>(); }
+  static Tweens& All() { return State::Get<Tweens>(); }
   Tweens() { movements.reserve(64); }  // more than any screen uses, so it never grows during play
 
   Movement& Add(const Tween::Value& value, float seconds) {
@@ -199,10 +199,10 @@ Tween& Tween::OnDone(const Listener<>& listener) {
   return *this;
 }
 
-bool Tween::Running() const { return Tweens::All().Find(number) != nullptr; }
+bool Tween::IsRunning() const { return Tweens::All().Find(number) != nullptr; }
 void Tween::Stop(bool complete) { Tweens::All().Stop(number, complete); }
 
-bool Tween::Running(const SceneObject& object) {
+bool Tween::IsRunning(const SceneObject& object) {
   for (auto& movement : Tweens::All().movements)
     if (!movement.isOver && movement.value.object.Get() == &object) return true;
   return false;

@@ -18,7 +18,7 @@ struct Running {
   bool paused = false, asked = false, quitting = false, debug = false;
   int frameRate = 60, exitCode = 0;
 };
-Running& RunningState() { return State::Part<Running>(); }
+Running& RunningState() { return State::Get<Running>(); }
 }  // namespace
 
 Signal<bool>& App::OnPause() { return RunningState().onPause; }

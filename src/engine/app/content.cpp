@@ -108,7 +108,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
     return std::count(std::begin(tools), std::end(tools), name) > 0;
   };
   std::set<std::string> mistakes;
-  const auto tell = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
+  const auto report = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
   std::vector<Bundle*> bundles;
   for (const auto& [name, file] : files) {
     const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;
@@ -116,7 +116,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
     std::string fault;
     auto opened = BundleFile::Open(file, &fault);
     if (!opened) {
-      tell(fault);
+      report(fault);
       continue;
     }
     Bundle& bundle = Assets::Add(name, std::move(opened));
@@ -133,7 +133,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   }
   const auto& languages = Terms::Languages();
   if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // instead of the computer's language
-  for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, tell);
+  for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, report);
   for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
   return mistakes.empty();
 }

@@ -61,7 +61,7 @@ bool EditValue(std::string_view fieldName, const ValueType& type, void* value, R
       }
     case Kind::Reference:
       if (Tracked* target = type.target(value);
-          target && ImGui::SmallButton(("-> " + target->Where()).c_str()))
+          target && ImGui::SmallButton(("-> " + target->LogName()).c_str()))
         pressed = target;
       else if (!target)
         ImGui::TextDisabled("-> none");

@@ -134,7 +134,7 @@ void ObjectViewer::ShowTree(SceneObject& object) {
 void ObjectViewer::ShowChosen() {
   SceneObject* object = chosen.Get();
   if (!object) return ImGui::TextDisabled("No object selected");
-  ImGui::TextUnformatted(object->Where().c_str());
+  ImGui::TextUnformatted(object->LogName().c_str());
   bool active = object->ActiveSelf();
   if (ImGui::Checkbox("active", &active)) object->SetActive(active);
   ImGui::SameLine();
@@ -177,7 +177,7 @@ void ObjectViewer::ShowMachine(Animator& animator) {
   for (const Machine::Parameter& parameter : animator.Parameters()) {
     const char* name = parameter.name.c_str();
     if (parameter.kind == Machine::Kind::Trigger) {
-      if (ImGui::SmallButton(name)) animator.Fire(parameter.id);
+      if (ImGui::SmallButton(name)) animator.SetTrigger(parameter.id);
     } else if (bool on = animator.Get<bool>(parameter.id); parameter.kind == Machine::Kind::Bool) {
       if (ImGui::Checkbox(name, &on)) animator.Set(parameter.id, on);
     } else if (int whole = animator.Get<int>(parameter.id); parameter.kind == Machine::Kind::Int) {

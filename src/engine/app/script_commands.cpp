@@ -23,7 +23,7 @@ struct ScriptWait {
 
 /// Returns the target's pixel once it stands still, so that press and release both hit it.
 std::optional<Vec2> WaitForTarget(const std::string& name) {
-  auto& wait = State::Part<ScriptWait>();
+  auto& wait = State::Get<ScriptWait>();
   const auto target = TapTargets::Find(name);
   const auto before = std::exchange(wait.pixel, target ? std::optional(target->pixel) : std::nullopt);
   if (target && before && glm::distance(*before, target->pixel) < 1) {

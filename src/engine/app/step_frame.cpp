@@ -35,7 +35,7 @@ struct PhysicsTime {
 };
 
 void StepPhysics(World& world) {
-  const int steps = State::Part<PhysicsTime>().StepsFor(double(Frame::Delta()));
+  const int steps = State::Get<PhysicsTime>().StepsFor(double(Frame::Delta()));
   const Frame::DeltaOverride deltaOverride(PhysicsTime::step);
   for (int i = 0; i < steps; ++i) {
     world.RunPhysicsSteps();

@@ -78,7 +78,7 @@ std::optional<Vec2> FreePixel(const SceneObject& object) {
 std::optional<TapTarget> TapTargets::Of(const SceneObject& object) {
   const auto pixel = FreePixel(object);
   if (!pixel) return {};
-  return TapTarget{const_cast<SceneObject*>(&object), object.Where(), *pixel};
+  return TapTarget{const_cast<SceneObject*>(&object), object.LogName(), *pixel};
 }
 
 std::vector<TapTarget> TapTargets::All() {

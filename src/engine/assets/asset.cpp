@@ -40,7 +40,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   const std::size_t before = mistakes ? mistakes->All().size() : 0;
   asset->ReadLine(line, {tree, line.number, nullptr});
   if (mistakes && mistakes->All().size() > before) return asset;  // AfterRead needs correct fields
-  Mistakes::Try([&] {
+  Mistakes::Collect([&] {
     try {
       asset->AfterRead();
     } catch (const ContentError&) {
@@ -71,11 +71,11 @@ Resource& Detail::NeedAsset(std::string_view path, AssetMaker maker, const ReadC
 }
 
 void Detail::WrongAsset(const Resource& came, std::string_view wanted, const ReadContext& context) {
-  context.Fail(came.Where() + " is not of the class " + std::string(wanted));
+  context.Fail(came.LogName() + " is not of the class " + std::string(wanted));
 }
 
 void Detail::LogWrongAsset(const Resource& came, std::string_view wanted) {
-  Log::Error(came.Where() + " is not of the class " + std::string(wanted));
+  Log::Error(came.LogName() + " is not of the class " + std::string(wanted));
 }
 
 }  // namespace Engine

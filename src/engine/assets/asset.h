@@ -22,7 +22,7 @@ class Resource : public Tracked {
   const std::string& Path() const { return path; }
   /// Unique among all assets of this run.
   int Number() const { return number; }
-  std::string Where() const override { return path.empty() ? name : path; }
+  std::string LogName() const override { return path.empty() ? name : path; }
 
   /// Reads an asset from a line such as "+LevelData …" and the lines below it.
   static std::unique_ptr<Resource> FromLine(const Tree::Line& line, const Tree& tree);

@@ -16,7 +16,7 @@ struct Opened {
     while (!bundles.empty()) bundles.back()->Close();
   }
 };
-Opened& All() { return State::Part<Opened>(); }
+Opened& All() { return State::Get<Opened>(); }
 }  // namespace
 
 Bundle::Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address, std::string hash)

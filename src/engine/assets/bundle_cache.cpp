@@ -69,7 +69,7 @@ struct Cache {
   std::vector<std::shared_ptr<Job>> jobs;
   int steps = 0, stepOfSaving = 0;
 };
-Cache& TheCache() { return State::Part<Cache>(); }
+Cache& TheCache() { return State::Get<Cache>(); }
 
 /// Performs the next step of opening a bundle. Returns true when the job is finished.
 bool Step(Job& job, double end) {

@@ -130,14 +130,14 @@ class Player {
   }
 
   /// Reports missing music, which the game would skip without a warning.
-  void Check(const BundleEntry& file, const ContentCheck::Tell& tell) {
+  void Check(const BundleEntry& file, const ContentCheck::Report& report) {
     ReadEvents(file);
     for (const auto& [name, event] : events)
       for (const std::string& path : event.playlist)
         if (std::ranges::none_of(Assets::Bundles(),
                                  [&](auto& bundle) { return bundle->File().Find(path, AssetKind::Music); }))
-          tell(std::string(file.source) + ':' + std::to_string(event.line) + ": there is no music \"" + path +
-               '"');
+          report(std::string(file.source) + ':' + std::to_string(event.line) + ": there is no music \"" +
+                 path + '"');
   }
 
  private:
@@ -245,11 +245,11 @@ class Player {
   std::string unpackingPath;
 };
 
-Player& Playing() { return State::Part<Player>(); }
+Player& Playing() { return State::Get<Player>(); }
 
-const ContentCheck soundsCheck([](const BundleEntry& file, const ContentCheck::Tell& tell) {
+const ContentCheck soundsCheck([](const BundleEntry& file, const ContentCheck::Report& report) {
   if (file.Extension() != "sounds") return false;
-  Player().Check(file, tell);
+  Player().Check(file, report);
   return true;
 });
 

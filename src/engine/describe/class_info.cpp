@@ -65,7 +65,7 @@ class FieldReader {
 
   void ReadPairs(const std::vector<Tree::Pair>& pairs, int line) {
     for (auto& pair : pairs)
-      Mistakes::Try([&] {
+      Mistakes::Collect([&] {
         if (pair.key.empty())
           tree.Fail(line,
                     "expected a field and its value, as in size=3, got \"" + std::string(pair.value) + '"');
@@ -78,7 +78,7 @@ class FieldReader {
         ReadPairs(line.pairs, line.number);
         ReadLines(line.children);
       } else {
-        Mistakes::Try([&] { ReadBehind(Next(line.head, line.number), line); });
+        Mistakes::Collect([&] { ReadBehind(Next(line.head, line.number), line); });
       }
     }
   }

@@ -266,7 +266,7 @@ std::string ShowValue(const T& from) {
     return from;
   } else if constexpr (isRef<T>) {
     const Tracked* target = from.Object();
-    return target ? target->Where() : "none";
+    return target ? target->LogName() : "none";
   } else if constexpr (isOptional<T>) {
     return from ? ShowValue(*from) : "";
   } else if constexpr (isList<T>) {

@@ -50,7 +50,7 @@ struct Inputs {
   void Apply(const InputEvent& event);
   void MoveMouseFingers(const InputEvent& event);
 };
-Inputs& InputState() { return State::Part<Inputs>(); }
+Inputs& InputState() { return State::Get<Inputs>(); }
 
 enum Device { Fingers, Keyboard, Mouse };
 Device DeviceOf(Kind kind) {

@@ -51,7 +51,7 @@ struct Script {
   bool recording = false;
   std::string recorded;
 };
-Script& Current() { return State::Part<Script>(); }
+Script& Current() { return State::Get<Script>(); }
 
 std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {
   using Command = InputScript::Command;

@@ -39,7 +39,7 @@ vec4 Shade() {
 
 /// Fills `target`, or the window if `target` is null, with the whole texture.
 void DrawScaled(const Texture& texture, RenderTarget* target, Material* material) {
-  auto& list = State::Part<Passes>().list;
+  auto& list = State::Get<Passes>().list;
   const float width = float(target ? target->Width() : Screen::Width()),
               height = float(target ? target->Height() : Screen::Height());
   if (material)
@@ -58,7 +58,7 @@ void DrawScaled(const Texture& texture, RenderTarget* target, Material* material
 
 void Blur::Soften(RenderTarget* target) const {
   if (!Graphics::Drawing() || strength < 1) return;
-  auto& passes = State::Part<Passes>();
+  auto& passes = State::Get<Passes>();
   int width = target ? target->Width() : Screen::Width(),
       height = target ? target->Height() : Screen::Height();
   constexpr int mostLevels = 8;

@@ -21,20 +21,20 @@ constexpr Sorting aboveEverything{.layer = 2047, .order = 500000};
 }  // namespace
 
 void DebugLine(Vec3 from, Vec3 to, Colour colour, float seconds) {
-  auto& lines = State::Part<Lines>();
+  auto& lines = State::Get<Lines>();
   if (lines.shown) lines.all.push_back({from, to, colour, Frame::Time() + double(seconds)});
 }
 
 void DebugLines::Show(bool show) {
-  auto& lines = State::Part<Lines>();
+  auto& lines = State::Get<Lines>();
   lines.shown = show;
   if (!show) lines.all.clear();
 }
 
-bool DebugLines::Shown() { return State::Part<Lines>().shown; }
+bool DebugLines::Shown() { return State::Get<Lines>().shown; }
 
 void DebugLines::Draw(DrawList& list) {
-  auto& lines = State::Part<Lines>().all;
+  auto& lines = State::Get<Lines>().all;
   // Removes old lines. Lines of this frame stay, as a screenshot draws the frame a second time.
   std::erase_if(lines, [](const Line& line) { return line.drawn && line.until < Frame::Time(); });
   if (lines.empty()) return;

@@ -49,7 +49,7 @@ Vec3 PushBack(Vec3 point, const View& view) {
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
   const bool pushBack = MustPushBack(spot, list.View());
   const int cells = pushBack ? nearShadowCells : 1;
-  Vertex* vertex = list.AddQuads({.material = &State::Part<SpotMaterial>().material,
+  Vertex* vertex = list.AddQuads({.material = &State::Get<SpotMaterial>().material,
                                   .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
                                  cells * cells);
   for (int cell = 0; cell < cells * cells; ++cell)
@@ -65,7 +65,7 @@ void DrawSpot(const SoftSpot& spot, DrawList& list) {
 
 void Lamp::Enabled() {
   Drawable::Enabled();
-  dimmer = Object().GetAbove<Dimmer>();
+  dimmer = Object().FindInSelfOrAncestors<Dimmer>();
 }
 
 void Lamp::Draw(DrawList& list) {

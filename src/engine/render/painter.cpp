@@ -199,7 +199,7 @@ void Draw(const DrawList::Call& call, const DrawList& list, const Resources& res
 }  // namespace
 
 void Paint(const DrawList& list) {
-  auto& resources = State::Part<Resources>();
+  auto& resources = State::Get<Resources>();
   UploadVertices(list, resources);
   glFrontFace(GL_CW);
   glEnable(GL_DEPTH_TEST);

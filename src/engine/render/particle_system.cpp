@@ -179,13 +179,13 @@ bool ParticleSystem::Alive(bool withChildren) const {
 
 void ParticleSystem::Enabled() {
   Renderer::Enabled();
-  Engine::State::Part<EnabledSystems>().all.push_back(this);
+  Engine::State::Get<EnabledSystems>().all.push_back(this);
   ReserveParticles();
   if (autoplay) Play(/*withChildren=*/false);
 }
 void ParticleSystem::Disabled() {
   Renderer::Disabled();
-  std::erase(Engine::State::Part<EnabledSystems>().all, this);
+  std::erase(Engine::State::Get<EnabledSystems>().all, this);
   Stop(/*withChildren=*/false);
   Clear(/*withChildren=*/false);
 }
@@ -202,7 +202,7 @@ void ParticleSystem::ReserveParticles() {
 }
 
 void ParticleSystem::StepAll(float seconds) {
-  auto& systems = Engine::State::Part<EnabledSystems>().all;
+  auto& systems = Engine::State::Get<EnabledSystems>().all;
   // By index, as a listener may disable systems.
   for (std::size_t i = 0; i < systems.size(); ++i) systems[i]->Step(seconds);
 }

@@ -112,7 +112,7 @@ struct SpareTargets : Tracked {
   void FreeAll() { all.clear(); }
   std::vector<Spare> all;
 };
-std::vector<Spare>& Spares() { return State::Part<SpareTargets>().all; }
+std::vector<Spare>& Spares() { return State::Get<SpareTargets>().all; }
 }  // namespace
 
 void RenderTarget::GiveBack::operator()(RenderTarget* target) const {

@@ -165,7 +165,7 @@ Shader::~Shader() {
 }
 
 const Shader* Shader::Find(std::string_view name) {
-  auto& made = State::Part<EngineShaders>().all;
+  auto& made = State::Get<EngineShaders>().all;
   const auto known = made.find(name);
   if (known != made.end()) return &known->second;
   for (auto& [engineName, text] : ShaderText::engineShaders)
@@ -173,13 +173,13 @@ const Shader* Shader::Find(std::string_view name) {
   return nullptr;
 }
 
-static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Tell& tell) {
+static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Report& report) {
   if (file.Extension() != "glsl") return false;
   const Shader shader(file.Text(), file.source);
   if (!Graphics::Drawing()) return true;
   std::istringstream errors(shader.CompileErrors());
   for (std::string error; std::getline(errors, error);)
-    if (!error.empty()) tell(Shader::FormatError(file.source, error));
+    if (!error.empty()) report(Shader::FormatError(file.source, error));
   return true;
 });
 
@@ -226,7 +226,7 @@ const Shader::Program* Shader::CompiledProgram(bool cutsHole) const {
   const std::string errors = Compile(program, cutsHole);
   if (errors.empty()) return &program;
   errorsLogged = true;
-  Log::Error("can't use the shader " + Where() + '\n' + errors);
+  Log::Error("can't use the shader " + LogName() + '\n' + errors);
   return nullptr;
 }
 

@@ -80,7 +80,7 @@ void FindMeshAreas(const DrawList& list, std::vector<PixelArea>& areas) {
 }  // namespace
 
 void SmoothEdges::RedrawMeshes(const DrawList& list, RenderTarget* target, Colour background) const {
-  auto& areas = State::Part<std::vector<PixelArea>>();
+  auto& areas = State::Get<std::vector<PixelArea>>();
   FindMeshAreas(list, areas);
   for (const PixelArea& area : areas) {
     const int left = int(area.least.x), bottom = int(area.least.y);

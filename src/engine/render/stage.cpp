@@ -19,7 +19,7 @@ bool Drawable::SeenBy(const Camera* camera) const {
   return camera && camera->ShownLayers().Has(Object().Layer());
 }
 
-Stage& Stage::Current() { return State::Part<Stage>(); }
+Stage& Stage::Current() { return State::Get<Stage>(); }
 const std::vector<Camera*>& Stage::Cameras() { return Current().cameras; }
 
 void Stage::Add(Drawable& drawable) {
@@ -67,7 +67,7 @@ void Stage::HiddenScreenCheck::Add(Drawable& drawable, const DrawList& list, std
 void Stage::HiddenScreenCheck::WarnIfHidden() const {
   if (!solid || nearestSolid >= farthestScreen) return;
   solid->warnedAbout = true;
-  Log::Warning(solid->Where() + " hides a screen, as it is nearer to the camera: its distance is " +
+  Log::Warning(solid->LogName() + " hides a screen, as it is nearer to the camera: its distance is " +
                std::to_string(nearestSolid) + ", and the screen's is " + std::to_string(farthestScreen));
 }
 

@@ -78,7 +78,7 @@ std::int64_t Clock::ServerUtcMilliseconds() {
   return atBoot == noServerTime ? TrueUtcMilliseconds() : atBoot + BootMilliseconds();
 }
 void Clock::SetServerUtc(std::int64_t milliseconds) {
-  State::Part<Moved>();
+  State::Get<Moved>();
   serverUtcAtBoot = milliseconds - BootMilliseconds();
 }
 
@@ -91,12 +91,12 @@ std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
 
 void Clock::Skip(double seconds) {
   if (followsFrames) return Advance(seconds);
-  State::Part<Moved>();
+  State::Get<Moved>();
   skipped += std::llround(seconds * 1000);
 }
 
 void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
-  State::Part<Moved>();
+  State::Get<Moved>();
   utcError = utcMilliseconds;
   bootError = bootMilliseconds;
 }

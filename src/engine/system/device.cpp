@@ -144,7 +144,7 @@ bool Device::Open(const std::string& address) {
     Log::Error("can't open this address, as it isn't a web page: " + address);
     return false;
   }
-  State::Part<Opened>().address = address;
+  State::Get<Opened>().address = address;
   Log::Info("opening " + address);
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0) {
     Log::Error("can't open " + address + ": " + SDL_GetError());
@@ -174,13 +174,13 @@ std::string Device::PicturesFolder() {
 }
 
 void Device::OpenFolder(const std::string& path) {
-  std::string& address = State::Part<Opened>().address = "file://";
+  std::string& address = State::Get<Opened>().address = "file://";
   for (const char letter : path) address += letter == '/' ? "/" : EscapeForAddress({&letter, 1});
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0)
     Log::Error("can't open " + address + ": " + SDL_GetError());
 }
 
-const std::string& Device::LastOpened() { return State::Part<Opened>().address; }
+const std::string& Device::LastOpened() { return State::Get<Opened>().address; }
 
 void Device::CopyToClipboard(const std::string& text) {
   if (HasDisplay()) SDL_SetClipboardText(text.c_str());

@@ -117,7 +117,7 @@ struct Folders {
 };
 
 Folders& ChosenFolders() {
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   if (folders.data.empty()) {
     const std::string& home = folders.temporary.emplace().Path();
     fs::create_directory(folders.data = home + "/player");
@@ -137,7 +137,7 @@ Changes* WaitingFor(const std::string& path) {
 /// aren't directly in the data folder.
 Folders* WriterOf(const std::string& path) {
   if (!State::Exists()) return nullptr;
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   return !folders.data.empty() && path.substr(0, path.rfind('/')) == folders.data ? &folders : nullptr;
 }
 
@@ -145,7 +145,7 @@ const std::optional<std::string>* FindWaiting(const std::string& path) {
   if (waiting)
     if (const auto found = waiting->find(path); found != waiting->end()) return &found->second;
   if (!State::Exists()) return nullptr;
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   if (folders.writer.Idle()) folders.unfinished.clear();
   const auto found = folders.unfinished.find(path);
   return found == folders.unfinished.end() ? nullptr : &found->second;
@@ -276,7 +276,7 @@ const std::string& DataFolder() { return ChosenFolders().data; }
 const std::string& SharedFolder() { return ChosenFolders().shared; }
 
 bool IsTemporary() {
-  const auto& folders = State::Part<Folders>();
+  const auto& folders = State::Get<Folders>();
   return folders.data.empty() || folders.temporary;
 }
 
@@ -295,7 +295,7 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
 
 ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   if (!IsProfileName(profile)) return ProfileResult::BadName;
-  auto& folders = State::Part<Folders>();
+  auto& folders = State::Get<Folders>();
   Require(folders.data.empty(), "a profile can be opened only once, and before the data folder is used");
   const std::string data = home + '/' + profile, shared = home + '/' + sharedName;
   for (const std::string& folder : {data, shared}) {
@@ -326,8 +326,8 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   return ProfileResult::Opened;
 }
 
-const std::string& Package() { return State::Part<Folders>().package; }
-void SetPackage(const std::string& folder) { State::Part<Folders>().package = fs::absolute(folder); }
+const std::string& Package() { return State::Get<Folders>().package; }
+void SetPackage(const std::string& folder) { State::Get<Folders>().package = fs::absolute(folder); }
 
 std::optional<std::string> Read(const std::string& path) {
   if (const auto* change = FindWaiting(path)) return *change;
@@ -372,7 +372,7 @@ bool Rename(const std::string& from, const std::string& to) {
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  if (State::Exists()) State::Part<Folders>().Finish();
+  if (State::Exists()) State::Get<Folders>().Finish();
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
@@ -400,7 +400,7 @@ bool Delete(const std::string& path) {
 
 std::shared_future<void> Saved() {
   const auto done = std::make_shared<std::promise<void>>();
-  State::Part<Folders>().writer.Run([done] { done->set_value(); });
+  State::Get<Folders>().writer.Run([done] { done->set_value(); });
   return done->get_future();
 }
 

@@ -293,7 +293,7 @@ Signal<const HttpCall&>& HttpRequest::OnStart() {
   struct Watchers {
     Signal<const HttpCall&> signal;
   };
-  return State::Part<Watchers>().signal;
+  return State::Get<Watchers>().signal;
 }
 
 HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
@@ -319,7 +319,7 @@ void HttpRequest::AskRoute(HttpRoute& route) {
     });
   // Keeps the exchange alive until the route responds or the time is up, even if the caller drops the
   // request.
-  auto& waiting = State::Part<Waiting>().exchanges;
+  auto& waiting = State::Get<Waiting>().exchanges;
   std::erase_if(waiting, [](const auto& other) { return other->done || other->givenUp; });
   waiting.push_back(exchange);
   route.handler(exchange->call, [unanswered = std::weak_ptr(exchange)](HttpReply reply) {
@@ -332,7 +332,7 @@ void HttpRequest::AskRoute(HttpRoute& route) {
 void HttpRequest::AskThread() {
   exchange->package = Files::Package();
   exchange->saved = Files::Saved();
-  State::Part<HttpThread>().Take(exchange);
+  State::Get<HttpThread>().Take(exchange);
   if (Simulation::Running()) exchange->returned.wait(false);
 }
 
@@ -348,7 +348,7 @@ void HttpRequest::GiveUp() {
   if (!exchange || exchange->done) return;
   exchange->givenUp = true;
   exchange->then = {};
-  if (!exchange->package.empty()) State::Part<HttpThread>().Wake();
+  if (!exchange->package.empty()) State::Get<HttpThread>().Wake();
 }
 
 std::string_view HttpCall::Header(std::string_view name) const { return FindHeader(headers, name); }
@@ -370,11 +370,11 @@ int HttpReply::Status() const {
 
 HttpRoute::HttpRoute(std::string addressPrefix, Handler handler)
     : addressPrefix(std::move(addressPrefix)), handler(std::move(handler)) {
-  State::Part<HttpRoutes>().all.emplace_back(this);
+  State::Get<HttpRoutes>().all.emplace_back(this);
 }
 
 HttpRoute* HttpRoute::Find(std::string_view address) {
-  auto& routes = State::Part<HttpRoutes>().all;
+  auto& routes = State::Get<HttpRoutes>().all;
   std::erase_if(routes, [](const Ref<HttpRoute>& route) { return !route; });
   for (std::size_t i = routes.size(); i-- > 0;)
     if (address.starts_with(routes[i]->addressPrefix)) return routes[i].Get();

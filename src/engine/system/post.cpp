@@ -37,25 +37,25 @@ thread_local std::shared_ptr<Inbox> home;  // set only in workers
 }  // namespace
 
 void Post(std::function<void()> call) {
-  Inbox& inbox = home ? *home : *State::Part<Mail>().inbox;
+  Inbox& inbox = home ? *home : *State::Get<Mail>().inbox;
   std::lock_guard lock(inbox.guard);
   if (inbox.open) inbox.arrived.push_back(std::move(call));
 }
 
 void PostAfter(double seconds, std::function<void()> call) {
-  auto& mail = State::Part<Mail>();
+  auto& mail = State::Get<Mail>();
   mail.timed.emplace(mail.time + seconds, std::move(call));
 }
 
 std::thread StartWorker(std::function<void()> work) {
-  return std::thread([work = std::move(work), inbox = State::Part<Mail>().inbox] {
+  return std::thread([work = std::move(work), inbox = State::Get<Mail>().inbox] {
     home = inbox;
     Guarded(nullptr, work);
   });
 }
 
 void RunPosted(double frameSeconds) {
-  auto& mail = State::Part<Mail>();
+  auto& mail = State::Get<Mail>();
   mail.running.clear();
   {
     std::lock_guard lock(mail.inbox->guard);

@@ -64,7 +64,7 @@ class Stored {
 };
 
 Stored& Kept() {
-  Stored& kept = State::Part<Stored>();
+  Stored& kept = State::Get<Stored>();
   kept.Load();
   return kept;
 }
@@ -112,7 +112,7 @@ void Settings::Delete(std::string_view key) {
   kept.changed = true;
 }
 
-bool Settings::Save() { return State::Part<Stored>().Save(); }
-void Settings::EndFrame() { State::Part<Stored>().SaveInTurn(); }
+bool Settings::Save() { return State::Get<Stored>().Save(); }
+void Settings::EndFrame() { State::Get<Stored>().SaveInTurn(); }
 
 }  // namespace Engine

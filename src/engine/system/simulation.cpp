@@ -45,7 +45,7 @@ void Simulation::Begin(const Options& options) {
   // Files must outlive the record, whose destructor writes a file. The parts of a State are destroyed in
   // reverse order, so Files is used first.
   const bool continues = !Files::IsTemporary();
-  auto& record = State::Part<SimulationRecord>();
+  auto& record = State::Get<SimulationRecord>();
   std::int64_t lastEnd = 0;
   if (continues) {
     record.path = Files::SharedFolder() + "/simulation.txt";

@@ -36,7 +36,7 @@ const PackedGlyph& Font::Letter(char32_t character) const {
   if (missed.insert(character).second) {
     char code[16];
     std::snprintf(code, sizeof code, "U+%04X", static_cast<unsigned>(character));
-    Log::Warning(Where() + " has no glyph for " + code);
+    Log::Warning(LogName() + " has no glyph for " + code);
   }
   return font.Glyphs()[0];
 }

@@ -40,7 +40,7 @@ struct Table {
 };
 
 Table& Current() {
-  Table& table = State::Part<Table>();
+  Table& table = State::Get<Table>();
   if (!std::exchange(table.read, true)) table.ReadFirst();
   return table;
 }

@@ -28,7 +28,7 @@ std::string Placeholders(std::string_view text) {
 }
 
 void CheckRow(const std::vector<std::string>& languages, const std::vector<std::string>& row,
-              const ContentCheck::Tell& say) {
+              const ContentCheck::Report& say) {
   if (row.size() > languages.size()) say("more texts than languages");
   for (std::size_t i = 1; i < languages.size(); ++i) {
     if (i >= row.size() || row[i].empty()) {
@@ -44,7 +44,7 @@ void CheckRow(const std::vector<std::string>& languages, const std::vector<std::
   }
 }
 
-bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
+bool CheckTerms(const BundleEntry& file, const ContentCheck::Report& report) {
   if (!file.path.starts_with("Localization/") || file.Extension() != "csv") return false;
   CsvRows rows(file.Text());
   std::vector<std::string> languages, row;
@@ -53,7 +53,7 @@ bool CheckTerms(const BundleEntry& file, const ContentCheck::Tell& tell) {
   while (rows.Next(row)) {
     if (row[0].empty()) continue;
     const auto say = [&](const std::string& what) {
-      tell(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
+      report(std::string(file.source) + ':' + std::to_string(rows.Line()) + ": " + what);
     };
     if (const auto [first, isNew] = keys.emplace(row[0], rows.Line()); !isNew)
       say("duplicate term \"" + row[0] + "\", already in line " + std::to_string(first->second));

@@ -10,7 +10,7 @@ ENGINE_REGISTER(Text);
 namespace {
 
 /// All labels share this typesetter. The lines that it makes are valid until the next call of Set.
-Typesetter& SharedTypesetter() { return State::Part<Typesetter>(); }
+Typesetter& SharedTypesetter() { return State::Get<Typesetter>(); }
 
 /// Used by labels without a material of their own.
 struct StandardTextMaterial {
@@ -171,7 +171,7 @@ void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
   const Vec2 texel(1.f / float(texture.Width()), 1.f / float(texture.Height()));
   const Colour colour = layer.edgeColour ? *layer.edgeColour : letter.colour.value_or(GetColour());
   const Material* material =
-      GetMaterial() ? GetMaterial().Get() : State::Part<StandardTextMaterial>().material.Get();
+      GetMaterial() ? GetMaterial().Get() : State::Get<StandardTextMaterial>().material.Get();
   AddQuad(material, &texture,
           {pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
            glyph.drawn.width * style.size, glyph.drawn.height * style.size},

@@ -14,8 +14,8 @@
 
 namespace QIV {
 
-void AccountScreens::Initialize(IGameService& root) {
-  game = &root;
+void AccountScreens::Initialize(IGameService& gameService) {
+  game = &gameService;
   Backend::SocialAccount::Instance().SetScreens(this);
 }
 
@@ -25,7 +25,8 @@ void AccountScreens::ShowConflict(std::function<void()> restore, std::function<v
 
 bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::InStartScreen(); }
 
-// Reloads even the island in view, since the new account has built other things there.
+/// Called when the account has changed. Reloads even the island in view, as the new account has built other
+/// things there.
 void AccountScreens::LoadActiveIsland() {
   // Drops what belongs to the old account: waiting and open dialogs, and an ad's reward.
   ServiceLocator::GetMetagameService()->ForgetWaiting();

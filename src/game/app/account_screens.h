@@ -9,7 +9,7 @@ namespace QIV {
 /// Opens the screens needed for linking an account.
 class AccountScreens : public Engine::Tracked, public Backend::IAccountScreens {
  public:
-  void Initialize(IGameService& root);
+  void Initialize(IGameService& gameService);
   void ShowConflict(std::function<void()> restore, std::function<void()> cancel) override;
   bool IsStartScreenShowing() const override;
   void LoadActiveIsland() override;

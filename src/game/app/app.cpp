@@ -65,8 +65,9 @@ void App::RegisterServices() {
   backendService->InitForceUpdateProcess(updateAppUI.Get());
 }
 
-/// The newest listener is called first. So start "user events" after "backend events": the player's record
-/// must be saved before the action queue.
+/// Starts the services of the player's account. Keep "user events" after "backend events": both listen for
+/// the app being paused or closed, and the newest listener is called first. The player's record must be saved
+/// before the action queue.
 void App::InitServices() {
   Start({
       {"actions", [] { ActionService::Instance().Init(); }},
@@ -98,13 +99,14 @@ void App::InitServices() {
   });
 }
 
+/// Called when the loading bar is full. Opens the start screen or, with the option --level, that level.
 void App::OnProgressIsDone() {
   Engine::Device::KeepAwake(false);
-  DataCortexTrackingService::Instance().SendDauTracking();
+  DataCortexTrackingService::Instance().SendDauTracking();  // counts the player as active today
   IGameService& game = *ServiceLocator::GetGameService();
   if (!LevelPlay::HasLevelToBeginWith()) return game.UI()->GetUIContainer<UI::StartScreenUI>().Show(game);
   game.StartGame();
-  game.StartGameplay({}, {}, Gameplay::GameplayMode::Standard);
+  game.StartGameplay(/*onDoneStarting=*/{}, /*onDoneLoading=*/{}, Gameplay::GameplayMode::Standard);
 }
 
 }  // namespace QIV
@@ -112,7 +114,7 @@ void App::OnProgressIsDone() {
 namespace Vexo {
 
 namespace {
-// The progress at which loading waits for AddWhenLoaded().
+// The progress at which a loaded scene waits for AddWhenLoaded().
 constexpr float LoadSceneAsynchronouslyDone = 0.9f;
 }  // namespace
 
@@ -125,6 +127,7 @@ void AsyncSceneLoader::StartProgression() {
   asyncOperation = Engine::LoadSceneInBackground(scene, loadSceneMode);
 }
 
+/// Reports the progress to the loading bar. When the scene has loaded, adds it to the world.
 void AsyncSceneLoader::Update() {
   if (ProgressState() != ProgressStates::Progressing) return;
   if (asyncOperation.Failed()) {

@@ -11,6 +11,7 @@ using Backend::EventTriggerEnum;
 using Group = ExperimentGroups::Group;
 
 namespace {
+/// Returns the player's group in an experiment, or None if the player doesn't take part.
 Group GroupIn(std::string_view experiment, std::string_view variantA, std::string_view variantB) {
   const std::string variant = ExperimentManagerService::Instance().GetVariant(experiment);
   return variant == variantA ? Group::A : variant == variantB ? Group::B : Group::None;

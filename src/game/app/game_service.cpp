@@ -28,10 +28,10 @@ using Vexo::LoadingScreen;
 ENGINE_REGISTER(GameService);
 
 namespace {
-constexpr int framesToSettle = 3;  // how long the loading screen stays after loading
+constexpr int framesToSettle = 3;  // the loading screen still covers the first frames after loading
 
-struct Finished {
-  EventList<> initialization;
+struct InitializationEvents {
+  EventList<> onFinished;
 };
 }  // namespace
 
@@ -46,7 +46,7 @@ void GameService::Describe(Engine::Description<GameService>& d) {
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
-  return Engine::State::Part<Finished>().initialization;
+  return Engine::State::Get<InitializationEvents>().onFinished;
 }
 Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::GetInputService(); }
 
@@ -113,7 +113,7 @@ void GameService::InitializeLocalization() {
   if (Engine::Terms::HasStoredChoice()) return;
   std::string code = Engine::Device::Locale();
   std::replace(code.begin(), code.end(), '_', '-');
-  Engine::Terms::SetLanguage(Engine::Terms::Language(), code, true, true);
+  Engine::Terms::SetLanguage(Engine::Terms::Language(), code, /*remember=*/true, /*force=*/true);
 }
 
 void GameService::RegisterForNotifications() {
@@ -141,6 +141,7 @@ void GameService::StartGame(bool finishInitialization) {
   if (finishInitialization) FinishInitialization();
 }
 
+/// Gives the backend's services the game's data, and lets them open the game's screens.
 void GameService::InitializeBackend() {
   if (std::exchange(backendIsInitialized, true)) return;
   onResetPlayerProgress.RegisterListener(
@@ -149,22 +150,24 @@ void GameService::InitializeBackend() {
                                                        .islands = allIslandData,
                                                        .bossLevels = allBossLevelData,
                                                        .rewards = rewardData});
-  Backend::SocialAccount::Instance().PayLinkReward();
+  Backend::SocialAccount::Instance().PayLinkReward();  // if the player linked an account but wasn't paid yet
   RateUsService::Instance().OnRateUsDue.RegisterListener(Engine::Listen<&RateUsUI::OnRateUsDue>());
   Backend::InAppPurchaseService::Instance().OnPurchaseEnded.RegisterListener(
       Engine::Listen<&QIV::UI::PurchaseStatusUI::OnStorePurchaseEnded>());
-  Backend::InAppPurchaseService::Instance().Finalize();
+  Backend::InAppPurchaseService::Instance().Finalize();  // tells the store what the game sells
 }
 
+/// Returns the island that a daily challenge threatens. Otherwise, returns the player's active island.
 Metagame::IslandData& GameService::IslandToShow() const {
   if (const auto& challenge = DailyChallengeService::Instance(); challenge.IsIslandThreatened())
-    if (auto* threatened =
+    if (auto* threatenedIsland =
             ServiceLocator::GetBackendService()->GetIslandData(challenge.PlayerData()->AffectedIslandIndex))
-      return *threatened;
-  Metagame::IslandData* active = Backend::UserService::Instance().GetActiveIsland();
-  return active ? *active : *ServiceLocator::GetBackendService()->GetIslandData(0);
+      return *threatenedIsland;
+  Metagame::IslandData* activeIsland = Backend::UserService::Instance().GetActiveIsland();
+  return activeIsland ? *activeIsland : *ServiceLocator::GetBackendService()->GetIslandData(0);
 }
 
+/// Prepares the islands. With `loadIslandOnInitialize`, also loads the island to show.
 void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
   const Metagame::IslandData& island = IslandToShow();
   Backend::UserService::Instance().CurrentIsland = island.Index();
@@ -175,6 +178,7 @@ void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
     metagame->TravelTo(island.Index());
 }
 
+/// Shows the island. At the first call, also starts the tutorials.
 void GameService::FinishInitialization() {
   startCamera->SetActive(false);
   onMetagameStarted.CallListeners();
@@ -182,6 +186,7 @@ void GameService::FinishInitialization() {
   if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
   CollectionEventService::Instance().GameInitializationFinished();
   OnFinishedInitialization().CallListeners();
+  // Only now, as the first call of onMetagameStarted isn't a return from a level.
   onMetagameStarted.RegisterListener(Engine::Listen<&GameService::OnReturnToMetagame>(this));
 }
 
@@ -200,6 +205,7 @@ void GameService::SwitchExperiment(bool experimentA) {
                                 : "experiment A: Falseexperiment B:True");
 }
 
+/// Called when the player returns from a level, behind the loading screen. Loads another island if necessary.
 void GameService::OnReturnToMetagame() {
   Backend::InAppPurchaseService::Instance().Finalize();  // tries again if the store was unreachable
   if (metagame->IsLoadingIsland()) return;  // the code that loads the island also hides the loading screen
@@ -220,9 +226,11 @@ void GameService::StartGameplay(Action onDoneStarting, Action onDoneLoading,
       },
       framesToSettle);
 }
+
 void GameService::StartMetagame(bool levelWon) {
   levelFinishedEventNeedsFiring = levelWon;
-  LoadingScreen::Show([this] { onMetagameStarted.CallListeners(); }, -1);
+  constexpr int untilHidden = -1;  // the loading screen stays until the island has loaded
+  LoadingScreen::Show([this] { onMetagameStarted.CallListeners(); }, untilHidden);
 }
 
 }  // namespace QIV

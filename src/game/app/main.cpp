@@ -3,21 +3,21 @@
 #include "game/app/level_trial.h"
 #include "platform/addresses.h"
 
-int main(int count, char** words) {
-  QIV::LevelTrial trial;
-  std::string backend;
-  const auto begin = [&] {
-    if (!backend.empty()) Platform::Addresses::UseServer(backend);
-    trial.Begin();
+int main(int count, char** arguments) {
+  QIV::LevelTrial levelTrial;
+  std::string backendAddress;
+  const auto applyOptions = [&] {
+    if (!backendAddress.empty()) Platform::Addresses::UseServer(backendAddress);
+    levelTrial.Begin();
   };
   return Engine::Run(
       {.name = "Pufflewick",
        .icon = "start/icon",
        .firstScene = "PreBoot",
-       .options = {trial.Option(),
+       .options = {levelTrial.Option(),
                    Engine::Takes("--backend", "ADDRESS",
-                                 "uses the backend that ./dev backend runs at this address", backend)},
-       .isTrial = [&trial] { return trial.Wanted(); },
-       .beforeFirstScene = begin},
-      count, words);
+                                 "uses the backend that ./dev backend runs at this address", backendAddress)},
+       .isTrial = [&levelTrial] { return levelTrial.Wanted(); },
+       .beforeFirstScene = applyOptions},
+      count, arguments);
 }

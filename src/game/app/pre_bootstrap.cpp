@@ -20,8 +20,8 @@ ENGINE_REGISTER(PreBootstrap, TermsOfServicePopup, PreBootstrapAdjustInitializer
 namespace {
 constexpr const char* mainScene = "Main";
 
-/// Throws if there are no terms, since players would then get in without accepting any.
-PreBootstrapConfigVO Read(std::string_view json) {
+/// Throws if the text contains no terms, as players could then play without accepting any.
+PreBootstrapConfigVO ParseConfig(std::string_view json) {
   PreBootstrapConfigVO config;
   Engine::FromJsonText(config, json);
   if (config.TermsOfService.empty()) throw std::runtime_error("TermsOfService is missing or empty");
@@ -32,11 +32,11 @@ PreBootstrapConfigVO Read(std::string_view json) {
 void PreBootstrapAdjustInitializer::Execute() {
   using gen::buildsystem::BuildEnvironment;
   const BuildEnvironment environment = gen::buildsystem::BuildInfo::Environment();
-  const bool store = environment == BuildEnvironment::Store;
+  const bool isStoreBuild = environment == BuildEnvironment::Store;
   Platform::Provided<Platform::IAttribution>::Get().Start(
       {.appToken = adjustToken,
-       .production = store,
-       .onlyErrors = store,
+       .production = isStoreBuild,
+       .onlyErrors = isStoreBuild,
        .toOurLog = environment == BuildEnvironment::Development,
        .offline = Engine::Device::Network() == Engine::Reachability::None});
 }
@@ -68,16 +68,17 @@ void PreBootstrap::Created() {
   DownloadConfig();
 }
 
+/// Uses the terms of service in the game's files, or those of the last download if these are newer.
 void PreBootstrap::LoadConfig() {
   config = localConfig->Config;
-  const std::string cached = Settings::Text(PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG);
-  if (cached.empty()) return;
+  const std::string cachedJson = Settings::Text(PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG);
+  if (cachedJson.empty()) return;
   try {
-    PreBootstrapConfigVO newer = Read(cached);
-    if (newer.Version > config.Version) config = std::move(newer);
-  } catch (const std::exception& fault) {
+    PreBootstrapConfigVO cachedConfig = ParseConfig(cachedJson);
+    if (cachedConfig.Version > config.Version) config = std::move(cachedConfig);
+  } catch (const std::exception& error) {
     Log::Error(std::string("Something went wrong while loading/deserializing the config cache: ") +
-               fault.what());
+               error.what());
     Settings::Delete(PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG);
   }
 }
@@ -88,38 +89,42 @@ void PreBootstrap::DownloadConfig() {
   if (address.empty() || Engine::Device::Network() == Engine::Reachability::None)
     return TriggerTermsOfServicePopupIfNeeded();
   configRequest = Engine::HttpRequest::Start({address}, {this, [this](const Engine::HttpReply& reply) {
-                                                           TakeRemoteConfig(reply);
+                                                           UseRemoteConfig(reply);
                                                            TriggerTermsOfServicePopupIfNeeded();
                                                          }});
+  // Whichever comes first, the response or this timeout, cancels the other.
   CallLater(Engine::Listen<&PreBootstrap::TriggerTermsOfServicePopupIfNeeded>(this),
             localConfig->PreBootstrapTimeout);
 }
 
-void PreBootstrap::TakeRemoteConfig(const Engine::HttpReply& reply) {
+/// Replaces the terms of service by the downloaded ones, and stores them, unless they are older.
+void PreBootstrap::UseRemoteConfig(const Engine::HttpReply& reply) {
   if (!reply.error.empty() || reply.body.empty())
     return Log::Error("No remote config: " + (reply.error.empty() ? "the response is empty" : reply.error));
   try {
-    PreBootstrapConfigVO remote = Read(reply.body);
-    if (remote.Version < config.Version) return;
-    config = std::move(remote);
+    PreBootstrapConfigVO remoteConfig = ParseConfig(reply.body);
+    if (remoteConfig.Version < config.Version) return;
+    config = std::move(remoteConfig);
     Settings::SetText(PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG, Engine::ToJsonText(config));
-  } catch (const std::exception& fault) {
-    Log::Error(std::string("Something went wrong while deserializing the remote config: ") + fault.what());
+  } catch (const std::exception& error) {
+    Log::Error(std::string("Something went wrong while deserializing the remote config: ") + error.what());
   }
 }
 
+/// Cancels the download and its timeout.
 void PreBootstrap::CleanUp() {
   CancelCalls();
   configRequest.GiveUp();
 }
 
+/// Loads the game if the player has accepted the current terms of service. Otherwise, asks for that first.
 void PreBootstrap::TriggerTermsOfServicePopupIfNeeded() {
   CleanUp();
   if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) >= config.Version)
     return StartBootstrap();
   if (const auto* terms = config.TermsFor(Engine::Device::Language()))
     return termsOfServicePopup->Show(*terms);
-  Log::Error(localConfig->Where() + " has no terms of service");
+  Log::Error(localConfig->LogName() + " has no terms of service");
   StartBootstrap();
 }
 

@@ -72,7 +72,7 @@ class PreBootstrap : public Vexo::SceneBehaviour {
  private:
   void LoadConfig();
   void DownloadConfig();
-  void TakeRemoteConfig(const Engine::HttpReply& reply);
+  void UseRemoteConfig(const Engine::HttpReply& reply);
   void TriggerTermsOfServicePopupIfNeeded();
   void CleanUp();
 

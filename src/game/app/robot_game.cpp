@@ -39,9 +39,9 @@ void RobotGame::StartGameplay(Action onDoneStarting, Action onDoneLoading, Gamep
   if (onDoneStarting) onDoneStarting();
 }
 
-Gameplay::GameplayService& OpenGameFor(Vexo::Input::IEventInput& hand, RobotGameOptions options) {
-  Vexo::TimeManager::Instance();
-  ServiceLocator::SetInputService(&hand);
+Gameplay::GameplayService& OpenGameFor(Vexo::Input::IEventInput& input, RobotGameOptions options) {
+  Vexo::TimeManager::Instance();  // creates the object that advances the game's clocks
+  ServiceLocator::SetInputService(&input);
   const auto scene = Engine::Template<RobotGame>::Load("RobotGame");
   return scene.Instantiate({.parent = options.parent}).Initialize(options.host);
 }

@@ -72,7 +72,7 @@ struct RobotGameOptions {
   Gameplay::ILevelHost* host = nullptr;
   Engine::SceneObject* parent = nullptr;
 };
-/// Opens a RobotGame with `hand` as its input service. Play begins with the first StartLevel.
-Gameplay::GameplayService& OpenGameFor(Vexo::Input::IEventInput& hand, RobotGameOptions options = {});
+/// Opens a RobotGame that is played through `input`. Play begins with the first StartLevel.
+Gameplay::GameplayService& OpenGameFor(Vexo::Input::IEventInput& input, RobotGameOptions options = {});
 
 }  // namespace QIV

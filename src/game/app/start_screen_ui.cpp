@@ -15,7 +15,8 @@ namespace QIV::UI {
 ENGINE_REGISTER(StartScreenUI);
 
 namespace {
-constexpr int lastLevelThatStartsByItself = 4;
+constexpr int lastLevelToStartAutomatically = 4;  // counted from 0
+constexpr int untilHidden = -1;                   // the loading screen stays until the island has loaded
 constexpr float secondsToConnect = 60;
 
 struct StartScreenState {
@@ -23,24 +24,24 @@ struct StartScreenState {
 };
 }  // namespace
 
-bool StartScreenUI::InStartScreen() { return Engine::State::Part<StartScreenState>().inStartScreen; }
+bool StartScreenUI::InStartScreen() { return Engine::State::Get<StartScreenState>().inStartScreen; }
 
 void StartScreenUI::Show(IGameService& game) {
   gameService = &game;
   FTUE::DataCortexFlowElementComponent::FireEvent(FTUE::DataCortexFTUEEvent::StartScreenReached);
-  Engine::State::Part<StartScreenState>().inStartScreen = true;
+  Engine::State::Get<StartScreenState>().inStartScreen = true;
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
-  const bool byItself =
-      backend.UserService().CurrentLevel <= lastLevelThatStartsByItself && backend.IsOnline();
-  const bool connected = !backend.UserService().FacebookToken.tokenString.empty() && backend.IsOnline();
+  const bool startsAutomatically =
+      backend.UserService().CurrentLevel <= lastLevelToStartAutomatically && backend.IsOnline();
+  const bool isConnected = !backend.UserService().FacebookToken.tokenString.empty() && backend.IsOnline();
   // If the player needn't tap the play button, hide the scenery and buttons: they would only flash up before
   // the loading screen covers them.
-  scenery->SetActive(!byItself);
-  playButton->SetActive(!byItself);
-  facebookButton->SetActive(!byItself && !connected);
+  scenery->SetActive(!startsAutomatically);
+  playButton->SetActive(!startsAutomatically);
+  facebookButton->SetActive(!startsAutomatically && !isConnected);
   game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   Show();
-  if (byItself) StartGame();
+  if (startsAutomatically) StartGame();
 }
 
 void StartScreenUI::StartGame() {
@@ -48,25 +49,26 @@ void StartScreenUI::StartGame() {
   if (!backend.IsOnline() && backend.UserService().CurrentLevel <= 0)
     return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, -1);
+  Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, untilHidden);
 }
 
 void StartScreenUI::FacebookConnect() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!ServiceLocator::GetBackendService()->IsOnline())
     return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
-  gameService->StartGame(/*finishInitialization=*/false);
+  gameService->StartGame(/*finishInitialization=*/false);  // shows nothing yet
   const auto afterLinking = [this] {
-    if (!InStartScreen()) return;
+    if (!InStartScreen()) return;  // the player has already entered the game
     facebookButton->SetActive(false);
-    Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, -1);
+    Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, untilHidden);
   };
-  Backend::UserService::Instance().LoginToFacebook([this] { facebookButton->SetActive(false); }, afterLinking,
-                                                   Vexo::LoadingScreen::Wait(secondsToConnect));
+  Backend::UserService::Instance().LoginToFacebook(
+      /*onDone=*/[this] { facebookButton->SetActive(false); }, afterLinking,
+      /*spinner=*/Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void StartScreenUI::Closed() {
-  Engine::State::Part<StartScreenState>().inStartScreen = false;
+  Engine::State::Get<StartScreenState>().inStartScreen = false;
   UIContainer::Closed();
 }
 

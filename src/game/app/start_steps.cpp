@@ -8,9 +8,9 @@ namespace QIV {
 void Start(std::initializer_list<StartStep> steps) {
   for (const StartStep& step : steps) try {
       step.run();
-    } catch (const std::exception& fault) {
-      Engine::Log::Exception(nullptr);
-      Platform::ReportCrash("Start of " + std::string(step.name), fault.what(), Engine::StackOfThrow());
+    } catch (const std::exception& error) {
+      Engine::Log::Exception(/*who=*/nullptr);
+      Platform::ReportCrash("Start of " + std::string(step.name), error.what(), Engine::StackOfThrow());
     }
 }
 

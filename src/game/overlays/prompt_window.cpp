@@ -58,7 +58,7 @@ void PromptWindow::Open(const Prompts::Shown& shown) {
   if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, musicVolume);
   Audio::PlaySound(Audio::AudioActionNames::PlayGenericPopupSound);
   Show(shown);
-  Engine::Screen::OnResized().Add(Listen<&PromptWindow::Resized>(this));
+  Engine::Screen::OnResized().Add(Listen<&PromptWindow::UpdateBackdropLater>(this));
 }
 
 void PromptWindow::Destroyed() {
@@ -70,12 +70,14 @@ const Prompts::Shown* PromptWindow::Shown() const {
   return shown && shown->id == id ? shown : nullptr;
 }
 
+/// Fills the window with the prompt's content. Also called when this content changes.
 void PromptWindow::Show(const Prompts::Shown& shown) {
-  revision = shown.revision;
+  shownRevision = shown.revision;
   const Prompt& prompt = shown.prompt;
   ShowUnlessEmpty(title.Get(), prompt.title);
-  if (!title && headline && !prompt.title.empty()) {
-    headline->SetKey({});
+  const bool isTitleInHeadline = !title && headline && !prompt.title.empty();
+  if (isTitleInHeadline) {
+    headline->SetKey({});  // removes the translated text that the window shows by default
     headline->Set(prompt.title);
   }
   ShowUnlessEmpty(text.Get(), prompt.text);
@@ -92,11 +94,12 @@ void PromptWindow::Show(const Prompts::Shown& shown) {
 
 void PromptWindow::ShowItems(const Prompt& prompt) {
   DestroyAll(itemViews);
-  for (const Prompt::Item& each : prompt.items) {
+  for (const Prompt::Item& promptItem : prompt.items) {
     const int index = static_cast<int>(itemViews.size());
-    PromptItemView& view = (each.own && ownItem ? ownItem : item).Instantiate({.parent = &items->Object()});
+    PromptItemView& view =
+        (promptItem.own && ownItem ? ownItem : item).Instantiate({.parent = &items->Object()});
     view.Object().SetName("Item" + std::to_string(index));
-    view.Show(each);
+    view.Show(promptItem);
     if (auto* button = view.Get<Engine::Button>())
       button->OnClick.Add(Listen<&PromptWindow::OnItem>(this, index));
     itemViews.emplace_back(&view);
@@ -113,9 +116,9 @@ void PromptWindow::ShowItems(const Prompt& prompt) {
 
 void PromptWindow::ShowButtons(const Prompt& prompt) {
   DestroyAll(buttonViews);
-  const float count = static_cast<float>(prompt.choices.size());
+  const float choiceCount = static_cast<float>(prompt.choices.size());
   const float width =
-      std::min(widestButton, (buttons->Width() + gapBetweenButtons) / count - gapBetweenButtons);
+      std::min(widestButton, (buttons->Width() + gapBetweenButtons) / choiceCount - gapBetweenButtons);
   for (const Prompt::Choice& choice : prompt.choices) {
     const int index = static_cast<int>(buttonViews.size());
     Engine::Button& button =
@@ -123,7 +126,7 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
     button.Object().SetName(choice.name);
     button.Object().SetIndex(0);  // to the left of the earlier buttons
     Engine::Rect::Of(button.Object())->SetSize({width, buttons->Height()});
-    auto& label = *button.Object().GetBelow<Engine::Text>();
+    auto& label = *button.Object().FindInSubtree<Engine::Text>();
     label.SetWraps(false);
     label.SetKey("Prompt/" + choice.name);
     button.OnClick.Add(Listen<&PromptWindow::OnButton>(this, index));
@@ -133,9 +136,9 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
 
 void PromptWindow::Update() {
   const Prompts::Shown* shown = Shown();
-  if (!shown) return animator->Set("Open", false);
-  if (backdrop) ShowBackdrop();
-  if (shown->revision != revision) Show(*shown);
+  if (!shown) return animator->Set("Open", false);  // starts the closing animation
+  if (backdrop) UpdateBackdrop();
+  if (shown->revision != shownRevision) Show(*shown);
   if (!buttonViews.empty()) buttonViews[0]->SetInteractable(IsComplete(shown->prompt));
   if (Engine::Input::WentDown(Engine::Key::Escape))
     Back();
@@ -145,12 +148,13 @@ void PromptWindow::Update() {
     CountSeconds(shown->prompt);
 }
 
-void PromptWindow::ShowBackdrop() {
+/// Shows a blurred picture of the game behind this window. Takes a new picture only when necessary.
+void PromptWindow::UpdateBackdrop() {
   if (IsGameCovered()) {
-    pictureIsStale = true;
+    isBackdropOutdated = true;
     backdrop->Object().SetActive(false);
-  } else if (std::exchange(pictureIsStale, false)) {
-    backdrop->Object().SetActive(below.Take(*Get<Engine::Canvas>(), *backdrop));
+  } else if (std::exchange(isBackdropOutdated, false)) {
+    backdrop->Object().SetActive(blurredGame.Take(*Get<Engine::Canvas>(), *backdrop));
   }
 }
 
@@ -162,12 +166,14 @@ bool PromptWindow::IsComplete(const Prompt& prompt) const {
          std::ranges::any_of(itemViews, [](const auto& view) { return view->Picked(); });
 }
 
+/// Some prompts have a time limit. When it ends, answers with the default choice.
 void PromptWindow::CountSeconds(const Prompt& prompt) {
-  seconds += double(Engine::Frame::UnscaledDelta());
-  if (timeBar) timeBar->Set(static_cast<float>(seconds / prompt.seconds));
-  if (seconds >= prompt.seconds) Answer(prompt.defaultChoice);
+  secondsOpen += double(Engine::Frame::UnscaledDelta());
+  if (timeBar) timeBar->Set(static_cast<float>(secondsOpen / prompt.seconds));
+  if (secondsOpen >= prompt.seconds) Answer(prompt.defaultChoice);
 }
 
+/// Called when the player taps an item of the list. Picks it, if the prompt asks the player to pick items.
 void PromptWindow::OnItem(int index) {
   const Prompts::Shown* shown = Shown();
   if (!shown || shown->prompt.pick == Prompt::Pick::None) return;

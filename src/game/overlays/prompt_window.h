@@ -32,8 +32,8 @@ class PromptWindow : public Vexo::SceneBehaviour {
   void ShowItems(const Platform::Prompt& prompt);
   void ShowButtons(const Platform::Prompt& prompt);
   void CountSeconds(const Platform::Prompt& prompt);
-  void ShowBackdrop();
-  void Resized() { pictureIsStale = true; }
+  void UpdateBackdrop();
+  void UpdateBackdropLater() { isBackdropOutdated = true; }
   bool IsComplete(const Platform::Prompt& prompt) const;
   void OnItem(int index);
   void OnButton(int index);
@@ -56,12 +56,12 @@ class PromptWindow : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> closeButton;
   Engine::Ref<Engine::Slider> timeBar;
   float musicVolume = 1;
-  Vexo::BlurredPicture below;
-  bool pictureIsStale = true;
+  Vexo::BlurredPicture blurredGame;
+  bool isBackdropOutdated = true;
 
   Platform::Prompts::Id id = 0;
-  int revision = 0;
-  double seconds = 0;
+  int shownRevision = 0;
+  double secondsOpen = 0;
   std::vector<Engine::Ref<PromptItemView>> itemViews;
   std::vector<Engine::Ref<Engine::Button>> buttonViews;
 };

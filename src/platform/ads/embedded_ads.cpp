@@ -105,7 +105,7 @@ class EmbeddedVideoAdNetwork : public Engine::Tracked, public IVideoAdNetwork {
 };
 }  // namespace
 
-EmbeddedAds& EmbeddedAds::Instance() { return Engine::State::Part<EmbeddedAds>(); }
+EmbeddedAds& EmbeddedAds::Instance() { return Engine::State::Get<EmbeddedAds>(); }
 
 std::unique_ptr<IZoneAdNetwork> IZoneAdNetwork::Embedded() {
   return std::make_unique<EmbeddedZoneAdNetwork>();

@@ -57,7 +57,7 @@ std::string Addresses::ExperimentEndPoint(std::string_view configured) {
   std::string host = ServiceSettings::Text("experiments_address");
   if (host.empty() && !configured.empty()) return std::string(configured);
   if (host.empty())
-    host = Engine::State::Part<ExperimentServer>().address;  // the first call starts the server
+    host = Engine::State::Get<ExperimentServer>().address;  // the first call starts the server
   return host + "/{0}" + std::string(experimentPath);
 }
 

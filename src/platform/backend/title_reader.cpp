@@ -415,7 +415,7 @@ class TitleReader {
 
 /// Returns whether `file` is one of the backend's content files. When called for the catalog, checks all of
 /// them together.
-bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& reportMistake) {
+bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& reportMistake) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   if (path == catalogFile)
     for (const std::string& pet : Title::Read(TitleFiles::FromContent()).PetsOutOfReach())

@@ -66,7 +66,7 @@ void ReadTuningLine(const ContentLine& line, LevelTuning& tuning) {
 }
 
 /// Returns whether `file` is the tuning file. If so, throws at its first mistake.
-bool CheckTuning(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell&) {
+bool CheckTuning(const Engine::BundleEntry& file, const Engine::ContentCheck::Report&) {
   const bool isTuningFile = file.path == tuningPath;
   if (isTuningFile) LevelTuning::FromContent();  // reads it only to find mistakes
   return isTuningFile;

@@ -52,6 +52,7 @@ std::function<bool(Robot&)> Goal::Parse(const std::string& text) {
     }
     return [goal, number](Robot& robot) { return goal->reached(robot, number); };
   }
+  if (text == "help") throw std::invalid_argument("goals: " + known);
   throw std::invalid_argument("unknown goal \"" + text + "\", expected one of: " + known);
 }
 

@@ -71,7 +71,7 @@ const std::vector<IntVector2>& OffsetLineDrawByCube(Vec3 from, Vec3 to) {
   struct Line {
     std::vector<IntVector2> fields;
   };
-  auto& fields = Engine::State::Part<Line>().fields;  // kept between calls, to avoid allocations
+  auto& fields = Engine::State::Get<Line>().fields;  // kept between calls, to avoid allocations
   fields.clear();
   const float distance = CubeDistance(from, to);
   if (distance == 0) {

@@ -11,7 +11,7 @@ namespace QIV::Gameplay {
 
 HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
     : center(center), minRadius(minRadius), maxRadius(maxRadius) {
-  auto& unusedLists = Engine::State::Part<UnusedLists>().all;
+  auto& unusedLists = Engine::State::Get<UnusedLists>().all;
   if (unusedLists.empty()) unusedLists.push_back(std::make_unique<Lists>());
   lists = std::move(unusedLists.back());
   unusedLists.pop_back();
@@ -19,7 +19,7 @@ HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
   Reset();
 }
 
-HexCircle::~HexCircle() { Engine::State::Part<UnusedLists>().all.push_back(std::move(lists)); }
+HexCircle::~HexCircle() { Engine::State::Get<UnusedLists>().all.push_back(std::move(lists)); }
 
 void HexCircle::Reset() {
   current = nullptr;
@@ -112,7 +112,7 @@ int HexCircle::SelectRandomFieldsInRange(int amountOfFields, bool occupiedField,
 int HexCircle::SelectRandomFieldsInRange(int amountOfFields,
                                          const std::function<bool(const RackHexField&)>& selector,
                                          bool onlyVisibleFields) {
-  auto& generator = Engine::State::Part<Vexo::RandomIndexRangeGenerator>();
+  auto& generator = Engine::State::Get<Vexo::RandomIndexRangeGenerator>();
   generator.Clear();
   Reset();
   while (MoveToNextField())

@@ -22,7 +22,7 @@ struct Search {
   std::vector<RackNode*> deadEnds;  // nodes that get the final result of the search when it ends
   std::vector<RackNode*> ghosts;    // ghosting bubbles that touch each other
 };
-Search& CurrentSearch() { return Engine::State::Part<Search>(); }
+Search& CurrentSearch() { return Engine::State::Get<Search>(); }
 
 /// Returns 1 for even numbers and -1 for odd ones.
 constexpr int GetSignFromEvenOrOdd(int number) { return number % 2 == 0 ? 1 : -1; }

@@ -110,7 +110,7 @@ void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
   rack.CancelCalls(Listen<&RackScroller::ScrollIntro>(this));
   const float targetY = TargetY();
   const float seconds = std::fabs(targetY - rack.GetTransform().Position().y) / unitsPerSecond;
-  const bool wasMoving = movement.Running();
+  const bool wasMoving = movement.IsRunning();
   movement.Stop();
   moving = true;
   if (!wasMoving) rack.OnRackMoves.CallListeners();

@@ -23,7 +23,7 @@ constexpr float secondsToShrink = 0.5f, pixelsOfCounter = 110;
 
 /// Lets the freed animal leap for joy. Returns the scale that makes it as wide as the picture on the counter.
 float ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& picture) {
-  auto* renderer = effect.GetBelow<Engine::SpriteRenderer>();
+  auto* renderer = effect.FindInSubtree<Engine::SpriteRenderer>();
   if (!renderer || !picture) return 1;
   renderer->SetSprite(picture);
   Engine::Tween::Stop(renderer->Object(), /*complete=*/true);
@@ -192,7 +192,8 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* pooledEffe
         std::max<int>(currentObjectiveValueToBeDisplayed, goal.CurrentValue());
   DrawObjective();
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
-  if (winConditionCounterAnimator) winConditionCounterAnimator->Fire(TriggerForWinConditionCounterHighlight);
+  if (winConditionCounterAnimator)
+    winConditionCounterAnimator->SetTrigger(TriggerForWinConditionCounterHighlight);
 }
 
 /// Ends all flights to the counter immediately, as if the effects had arrived. Cancels flights that haven't

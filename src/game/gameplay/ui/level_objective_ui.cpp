@@ -48,19 +48,19 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
     return InstantClose();
   timeTillAutoDisappearance.Restart();
   game.Input()->Pause(this, {.gestures = true});
-  animator->Fire(isPregameUI ? "LevelStart" : "LevelEnd");
+  animator->SetTrigger(isPregameUI ? "LevelStart" : "LevelEnd");
   Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 }
 
 /// When the banner's time is up, starts the animation that hides it. At its end, this animation calls
 /// CloseWhenUncovered.
 void LevelObjectiveUI::Update() {
-  if (timeTillAutoDisappearance.JustEnded()) animator->Fire("UIClosed");
+  if (timeTillAutoDisappearance.JustEnded()) animator->SetTrigger("UIClosed");
 }
 void LevelObjectiveUI::Leave() {
   if (!timeTillAutoDisappearance.Running()) return;
   timeTillAutoDisappearance.Reset(/*restartDirectly=*/false);
-  animator->Fire("UIClosed");
+  animator->SetTrigger("UIClosed");
 }
 
 void LevelObjectiveUI::Closed() {

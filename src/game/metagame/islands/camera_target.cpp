@@ -35,6 +35,7 @@ bool CameraTarget::AnimateIn(const Flight& flight, const Engine::Listener<State>
   if (flight.secondsBeforeReturn > 0) autoLeaveAfterSeconds.SetDurationLength(flight.secondsBeforeReturn);
   stays = flight.stays;
   listener = onState;
+  // This target's own settings take precedence over those of the flight.
   return camera.AnimateIn(distanceOverride > 0 ? distanceOverride : flight.distance,
                           animationSpeedOverride > 0 ? animationSpeedOverride : flight.speed,
                           xAngleOverride >= 0 ? xAngleOverride : flight.xAngle, yAngle,

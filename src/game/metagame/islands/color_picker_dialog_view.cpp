@@ -18,8 +18,9 @@ void ColorPickerButton::Describe(Engine::Description<ColorPickerButton>& d) {
 }
 
 void ColorPickerButton::Setup(int index, Engine::Colour color, bool selected, const ClickCallback& onClick) {
-  if (std::exchange(color.a, 1.f) < 1)
+  if (color.a < 1)
     Engine::Log::Warning("The alpha value of the displayed color is lower then 1 and will be corrected.");
+  color.a = 1;
   colorIndex = index;
   colorHolder->SetColour(color);
   Select(selected);
@@ -50,7 +51,8 @@ void ColorPickerDialogView::Show(Callback onColorChanged, Callback onClosed,
   dialogClosedCallback = std::move(onClosed);
   const int offered = std::min(static_cast<int>(colors.size()), MAX_AMOUNT_OF_COLORS);
   defaultColorIndex = std::clamp(selectedIndex, 0, offered - 1);
-  transitionStateMachine->Fire(mode == ColorPickerDialogMode::CinemaMode ? "CinemaMode" : "StandardMode");
+  transitionStateMachine->SetTrigger(mode == ColorPickerDialogMode::CinemaMode ? "CinemaMode"
+                                                                               : "StandardMode");
 
   while (static_cast<int>(allButtons.size()) < MAX_AMOUNT_OF_COLORS) {
     ColorPickerButton& button = colorButtonTemplate.Instantiate({.parent = contentRoot.Get()});

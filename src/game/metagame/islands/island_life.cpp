@@ -40,6 +40,7 @@ void IslandLife::LateUpdate() {
   const Progress progress = CountMajors();
   const auto built = static_cast<float>(progress.built);
   if (shownMajors == built) return;
+  // The sky changes gradually if the player sees the upgrade being built. Otherwise, it changes at once.
   isSkyChanging = shownMajors >= 0 && shownMajors < built && (isSkyChanging || progress.isBuilding);
   shownMajors =
       isSkyChanging ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
@@ -69,7 +70,7 @@ void IslandLife::ColourSky() {
 }
 
 void StartsWithMajor::Update() {
-  if (const auto* island = Object().GetAbove<IslandLife>())
+  if (const auto* island = Object().FindInSelfOrAncestors<IslandLife>())
     Get<Engine::Motion>()->strength = std::clamp(island->Majors() - static_cast<float>(major - 1), 0.f, 1.f);
 }
 

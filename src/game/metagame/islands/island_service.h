@@ -94,6 +94,8 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void PetSpawnCameraAnimationHandling(CameraService::State state);
   void SpawnPetFromAnimation();
   void FinishArrival();
+  void FlyXPToCounter(const PetSpawnPoint& point, int xp);
+  void StartArrivalTutorialSteps();
   void CompleteArrivalTutorialSteps();
 
   void OnFeedingFlightState(CameraService::State state);

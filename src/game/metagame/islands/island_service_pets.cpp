@@ -45,6 +45,7 @@ int RandomGiftCount() {
 
 // ---- Spawn points
 
+/// Upgrades bring places for pets, which can be used once the upgrade is built.
 void IslandService::AddSpawnPointsOfBuiltUpgrades() {
   const auto* built = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
   if (!built) return;
@@ -149,10 +150,7 @@ void IslandService::SpawnLatestPurchasedPet() {
     latestPurchasedPet = PetId::None;
     return UpdatePets();
   }
-  for (const FTUEStep step : {FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom,
-                              FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom})
-    if (!Steps::IsComplete(step)) Steps::Trigger(step);
-
+  StartArrivalTutorialSteps();
   const int homeIsland = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
   const bool livesElsewhere = homeIsland >= 0 && homeIsland != IslandIndex();
   spawnPointForLatestPurchasedPet = livesElsewhere ? nullptr : GetRandomSpawnPoint();
@@ -191,29 +189,44 @@ void IslandService::SpawnPetFromAnimation() {
   PlacePet(point, latestPurchasedPet, /*randomizeWelcomeAnimation=*/false);
 }
 
+/// Called when the camera has flown back from a bought pet, or if it could not fly there.
 void IslandService::FinishArrival() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
   // Places the pet now if there was no camera flight, or if it was cancelled.
   if (!point.Pet() && std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0)
     SpawnPetFromAnimation();
-  const int xp = Items::ItemHelper::GetPetBundleXP(std::exchange(latestPurchasedPet, PetId::None));
+  const int xp = Items::ItemHelper::GetPetBundleXP(latestPurchasedPet);
+  latestPurchasedPet = PetId::None;
   spawnPointForLatestPurchasedPet = {};
   if (point.Pet()) point.Pet()->TriggerDooberVFX(ItemType::XP, xp);
 
-  UI::MetagameUI& screen = *gameService->Metagame()->UI();
-  const FTUEStep purchase = Steps::IsComplete(FTUEStep::IntroductionToThePetShop4)
-                                ? FTUEStep::PetShopIntro2Step4
-                                : FTUEStep::IntroductionToThePetShop4;
-  if (!Steps::IsComplete(purchase)) {
-    Steps::SetAsCompleted(purchase);
-    screen.UpdateCoinCounter();
+  // In the tutorial, the player buys two pets.
+  const FTUEStep purchaseStep = Steps::IsComplete(FTUEStep::IntroductionToThePetShop4)
+                                    ? FTUEStep::PetShopIntro2Step4
+                                    : FTUEStep::IntroductionToThePetShop4;
+  if (!Steps::IsComplete(purchaseStep)) {
+    Steps::SetAsCompleted(purchaseStep);
+    gameService->Metagame()->UI()->UpdateCoinCounter();
   } else if (xp > 0) {
-    Engine::Vec3 pixel =
-        ServiceLocator::GetCameraService()->MetagameCamera()->WorldToScreen(point.GetTransform().Position());
-    pixel.z = screen.Get<Engine::Canvas>()->Distance();
-    screen.SpawnItemParticles(ItemType::XP, Vexo::UIService::Camera()->ScreenToWorld(pixel), xp);
+    FlyXPToCounter(point, xp);
   }
   CompleteArrivalTutorialSteps();
+}
+
+/// Lets XP fly from the pet at `point` to the counter of the island screen.
+void IslandService::FlyXPToCounter(const PetSpawnPoint& point, int xp) {
+  UI::MetagameUI& screen = *gameService->Metagame()->UI();
+  Engine::Vec3 pixel =
+      ServiceLocator::GetCameraService()->MetagameCamera()->WorldToScreen(point.GetTransform().Position());
+  pixel.z = screen.Get<Engine::Canvas>()->Distance();
+  screen.SpawnItemParticles(ItemType::XP, Vexo::UIService::Camera()->ScreenToWorld(pixel), xp);
+}
+
+/// The tutorial waits with these steps until a bought pet has appeared.
+void IslandService::StartArrivalTutorialSteps() {
+  for (const FTUEStep step : {FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom,
+                              FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom})
+    if (!Steps::IsComplete(step)) Steps::Trigger(step);
 }
 
 void IslandService::CompleteArrivalTutorialSteps() {

@@ -178,12 +178,17 @@ void MetagameService::Update() {
   const LoadingScreen::States loadingScreen = LoadingScreen::State();
   const bool isCameraFlying =
       ServiceLocator::GetCameraService()->AnimationState() != CameraService::State::Idle;
+  const float remainingDistance = std::fabs(Orbit().SmoothedDistance() - Orbit().Distance());
+
   if (startMetagameCameraZoom == CameraZoom::Zooming && !isCameraFlying &&
-      std::fabs(Orbit().SmoothedDistance() - Orbit().Distance()) < remainingDistanceThatEndsZoom)
+      remainingDistance < remainingDistanceThatEndsZoom)
     EndIntroZoom();
-  if (startMetagameCameraZoom == CameraZoom::Start && IslandLoaded() && !IsLoadingIsland() &&
-      (loadingScreen == LoadingScreen::States::Idle || loadingScreen == LoadingScreen::States::Hide))
-    BeginIntroZoom();
+
+  // Checked only now, as the end of a zoom may have begun a journey to another island.
+  const bool isIslandVisible =
+      IslandLoaded() && !IsLoadingIsland() &&
+      (loadingScreen == LoadingScreen::States::Idle || loadingScreen == LoadingScreen::States::Hide);
+  if (startMetagameCameraZoom == CameraZoom::Start && isIslandVisible) BeginIntroZoom();
 }
 
 void MetagameService::PrepareIntroZoom() {
@@ -211,6 +216,8 @@ void MetagameService::EndIntroZoom() {
 
 UI::MetagameUI* MetagameService::UI() const { return ui.Get(); }
 
+/// Opens the screen from which the player starts a level. If the player has won all standard levels, opens
+/// the end-of-content screen instead.
 void MetagameService::StartLevel(PreGameUIState state) {
   const bool isEventLevel =
       state == PreGameUIState::DailyChallengeStandard || state == PreGameUIState::CollectionEventStandard;

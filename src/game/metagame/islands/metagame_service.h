@@ -53,8 +53,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
 
   using PreGameUIState = Gameplay::UI::PreGameUI::PreGameUIState;
   void StartLevel() override { StartLevel(PreGameUIState::Standard); }
-  /// Opens the screen from which the player starts a level. `state` selects the next standard level or an
-  /// event's level. After the last standard level, opens the end-of-content screen instead.
+  /// `state` selects the next standard level or an event's level.
   void StartLevel(PreGameUIState state);
   bool UpdateLivesTimer() const override { return updateLivesTimer; }
   void SetUpdateLivesTimer(bool value) override { updateLivesTimer = value; }

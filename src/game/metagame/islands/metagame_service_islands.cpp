@@ -38,6 +38,7 @@ void MetagameService::LoadIsland(int islandIndex, bool showLoadingScreen, Action
                       /*waitAfterCallbackExecution=*/-1);  // stays until `onDone` hides it
 }
 
+/// Loads the first island instead if `island` is null or locked.
 void MetagameService::LoadIsland(Metagame::IslandData* island, Action onDone) {
   if (!island || !IslandUpgradeService::Instance().IsIslandUnlocked(island->Index())) island = IslandAt(0);
   if (onDone) onLoadDone.push_back(std::move(onDone));
@@ -74,6 +75,7 @@ void MetagameService::OnBundleLoaded(Engine::Bundle*) {
   StartRoutine(AwaitScene(load));
 }
 
+/// Removes the shown island, so that `next` can replace it.
 void MetagameService::UnloadIsland(const Metagame::IslandData& next) {
   if (islandService) islandService->Leave();
   islandService = {};
@@ -112,6 +114,7 @@ void MetagameService::EndLoad(bool loaded) {
   for (const Action& onDone : callbacks) onDone();
 }
 
+/// Tells the player that the island's files are missing.
 void MetagameService::ShowLoadFailed() {
   namespace Terms = Loc::ScriptLocalization;
   LoadingScreen::Hide(framesUntilIslandAppears);

@@ -186,20 +186,21 @@ void MetagameService::ClaimPendingReward() {
   if (std::exchange(claimingReward, true)) return;
   // Holds `spinner`, so that the spinner is shown until the backend answers. `claimed` is null after a
   // failure.
-  const auto onAnswer = [self = Engine::Ref<MetagameService>(this),
-                         spinner = Vexo::LoadingScreen::Wait(secondsToClaimReward)](const RewardVO* claimed) {
-    if (!self) return;
-    self->claimingReward = false;
-    if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
-  };
+  const auto onAnswer =
+      [self = Engine::Ref<MetagameService>(this),
+       spinner = Vexo::LoadingScreen::HoldSpinner(secondsToClaimReward)](const RewardVO* claimed) {
+        if (!self) return;
+        self->claimingReward = false;
+        if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
+      };
   RewardService::Instance().ClaimNextPendingReward(onAnswer,
                                                    [onAnswer](const RewardVO*) { onAnswer(nullptr); });
 }
 
-/// Opens the popup with the reward. When it closes, the next popup of the welcome chain may open.
+/// Opens the popup with the reward. When that closes, opens the next popup that is due.
 void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   const auto* rewards = CatalogService::Instance().GetItemRewards(reward.ItemId);
-  if (!rewards || rewards->empty()) return MetagameReadyForInteraction();
+  if (!rewards || rewards->empty()) return MetagameReadyForInteraction();  // opens the next popup
   const std::string_view theme = ChallengeThemeOf(reward);
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
     Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, {});

@@ -39,7 +39,8 @@ class Pet : public PetBase {
   void ShowCoin(bool show);
   void TriggerDooberVFX(ItemType item, int amount);
 
-  /// `animation` is a bool parameter of the animator. The challenge's theme chooses it.
+  /// Lets the pet react to a daily challenge's threat, such as gulls, until StopThreatAnimation. `animation`
+  /// is a bool parameter of the animator. The challenge's theme chooses it.
   void TriggerThreatAnimation(AnimationParameter animation);
   void TemporaryToggleThreatAnimation(bool on);
   void StopThreatAnimation();

@@ -20,7 +20,7 @@ void PreGameCollectionEventUI::Show(int levelId, Gameplay::GameplayMode gameplay
                                     const Engine::Asset<Engine::Sprite>& goalPicture) {
   const Backend::UserService& user = Backend::UserService::Instance();
   isHardLevel = user.IsHardLevel(levelId);
-  Toggle(true);
+  ShowEventContent(true);
   Reskin(CollectionEventService::Instance().GetThemeId());
   for (const auto& object : hardLevel) object->SetActive(isHardLevel);
   levelBuilder.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), user.CurrentLevel + 1)
@@ -32,13 +32,13 @@ void PreGameCollectionEventUI::Show(int levelId, Gameplay::GameplayMode gameplay
 
 void PreGameCollectionEventUI::Hide() {
   if (!Object().ActiveSelf()) return;
-  Toggle(false);
+  ShowEventContent(false);
   ThemedGraphic::RestoreAll(Screen());
 }
 
-void PreGameCollectionEventUI::Toggle(bool shown) {
-  Object().SetActive(shown);
-  for (const auto& object : replaces) object->SetActive(!shown);
+void PreGameCollectionEventUI::ShowEventContent(bool isShown) {
+  Object().SetActive(isShown);
+  for (const auto& object : replaces) object->SetActive(!isShown);
 }
 
 void PreGameCollectionEventUI::Reskin(CollectionEventThemeId themeId) {
@@ -63,7 +63,7 @@ void PostGameCollectionEventUI::Show(int coins, std::string_view heading, int le
     ThemedGraphic::ReskinAll(Object(), theme->Postgame(), isHardLevel);
   for (const auto& object : hardLevel) object->SetActive(isHardLevel);
   coinContainer->SetActive(coins > 0);
-  QIV::UI::AppendGrouped(amount.Clear(), coins).Draw(*coinAmountText);
-  amount.Overwrite(QIV::CollectionEventService::Instance().ItemsPerLevel()).Draw(*itemAmountText);
+  QIV::UI::AppendGrouped(digits.Clear(), coins).Draw(*coinAmountText);
+  digits.Overwrite(QIV::CollectionEventService::Instance().ItemsPerLevel()).Draw(*itemAmountText);
   headerText->Set(heading);
 }

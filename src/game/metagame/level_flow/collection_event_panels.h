@@ -21,8 +21,10 @@ class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnabl
   void Reskin(CollectionEventThemeId themeId) override;
 
  private:
-  void Toggle(bool shown);
-  Engine::SceneObject& Screen() const { return Object().GetAbove<Vexo::UIContainer>()->Object(); }
+  void ShowEventContent(bool isShown);
+  Engine::SceneObject& Screen() const {
+    return Object().FindInSelfOrAncestors<Vexo::UIContainer>()->Object();
+  }
 
   std::vector<Engine::Ref<Engine::SceneObject>> replaces, hardLevel;
   Engine::Ref<Engine::Text> headerLevelText, headerObjectiveText;
@@ -48,5 +50,5 @@ class PostGameCollectionEventUI : public Vexo::SceneBehaviour {
   Engine::Ref<Engine::SceneObject> coinContainer;
   Engine::Ref<Engine::Text> scoreText, coinAmountText, itemAmountText, headerText;
 
-  Vexo::GCFree::Strings::StringBuilder amount{6};
+  Vexo::GCFree::Strings::StringBuilder digits{6};
 };

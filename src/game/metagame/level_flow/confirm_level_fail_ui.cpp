@@ -29,18 +29,19 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   Show();
   timeTillAutoDisappearance.Restart();
   // A standard level takes no life if it begins with unlimited lives. These may have ended since then.
-  const bool unlimited =
+  const bool hasUnlimitedLives =
       Backend::UserService::Instance().HasUnlimitedLivesAvailable() || !LevelPlay::Current().TookLife();
   const bool costsALife = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
-  infinitySymbol->SetActive(unlimited);
+  infinitySymbol->SetActive(hasUnlimitedLives);
   heartAnimator->Object().SetActive(costsALife);
-  if (costsALife) heartAnimator->Set("UnlimitedLives", unlimited);
+  if (costsALife) heartAnimator->Set("UnlimitedLives", hasUnlimitedLives);
 }
 
 void ConfirmLevelFailUI::Update() {
   if (timeTillAutoDisappearance.JustEnded()) CloseWhenUncovered();
 }
 
+/// Opens the screen that offers another try.
 void ConfirmLevelFailUI::Closed() {
   UIContainer::Closed();
   timeTillAutoDisappearance.Reset(false);
@@ -50,8 +51,8 @@ void ConfirmLevelFailUI::Closed() {
   const GameplayMode mode = gameService->Gameplay()->GameplayMode();
   if (mode != GameplayMode::DailyChallenge)
     gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Retry, mode);
-  else if (!IEventScreens::Get().ShowOverview(0))
-    gameService->StartMetagame(false);
+  else if (!IEventScreens::Get().ShowOverview(/*delay=*/0))
+    gameService->StartMetagame(/*levelWon=*/false);
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 

@@ -40,8 +40,8 @@ std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int col
 void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   level = &offer.answer;
   levelId = offer.level.LevelId();
-  currentlyCheating = offer.cheated;
-  if (HasNothingToWin()) return level->OnCanceledDesperateBuy().CallListeners();
+  currentlyCheating = offer.cheated;  // a purchase is then not reported
+  if (HasNothingToWin()) return level->OnCanceledDesperateBuy().CallListeners();  // the level is lost
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const int bubbles = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID).intValue;
   if (!item || bubbles < 1) {
@@ -51,7 +51,14 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
+  // An earlier purchase was confirmed too late, so this continue is free.
   if (PaidContinue::UseUp()) return GiveBubbles();
+  ShowDialog(offer, bubbles, *item, collectiblesLeft);
+}
+
+/// Shows the offer in the daily challenge's own dialog, or in the dialog that sells all items.
+void DesperateBuyOffer::ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item,
+                                   int collectiblesLeft) {
   const auto confirm = [this](Vexo::UIContainer& screen) { ConfirmDesparatBuy(&screen); };
   const auto cancel = [this](Vexo::UIContainer& screen) { CancelDesparatBuy(screen); };
   if (offer.mode == GameplayMode::DailyChallenge &&
@@ -65,30 +72,31 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   screen.SetOverlayEffect(Vexo::UIOverlayEffect::BlackFade);
   const bool showsObjective = !settings.useTimerForDesperateBuy && !objective.empty();
   screen.ShowDesperateBuyPurchase(Text::DBHeader(), showsObjective ? objective : Text::DBDefault(), objective,
-                                  bubbles, confirm, *item, GameData::Instance().DesperateBuyIcon(), cancel,
+                                  bubbles, confirm, item, GameData::Instance().DesperateBuyIcon(), cancel,
                                   levelId);
 }
 
 /// Whether a win no longer counts: the event has ended, or another device has won this challenge level.
 bool DesperateBuyOffer::HasNothingToWin() const {
   const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
-  const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(mode);
-  return !next || (mode == GameplayMode::DailyChallenge && next->LevelId() != levelId);
+  const Engine::Asset<LevelData> levelToWin = LevelPlay::Current().GetCurrentLevelData(mode);
+  return !levelToWin || (mode == GameplayMode::DailyChallenge && levelToWin->LevelId() != levelId);
 }
 
+/// Called when the player accepts the offer. Buys the bubbles if the player can pay.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
-  if (PaidContinue::UseUp()) {
+  if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
     GiveBubbles();
     return CloseIfOpen(screen);
   }
   if (const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID))
     PurchaseFlow::CheckItemPurchase(
-        *item, [this, screen = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(screen); }, [] {});
+        *item, [this, screen = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(screen); }, /*onOffline=*/[] {});
 }
 
 void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {
-  ++declines;
+  ++declineCount;
   screen.Close();
   level->OnCanceledDesperateBuy().CallListeners();
 }
@@ -100,23 +108,27 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
   ConfirmDesparatBuy(nullptr);
 }
 
+/// `screen` is the dialog with the offer; null for developers, who buy without one.
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
-  if (!item || (screen && !screen->InitializedOrOpen())) return;  // the player has declined the offer
+  const bool hasDeclined = screen && !screen->InitializedOrOpen();
+  if (!item || hasDeclined) return;
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
+  // The player may have paid already: an interrupted purchase has had no answer yet.
   if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
   if (!purchase) return;
   const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);
-  const auto bought = [this, purchase, price, declinesThen = declines] {
-    if (declines == declinesThen)
+  const auto onBought = [this, purchase, price, declinesAtPurchase = declineCount] {
+    const bool hasDeclinedSince = declineCount != declinesAtPurchase;
+    if (!hasDeclinedSince)
       GiveBubbles();
     else
       PaidContinue::SaveForLater();
     purchase->CloseDialog();
     if (!currentlyCheating) TrackPurchase(price);
   };
-  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(bought), purchase->WhenRefused());
+  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(onBought), purchase->WhenRefused());
 }
 
 void DesperateBuyOffer::GiveBubbles() {

@@ -16,6 +16,8 @@ class DesperateBuyOffer : public Engine::Tracked {
   /// items are left, or returns an empty text.
   static std::string ObjectiveText(const ContinueOffer& offer, int collectiblesLeft);
 
+  /// Offers more bubbles to a player who has shot all. `collectiblesLeft` counts the event's items on the
+  /// rack.
   void Show(const ContinueOffer& offer, int collectiblesLeft);
   void ConfirmDesparatBuy(Vexo::UIContainer* screen);
   void CancelDesparatBuy(Vexo::UIContainer& screen);
@@ -23,6 +25,7 @@ class DesperateBuyOffer : public Engine::Tracked {
   void DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& session, int sessionLevelId);
 
  private:
+  void ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item, int collectiblesLeft);
   bool HasNothingToWin() const;
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
   void GiveBubbles();
@@ -31,7 +34,7 @@ class DesperateBuyOffer : public Engine::Tracked {
   Engine::Ref<IDesperateBuyCallback> level;
   int levelId = 0;
   bool currentlyCheating = false;
-  int declines = 0;
+  int declineCount = 0;
 };
 
 }  // namespace QIV::Gameplay

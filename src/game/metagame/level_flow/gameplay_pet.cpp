@@ -51,44 +51,46 @@ void GameplayPet::Initialize(PetId pet, IGameService& game) {
   animator = graphics->AnimationStateMachine();
   randomAnimationProbabilities = &settings->GameplayAnimationTriggerProbabilities();
   petIsPlayingOnBackAnimations = false;
-  ListenToLevel(true);
+  ListenToLevel(/*listen=*/true);
   jumpInDelay.SetDurationLength(settings->JumpInAnimationDelay());
   jumpInDelay.Start();
 }
 
 void GameplayPet::Clear() {
-  restsUntil = 0;
+  pendingRestEnd = 0;
   if (graphics) graphics->Despawn();
   graphics = nullptr;
   animator = nullptr;
   jumpInDelay.Reset(false);
-  if (gameService) ListenToLevel(false);
+  if (gameService) ListenToLevel(/*listen=*/false);
 }
 
 void GameplayPet::ListenToLevel(bool listen) {
-  const auto set = [listen](auto& list, const auto& listener) {
+  const auto update = [listen](auto& list, const auto& listener) {
     listen ? list.RegisterListener(listener) : list.DeregisterListener(listener);
   };
   IGameplayService& level = *gameService->Gameplay();
-  set(level.RackEvents()->OnCompletelyResoloved(), Listen<&GameplayPet::TurnResolved>(this));
-  set(level.OnLevelEndAnimationStart(), Listen<&GameplayPet::LevelEndAnimationStarts>(this));
-  set(level.OnPowerUpIsRequired(), Listen<&GameplayPet::PowerUpRequired>(this));
-  set(level.OnPowerUpGotRemoved(), Listen<&GameplayPet::PowerUpGone>(this));
-  set(level.OnPowerUpPutBack(), Listen<&GameplayPet::PowerUpGone>(this));
-  set(level.OnSpecialBubbleIsRequired(), Listen<&GameplayPet::SpecialBubbleRequired>(this));
-  set(level.OnSpecialBubbleGotUsed(), Listen<&GameplayPet::DeactivateJiggleAnimation>(this));
-  set(level.OnSpecialBubblePutBack(), Listen<&GameplayPet::DeactivateJiggleAnimation>(this));
+  update(level.RackEvents()->OnCompletelyResoloved(), Listen<&GameplayPet::TurnResolved>(this));
+  update(level.OnLevelEndAnimationStart(), Listen<&GameplayPet::LevelEndAnimationStarts>(this));
+  update(level.OnPowerUpIsRequired(), Listen<&GameplayPet::PowerUpRequired>(this));
+  update(level.OnPowerUpGotRemoved(), Listen<&GameplayPet::PowerUpGone>(this));
+  update(level.OnPowerUpPutBack(), Listen<&GameplayPet::PowerUpGone>(this));
+  update(level.OnSpecialBubbleIsRequired(), Listen<&GameplayPet::SpecialBubbleRequired>(this));
+  update(level.OnSpecialBubbleGotUsed(), Listen<&GameplayPet::DeactivateJiggleAnimation>(this));
+  update(level.OnSpecialBubblePutBack(), Listen<&GameplayPet::DeactivateJiggleAnimation>(this));
 }
 
 void GameplayPet::Update() {
   if (!animator) return;
+  // Waits until the player can see the level.
   if (jumpInDelay.Running() && LevelPlay::Current().IsCovered()) jumpInDelay.Restart();
   if (jumpInDelay.JustEnded()) {
     jumpInDelay.Reset(false);
     TriggerAnimation(AnimationParameter::shooter_jumpIn);
     GrantLevelStartReward();
     // The jump begins in the next frame; until then the pet stays off the screen.
-    Vexo::DelayedEventCaller::CallMeDelayed(Listen<&GameplayPet::RepositionPetGraphics>(this), 1);
+    Vexo::DelayedEventCaller::CallMeDelayed(Listen<&GameplayPet::RepositionPetGraphics>(this),
+                                            /*frameDelay=*/1);
   }
   if (!jumpInDelay.Running()) PetBase::Update();
 }
@@ -97,15 +99,17 @@ void GameplayPet::RepositionPetGraphics() {
   if (graphics) graphics->GetTransform().SetLocalPosition({0, 0, 0});
 }
 
+/// Gives the player the pet's reward: more shots, or a free power-up. An exhausted pet gives none: it has
+/// already given its reward, and still rests.
 void GameplayPet::GrantLevelStartReward() {
   UserService& user = UserService::Instance();
   IGameplayService& level = *gameService->Gameplay();
   if (level.State() != IGameplayService::States::Playing) return;
   if (user.CurrentLevel + 1 < BackendSettings::Instance().petRewardsStartLevel) return;
-  const bool exhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
-  user.currentPetIfExhausted = exhausted ? currentPet : PetId::None;
-  if (exhausted) return;
-  restsUntil = EndOfPetRest();
+  const bool isExhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
+  user.currentPetIfExhausted = isExhausted ? currentPet : PetId::None;
+  if (isExhausted) return;
+  pendingRestEnd = EndOfPetRest();  // the rest begins after the first turn
 
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
   if (reward.itemId.empty()) return;
@@ -122,26 +126,28 @@ void GameplayPet::GrantLevelStartReward() {
   }
 }
 
-void GameplayPet::RestAfterReward() {
-  const std::int64_t end = std::exchange(restsUntil, 0);
+/// Marks the pet as exhausted if it has given its reward in this level.
+void GameplayPet::StartPendingRest() {
+  const std::int64_t end = std::exchange(pendingRestEnd, 0);
   if (end == 0) return;
-  auto& resting = UserService::Instance().exhaustedPets;
-  resting.pets.push_back(currentPet);
-  if (resting.nextRefresh <= 0) resting.nextRefresh = end;
+  auto& exhaustedPets = UserService::Instance().exhaustedPets;
+  exhaustedPets.pets.push_back(currentPet);
+  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = end;  // all exhausted pets recover together
 }
 
 // ---- motions
 
 void GameplayPet::TriggerAnimation(AnimationParameter trigger) {
-  if (animator) animator->Fire(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
+  if (animator) animator->SetTrigger(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
 }
 
-void GameplayPet::TriggerAnimation(AnimationParameter parameter, bool value) {
+void GameplayPet::SetAnimation(AnimationParameter parameter, bool value) {
   if (animator) animator->Set(Metagame::AnimationParameterExtension::ToGCFreeString(parameter), value);
 }
 
+/// Called when a turn is over. The pet cheers if the shot was good.
 void GameplayPet::TurnResolved(TurnVariables turn) {
-  RestAfterReward();
+  StartPendingRest();  // after the first turn, the pet's reward counts as used
   const auto bubbles =
       static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
   if (bubbles >= settings->GreatShotBubbles())
@@ -151,13 +157,14 @@ void GameplayPet::TurnResolved(TurnVariables turn) {
         settings->GameplayAnimationGoodHitTriggerProbabilities(), *animator, petIsPlayingOnBackAnimations);
 }
 
+/// After a win, the pet waves until it disappears.
 void GameplayPet::LevelEndAnimationStarts(bool won) {
-  RestAfterReward();
+  StartPendingRest();
   DeactivateJiggleAnimation();
   if (!won) return;
   TriggerAnimation(AnimationParameter::welcomeBack_instant);
   TriggerAnimation(AnimationParameter::welcomeBack_wave);
-  TriggerAnimation(AnimationParameter::welcomeBack_loop, true);
+  SetAnimation(AnimationParameter::welcomeBack_loop, true);
 }
 
 }  // namespace QIV::Gameplay

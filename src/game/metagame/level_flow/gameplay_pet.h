@@ -25,13 +25,13 @@ class GameplayPet : public PetBase {
  private:
   void ListenToLevel(bool listen);
   void GrantLevelStartReward();
-  void RestAfterReward();
+  void StartPendingRest();
   void RepositionPetGraphics();
 
   void TriggerAnimation(Metagame::AnimationParameter trigger);
-  void TriggerAnimation(Metagame::AnimationParameter parameter, bool value);
-  void ActivateJiggleAnimation() { TriggerAnimation(Metagame::AnimationParameter::jig_loop, true); }
-  void DeactivateJiggleAnimation() { TriggerAnimation(Metagame::AnimationParameter::jig_loop, false); }
+  void SetAnimation(Metagame::AnimationParameter parameter, bool value);
+  void ActivateJiggleAnimation() { SetAnimation(Metagame::AnimationParameter::jig_loop, true); }
+  void DeactivateJiggleAnimation() { SetAnimation(Metagame::AnimationParameter::jig_loop, false); }
   void PowerUpRequired(PowerUpRequest) { ActivateJiggleAnimation(); }
   void PowerUpGone(ItemType) { DeactivateJiggleAnimation(); }
   void SpecialBubbleRequired(Charger*) { ActivateJiggleAnimation(); }
@@ -41,8 +41,9 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  /// The pet will rest until this server time. 0 if no rest is due.
-  std::int64_t restsUntil = 0;
+  /// Set when the pet has given its reward, until its rest begins: the server time at which the rest will
+  /// end. Otherwise 0.
+  std::int64_t pendingRestEnd = 0;
 };
 
 }  // namespace QIV::Gameplay

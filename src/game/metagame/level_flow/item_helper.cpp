@@ -17,7 +17,7 @@ int GetPetBundleXP(Backend::Data::PetData::PetId pet) {
   if (!bundle) return 0;
   for (const std::string& id : bundle->BundledItems) {
     const auto* item = catalog.GetItem(id);
-    if (!item || ItemTypeStringExtension::ToPetId(id) == pet) continue;
+    if (!item || ItemTypeStringExtension::ToPetId(id) == pet) continue;  // the XP are an item beside the pet
     if (const auto* xp =
             Vexo::FindValue(item->BundledVirtualCurrencies, Backend::BackendSettings::PlayFabXPCurrency))
       return static_cast<int>(*xp);

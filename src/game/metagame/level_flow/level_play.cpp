@@ -36,18 +36,20 @@ using Gameplay::GameplayMode;
 ENGINE_REGISTER(LevelPlay);
 
 namespace {
+/// The level of the option --level.
 struct LevelToBeginWith {
-  int number = 0;  // 0: none
+  int number = 0;  // 0 without this option
 };
 
 /// The key of a setting that exists until the first turn is over. If the app is killed before that, the life
 /// that the level took is returned later.
-std::string LifeAtStakeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
+std::string ReturnableLifeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
 
+/// Returns the number of shots that the tuning server has set for this level, or 0.
 int TunedHopperSize(int levelId) {
-  const auto& tuned = UserService::Instance().TunedHoppers;
-  const auto found = std::ranges::find(tuned, levelId, &Backend::TunedHopperData::LevelId);
-  return found == tuned.end() ? 0 : found->Hopper();
+  const auto& tunedHoppers = UserService::Instance().TunedHoppers;
+  const auto found = std::ranges::find(tunedHoppers, levelId, &Backend::TunedHopperData::LevelId);
+  return found == tunedHoppers.end() ? 0 : found->Hopper();
 }
 
 /// Returns BonusCoinsPerPointStep coins for every BonusCoinsPointStep points in the score. But a score of
@@ -57,10 +59,10 @@ int BonusCoins(const RewardData& rewards, int finalScore) {
   return step > 0 && finalScore > step ? rewards.BonusCoinsPerPointStep() * (finalScore / step) : 0;
 }
 
-int CoinsOf(const Gameplay::PostGameReward& paid) {
-  int coins = std::max(paid.bonusCoins, 0);
-  if (paid.rewards)
-    for (const Reward& reward : *paid.rewards)
+int CoinsOf(const Gameplay::PostGameReward& levelReward) {
+  int coins = std::max(levelReward.bonusCoins, 0);
+  if (levelReward.rewards)
+    for (const Reward& reward : *levelReward.rewards)
       if (reward.itemType == ItemType::Coins) coins += reward.amount;
   return coins;
 }
@@ -72,80 +74,87 @@ void LevelPlay::Describe(Engine::Description<LevelPlay>& d) {
 
 LevelPlay& LevelPlay::Current() { return *ServiceLocator::GetLevelPlay(); }
 
-void LevelPlay::BeginWith(int level) { Engine::State::Part<LevelToBeginWith>().number = level; }
-bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<LevelToBeginWith>().number > 0; }
+void LevelPlay::BeginWith(int level) { Engine::State::Get<LevelToBeginWith>().number = level; }
+bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Get<LevelToBeginWith>().number > 0; }
 Gameplay::PostGameReward& LevelPlay::CurrentPostGameReward() {
-  return Engine::State::Part<Gameplay::PostGameReward>();
+  return Engine::State::Get<Gameplay::PostGameReward>();
 }
 
-void LevelPlay::Initialize(IGameService& root) {
-  game = &root;
+void LevelPlay::Initialize(IGameService& gameService) {
+  game = &gameService;
   ServiceLocator::SetLevelPlay(this);
-  if (HasLevelToBeginWith())
-    UserService::Instance().ToNextLevel(Engine::State::Part<LevelToBeginWith>().number - 1);
-  auto& hud = root.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
+  if (HasLevelToBeginWith())  // makes this level the player's current one
+    UserService::Instance().ToNextLevel(Engine::State::Get<LevelToBeginWith>().number - 1);
+  auto& hud = gameService.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
   hud.OnSettingsWanted.RegisterListener(Listen<&LevelPlay::ShowSettings>(this));
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
-  root.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::MetagameStarted>(this));
-  session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ObjectiveUIClosed>(this));
-  session->CurrentTurn().Get(this, Listen<&LevelPlay::TurnChanged>(this));
-  powerUpUI = hud.Object().GetBelow<Gameplay::UI::PowerUpUI>(true);
-  preGameBoosts.Inject(root);
+  gameService.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::CleanUpAfterLevel>(this));
+  session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
+  // Subscribes for as long as this object lives.
+  session->CurrentTurn().Get(this, Listen<&LevelPlay::KeepLifeAfterFirstTurn>(this));
+  powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
+  preGameBoosts.Inject(gameService);
   CollectionEventViewManager::Instance().Init(session->Rack(), *session);
 }
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
-  if (const int tried = Engine::State::Part<LevelToBeginWith>().number;
-      tried > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(tried))
-    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(tried));  // an event or test level
+  // The option --level can also name a level that isn't in the standard list, such as an event level.
+  if (const int numberToTry = Engine::State::Get<LevelToBeginWith>().number;
+      numberToTry > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(numberToTry))
+    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(numberToTry));
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
 
+/// Returns the next level, with the changes that tuning and experiments make to its number of shots. Contains
+/// no level if the event is over.
 Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
-  const bool standard = mode == GameplayMode::Standard;
-  Gameplay::LevelSetup setup{.level = standard ? GetCurrentLevelData(mode) : nullptr};
-  if (!standard && eventLevels) setup = eventLevels->LevelToPlay(mode);
+  const bool isStandard = mode == GameplayMode::Standard;
+  Gameplay::LevelSetup setup{.level = isStandard ? GetCurrentLevelData(mode) : nullptr};
+  if (!isStandard && eventLevels) setup = eventLevels->LevelToPlay(mode);
   if (!setup.level) return {};
   const int id = setup.level->LevelId();
-  setup.number = standard ? UserService::Instance().CurrentLevel + 1 : 0;
-  setup.tunedHopperSize = standard ? TunedHopperSize(id) : 0;
+  setup.number = isStandard ? UserService::Instance().CurrentLevel + 1 : 0;
+  setup.tunedHopperSize = isStandard ? TunedHopperSize(id) : 0;
   setup.hopperBonus = HopperBonus(id);
   setup.hard = UserService::Instance().IsHardLevel(id);
   setup.delayDesperateBuy = GameData::Instance().DelayDesperateBuy();
   return setup;
 }
 
+/// Takes a life, reports the start, and prepares the pet and the power-up bar.
 void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
+  // Analytics events are sent after the level.
   DataCortexSendEventService::Instance().SetEventSendingPaused(true);
-  ReturnLifeAtStake();
+  ReturnLifeIfLeftEarly();  // from the previous level, if the app was killed during it
   tookLife = start.mode == GameplayMode::Standard && !LivesService::Instance().HasUnlimitedLives();
   if (tookLife) {
     LivesService::Instance().ConsumeLives(1);
-    Engine::Settings::SetInt(LifeAtStakeKey(), 1);
+    Engine::Settings::SetInt(ReturnableLifeKey(), 1);
     Engine::Settings::Save();  // now, so that the life isn't lost if the game is killed
   }
   LevelReports::SendLevelStart(start);
   DataCortexSendEventService::Instance().SaveIfDirty();  // now, to avoid a write in the middle of a turn
-  Pet().Clear();
+  Pet().Clear();  // of the last level; this one may have another backdrop, with a pet of its own
   const auto* backdrop = session->ActiveEnvironment();
   petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
   powerUpUI->Initialize(*game, *session, start.restart);
   if (!start.restart) ReactivateSupershotFTUE();
 }
 
-void LevelPlay::TurnChanged(int turn) {
-  if (turn == 1) Engine::Settings::Delete(LifeAtStakeKey());
+/// After the first turn, a player who leaves the level no longer gets the life back.
+void LevelPlay::KeepLifeAfterFirstTurn(int turn) {
+  if (turn == 1) Engine::Settings::Delete(ReturnableLifeKey());
 }
 
-void LevelPlay::ReturnLifeAtStake() {
-  if (!Engine::Settings::Has(LifeAtStakeKey())) return;
-  Engine::Settings::Delete(LifeAtStakeKey());
+void LevelPlay::ReturnLifeIfLeftEarly() {
+  if (!Engine::Settings::Has(ReturnableLifeKey())) return;
+  Engine::Settings::Delete(ReturnableLifeKey());
   Engine::Settings::Save();  // first, so that the life isn't returned twice if the app is killed
   LivesService::Instance().ReturnLife();
 }
 
-/// Repeats the charge bar's tutorial until the player has completed it.
+/// Repeats the tutorial about the charge bar in each new level until the player has completed it.
 void LevelPlay::ReactivateSupershotFTUE() {
   using FTUE::DurationExtensions, FTUE::FTUEStep;
   if (DurationExtensions::IsComplete(FTUEStep::StartedLevel4Step2)) return;
@@ -153,10 +162,13 @@ void LevelPlay::ReactivateSupershotFTUE() {
   DurationExtensions::Reset(FTUEStep::ContextualIntroToChargeBarFull);
 }
 
-/// Shows the pet at the start of a level. Also called at the level's end, but does nothing then.
-void LevelPlay::ObjectiveUIClosed() {
+/// Called when the banner with the level's goal has closed. Shows a pet beside the launcher. Pets that have
+/// already given their reward are exhausted: if all pets are, also tells the player so, once.
+void LevelPlay::ShowPet() {
+  // The banner also closes at the level's end.
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();
+  // GetNextRestedPet also stores its pet in currentPetIfExhausted. The pet is exhausted only if all are.
   Pet().Initialize(user.GetNextRestedPet(), *game);
   const bool allAreExhausted = std::ranges::count(user.exhaustedPets.pets, user.currentPetIfExhausted) > 0;
   if (allAreExhausted && !user.exhaustedPets.noticeShown &&
@@ -177,15 +189,16 @@ void LevelPlay::OfferContinue(const Gameplay::ContinueOffer& offer) {
 }
 
 void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) {
-  Engine::Settings::Delete(LifeAtStakeKey());
+  Engine::Settings::Delete(ReturnableLifeKey());
   LevelReports::SendLevelEnd(report);
 }
 
+/// Gives the player what a win earns, and saves it.
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
-  const ActionService::Batch wholeWin;  // one write for the rewards and the next level
+  const ActionService::Batch batch;  // until its end: one write for the rewards and the next level
   if (result.mode == GameplayMode::Standard)
     GrantStandardWin(result);
-  else  // an event level, which has the index -1
+  else  // event levels have no index
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);
@@ -194,6 +207,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   UserService::Instance().SaveUserData();
 }
 
+/// Opens the screen after a level, and returns it.
 Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   if (!result.won) {
     ++UserService::Instance().LostLevels;
@@ -211,6 +225,8 @@ Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   return &screen;
 }
 
+/// Returns how many more shots the level has for the player's group in the hopper experiment: 0 without a
+/// group, and otherwise the group's bonus, unless the experiment sets another one for this level.
 int LevelPlay::HopperBonus(int levelId) const {
   const int group = game->GetHopperExperimentGroup();
   if (group == 0) return 0;
@@ -224,6 +240,7 @@ int LevelPlay::HopperBonus(int levelId) const {
   return bonus;
 }
 
+/// Grants the rewards, unlocks the next level, and returns the life.
 void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   UserService& user = UserService::Instance();
   const RewardData& rewardData = *ServiceLocator::GetBackendService()->GetRewardData();
@@ -233,7 +250,8 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   const std::vector<Reward>& rewards =
       result.level.Rewards().empty() ? rewardData.DefaultLevelReward() : result.level.Rewards();
   const int bonusCoins = BonusCoins(rewardData, result.finalScore);
-  CurrentPostGameReward() = {.rewards = rewards, .bonusCoins = bonusCoins > 0 ? bonusCoins : -1};
+  // For the island, which shows these rewards after the level.
+  CurrentPostGameReward() = {.rewards = rewards, .bonusCoins = bonusCoins > 0 ? bonusCoins : -1};  // -1: none
   for (const Reward& reward : rewards) RewardService::GrantReward(reward);
   if (bonusCoins > 0) user.AddCoins(bonusCoins);
 
@@ -241,7 +259,7 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();
   if (const auto* pet = CatalogService::Instance().GetPetItemByUnlockLevel(user.CurrentLevel))
     user.LatestUnlockedPet = pet->ItemId;
-  LivesService::Instance().AddLives(1);
+  LivesService::Instance().AddLives(1);  // returns the life that the level took
 }
 
 void LevelPlay::ShowSettings() {
@@ -252,8 +270,8 @@ void LevelPlay::ShowSettings() {
 
 void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }
 
-void LevelPlay::MetagameStarted() {
-  ReturnLifeAtStake();
+void LevelPlay::CleanUpAfterLevel() {
+  ReturnLifeIfLeftEarly();
   Pet().Clear();
   DataCortexSendEventService::Instance().SetEventSendingPaused(false);
 }

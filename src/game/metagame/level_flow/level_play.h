@@ -39,7 +39,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   static bool HasLevelToBeginWith();
   static Gameplay::PostGameReward& CurrentPostGameReward();
 
-  void Initialize(IGameService& game);
+  void Initialize(IGameService& gameService);
   void SetEventLevels(Engine::Ref<IEventLevels> levels) { eventLevels = levels; }
 
   /// Null in an event mode whose event is over.
@@ -55,9 +55,10 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   /// Whether the current level took a life when it began: never in events or with unlimited lives.
   bool TookLife() const { return tookLife; }
   /// Gives the life back if the player left a level before its first turn was over.
-  void ReturnLifeAtStake();
+  void ReturnLifeIfLeftEarly();
 
   // ---- ILevelHost
+
   Gameplay::LevelSetup LevelToPlay(Gameplay::GameplayMode mode) override;
   void LevelBegan(const Gameplay::LevelStart& start) override;
   Gameplay::ITutorialsInLevel* Tutorials() const override;
@@ -70,12 +71,12 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
  private:
   int HopperBonus(int levelId) const;
   void GrantStandardWin(const Gameplay::LevelResult& result);
-  void ObjectiveUIClosed();
-  void TurnChanged(int turn);
+  void ShowPet();
+  void KeepLifeAfterFirstTurn(int turn);
   void ReactivateSupershotFTUE();
   void ShowSettings();
   void QuitGameplay();
-  void MetagameStarted();
+  void CleanUpAfterLevel();
 
   Engine::Asset<Backend::HopperABData> hopperABData;
   Engine::Ref<Gameplay::GameplayService> session;

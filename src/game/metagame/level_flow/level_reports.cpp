@@ -19,7 +19,7 @@ using Tracker = DataCortexTrackingService;
 
 namespace {
 constexpr const char* bundleOfLevels = "commons_leveldata";
-constexpr int stagingVersionOffset = 100;
+constexpr int stagingVersionOffset = 100;  // marks reports of staging builds
 
 std::optional<float> RemainingUses(ItemType item) {
   return InventoryService::Instance().GetRemainingUses(item);
@@ -41,6 +41,7 @@ void SendItemUsage(const Gameplay::LevelReport& report, std::string_view levelId
     Tracker::Instance().SendPreGameBoosterUsage(usage(item, 1));
 }
 
+/// Tells the level server how the level has ended.
 void SendToLevelServer(const Gameplay::LevelReport& report) {
   const bool staging = BuildInfo::Environment() == BuildEnvironment::Staging;
   const int version = ServiceLocator::GetAssetBundleService()->GetAssetBundleVersion(bundleOfLevels);

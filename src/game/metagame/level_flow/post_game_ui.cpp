@@ -56,18 +56,10 @@ void PostGameUI::Describe(Engine::Description<PostGameUI>& d) {
 
 void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int points, int coins) {
   gameService = &game;
-  // CurrentLevel is already the index of the next level. As indices begin at 0, it equals the number of the
-  // won level.
-  const bool numbered = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
-  const std::string levelText = numbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
-  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
-  std::string words(heading.ToString());
-  // Without a number, the heading has two spaces in a row.
-  if (const std::size_t gap = words.find("  "); gap != words.npos) words.erase(gap, 1);
-  headingWin->Set(words);
+  DrawHeading();
   goal->SetSprite(gameModeConfiguration->ReachedPictureOf(level.GameMode(), &level.RackData()));
   IGameObjectiveTrackerReadOnly& objective = game.Gameplay()->ObjectiveTracker();
-  goalProgress->Set(objective.Progress(objective.TargetValue()));
+  goalProgress->Set(objective.Progress(objective.TargetValue()));  // a won level has reached its target
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
       UserService::Instance().IsHardLevel(level.LevelId()), game.Gameplay()->GameplayMode());
   background->SetSprite(SpriteConfiguration::Instance()->PostGameBackground());
@@ -75,18 +67,31 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   QIV::UI::AppendGrouped(digits.Clear(), coins).Draw(*coinText);
 
   auto& event = CollectionEventService::Instance();
-  const bool eventForm = event.IsAllowedToPlay() && game.StartedGameplayFromCollectionUI() &&
-                         game.Gameplay()->GameplayMode() == GameplayMode::CollectionEvent;
-  standardWinContainer->SetActive(!eventForm);
-  collectionEventUI->Object().SetActive(eventForm);
-  if (eventForm) {
+  const bool showsEventPanel = event.IsAllowedToPlay() && game.StartedGameplayFromCollectionUI() &&
+                               game.Gameplay()->GameplayMode() == GameplayMode::CollectionEvent;
+  standardWinContainer->SetActive(!showsEventPanel);
+  collectionEventUI->Object().SetActive(showsEventPanel);
+  if (showsEventPanel) {
     collectionEventUI->Show(coins, headingWin->Value(), level.LevelId());
     event.SetCollectionEventFTUEUIShown();
   }
   score = points;
-  shownScore = -1;
-  counted = 0;
+  shownScore = -1;  // forces a redraw
+  secondsCounted = 0;
   DrawScore(0);
+}
+
+/// Shows "Level 12 completed" or, after an event level, the same text without a number.
+void PostGameUI::DrawHeading() {
+  // CurrentLevel is already the index of the next level. As indices begin at 0, it equals the number of the
+  // won level.
+  const bool isNumbered = gameService->Gameplay()->GameplayMode() == GameplayMode::Standard;
+  const std::string levelText = isNumbered ? std::to_string(UserService::Instance().CurrentLevel) : "";
+  heading.OverwriteWithFormat(Loca::PostGame::LevelCompleted(), std::string_view(levelText));
+  std::string headingText(heading.ToString());
+  // Without a number, the heading has two spaces in a row.
+  if (const std::size_t gap = headingText.find("  "); gap != headingText.npos) headingText.erase(gap, 1);
+  headingWin->Set(headingText);
 }
 
 void PostGameUI::DrawScore(int points) {
@@ -107,10 +112,10 @@ void PostGameUI::Opened() {
 
 void PostGameUI::Update() {
   if (CurrentState() != State::Open || shownScore == score) return;
-  counted += Engine::Frame::Delta();
-  const float part = std::min(counted / secondsToCount, 1.f);
+  secondsCounted += Engine::Frame::Delta();
+  const float progress = std::min(secondsCounted / secondsToCount, 1.f);
   DrawScore(
-      static_cast<int>(std::lround(Engine::Eased(Engine::Ease::Out, part) * static_cast<float>(score))));
+      static_cast<int>(std::lround(Engine::Eased(Engine::Ease::Out, progress) * static_cast<float>(score))));
 }
 
 void PostGameUI::FireworksBurst(int) { Audio::PlaySound(AudioActionNames::PlayGameWonFireworksSound); }

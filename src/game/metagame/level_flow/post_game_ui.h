@@ -17,7 +17,7 @@ class PostGameUI : public QIV::UI::UIContainer {
  public:
   static void Describe(Engine::Description<PostGameUI>& d);
 
-  /// `coins`: all that the win has paid, with the bonus for its score.
+  /// `coins` is what the player has earned in the level, including the bonus for the score.
   void PrepareContent(IGameService& game, const LevelData& level, int score, int coins);
   void OnContinueButtonClicked();
   void BackButtonPressed() override { OnContinueButtonClicked(); }
@@ -30,6 +30,7 @@ class PostGameUI : public QIV::UI::UIContainer {
   void Closed() override;
 
  private:
+  void DrawHeading();
   void DrawScore(int points);
   void StartMetagame();
 
@@ -44,7 +45,7 @@ class PostGameUI : public QIV::UI::UIContainer {
 
   Engine::Ref<IGameService> gameService;
   int score = 0, shownScore = -1;
-  float counted = 0;  // seconds since the score began to count up
+  float secondsCounted = 0;  // since the score began to count up
   Vexo::GCFree::Strings::StringBuilder heading{48}, digits{16}, scoreBuilder{24};
 };
 

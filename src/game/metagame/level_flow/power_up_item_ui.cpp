@@ -16,12 +16,13 @@ void PowerUpItemUI::Describe(Engine::Description<PowerUpItemUI>& d) {
       .Operations<&P::Clicked>();
 }
 
-void PowerUpItemUI::Initialize(QIV::Gameplay::PowerUp& shown, Supply from, float tweenSeconds) {
-  powerUp = &shown;
-  supply = from;
-  tutorialUses.reset();
-  infoIconTweenTimeInSeconds = tweenSeconds;
-  image->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(shown.ItemType()));
+void PowerUpItemUI::Initialize(QIV::Gameplay::PowerUp& newPowerUp, Supply newSupply,
+                               float panelTweenSeconds) {
+  powerUp = &newPowerUp;
+  supply = newSupply;
+  tutorialUses.reset();  // unlimited, unless SetTutorialUses sets a number
+  infoIconTweenTimeInSeconds = panelTweenSeconds;
+  image->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(newPowerUp.ItemType()));
   UpdateRemainingUses();
   EnableButton();
 }
@@ -40,13 +41,15 @@ void PowerUpItemUI::SetTutorialUses(int uses) {
 void PowerUpItemUI::UpdateRemainingUses() {
   if (!powerUp) return;
   const bool isFree = supply == Supply::Tutorial;
+  const bool isUnlimited = isFree && !tutorialUses;
   const int uses = isFree ? tutorialUses.value_or(0) : std::max(RemainingUses(), 0);
-  const bool onPanel = place == Place::Panel, counted = !onPanel || showsUsesOnPanel;
+  const bool isOnPanel = place == Place::Panel;
+  const bool mayShowUses = !isOnPanel || showsUsesOnPanel;
   remainingUsesStringBuilder.Overwrite(uses).Draw(*remainingUses);
-  remainingUsesBackground->SetActive(supply != Supply::Locked && uses > 0 && counted);
-  infinitySymbol->SetActive(isFree && !tutorialUses && counted);
-  plusIcon->SetActive(supply == Supply::Inventory && uses == 0 && !onPanel);
-  lockImage->SetActive(supply == Supply::Locked && !onPanel);
+  remainingUsesBackground->SetActive(supply != Supply::Locked && uses > 0 && mayShowUses);
+  infinitySymbol->SetActive(isUnlimited && mayShowUses);
+  plusIcon->SetActive(supply == Supply::Inventory && uses == 0 && !isOnPanel);
+  lockImage->SetActive(supply == Supply::Locked && !isOnPanel);
 }
 
 void PowerUpItemUI::ShowPowerUpInfo(bool showUses) {
@@ -54,32 +57,32 @@ void PowerUpItemUI::ShowPowerUpInfo(bool showUses) {
   showsUsesOnPanel = showUses;
   UpdateRemainingUses();
   DisableButton();
-  powerUpAnimator->Fire("info_selected_in");
+  powerUpAnimator->SetTrigger("info_selected_in");
   if (!originalPosition) originalPosition = GetTransform().LocalPosition();
-  move.Stop();
-  move = Engine::Tween::MoveLocal(Object(), infoIconPosition->GetTransform().LocalPosition(),
-                                  infoIconTweenTimeInSeconds);
+  moveTween.Stop();
+  moveTween = Engine::Tween::MoveLocal(Object(), infoIconPosition->GetTransform().LocalPosition(),
+                                       infoIconTweenTimeInSeconds);
 }
 
 void PowerUpItemUI::HideFromPowerUpInfo() {
-  place = Place::Away;
+  place = Place::Hidden;
   DisableButton();
-  powerUpAnimator->Fire("info_unselected_in");
+  powerUpAnimator->SetTrigger("info_unselected_in");
 }
 
 void PowerUpItemUI::ReturnFromPowerUpInfo() {
-  const Place from = std::exchange(place, Place::Bar);
-  if (from == Place::Bar) return;
+  const Place previousPlace = std::exchange(place, Place::Bar);
+  if (previousPlace == Place::Bar) return;
   UpdateRemainingUses();
   EnableButton();
-  powerUpAnimator->Fire(from == Place::Panel ? "info_selected_out" : "info_unselected_out");
-  if (from != Place::Panel) return;
-  move.Stop();
-  move = Engine::Tween::MoveLocal(Object(), *originalPosition, infoIconTweenTimeInSeconds);
+  powerUpAnimator->SetTrigger(previousPlace == Place::Panel ? "info_selected_out" : "info_unselected_out");
+  if (previousPlace != Place::Panel) return;
+  moveTween.Stop();
+  moveTween = Engine::Tween::MoveLocal(Object(), *originalPosition, infoIconTweenTimeInSeconds);
 }
 
 void PowerUpItemUI::Clear() {
-  move.Stop();
+  moveTween.Stop();
   if (originalPosition) GetTransform().SetLocalPosition(*originalPosition);
   place = Place::Bar;
 }

@@ -23,7 +23,8 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
 
   EventList<PowerUpItemUI*> OnClick{1};
 
-  void Initialize(QIV::Gameplay::PowerUp& shown, Supply from, float tweenSeconds);
+  /// `panelTweenSeconds` is how long the button moves to the panel that explains the power-up, or back.
+  void Initialize(QIV::Gameplay::PowerUp& newPowerUp, Supply newSupply, float panelTweenSeconds);
   QIV::Gameplay::PowerUp* PowerUp() const { return powerUp.Get(); }
   Supply CurrentSupply() const { return supply; }
   /// Returns how many uses the inventory holds.
@@ -33,6 +34,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   /// Sets how often the player can still use the power-up for free in a tutorial. At 0, the player needs
   /// power-ups from the inventory.
   void SetTutorialUses(int uses);
+  /// Draws the number of uses, or the icon that replaces it: a lock, an infinity sign or a plus to buy some.
   void UpdateRemainingUses();
   void EnableButton() { button->SetInteractable(supply != Supply::Locked); }
   void DisableButton() { button->SetInteractable(false); }
@@ -49,7 +51,11 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   void Clicked();
 
  private:
-  enum class Place { Bar, Panel, Away };
+  enum class Place {
+    Bar,
+    Panel,   // the panel that explains the armed power-up
+    Hidden,  // while another power-up is armed
+  };
 
   // ---- set up by content
   Engine::Ref<Engine::Button> button;
@@ -67,7 +73,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   bool showsUsesOnPanel = false;
   std::optional<Engine::Vec3> originalPosition;  // set when the button first moves
   float infoIconTweenTimeInSeconds = 0;
-  Engine::Tween move;
+  Engine::Tween moveTween;
   Vexo::GCFree::Strings::StringBuilder remainingUsesStringBuilder{4};
 };
 

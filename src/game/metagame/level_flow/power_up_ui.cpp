@@ -27,11 +27,12 @@ ENGINE_REGISTER(PowerUpUI);
 namespace {
 constexpr std::string_view purchasePage = "powerup_purchase";
 
-struct PowerUpLesson {
+/// The tutorial that introduces a power-up. Its steps follow one another.
+struct PowerUpTutorial {
   ItemType type;
-  FTUEStep unlocks, explains, waitsForShot;
+  FTUEStep unlockStep, explainStep, firstUseStep;
 };
-constexpr PowerUpLesson powerUpLessons[] = {
+constexpr PowerUpTutorial powerUpTutorials[] = {
     {ItemType::PowerUpFireball, FTUEStep::PowerupIntroFireBallPowerupStep1Level17Finished,
      FTUEStep::PowerupIntroFireBallPowerupStep2Level18Toaster,
      FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot},
@@ -42,25 +43,28 @@ constexpr PowerUpLesson powerUpLessons[] = {
      FTUEStep::PowerupIntroRainbowBlastPowerupStep2Level23Toaster,
      FTUEStep::PowerupIntroRainbowBlastPowerupStep3Level23WaitForPowerupShot}};
 
+/// Returns where the player gets the uses of this power-up, which depends on the power-up's tutorial. Event
+/// levels have no tutorials: there the power-up is locked until the tutorial is over.
 PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
   using Supply = PowerUpItemUI::Supply;
-  for (const PowerUpLesson& lesson : powerUpLessons) {
-    if (lesson.type != type) continue;
-    if (!DurationExtensions::IsComplete(lesson.unlocks)) return Supply::Locked;
-    if (!DurationExtensions::IsComplete(lesson.waitsForShot))
+  for (const PowerUpTutorial& tutorial : powerUpTutorials) {
+    if (tutorial.type != type) continue;
+    if (!DurationExtensions::IsComplete(tutorial.unlockStep)) return Supply::Locked;
+    if (!DurationExtensions::IsComplete(tutorial.firstUseStep))
       return mode == GameplayMode::Standard ? Supply::Tutorial : Supply::Locked;
   }
   return Supply::Inventory;
 }
 
-bool APowerUpIsBeingExplained() {
-  return std::ranges::any_of(powerUpLessons, [](const PowerUpLesson& lesson) {
-    return DurationExtensions::IsInProgress(lesson.explains) ||
-           DurationExtensions::IsInProgress(lesson.waitsForShot);
+bool IsPowerUpTutorialRunning() {
+  return std::ranges::any_of(powerUpTutorials, [](const PowerUpTutorial& tutorial) {
+    return DurationExtensions::IsInProgress(tutorial.explainStep) ||
+           DurationExtensions::IsInProgress(tutorial.firstUseStep);
   });
 }
 
-bool PowerUpBarIsKnown() { return DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE); }
+/// The bar stays hidden until the player has completed the tutorials of the first levels.
+bool IsPowerUpBarUnlocked() { return DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE); }
 }  // namespace
 
 void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
@@ -75,11 +79,11 @@ void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
 // ---- a level begins and ends
 
 void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool restart) {
-  RegisterForGood(game, session);
+  SetUpOnce(game, session);
   Clear();
   Object().SetActive(true);
-  if (!PowerUpBarIsKnown()) powerUpItemContainer->Fire("out");
-  pause = false;
+  if (!IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
+  isPaused = false;
   ++levelsStarted;
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
@@ -90,23 +94,24 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
       Listen<&PowerUpUI::InitializeUI>(this));  // by then, a tutorial may have unlocked a power-up
 }
 
-void PowerUpUI::RegisterForGood(IGameService& game, GameplayService& session) {
+/// At the first level, adds the listeners that stay for all levels, and hides buttons without a power-up.
+void PowerUpUI::SetUpOnce(IGameService& game, GameplayService& session) {
   if (level) return;
-  const std::size_t powerUps = session.PowerUps().PowerUps().size();
-  Engine::Require(powerUpItemUIList.size() >= powerUps, "each power-up needs a button");
-  for (; powerUpItemUIList.size() > powerUps; powerUpItemUIList.pop_back()) {
-    Engine::Log::Warning(powerUpItemUIList.back()->Where() + " has no power-up");
+  const std::size_t powerUpCount = session.PowerUps().PowerUps().size();
+  Engine::Require(powerUpItemUIList.size() >= powerUpCount, "each power-up needs a button");
+  for (; powerUpItemUIList.size() > powerUpCount; powerUpItemUIList.pop_back()) {
+    Engine::Log::Warning(powerUpItemUIList.back()->LogName() + " has no power-up");
     powerUpItemUIList.back()->Object().SetActive(false);
   }
   gameService = &game;
   level = &session;
-  gifts.reserve(powerUpItemUIList.size());
+  waitingGifts.reserve(powerUpItemUIList.size());
   session.Launcher()->OnLaunched().RegisterListener(Listen<&PowerUpUI::DisableButtons>(this));
   session.OnLevelEndConditionFailed().RegisterListener(Listen<&PowerUpUI::EnableButtons>(this));
   session.OnLevelEnded().RegisterListener(Listen<&PowerUpUI::LevelEnded>(this));
   session.OnPowerUpIsRequired().RegisterListener(Listen<&PowerUpUI::ActivatePowerUpUI>(this));
   session.OnPetPowerUpIsRequired().RegisterListener(Listen<&PowerUpUI::ActivatePowerUp>(this));
-  session.OnSuccessfulDesperateBuy().RegisterListener(Listen<&PowerUpUI::BubblesBought>(this));
+  session.OnSuccessfulDesperateBuy().RegisterListener(Listen<&PowerUpUI::ContinueAfterOffer>(this));
   game.OnMetagameStarted().RegisterListener(Listen<&PowerUpUI::Clear>(this));
   InventoryService::Instance().OnInventoryUpdated.RegisterListener(
       Listen<&PowerUpUI::InventoryUpdated>(this));
@@ -130,15 +135,16 @@ void PowerUpUI::ShowFreeFTUEUses() {
 }
 
 void PowerUpUI::LevelEnded(bool) {
-  pause = true;
-  gifts.clear();
+  isPaused = true;
+  waitingGifts.clear();
 }
 
+/// Resets and hides the bar, as when the player leaves the level.
 void PowerUpUI::Clear() {
-  pause = true;
+  isPaused = true;
   panelIsOpen = panelHasClosed = showsSpecialPower = false;
   activeButton = nullptr;
-  gifts.clear();
+  waitingGifts.clear();
   level->RackEvents()->OnAllPendingEffectsFinished().DeregisterListener(
       Listen<&PowerUpUI::PowerUpBubbleDespawned>(this));
   for (const auto& button : powerUpItemUIList) button->Clear();
@@ -172,10 +178,11 @@ void PowerUpUI::DisableButtons() {
 /// Returns false if the launcher is empty: the game then offers more bubbles, and an armed power-up could
 /// prevent that offer.
 bool PowerUpUI::CanArm() const {
-  return !pause && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
+  return !isPaused && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
          level->Rack().IsReadyForNextMove();
 }
 
+/// Arms the power-up. If the player has none left, offers to buy some.
 void PowerUpUI::OnPowerUpClick(PowerUpItemUI* button) {
   if (!CanArm()) return;
   if (button->CurrentSupply() == PowerUpItemUI::Supply::Tutorial)
@@ -188,48 +195,53 @@ void PowerUpUI::OnPowerUpClick(PowerUpItemUI* button) {
 
 void PowerUpUI::ActivatePowerUp(ItemType type) {
   if (level->State() != IGameplayService::States::Playing || !FindPowerUpDataByItemType(type)) return;
-  gifts.push_back(type);
-  beforeGift.Restart();
+  waitingGifts.push_back(type);
+  giftDelay.Restart();
 }
 
-void PowerUpUI::BubblesBought(const BoughtBubbles& bought) {
+/// Called when the player gets more shots, which may come with a free power-up.
+void PowerUpUI::ContinueAfterOffer(const BoughtBubbles& bought) {
   if (bought.powerUp) ActivatePowerUp(*bought.powerUp);
   EnableButtons();
 }
 
-/// Whether free power-ups must wait until a tutorial has explained a power-up. The explanation ends when the
-/// panel closes.
-bool PowerUpUI::LessonComesFirst() const {
-  return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && APowerUpIsBeingExplained();
+/// Whether gifts must wait, because a tutorial explains a power-up first. The explanation ends when the panel
+/// closes.
+bool PowerUpUI::MustGiftsWaitForTutorial() const {
+  return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && IsPowerUpTutorialRunning();
 }
 
+/// Arms the next gift when the player can use it.
 void PowerUpUI::Update() {
-  if (gifts.empty()) return;
-  if (LevelPlay::Current().IsCovered()) beforeGift.Restart();
-  if (!beforeGift.Ended() || !CanArm() || LessonComesFirst()) return;
-  if (level->Hopper().PendingAdditionalHopperBubbles() > 0) return;
-  const ItemType type = gifts.front();
-  gifts.erase(gifts.begin());
+  if (waitingGifts.empty()) return;
+  if (LevelPlay::Current().IsCovered()) giftDelay.Restart();
+  if (!giftDelay.Ended() || !CanArm() || MustGiftsWaitForTutorial()) return;
+  if (level->Hopper().PendingAdditionalHopperBubbles() > 0) return;  // more shots are still being added
+  const ItemType type = waitingGifts.front();
+  waitingGifts.erase(waitingGifts.begin());
   Arm(*FindPowerUpDataByItemType(type), Source::Gift);
 }
 
-void PowerUpUI::Arm(PowerUpItemUI& button, Source from) {
-  source = from;
+/// Asks the power-up to load its bubble into the launcher. This also calls ActivatePowerUpUI.
+void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
+  armedSource = source;
   level->OnPowerUpIsRequired().CallListeners(
       {.type = button.PowerUp()->ItemType(),
-       .canBePutBack = from != Source::Gift,
-       .isTapped = from == Source::Inventory || from == Source::Tutorial});
+       .canBePutBack = source != Source::Gift,
+       .isTapped = source == Source::Inventory || source == Source::Tutorial});
 }
 
+/// Called when a power-up is armed. Shows the panel that explains it, with either a gift tag or the button to
+/// take the power-up back.
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
   if (!button) return;
-  if (!request.canBePutBack) source = Source::Gift;
+  if (!request.canBePutBack) armedSource = Source::Gift;
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
-  giftTag->SetActive(source == Source::Gift);
-  abortUIContainer->SetActive(request.canBePutBack &&
-                              (source != Source::Tutorial || freeFTUEUses < amountOfFreeFTUEItemsToGrant));
+  giftTag->SetActive(armedSource == Source::Gift);
+  const bool isFirstFreeUse = armedSource == Source::Tutorial && freeFTUEUses >= amountOfFreeFTUEItemsToGrant;
+  abortUIContainer->SetActive(request.canBePutBack && !isFirstFreeUse);
 }
 
 void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
@@ -237,7 +249,7 @@ void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
   panelIsOpen = true;
   showsSpecialPower = isSpecialPower;
   if (isSpecialPower) {
-    if (PowerUpBarIsKnown()) powerUpItemContainer->Fire("out");
+    if (IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
     return;
   }
   const ItemType type = activeButton->PowerUp()->ItemType();
@@ -245,15 +257,15 @@ void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
   powerUpDescription->Set(DescriptionOf(type));
   for (const auto& button : powerUpItemUIList) {
     if (button == activeButton)
-      button->ShowPowerUpInfo(/*showUses=*/source != Source::Gift);
+      button->ShowPowerUpInfo(/*showUses=*/armedSource != Source::Gift);
     else
       button->HideFromPowerUpInfo();
   }
-  powerUpItemContainer->Fire("info_in");
+  powerUpItemContainer->SetTrigger("info_in");
 }
 
 void PowerUpUI::Abort() {
-  if (pause || !activeButton || activeButton->PowerUp()->State() != SpecialBubble::States::Active) return;
+  if (isPaused || !activeButton || activeButton->PowerUp()->State() != SpecialBubble::States::Active) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   abortUIContainer->SetActive(false);
   level->OnPowerUpPutBack().CallListeners(activeButton->PowerUp()->ItemType());
@@ -261,10 +273,11 @@ void PowerUpUI::Abort() {
 
 // ---- the end of an armed power-up
 
+/// Called when the armed power-up is shot, or when the level ends. Takes one use from its source.
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;
-  if (source == Source::Tutorial) --freeFTUEUses;
-  const bool isOwned = source == Source::Inventory || source == Source::Purchase;
+  if (armedSource == Source::Tutorial) --freeFTUEUses;
+  const bool isOwned = armedSource == Source::Inventory || armedSource == Source::Purchase;
   if (isOwned && activeButton->RemainingUses() > 0)
     UserService::Instance().ConsumeItem(
         InventoryService::Instance().GetItem(activeButton->PowerUp()->ItemType()));
@@ -273,11 +286,13 @@ void PowerUpUI::PowerUpFinished() {
   abortUIContainer->SetActive(false);
 }
 
+/// Closes the panel, but first waits until all effects on the rack are over.
 void PowerUpUI::PowerUpBubbleDespawned() {
-  IDelayingEffectsManager& rack = *level->RackEvents();
-  const auto again = Listen<&PowerUpUI::PowerUpBubbleDespawned>(this);
-  if (rack.EffectsArePending()) return rack.OnAllPendingEffectsFinished().RegisterListener(again);
-  rack.OnAllPendingEffectsFinished().DeregisterListener(again);
+  IDelayingEffectsManager& rackEvents = *level->RackEvents();
+  const auto callAgain = Listen<&PowerUpUI::PowerUpBubbleDespawned>(this);
+  if (rackEvents.EffectsArePending())
+    return rackEvents.OnAllPendingEffectsFinished().RegisterListener(callAgain);
+  rackEvents.OnAllPendingEffectsFinished().DeregisterListener(callAgain);
   HidePowerUpInfo();
 }
 
@@ -285,13 +300,15 @@ void PowerUpUI::HidePowerUpInfo() {
   if (!std::exchange(panelIsOpen, false)) return;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
-  powerUpItemContainer->Fire(!PowerUpBarIsKnown() ? "out" : wasSpecialPower ? "in" : "info_out");
+  // Hides the bar, shows it again, or closes the panel in front of it.
+  powerUpItemContainer->SetTrigger(!IsPowerUpBarUnlocked() ? "out" : wasSpecialPower ? "in" : "info_out");
   panelHasClosed = true;
   OnInformationUIGotHidden.CallListeners();
 }
 
 // ---- selling
 
+/// Offers the power-up in a dialog. When the player confirms and can pay, buys it.
 void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
   const ItemType type = button.PowerUp()->ItemType();
   const auto* bundle =
@@ -303,27 +320,28 @@ void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
     BuyPowerUp(type, cost);
   };
   auto& dialog = gameService->UI()->GetUIContainer<PurchaseConfirmUI>();
-  dialog.AddUIMaskToOverlay(button.Mask());
+  dialog.AddUIMaskToOverlay(button.Mask());  // keeps the button bright
   dialog.Show(
       ItemTypeStringExtension::ToTranslation(type), DescriptionOf(type), PurchaseFlow::WhenPayable(buy),
       static_cast<int>(bundle->BundledItems.size()), cost.price,
       ItemTypeStringExtension::ToCurrency(cost.currency),
       SpriteConfiguration::Instance()->GetItemSprite(type), [](PurchaseConfirmUI& screen) { screen.Close(); },
-      -1);
+      PurchaseConfirmUI::noLevel);
   DataCortexTrackingService::Instance().SendPageViewEvent(purchasePage,
                                                           ItemTypeStringExtension::ToPlayfabString(type));
 }
 
+/// Buys the power-up, and then arms it if the player is still in the same level.
 void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
   const std::string_view itemId = ItemTypeStringExtension::ToPlayfabString(type);
   DataCortexTrackingService::Instance().SendButtonClickEvent(purchasePage, purchasePage, itemId);
   const auto purchase = PendingPurchase::Begin(itemId);
   if (!purchase) return;
   const auto price = static_cast<int>(cost.price);
-  const auto bought = [this, type, price, boughtIn = levelsStarted] {
-    PowerUpPruchaseSucccessful(type, price, boughtIn == levelsStarted);
+  const auto onBought = [this, type, price, levelOfPurchase = levelsStarted] {
+    PowerUpPruchaseSucccessful(type, price, /*inSameLevel=*/levelOfPurchase == levelsStarted);
   };
-  UserService::Instance().PurchaseItem(price, type, cost.currency, purchase->WhenAnswered(bought),
+  UserService::Instance().PurchaseItem(price, type, cost.currency, purchase->WhenAnswered(onBought),
                                        purchase->WhenRefused(PowerUpPruchaseError),
                                        /*buyAsBundle=*/true);
 }

@@ -39,27 +39,28 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void Abort();
   void UpdateAllRemainingUsesForPowerUps();
   /// No power-up can be armed until UnPause or the next level.
-  void Pause() { pause = true; }
-  void UnPause() { pause = false; }
+  void Pause() { isPaused = true; }
+  void UnPause() { isPaused = false; }
   void Clear();
   void Update() override;
 
  private:
+  /// Where an armed power-up comes from. The table at the top of this file shows what depends on this.
   enum class Source { Inventory, Purchase, Tutorial, Gift };
 
-  void RegisterForGood(IGameService& game, GameplayService& session);
+  void SetUpOnce(IGameService& game, GameplayService& session);
   void InitializeUI();
   void ShowFreeFTUEUses();
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);
   void InventoryUpdated(InventoryService::Update) { UpdateAllRemainingUsesForPowerUps(); }
-  void BubblesBought(const BoughtBubbles& bought);
+  void ContinueAfterOffer(const BoughtBubbles& bought);
 
   bool CanArm() const;
-  bool LessonComesFirst() const;
+  bool MustGiftsWaitForTutorial() const;
   void OnPowerUpClick(PowerUpItemUI* button);
-  void Arm(PowerUpItemUI& button, Source from);
+  void Arm(PowerUpItemUI& button, Source source);
   void ActivatePowerUpUI(PowerUpRequest request);
   void PowerUpFinished();
   void PowerUpBubbleDespawned();
@@ -79,11 +80,11 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Engine::Ref<IGameService> gameService;
   Engine::Ref<GameplayService> level;
   Engine::Ref<PowerUpItemUI> activeButton;
-  Source source = Source::Gift;                     // where the armed power-up comes from
-  std::vector<ItemType> gifts;                      // waiting to be armed
-  Vexo::DurationGamePlay beforeGift{0.3f};          // seconds before arming a gift: a tutorial may open first
+  Source armedSource = Source::Gift;
+  std::vector<ItemType> waitingGifts;               // free power-ups that are armed as soon as possible
+  Vexo::DurationGamePlay giftDelay{0.3f};           // seconds before arming a gift: a tutorial may open first
   int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // uses left, unless unlimited
-  bool pause = true, panelIsOpen = false, showsSpecialPower = false;
+  bool isPaused = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;
 };

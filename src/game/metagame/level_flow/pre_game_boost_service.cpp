@@ -60,23 +60,28 @@ int PreGameBoostService::GrantedInGamePlus(ItemType boost) const {
   return 0;
 }
 
+/// Called by the first shot. Takes the boosts out of the inventory, except those that a tutorial gives for
+/// free.
 void PreGameBoostService::ConsumePreGameBoosts() {
   // Event levels have no tutorials, so they give no boost for free.
   const Vexo::FTUE::FTUEService* tutorials = service->Gameplay()->GameplayMode() == GameplayMode::Standard
                                                  ? ServiceLocator::GetFTUEService()
                                                  : nullptr;
-  std::vector<ItemVO*> usedUp;
+  std::vector<ItemVO*> usedItems;
   for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
     const FTUEStep step = TutorialStepOf(boost.contentType);
-    if (tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step)) continue;
+    const bool isFree =
+        tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step);
+    if (isFree) continue;
     if (GetCount(boost.contentType) > 0)
-      usedUp.push_back(InventoryService::Instance().GetItem(boost.contentType));
+      usedItems.push_back(InventoryService::Instance().GetItem(boost.contentType));
     service->Gameplay()->PreGameBoostersUses().push_back(boost.contentType);
   }
-  Backend::UserService::Instance().ConsumeItems(usedUp);
+  Backend::UserService::Instance().ConsumeItems(usedItems);
   currentlyActivePreGameBoosts.clear();
 }
 
+/// Called when the player returns to the island. Boosts that no shot has used up stay in the inventory.
 void PreGameBoostService::DeregisterConsumePreGameBoosts() {
   service->Gameplay()->FirstBubbleShot().DeregisterListener(
       Listen<&PreGameBoostService::ConsumePreGameBoosts>(this));

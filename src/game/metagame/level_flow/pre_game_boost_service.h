@@ -49,7 +49,7 @@ class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostA
 
   void SelectPreGameBoost(const PreGameBoost& boost) { currentlyActivePreGameBoosts.push_back(boost); }
   void ClearCurrentlyActivePreGameBoosts() { currentlyActivePreGameBoosts.clear(); }
-  /// Called when the level has started.
+  /// Called when the level has started. The boosts take effect now, but are used up only by the first shot.
   void TriggerSelectedPreGameBoosts();
 
   // ---- ITriggerPreGameBoostAction

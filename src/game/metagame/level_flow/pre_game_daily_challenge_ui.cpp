@@ -19,10 +19,10 @@ void PreGameDailyChallengeUI::Describe(Engine::Description<PreGameDailyChallenge
 }
 
 void PreGameDailyChallengeUI::Show(Gameplay::GameplayMode gameplayMode) {
-  const bool challenge = gameplayMode == Gameplay::GameplayMode::DailyChallenge;
-  headerLives->SetActive(!challenge);
-  for (const auto& decoration : standardDecorations) decoration->SetActive(!challenge);
-  if (!challenge) return ApplyTheme(SpriteConfiguration::Instance()->Pregame());
+  const bool isChallenge = gameplayMode == Gameplay::GameplayMode::DailyChallenge;
+  headerLives->SetActive(!isChallenge);
+  for (const auto& decoration : standardDecorations) decoration->SetActive(!isChallenge);
+  if (!isChallenge) return ApplyTheme(SpriteConfiguration::Instance()->Pregame());
   const DailyChallengeService& service = DailyChallengeService::Instance();
   if (!service.IsRunning()) return;
   Reskin(service.CurrentThemeId());

@@ -34,12 +34,12 @@ namespace Loca = Loc::ScriptLocalization;
 ENGINE_REGISTER(PreGameUI);
 
 namespace {
-constexpr int lastLevelToStartAtOnce = 4;  // counted from 0
+constexpr int lastLevelToStartImmediately = 4;  // counted from 0
 constexpr float secondsBetweenRedraws = 0.5f;
 
 /// Calls `play` if the player has a life. Otherwise, opens the out-of-lives dialog, and calls `play` only if
 /// the player gets new lives there.
-void WithALife(std::function<void()> play) {
+void CallIfPlayerHasLife(std::function<void()> play) {
   PurchaseFlow::CheckForLives([play = std::move(play)](OutOfLivesUserActionEnum action) {
     if (MayPlayAfter(action)) play();
   });
@@ -74,11 +74,11 @@ const std::string& PreGameUI::GetCurrentGameModeDescription(bool forSwipe, Gamep
 // ---- showing and closing
 
 void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mode) {
-  if (waitsForLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
+  if (isLevelLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
   InitializeOnce(game);
-  startingGameplay = waitsForLoading = false;
-  const bool retry = reason == PreGameUIState::Retry;
-  if (!retry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
+  isStartingGameplay = isLevelLoading = false;
+  const bool isRetry = reason == PreGameUIState::Retry;
+  if (!isRetry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
   gameplayMode = reason == PreGameUIState::CollectionEventStandard  ? GameplayMode::CollectionEvent
                  : reason == PreGameUIState::DailyChallengeStandard ? GameplayMode::DailyChallenge
                                                                     : mode;
@@ -89,16 +89,30 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
     return;
   }
 
-  EndClosing();
-  shownAfterRetry = retry;
+  FinishClosingNow();  // the screen may still be closing
+  shownAfterRetry = isRetry;
   shownLevelId = levelData->LevelId();
-  UserService& user = UserService::Instance();
   ShowPanelOf(reason);
+  DrawLevel(*levelData);
+  game.Input()->Pause(this, {.gestures = true});
+  Show();
+  UserService& user = UserService::Instance();
+  const int levelForTutorials = gameplayMode == GameplayMode::Standard ? user.CurrentLevel : -1;  // -1: none
+  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, levelForTutorials);
+  if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
+  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
+  if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
+    user.NotificationStatusTracked = true;
+}
+
+/// Shows the level's number, goal, boosts and ad, in the look of its game mode.
+void PreGameUI::DrawLevel(const LevelData& levelData) {
+  const UserService& user = UserService::Instance();
   headerBanner->Object().SetActive(false);
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
-  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData->LevelId()),
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData.LevelId()),
                                                                gameplayMode);
-  goal->SetSprite(gameModeConfiguration->PictureOf(levelData->GameMode(), &levelData->RackData()));
+  goal->SetSprite(gameModeConfiguration->PictureOf(levelData.GameMode(), &levelData.RackData()));
   if (levelObjective) levelObjective->Set(GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/false);
   adButtonGroup->SetActive(true);
@@ -106,27 +120,19 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   DrawLifeTimer();
   collectionEventUI->Hide();
   dailyChallengeUIBehaviour->Show(gameplayMode);
-  if (gameplayMode == GameplayMode::CollectionEvent && game.StartedGameplayFromCollectionUI() &&
+  if (gameplayMode == GameplayMode::CollectionEvent && gameService->StartedGameplayFromCollectionUI() &&
       CollectionEventService::Instance().IsAllowedToPlay())
-    collectionEventUI->Show(levelData->LevelId(), gameplayMode, goal->Sprite());
-
-  game.Input()->Pause(this, {.gestures = true});
-  Show();
-  const bool standard = gameplayMode == GameplayMode::Standard;  // event levels start no tutorials
-  FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, standard ? user.CurrentLevel : -1);
-  if (user.CurrentLevel <= lastLevelToStartAtOnce) return StartGameplay(/*immediately=*/true);
-  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
-  if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
-    user.NotificationStatusTracked = true;
+    collectionEventUI->Show(levelData.LevelId(), gameplayMode, goal->Sprite());
 }
 
 void PreGameUI::InitializeOnce(IGameService& game) {
   if (gameService) return;
   gameService = &game;
+  // Draws both numbers now and after each change.
   UserService::Instance().Gems.Get(this, Listen<&PreGameUI::DrawGems>(this));
   LivesService::Instance().Lives.Get(this, Listen<&PreGameUI::DrawLives>(this));
-  for (const auto& slot : pregameBoosterChooseButtons)
-    slot->OnPurchaseWanted.RegisterListener(Listen<&PreGameUI::OfferBoost>(this));
+  for (const auto& button : pregameBoosterChooseButtons)
+    button->OnPurchaseWanted.RegisterListener(Listen<&PreGameUI::OfferBoost>(this));
 }
 
 void PreGameUI::ShowPanelOf(PreGameUIState reason) {
@@ -153,6 +159,7 @@ void PreGameUI::CloseClicked() {
   Close();
 }
 
+/// After a lost level, closing this screen also leaves the level.
 void PreGameUI::Close() {
   const bool leavesLostLevel = std::exchange(shownAfterRetry, false);
   UIContainer::Close();
@@ -187,11 +194,13 @@ void PreGameUI::OpenLives() {
 
 // ---- starting
 
+/// Called by the play button. Starts the level if the player has a life, which a daily challenge doesn't
+/// need. In a collection event, an introduction may come first.
 void PreGameUI::StartLevel() {
-  if (startingGameplay) return;
+  if (isStartingGameplay) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   if (gameplayMode == GameplayMode::DailyChallenge) return StartWithBoosts();
-  WithALife([this] {
+  CallIfPlayerHasLife([this] {
     const auto start = [this] { StartWithBoosts(); };
     if (!gameService->StartedGameplayFromCollectionUI() ||
         !IEventScreens::Get().ShowCollectionIntroduction(start))
@@ -205,13 +214,16 @@ void PreGameUI::RestartLevel() {
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 
+/// Starts the level with the selected boosts. If the event's next level has changed, closes the screen
+/// instead.
 void PreGameUI::StartWithBoosts() {
-  if (startingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
-  if (HasEventMovedOn()) {
-    const bool overNothing =
+  if (isStartingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
+  if (IsShownLevelOutdated()) {
+    const bool isOnlyScreenOpen =
         !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
     Close();
-    if (overNothing) gameService->StartMetagame(false);
+    // Otherwise, the player would see an empty screen.
+    if (isOnlyScreenOpen) gameService->StartMetagame(/*levelWon=*/false);
     return;
   }
   SelectPreGameBoosts();
@@ -219,85 +231,91 @@ void PreGameUI::StartWithBoosts() {
 }
 
 /// Whether the event has ended, or its next level has changed, while this screen was open.
-bool PreGameUI::HasEventMovedOn() const {
+bool PreGameUI::IsShownLevelOutdated() const {
   if (gameplayMode == GameplayMode::Standard) return false;
   const Engine::Asset<LevelData> next = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
   return !next || next->LevelId() != shownLevelId;
 }
 
+/// After a lost level, restarts that level. Otherwise, loads the next one. With `immediately`, this screen
+/// disappears without its closing animation.
 void PreGameUI::StartGameplay(bool immediately) {
-  startingGameplay = true;
-  const bool retry = std::exchange(shownAfterRetry, false);
+  isStartingGameplay = true;
+  const bool isRetry = std::exchange(shownAfterRetry, false);  // otherwise, Close() would leave the level
   if (immediately)
     InstantClose();
-  else if (retry)
+  else if (isRetry)
     Close();
-  if (retry) {
+  if (isRetry) {
     gameService->Gameplay()->RestartLevel();
     return OnStartGameplay();
   }
-  waitsForLoading = true;
-  gameService->StartGameplay([this] { OnStartGameplay(); },
-                             [this] {
-                               ClosePopupsAbove(this);  // a notice may have opened in the meantime
-                               if (Open()) InstantClose();
-                               // Closes the last level's HUD and all popups now, while the loading screen
-                               // covers them.
-                               if (!gameService->IsMetagameActive())
-                                 gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
-                             },
+  isLevelLoading = true;
+  const auto whileCovered = [this] {
+    ClosePopupsAbove(this);  // a notice may have opened in the meantime
+    if (Open()) InstantClose();
+    // Closes the last level's HUD and all popups now, while the loading screen covers them.
+    if (!gameService->IsMetagameActive())
+      gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
+  };
+  gameService->StartGameplay(/*onDoneStarting=*/[this] { OnStartGameplay(); }, /*onDoneLoading=*/whileCovered,
                              gameplayMode);
 }
 
+/// Called when the level has started.
 void PreGameUI::OnStartGameplay() {
-  waitsForLoading = false;
+  isLevelLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // If the player hasn't used the reward of the last ad, the next standard level gets it. Event levels don't.
+  // A player who left the last level without using the ad's free power-up gets it again in the next standard
+  // level.
   IGameplayService& session = *gameService->Gameplay();
-  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
-  session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
+  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
+  session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
   if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
-    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::BringAdReward>(this));
+    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
 }
 
 // ---- the ad after a lost level
 
+/// Shows the button that offers an ad, or the time until the next ad, or neither.
 void PreGameUI::UpdateButtonSetup() {
   const auto& ads = *ServiceLocator::GetAdService();
   // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
-  const bool offline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
-  const bool offered = offline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
-  const int cooldown = ads.GetAdCooldown(AdId::LevelFailed);
-  if (!InitializedOrOpen() && Open()) return;  // the screen is closing, so leave its buttons as they are
-  adButton->SetActive(offered);
-  adText->SetActive(offered);
-  noAdButton->SetActive(!offered && cooldown >= 0);
+  const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
+  const bool isAdOffered = isOffline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
+  const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);
+  const bool isClosing = Open() && !InitializedOrOpen();
+  if (isClosing) return;  // the buttons would change while the player still sees them
+  adButton->SetActive(isAdOffered);
+  adText->SetActive(isAdOffered);
+  noAdButton->SetActive(!isAdOffered && secondsToNextAd >= 0);
   if (noAdButton->ActiveSelf())
     line.Overwrite(std::string_view(Loca::Gameplay::RetryNextBoost()))
-        .Append(TimeHelper::FormatDuration(cooldown))
+        .Append(TimeHelper::FormatDuration(secondsToNextAd))
         .Draw(*noAdAvailableText);
 }
 
 void PreGameUI::WatchAd() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  WithALife([this] { PlayAd(); });
+  CallIfPlayerHasLife([this] { PlayAd(); });
 }
 
+/// Plays the ad. If none has loaded, hides the ad button or, offline, shows a notice.
 void PreGameUI::PlayAd() {
-  if (startingGameplay || !InitializedOrOpen()) return;
+  if (isStartingGameplay || !InitializedOrOpen()) return;
   auto& ads = *ServiceLocator::GetAdService();
   if (ads.IsAdAvailable(AdId::LevelFailed)) {
-    if (std::exchange(playsAd, true)) return;
+    if (std::exchange(isAdPlaying, true)) return;
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
-  } else if (PurchaseFlow::CheckOnline()) {
+  } else if (PurchaseFlow::RequireLogin()) {
     adButtonGroup->SetActive(false);  // no ad has loaded
   }
 }
 
 void PreGameUI::StopListeningToAd() {
-  playsAd = false;
+  isAdPlaying = false;
   auto& ads = *ServiceLocator::GetAdService();
   ads.OnAdFailed.DeregisterListener(Listen<&PreGameUI::AdFailed>(this));
   ads.OnAdClosed.DeregisterListener(Listen<&PreGameUI::AdClosed>(this));
@@ -309,10 +327,11 @@ void PreGameUI::AdFailed() {
   adButtonGroup->SetActive(false);
 }
 
+/// Called when the player has watched the ad. Starts the level, in which GrantAdReward gives the reward.
 void PreGameUI::AdClosed(AdId placement) {
   if (placement != AdId::LevelFailed) return;
   StopListeningToAd();
-  modeOfAd = gameplayMode;
+  modeOfLostLevel = gameplayMode;
   gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   StartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
@@ -325,24 +344,27 @@ void PreGameUI::GrantAdReward() {
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
   // In an event's level, the player gets the reward only if the ad was shown after a level of the same kind
   // of event.
-  if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfAd) return;
+  if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfLostLevel) return;
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   Vexo::Utilities::FabricHelper::LogAdEvent(AdId::LevelFailed);
-  BringAdReward();
+  GivePowerUpOfAd();
   ServiceLocator::GetAdService()->AdRewarded(AdId::LevelFailed);
   DataCortexTrackingService::Instance().SendLevelFailEvent("ad_view", "granted_yes");
 }
 
-void PreGameUI::BringAdReward() {
+/// Gives the ad's free power-up. If the player then leaves before the first shot, the next standard level
+/// calls this again.
+void PreGameUI::GivePowerUpOfAd() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
-  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::BringAdReward>(this));
+  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   adRewardIsUnused = true;
-  session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::AdRewardUsed>(this));
-  const auto* entry = ServiceLocator::GetAdService()->GetAdConfigEntry(
+  session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
+  const auto* powerUpAd = ServiceLocator::GetAdService()->GetAdConfigEntry(
       [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
+  // PowerUpUI then arms the power-up, as if it came with a continue offer.
   session.OnSuccessfulDesperateBuy().CallListeners(
-      {.powerUp = entry ? entry->rewardItemType : ItemType::Undefined});
+      {.powerUp = powerUpAd ? powerUpAd->rewardItemType : ItemType::Undefined});
 }
 
 void PreGameUI::ForgetAdReward() {

@@ -16,6 +16,10 @@
 #include "game/ui/widgets/grouped_digits.h"
 #include "game/util/string_builder.h"
 
+namespace QIV::Gameplay {
+class LevelData;
+}
+
 namespace QIV::Gameplay::UI {
 
 /// A boost on the pre-game screen. A tap selects a boost that the player owns, and offers any other for sale.
@@ -25,15 +29,16 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
 
   EventList<PreGameBoostButton*> OnPurchaseWanted{1};
 
-  struct Look {
+  struct Options {
     bool keepHighlight = false;
-    bool lessons = true;  // tutorials may point at the boost, and give one for free
+    bool hasTutorials = true;  // tutorials may point at the boost, and give one for free
   };
   /// Shows the boost as locked before its tutorial, and as free during the tutorial.
-  void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned, Look look);
+  void SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int ownedCount,
+             Options options);
   ItemType Boost() const { return boost; }
-  bool Chosen() const { return BigButtonHighlight->ActiveSelf(); }
-  void SetChosen(bool chosen);
+  bool IsSelected() const { return BigButtonHighlight->ActiveSelf(); }
+  void SetSelected(bool isSelected);
   void Clicked();
 
  private:
@@ -45,7 +50,7 @@ class PreGameBoostButton : public Vexo::SceneBehaviour {
   Engine::Ref<Vexo::FTUE::UIArrowHolder> ftueArrowHolder;
 
   ItemType boost = ItemType::Undefined;
-  bool free = false, sells = false;
+  bool isFree = false, isForSale = false;
   Vexo::GCFree::Strings::StringBuilder countBuilder{4};
 };
 
@@ -67,6 +72,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
 
   using UIContainer::Show;
+  /// Opens the screen for the next level of `mode`, or for the lost level if the reason is Retry. Opens
+  /// nothing if the level's event is over.
   void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
   void Close() override;
   void Update() override;
@@ -77,6 +84,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void ForgetAdReward();
 
   // ---- buttons
+
   void StartLevel();
   void RestartLevel();
   void WatchAd();
@@ -92,32 +100,36 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   void InitializeOnce(IGameService& game);
   void ShowPanelOf(PreGameUIState reason);
+  void DrawLevel(const LevelData& levelData);
   void DrawGems(int gems) { QIV::UI::AppendGrouped(number.Clear(), gems).Draw(*gemAmount); }
   void DrawLives(int lives) { number.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();
 
   // boosts (these functions are in pre_game_ui_boosts.cpp)
+
   void InitPreGameBoostHighlightButtons(bool keepHighlight);
-  void OfferBoost(PreGameBoostButton* slot);
+  void OfferBoost(PreGameBoostButton* button);
   void BuyBoost(const PreGameBoostService::PreGameBoost& offer, Vexo::UIContainer& dialog);
-  void BoostBought(const PreGameBoostService::PreGameBoost& offer);
+  void SelectBoughtBoost(const PreGameBoostService::PreGameBoost& offer);
   void SelectPreGameBoosts();
 
   // starting the level
+
   void StartWithBoosts();
-  bool HasEventMovedOn() const;
+  bool IsShownLevelOutdated() const;
   void StartGameplay(bool immediately);
   void OnStartGameplay();
 
   // the ad after a lost level
+
   void UpdateButtonSetup();
   void PlayAd();
   void StopListeningToAd();
   void AdFailed();
   void AdClosed(AdId placement);
   void GrantAdReward();
-  void BringAdReward();
-  void AdRewardUsed() { adRewardIsUnused = false; }
+  void GivePowerUpOfAd();
+  void MarkAdRewardUsed() { adRewardIsUnused = false; }
 
   // ---- set up by content
   Engine::Ref<Engine::Text> levelObjective;  // may be null, as the goal's picture says the same
@@ -138,10 +150,10 @@ class PreGameUI : public QIV::UI::UIContainer {
   GameplayMode gameplayMode = GameplayMode::Standard;
   int shownLevelId = 0;
   bool shownAfterRetry = false;
-  bool startingGameplay = false;  // from StartGameplay until the next Show
-  bool waitsForLoading = false;   // while a new level is loading
-  bool playsAd = false;
-  GameplayMode modeOfAd = GameplayMode::Standard;  // of the lost level that offered the last ad
+  bool isStartingGameplay = false;  // from StartGameplay until the next Show
+  bool isLevelLoading = false;      // while a new level is loading
+  bool isAdPlaying = false;
+  GameplayMode modeOfLostLevel = GameplayMode::Standard;  // of the lost level that offered the last ad
   bool adRewardIsUnused = false;  // if the player leaves before the first shot, the next level gets it
   float updateUICooldown = 0;     // seconds
   Vexo::GCFree::Strings::StringBuilder number{7}, line{64};

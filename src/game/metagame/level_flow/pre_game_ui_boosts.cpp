@@ -21,17 +21,24 @@ using Items::ItemHelper::DescriptionOf;
 ENGINE_REGISTER(PreGameBoostButton);
 
 namespace {
-enum class BoostLesson { Ahead, Running, JustDone, Past };
+/// The state of the tutorial that introduces a boost. The boost is locked before it, and free during it.
+enum class BoostTutorial {
+  NotStarted,
+  Running,
+  Completed,  // but not saved yet: the boost is still free, and is selected for the player
+  Over,
+};
 
-BoostLesson LessonOf(ItemType boost) {
+BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   const FTUE::FTUEStep step = PreGameBoostService::TutorialStepOf(boost);
-  if (!tutorials || step == FTUE::FTUEStep::None) return BoostLesson::Past;
+  if (!tutorials || step == FTUE::FTUEStep::None) return BoostTutorial::Over;
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
-  if (!progress.HasFTUEStepStarted(step)) return BoostLesson::Ahead;
-  if (progress.FTUEStepInProgress(step)) return BoostLesson::Running;
-  const bool past = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
-  return past ? BoostLesson::Past : BoostLesson::JustDone;
+  if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
+  if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
+  // The boost with more shots is never selected for the player.
+  const bool isOver = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
+  return isOver ? BoostTutorial::Over : BoostTutorial::Completed;
 }
 
 FTUE::ArrowID ArrowOf(ItemType boost) {
@@ -54,42 +61,45 @@ void PreGameBoostButton::Describe(Engine::Description<PreGameBoostButton>& d) {
       .Operations<&B::Clicked>();
 }
 
-void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture, int owned,
-                               Look look) {
+void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::Sprite>& picture,
+                               int ownedCount, Options options) {
   boost = boostType;
-  BoostLesson lesson = LessonOf(boost);
+  BoostTutorial tutorial = TutorialStateOf(boost);
   // In event levels, the boost isn't free during its tutorial.
-  if (!look.lessons && lesson != BoostLesson::Ahead) lesson = BoostLesson::Past;
-  const bool locked = lesson == BoostLesson::Ahead;
-  free = lesson == BoostLesson::Running || lesson == BoostLesson::JustDone;
-  sells = !free && owned < 1;
+  if (!options.hasTutorials && tutorial != BoostTutorial::NotStarted) tutorial = BoostTutorial::Over;
+  const bool isLocked = tutorial == BoostTutorial::NotStarted;
+  isFree = tutorial == BoostTutorial::Running || tutorial == BoostTutorial::Completed;
+  isForSale = !isFree && ownedCount < 1;
   BigButtonImage->SetSprite(picture);
   name->Set(ItemTypeStringExtension::ToTranslation(boost));
-  countBuilder.Overwrite(owned + (free ? 1 : 0)).Draw(*count);
-  countContainer->SetActive(!sells);
-  buyIcon->SetActive(sells && !locked);
-  lockIcon->SetActive(locked);
-  ftueArrowHolder->SetID(look.lessons ? ArrowOf(boost) : FTUE::ArrowID::None);
-  SetChosen(lesson == BoostLesson::JustDone || (look.keepHighlight && Chosen()));
-  if (locked) bigPurchaseSelectButton->SetInteractable(false);
+  countBuilder.Overwrite(ownedCount + (isFree ? 1 : 0)).Draw(*count);
+  countContainer->SetActive(!isForSale);
+  buyIcon->SetActive(isForSale && !isLocked);
+  lockIcon->SetActive(isLocked);
+  ftueArrowHolder->SetID(options.hasTutorials ? ArrowOf(boost) : FTUE::ArrowID::None);
+  SetSelected(tutorial == BoostTutorial::Completed || (options.keepHighlight && IsSelected()));
+  if (isLocked) bigPurchaseSelectButton->SetInteractable(false);
 }
 
-void PreGameBoostButton::SetChosen(bool chosen) {
-  BigButtonHighlight->SetActive(chosen);
-  tick->SetActive(chosen);
-  bigPurchaseSelectButton->SetInteractable(!(free && chosen));  // a tutorial's free boost can't be unselected
+void PreGameBoostButton::SetSelected(bool isSelected) {
+  BigButtonHighlight->SetActive(isSelected);
+  tick->SetActive(isSelected);
+  // A tutorial's free boost can't be unselected.
+  bigPurchaseSelectButton->SetInteractable(!(isFree && isSelected));
 }
 
 void PreGameBoostButton::Clicked() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  if (sells)
+  if (isForSale)
     OnPurchaseWanted.CallListeners(this);
   else
-    SetChosen(!Chosen());
+    SetSelected(!IsSelected());
 }
 
 // ---- all boosts
 
+/// Updates the buttons of all boosts. With `keepHighlight`, boosts that the player has selected stay
+/// selected.
 void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
   if (pregameBoosterChooseButtons.size() < offers.size())
@@ -98,20 +108,21 @@ void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
                               ", but slots: " + std::to_string(pregameBoosterChooseButtons.size()));
   auto& pictures = pregameBoostSettings->pregameBoosts;
   for (std::size_t i = 0; i < pregameBoosterChooseButtons.size(); ++i) {
-    PreGameBoostButton& slot = *pregameBoosterChooseButtons[i];
+    PreGameBoostButton& button = *pregameBoosterChooseButtons[i];
     const ItemType boost = i < offers.size() ? offers[i].contentType : ItemType::Undefined;
-    slot.Object().SetActive(pictures.ContainsKey(boost));
+    button.Object().SetActive(pictures.ContainsKey(boost));
     if (pictures.ContainsKey(boost))
-      slot.SetUp(boost, pictures[boost], LevelPlay::Current().PreGameBoost().GetCount(boost),
-                 {.keepHighlight = keepHighlight, .lessons = gameplayMode == GameplayMode::Standard});
+      button.SetUp(boost, pictures[boost], LevelPlay::Current().PreGameBoost().GetCount(boost),
+                   {.keepHighlight = keepHighlight, .hasTutorials = gameplayMode == GameplayMode::Standard});
     else
-      slot.SetChosen(false);
+      button.SetSelected(false);
   }
 }
 
-void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
+/// Opens a dialog that sells the boost.
+void PreGameUI::OfferBoost(PreGameBoostButton* button) {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
-  const auto found = std::ranges::find(offers, slot->Boost(), &UserService::PreGameBoost::contentType);
+  const auto found = std::ranges::find(offers, button->Boost(), &UserService::PreGameBoost::contentType);
   if (found == offers.end()) return;
   const UserService::PreGameBoost offer = *found;
   const auto buy = [self = Engine::Ref<PreGameUI>(this), offer](PurchaseConfirmUI& screen) {
@@ -126,17 +137,18 @@ void PreGameUI::OfferBoost(PreGameBoostButton* slot) {
 void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Vexo::UIContainer& dialog) {
   const auto purchase = PendingPurchase::Begin(offer.playfabId, {.dialog = &dialog});
   if (!purchase) return;
-  const auto bought = [self = Engine::Ref<PreGameUI>(this), purchase, offer] {
+  const auto onBought = [self = Engine::Ref<PreGameUI>(this), purchase, offer] {
     purchase->CloseDialog();
-    if (self) self->BoostBought(offer);
+    if (self) self->SelectBoughtBoost(offer);
   };
   UserService::Instance().PurchaseItem(
       static_cast<int>(offer.price), offer.contentType, ItemTypeStringExtension::ToItemType(offer.currency),
-      purchase->WhenAnswered(bought), purchase->WhenAnswered([purchase] { purchase->CloseDialog(); }),
+      purchase->WhenAnswered(onBought), purchase->WhenAnswered([purchase] { purchase->CloseDialog(); }),
       /*buyAsBundle=*/true);
 }
 
-void PreGameUI::BoostBought(const UserService::PreGameBoost& offer) {
+/// Called when the player has bought a boost: selects it, and reports the purchase.
+void PreGameUI::SelectBoughtBoost(const UserService::PreGameBoost& offer) {
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency = "sc",
@@ -147,14 +159,14 @@ void PreGameUI::BoostBought(const UserService::PreGameBoost& offer) {
        .className = "pregame_screen"});
   Vexo::Utilities::FabricHelper::LogItemPurchase(offer.displayName);
   Audio::PlaySound(AudioActionNames::PlayPreGameBoosterSound);
-  for (const auto& slot : pregameBoosterChooseButtons)
-    if (slot->Boost() == offer.contentType) slot->SetChosen(true);
+  for (const auto& button : pregameBoosterChooseButtons)
+    if (button->Boost() == offer.contentType) button->SetSelected(true);
 }
 
 void PreGameUI::SelectPreGameBoosts() {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
   for (std::size_t i = 0; i < std::min(offers.size(), pregameBoosterChooseButtons.size()); ++i)
-    if (pregameBoosterChooseButtons[i]->Chosen())
+    if (pregameBoosterChooseButtons[i]->IsSelected())
       LevelPlay::Current().PreGameBoost().SelectPreGameBoost(offers[i]);
 }
 

@@ -19,30 +19,32 @@ namespace QIV::UI {
 void UIHelper::QuitGameplay(IGameService& game) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
   if (game.Gameplay()->CurrentTurn() < 1) return ConfirmedQuitGameplay(game);
-  const auto leave = [game = Engine::Ref<IGameService>(&game)] { ConfirmedQuitGameplay(*game); };
+  const auto quit = [game = Engine::Ref<IGameService>(&game)] { ConfirmedQuitGameplay(*game); };
   if (game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge &&
-      IEventScreens::Get().ShowDontLeave(leave))
+      IEventScreens::Get().ShowDontLeave(quit))
     return;
   game.UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
       Text::QuitHeadline(), Loc::ScriptLocalization::Settings::KeepPlaying(), Text::GiveUp(),
       LevelPlay::Current().TookLife() ? Text::QuitText() : Text::QuitTextEvent(),
       [](ConfirmUI& dialog) { dialog.Close(); },
-      [leave](ConfirmUI& dialog) {
+      [quit](ConfirmUI& dialog) {
         dialog.Close();
-        leave();
+        quit();
       });
 }
 
+/// A player who quits before the first turn is over gets the life back. After that, the level counts as lost.
 void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
   if (Vexo::LoadingScreen::State() == Vexo::LoadingScreen::States::Show) return;  // already leaving
-  const bool hasShot = game.Gameplay()->CurrentTurn() > 0;
-  if (hasShot)
+  const bool hasEndedTurn = game.Gameplay()->CurrentTurn() > 0;
+  if (hasEndedTurn)
     ++Backend::UserService::Instance().LostLevels;
   else
-    LevelPlay::Current().ReturnLifeAtStake();
+    LevelPlay::Current().ReturnLifeIfLeftEarly();
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
-  if (!hasShot || game.Gameplay()->GameplayMode() != Gameplay::GameplayMode::DailyChallenge)
-    return game.StartMetagame(false);
+  if (!hasEndedTurn || game.Gameplay()->GameplayMode() != Gameplay::GameplayMode::DailyChallenge)
+    return game.StartMetagame(/*levelWon=*/false);
+  // A lost level of a daily challenge leads to the challenge's own screen, not to the island.
   game.UI()->CloseAllPopups();
   DailyChallengeService::Instance().Quit();
 }
@@ -53,7 +55,8 @@ void UIHelper::LeaveFinishedLevel(IGameService& game, bool levelWon) {
     return game.Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   using Loc::ScriptLocalization::Get;
   auto& dialog = game.UI()->GetUIContainer<ConfirmUI>();
-  dialog.Show(Get("CollectionEvent/EventOverHeader"), Get("CollectionEvent/EventOverText"), {}, {},
+  dialog.Show(Get("CollectionEvent/EventOverHeader"), Get("CollectionEvent/EventOverText"), /*confirm=*/{},
+              /*cancel=*/{},
               /*confirmOnly=*/true);
   dialog.OnClosed.RegisterOnce([game = Engine::Ref<IGameService>(&game), levelWon](Vexo::UIContainer*) {
     if (game) game->StartMetagame(levelWon);

@@ -9,7 +9,7 @@ namespace QIV::UI {
 
 class UIHelper {
  public:
-  /// If a bubble has already been shot, first asks the player to confirm.
+  /// Leaves the level. After the first turn, first asks the player to confirm.
   static void QuitGameplay(IGameService& game);
   static void ConfirmedQuitGameplay(IGameService& game);
   /// Returns to the collection event's screen if the level was started there. If that event has ended, says

@@ -24,10 +24,10 @@ void UsedPetsInfoUI::Show() {
   ServiceLocator::GetInputService()->Pause(this, {.gestures = true});
 }
 
-/// The "UIClosed" animation ends by calling CloseWhenUncovered.
+/// Plays the "UIClosed" animation, which closes the screen at its end.
 void UsedPetsInfoUI::Leave() {
   timeTillAutoDisappearance.Reset(false);
-  animator->Fire("UIClosed");
+  animator->SetTrigger("UIClosed");
 }
 
 void UsedPetsInfoUI::Update() {

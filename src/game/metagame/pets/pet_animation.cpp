@@ -67,7 +67,7 @@ void AnimationParameterExtension::TriggerAnimation(AnimationParameter parameter,
   else if (IsBool(parameter))
     animator.Set(ToGCFreeString(parameter), true);
   else if (IsTrigger(parameter))
-    animator.Fire(ToGCFreeString(parameter));
+    animator.SetTrigger(ToGCFreeString(parameter));
 }
 
 void AnimationParameterExtension::TriggerAnimation(GenericAnimationParameter animation,
@@ -81,9 +81,13 @@ void AnimationParameterExtension::TriggerRandomAnimation(
 }
 
 bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
-  const float before = lastFraction;
+  const float fractionBefore = lastFraction;
   Watch(state);
-  return lastFraction < before && !std::exchange(skipNextExecution, !skipNextExecution);
+  const bool hasRestarted = lastFraction < fractionBefore;
+  if (!hasRestarted) return false;
+  const bool isDue = !skipNextExecution;
+  skipNextExecution = isDue;  // the motion that the caller now begins restarts the time once more
+  return isDue;
 }
 
 void IdleAnimationTimer::Watch(const Engine::AnimatorState& state) {

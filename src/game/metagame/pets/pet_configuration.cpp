@@ -31,24 +31,26 @@ struct PetEntryLine {
   bool hasModel = true;
 };
 
-/// Checks that each pet has the same name in `file` as in terms.csv. Also checks that each island has exactly
-/// one place for each of its pets that isn't Mythic.
-bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
-  if (file.path != PetConfiguration::path) return false;
-  const auto pets = Engine::Load<PetConfiguration>(file.path);
-  const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
-  if (!pets || !all) return false;
-  for (const auto& [id, pet] : pets->Config()) {
+/// Checks that each pet has the same name in `file`, which designers edit, as in terms.csv.
+void CheckPetNames(const PetConfiguration& pets, const Engine::BundleEntry& file,
+                   const Engine::ContentCheck::Report& tell) {
+  for (const auto& [id, pet] : pets.Config()) {
     const std::string key(Backend::Data::PetData::PetIdNames::Name(id));
     const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(id);
     if (pet.name == name) continue;
-    const std::string_view before = file.Text().substr(0, file.Text().find("\n    " + key + ' '));
-    tell(std::string(file.source) + ':' + std::to_string(std::ranges::count(before, '\n') + 2) + ": " + key +
+    const std::string_view linesAbovePet = file.Text().substr(0, file.Text().find("\n    " + key + ' '));
+    const auto lineNumber = std::ranges::count(linesAbovePet, '\n') + 2;
+    tell(std::string(file.source) + ':' + std::to_string(lineNumber) + ": " + key +
          (name.empty() ? " has no name: add the term PetId/" + key + " to terms.csv"
                        : " needs name=" + name + ", as in terms.csv"));
   }
-  for (const auto& island : all->islands) {
-    const auto forSale = std::ranges::count_if(pets->Config(), [&](const auto& pet) {
+}
+
+/// Checks that each island has exactly one place for each of its pets that isn't Mythic.
+void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& all,
+                    const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
+  for (const auto& island : all.islands) {
+    const auto forSale = std::ranges::count_if(pets.Config(), [&](const auto& pet) {
       return pet.Value.islandId == island->Id() && pet.Value.rarity != PetConfiguration::PetRarity::Mythic;
     });
     if (forSale != island->TotalSpawnPoints())
@@ -57,6 +59,15 @@ bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::
            std::to_string(island->TotalSpawnPoints()) +
            " places for pets (the \"pet at=\" lines in its text, counted in pets=)");
   }
+}
+
+bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
+  if (file.path != PetConfiguration::path) return false;
+  const auto pets = Engine::Load<PetConfiguration>(file.path);
+  const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
+  if (!pets || !all) return false;
+  CheckPetNames(*pets, file, tell);
+  CheckPetPlaces(*pets, *all, file, tell);
   return true;
 }
 const Engine::ContentCheck petTableCheck(&CheckPetTable);
@@ -109,7 +120,7 @@ void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::T
                                : "expected a pet such as Pet12, got \"" + std::string(child.head) + '"');
     }
     PetEntryLine pet;
-    pet.level = table.unlockedAt;
+    pet.level = table.unlockedAt;  // unless the pet's own line says otherwise
     Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), child.pairs, child.children, context);
     PetConfig entry{.name = pet.name,
                     .graphicsTemplate = pet.hasModel ? Engine::Template<Engine::SceneObject>::Load(

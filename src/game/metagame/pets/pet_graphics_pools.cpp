@@ -28,7 +28,7 @@ void PetGraphicsPools::Initialize(Engine::Asset<PetConfiguration> petConfig) {
   configuration = std::move(petConfig);
   petGraphicsPoolDictionary.EnsureCapacity(static_cast<int>(configuration->Config().size()));
   for (const auto& [id, pet] : configuration->Config()) {
-    if (&configuration->GetPetConfig(id) != &pet) {
+    if (&configuration->GetPetConfig(id) != &pet) {  // GetPetConfig returns the pet's first entry
       Engine::Log::Error(std::string(Vexo::EnumService::ToName(id)) +
                          " is listed twice: only the first entry is used");
       continue;

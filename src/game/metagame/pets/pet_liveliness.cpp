@@ -60,15 +60,14 @@ void PetLiveliness::Update() {
   }
 }
 
+/// Adds blinking, swinging and hovering to the pose that the animator has set in this frame.
 void PetLiveliness::LateUpdate() {
   if (!animator->IsEnabled()) return;
-  for (PosedBone& bone : bonePoses)
-    bone = {bone.transform, bone.transform->LocalPosition(), bone.transform->LocalAngles(),
-            bone.transform->LocalScale()};
+  RememberPose();
   areBonesChanged = true;
   const float seconds = Engine::Frame::Delta();
   time += seconds;
-  if (animator->State().tag == "still") {
+  if (animator->State().tag == "still") {  // the pose of the darkened pets in the pet shop
     height = {bonePoses[Root].position.y, 0};
     KeepUpright(Held, ArmR, 0);
     KeepUpright(Paw, Arm, 0);
@@ -81,6 +80,17 @@ void PetLiveliness::LateUpdate() {
     Turn(Aura, {0, std::fmod(time * auraDegreesPerSecond, 360.f), 0});
   }
   if (hover > 0) Raise(Root, hover + hoverBob * std::sin(time * hoverPace));
+  PlaceShadowAndLight();
+}
+
+void PetLiveliness::RememberPose() {
+  for (PosedBone& bone : bonePoses)
+    bone = {bone.transform, bone.transform->LocalPosition(), bone.transform->LocalAngles(),
+            bone.transform->LocalScale()};
+}
+
+/// The shadow shrinks when the pet rises. The light belongs to a lamp that the pet holds.
+void PetLiveliness::PlaceShadowAndLight() {
   const Vec3 root = bonePoses[Root].transform->LocalPosition();
   if (shadow)
     shadow->GetTransform().SetLocalScale(bonePoses[Root].scale.x / (1 + std::max(root.y, 0.f) * 0.7f));

@@ -55,6 +55,8 @@ class PetLiveliness : public Engine::Behaviour {
     float Lag(float target, float seconds, float maxLag);
   };
 
+  void RememberPose();
+  void PlaceShadowAndLight();
   void SwingLooseParts(float seconds);
   /// The eyes and the mouth have three bones each, for different moods. `first` is the first of the three.
   /// Shows and returns the bone that the animation has made largest, and hides the other two.

@@ -64,7 +64,7 @@ void PetUIDisplay::ToggleShadowing(PetShadowing shadowing) {
 /// Shows, grows, shrinks or animates the model, depending on `currentState`.
 void PetUIDisplay::LateUpdate() {
   if (currentState == State::ScalingPetUpDelayed && delayFor3DPets.Ended()) SpawnModel();
-  if (!petTemplateInstance) {
+  if (!petTemplateInstance) {  // there is nothing to scale
     if (currentState == State::ScalingPetUp || currentState == State::ScalingPetDown)
       currentState = State::IdlyDisplaying;
     return;
@@ -117,6 +117,7 @@ void PetUIDisplay::SpawnModel() {
   idleTimer.Watch(animator.State());
 }
 
+/// Returns the model to its pool, in the state in which other users of the pool expect it.
 void PetUIDisplay::DespawnModel() {
   if (petTemplateInstance) {
     petTemplateInstance->Object().SetLayerWithAllBelow(0);
@@ -164,6 +165,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   holder.SetRotation(petHolder->GetTransform().Rotation());
   Engine::Transform& model = petTemplateInstance->GetTransform();
   model.SetRotation(base.Rotation());
+  // Tilts the holder only now, so that the model tilts with it.
   holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
 
   // With perspective, a closer pet would look larger.

@@ -30,11 +30,12 @@ void DiamondShopItem::Show(DiamondShopItemVO record) {
   sinceCountdownStep = 0;
   Object().SetActive(true);
   UpdateContents();
+  UpdateCollectibles();
   UpdateBanner();
   UpdatePrice();
 }
 
-/// Shows what the player gets: gems or coins, and the items of a collection event that come with them.
+/// Shows how many gems or coins the player gets.
 void DiamondShopItem::UpdateContents() {
   const bool givesGems = shopItemVO.gemAmount > 0;
   amountText->Set(QIV::UI::Grouped(givesGems ? shopItemVO.gemAmount : shopItemVO.coinAmount));
@@ -50,7 +51,10 @@ void DiamondShopItem::UpdateContents() {
   };
   showImageOfTier(coinImages, !givesGems);
   showImageOfTier(gemImages, givesGems);
+}
 
+/// During a collection event, some offers come with the items that the players collect in that event.
+void DiamondShopItem::UpdateCollectibles() {
   const auto& event = CollectionEventService::Instance();
   const bool hasCollectibles = shopItemVO.collectibleItemAmount > 0 && event.IsAllowedToPlay();
   collectibleItem->Object().SetActive(hasCollectibles);
@@ -66,6 +70,7 @@ void DiamondShopItem::UpdateContents() {
     collectibleItemAmountText->SetEdge(*edge);
 }
 
+/// Shows a banner such as "Most popular", and the discount, if the offer has them.
 void DiamondShopItem::UpdateBanner() {
   const std::string& id = shopItemVO.bannerId;
   const bool known = id == bannerIdBestValue || id == bannerIdMostPopular;
@@ -101,9 +106,10 @@ void DiamondShopItem::DrawCountdown() {
 void DiamondShopItem::TapCard() {
   if (IsFree(shopItemVO) && button->Interactable()) return Choose();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  priceHint->Fire("Show");
+  priceHint->SetTrigger("Show");
 }
 
+/// Counts down the seconds until the free gems are available again.
 void DiamondShopItem::Update() {
   if (shopItemVO.countdown.count() <= 0) return;
   sinceCountdownStep += Vexo::Time::UI::DeltaTime();

@@ -30,6 +30,7 @@ const ItemVO* PromotedItem(const ItemVO& item) {
 
 /// Describes how the shop offers an item of the catalog. If a promotion sells something else instead,
 /// describes that.
+/// The currency codes are "CO" for coins, and "CI" for the items of a collection event.
 DiamondShopItemVO OfferFor(const ItemVO& regular) {
   const ItemVO* promoted = PromotedItem(regular);
   const ItemVO& item = promoted ? *promoted : regular;

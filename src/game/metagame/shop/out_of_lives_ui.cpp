@@ -98,7 +98,7 @@ void OutOfLivesUI::Describe(Engine::Description<OutOfLivesUI>& d) {
 }
 
 void OutOfLivesUI::Show(Callback onDone) {
-  EndClosing();
+  FinishClosingNow();
   onDoneCallback = std::move(onDone);
   isAdAvailable = IsLivesAdAvailable();
   outOfLivesUserAction = OutOfLivesUserActionEnum::None;
@@ -162,6 +162,7 @@ void OutOfLivesUI::WatchAd() {
   ads.PlayAd(AdId::OutOfLives);
 }
 
+/// Rewards the player, but only once, even if the ad provider reports the end of the ad again.
 void OutOfLivesUI::OnAdFinished(AdId adId) {
   if (adId != AdId::OutOfLives || std::exchange(adWasFinished, true)) return;
   DataCortexTrackingService::Instance().SendOutOfLivesEvent("ad_button_view", "ad_view");

@@ -92,7 +92,7 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
 }
 
 void PurchaseConfirmUI::ShowOffer(Offer shown, bool isDesperateBuy) {
-  EndClosing();
+  FinishClosingNow();
   offer = std::move(shown);
   SetUpControls(isDesperateBuy);
   BaseShow();
@@ -120,6 +120,7 @@ void PurchaseConfirmUI::BaseShow() {
   description->Set(offer.description);
   amount->Set(offer.amount);
   image->SetSprite(offer.sprite);
+  // The "desperate buy" (DB) of more bubbles has a button of its own.
   (desperateBuy ? gemAmountDB : confirmButtonText)->Set(QIV::UI::Grouped(offer.price));
   (desperateBuy ? currencyImageDB : currencyImage)
       ->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
@@ -137,7 +138,7 @@ int PurchaseConfirmUI::SecondsLeft() const {
 }
 
 void PurchaseConfirmUI::SetTimer(float seconds) {
-  EndClosing();
+  FinishClosingNow();
   timerDuration.Reset(/*restartDirectly=*/false);
   timerDuration.SetDurationLength(seconds);
   oldDisplayedTimerNumber = SecondsLeft();

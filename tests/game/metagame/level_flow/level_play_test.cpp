@@ -58,7 +58,7 @@ TEST(LevelPlay, KeepsAWinAndAllItsCoinsIfTheGameIsKilledDuringTheCelebration) {
     ASSERT_TRUE(game.EnterLevel());
     if (killed) {
       using Gameplay::EndLevelCelebration;
-      const auto& celebration = *game.Level().Object().GetBelow<EndLevelCelebration>();
+      const auto& celebration = *game.Level().Object().FindInSubtree<EndLevelCelebration>();
       game.Level().OnLevelEnded().CallListeners(true);
       ASSERT_TRUE(
           game.Until([&] { return celebration.CurrentState() == EndLevelCelebration::State::Celebrating; }));
@@ -220,7 +220,7 @@ TEST(LevelPlay, ReturnsALifeOnceWhereverAKillCutsItsWrites) {
     ASSERT_TRUE(game.EmptyQueue());
     Engine::Log::Quiet(true);
     Engine::Simulation::Kill(writes);
-    LevelPlay::Current().ReturnLifeAtStake();
+    LevelPlay::Current().ReturnLifeIfLeftEarly();
     game.Step();
     game.Kill();
     ASSERT_TRUE(game.Start());

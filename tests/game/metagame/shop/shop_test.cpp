@@ -713,7 +713,7 @@ TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
     Play(1);
     auto& notice = Screen<ConfirmUI>();
     notice.Show("Notice", "Text");
-    const auto& model = *page.Object().GetBelow<UI::PetUIDisplay>()->Model();
+    const auto& model = *page.Object().FindInSubtree<UI::PetUIDisplay>()->Model();
     auto& body = *model.Get<Engine::SkinnedRenderer>();
     const auto pose = body.SkinningMatrices();
     float nearest = std::numeric_limits<float>::max();
@@ -772,7 +772,7 @@ TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
   };
   const auto anySleeps = [](Vexo::UIContainer& screen) {
     std::vector<UI::PetUIDisplay*> displays;
-    screen.Object().GetAllBelow(displays);
+    screen.Object().FindAllInSubtree(displays);
     return std::ranges::any_of(displays, [](const UI::PetUIDisplay* display) {
       return display->Model() && display->Model()->AnimationStateMachine()->State().name == "Sleep";
     });
@@ -798,9 +798,9 @@ TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
 
 TEST_F(Shop, ASecondTryFindsTheNetworkThatIsBack) {
   Backend::BackendClient::Instance().ForgetAllCredentials();
-  EXPECT_FALSE(PurchaseFlow::CheckOnline());
+  EXPECT_FALSE(PurchaseFlow::RequireLogin());
   Play(1);
-  EXPECT_TRUE(PurchaseFlow::CheckOnline());
+  EXPECT_TRUE(PurchaseFlow::RequireLogin());
 }
 
 TEST_F(Shop, ALockedPetLeadsToTheNextLevelAlsoAboveANotice) {
@@ -1144,8 +1144,8 @@ TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
   constexpr std::size_t cachesOfServices = 256 * 1024;  // the embedded ones share our heap
   const auto objects = [] {
     std::vector<Engine::Behaviour*> all;
-    Screens().Object().GetAllBelow(all, true);
-    ServiceLocator::GetPetGraphicsPools()->Object().GetAllBelow(all, true);
+    Screens().Object().FindAllInSubtree(all, true);
+    ServiceLocator::GetPetGraphicsPools()->Object().FindAllInSubtree(all, true);
     return all.size();
   };
   for (const auto& [name, open] : dialogs) {

@@ -281,11 +281,11 @@ TEST(Connect, ARefusedLinkForWhichNobodyWaitsDisturbsNoOtherWait) {
   ASSERT_TRUE(game.BeginConnected("ann"));
   game.User().PlayFabFacebookId.clear();  // as after a link whose answer was lost
   const Engine::HttpRoute refusal = Friend::Refusing("LinkFacebookAccount");
-  const auto purchase = Vexo::LoadingScreen::Wait(60);
+  const auto purchase = Vexo::LoadingScreen::HoldSpinner(60);
   game.User().LoginToFacebook();
   game.Play(3);
   const auto& token = game.User().FacebookToken;
-  const auto tooShort = Vexo::LoadingScreen::Wait(0.01f);
+  const auto tooShort = Vexo::LoadingScreen::HoldSpinner(0.01f);
   game.Play(0.1);
   SocialAccount::Instance().LinkFacebookAccount({.tokenString = token.tokenString, .userId = token.userId},
                                                 {}, tooShort);

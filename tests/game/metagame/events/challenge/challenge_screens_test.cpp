@@ -372,8 +372,8 @@ TEST(ChallengePreGame, WearsTheThemeAndThenTheStandardLookAgain) {
   const auto arrowsOnBoosts = [&] {
     std::vector<Gameplay::UI::PreGameBoostButton*> slots;
     std::vector<Vexo::FTUE::UIArrowHolder*> holders;
-    panel.GetAllBelow(slots);
-    for (const auto* slot : slots) slot->Object().GetAllBelow(holders, /*inactiveToo=*/true);
+    panel.FindAllInSubtree(slots);
+    for (const auto* slot : slots) slot->Object().FindAllInSubtree(holders, /*inactiveToo=*/true);
     return std::ranges::count_if(holders, [](auto* holder) { return holder->ID() != FTUE::ArrowID::None; });
   };
   ASSERT_TRUE(game.Tap("MetagameUI/Play"));

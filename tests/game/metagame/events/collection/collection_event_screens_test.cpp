@@ -41,10 +41,10 @@ std::string_view LastMusic() {
 /// Expects that each label of the top screen that has a term shows its text.
 void ExpectTermsOfTopScreen() {
   std::vector<Engine::Text*> labels;
-  ScreensGame::Screens().GetTopUIContainer()->Object().GetAllBelow(labels);
+  ScreensGame::Screens().GetTopUIContainer()->Object().FindAllInSubtree(labels);
   for (const Engine::Text* label : labels)
     EXPECT_TRUE(label->Key().empty() || (!label->Value().empty() && label->Value() != label->Key()))
-        << label->Where() << ": " << label->Key();
+        << label->LogName() << ": " << label->Key();
 }
 
 TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
