@@ -46,11 +46,12 @@ std::unique_ptr<Served::HttpServer> Start(const Options& options) {
 int main(int count, char** words) {
   Options options;
   if (!Engine::ReadCommandLine(
-          {Engine::Takes("--port", "N", "the port, by default 8080. 0 chooses a free one", options.port),
-           Engine::Takes("--data", "FOLDER",
-                         "keeps its databases in this folder. By default, it uses those of the game",
-                         options.data),
-           Engine::Takes("--debug", "allows cheats, and accepts level reports with any time", options.debug)},
+          {Engine::MakeOption("--port", "N", "the port, by default 8080. 0 chooses a free one", options.port),
+           Engine::MakeOption("--data", "FOLDER",
+                              "keeps its databases in this folder. By default, it uses those of the game",
+                              options.data),
+           Engine::MakeOption("--debug", "allows cheats, and accepts level reports with any time",
+                              options.debug)},
           count, words))
     return 2;
 

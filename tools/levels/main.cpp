@@ -217,17 +217,18 @@ int main(int count, char** words) {
   int only = 0, from = 0, to = std::numeric_limits<int>::max(), runs = 200;
   bool all = false, tune = false, check = false;
   const std::vector<Engine::Option> options{
-      Engine::Takes("--level", "N", "plays only this level, even if it hasn't changed", only),
-      Engine::Takes("--all", "plays all levels. Use it after a change of the robot or the rules", all),
-      Engine::Takes("--from", "N", "leaves out the levels before this one", from),
-      Engine::Takes("--to", "N", "leaves out the levels after this one", to),
-      Engine::Takes("--runs", "N",
-                    "how many times each level is played. Each of its seeds is used at least once", runs),
-      Engine::Takes("--tune",
-                    "also corrects the number of shots in the levels, and replaces seeds that are too hard",
-                    tune),
-      Engine::Takes("--picture", "FILE", "saves a picture of the levels, and plays none", picture),
-      Engine::Takes(
+      Engine::MakeOption("--level", "N", "plays only this level, even if it hasn't changed", only),
+      Engine::MakeOption("--all", "plays all levels. Use it after a change of the robot or the rules", all),
+      Engine::MakeOption("--from", "N", "leaves out the levels before this one", from),
+      Engine::MakeOption("--to", "N", "leaves out the levels after this one", to),
+      Engine::MakeOption("--runs", "N",
+                         "how many times each level is played. Each of its seeds is used at least once",
+                         runs),
+      Engine::MakeOption(
+          "--tune", "also corrects the number of shots in the levels, and replaces seeds that are too hard",
+          tune),
+      Engine::MakeOption("--picture", "FILE", "saves a picture of the levels, and plays none", picture),
+      Engine::MakeOption(
           "--check",
           "only checks that the table is up to date, and that all levels are fair, long enough and different",
           check)};

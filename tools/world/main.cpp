@@ -12,9 +12,9 @@ int main(int count, char** words) {
   std::string kind, kinds;
   for (const WorldTool::Sheets& sheets : WorldTool::Sheets::All()) kinds += ' ' + sheets.name;
   const std::vector<Engine::Option> options{
-      Engine::Takes("--picture", "FOLDER", "saves the pictures in this folder", order.folder),
-      Engine::Takes("--only", "NAME", "draws only this island and its pets", order.only),
-      Engine::Takes("--sheets", "KIND", "draws only one kind of picture:" + kinds, kind)};
+      Engine::MakeOption("--picture", "FOLDER", "saves the pictures in this folder", order.folder),
+      Engine::MakeOption("--only", "NAME", "draws only this island and its pets", order.only),
+      Engine::MakeOption("--sheets", "KIND", "draws only one kind of picture:" + kinds, kind)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
   if (order.folder.empty() || (kinds + ' ').find(kind.empty() ? "" : ' ' + kind + ' ') == std::string::npos) {
     std::fprintf(stderr, "--picture FOLDER is required, and --sheets must be one of:%s\n", kinds.c_str());
