@@ -30,7 +30,7 @@ bool EqualIgnoringCase(std::string_view a, std::string_view b) {
 }
 }  // namespace
 
-Plan& Plan::Current() { return State::Part<Plan>(); }
+Plan& Plan::Current() { return State::Get<Plan>(); }
 
 void Gallery::Describe(Description<Gallery>& d) {
   d.Base<Behaviour>().Fields<&Gallery::frame, &Gallery::title>().Operations<&Gallery::Turn>();

@@ -38,14 +38,14 @@ class IgnoredClipEvents : public Engine::Behaviour {
 /// services.
 void RemoveGameLogic(Engine::SceneObject& root) {
   std::vector<Engine::Behaviour*> all;
-  root.GetAllBelow(all, /*inactiveToo=*/true);
+  root.FindAllInSubtree(all, /*inactiveToo=*/true);
   for (Engine::Behaviour* behaviour : all)
     if (!IsOneOf<Engine::Drawable, Engine::Animator, Engine::Motion, Engine::Dimmer, Engine::Highlight,
                  Engine::Volume, QIV::Metagame::IslandLife, QIV::Metagame::StartsWithMajor,
                  QIV::UI::ModelIcon>(behaviour))
       Engine::Destroy(behaviour);
   std::vector<Engine::Animator*> animators;
-  root.GetAllBelow(animators, /*inactiveToo=*/true);
+  root.FindAllInSubtree(animators, /*inactiveToo=*/true);
   for (Engine::Animator* animator : animators) animator->Object().Add<IgnoredClipEvents>();
 }
 
@@ -65,7 +65,7 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   root = &Engine::Instantiate(bundle->Load<Engine::ObjectTree>(data->SceneName())->Root(),
                               {.parent = parent, .inactive = true});
   std::vector<QIV::Metagame::CameraTarget*> targets;
-  root->GetAllBelow(targets, /*inactiveToo=*/true);
+  root->FindAllInSubtree(targets, /*inactiveToo=*/true);
   for (const auto* target : targets) cameraDistances[target->Object().Parent()] = target->DistanceOverride();
   RemoveGameLogic(*root);
   root->SetActive(true);
@@ -125,7 +125,7 @@ void IslandShow::BuildNext() {
   if (built == static_cast<int>(upgrades.size())) return;
   auto& animator = *upgrades[static_cast<std::size_t>(built++)]->Get<Engine::Animator>();
   animator.SetEnabled(true);
-  animator.Fire("Upgrade");
+  animator.SetTrigger("Upgrade");
 }
 
 IslandShow::Orbit IslandShow::Resting() const {

@@ -18,14 +18,14 @@ ThreatShow::ThreatShow(IslandShow& island, ThemeId themeId)
                   "threats/contents/" + std::string(Engine::NamesOf<ThemeId>::Name(themeId)))
                   .Instantiate({.parent = &island.Root()})) {
   content.MoveToPlaces(*island.Root().Find("Visuals/Threats/Places"));
-  content.Object().GetAllBelow(spawners);
+  content.Object().FindAllInSubtree(spawners);
   for (auto* spawner : spawners) spawner->SpawnThreat(themeId, /*ignoreDependency=*/true);
 
-  auto& marker = *content.Object().GetBelow<QIV::DailyChallenge::DailyChallengeThreatedPetController>();
+  auto& marker = *content.Object().FindInSubtree<QIV::DailyChallenge::DailyChallengeThreatedPetController>();
   const auto& pet = Engine::Instantiate(Engine::Load<Engine::ObjectTree>("pets/models/Pet20")->Root(),
                                         {.parent = &marker.Object()});
   const auto theme = QIV::DailyChallengesThemeConfig::GetConfigById(themeId);
-  pet.GetBelow<Engine::Animator>()->Set(
+  pet.FindInSubtree<Engine::Animator>()->Set(
       QIV::Metagame::AnimationParameterExtension::ToGCFreeString(theme->PetAnimation()), true);
 }
 

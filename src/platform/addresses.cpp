@@ -35,7 +35,7 @@ std::string FindOrStartServer(std::string_view setting, const char* embeddedAddr
   std::string address = ServiceSettings::Text(setting);
   while (address.ends_with('/')) address.pop_back();
   if (!address.empty()) return address;
-  Engine::State::Part<RunningServer>();  // the first call creates the server, which then keeps running
+  Engine::State::Get<RunningServer>();  // the first call creates the server, which then keeps running
   return embeddedAddress;
 }
 

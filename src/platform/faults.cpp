@@ -13,10 +13,10 @@ struct FaultsOfServices {
 }  // namespace
 
 Faults& Faults::Of(Service service) {
-  return Engine::State::Part<FaultsOfServices>().all[static_cast<std::size_t>(service)];
+  return Engine::State::Get<FaultsOfServices>().all[static_cast<std::size_t>(service)];
 }
 
-void Faults::Clear() { Engine::State::Part<FaultsOfServices>() = {}; }
+void Faults::Clear() { Engine::State::Get<FaultsOfServices>() = {}; }
 
 Fault Faults::TakeNext() {
   Fault fault{.delay = delay};

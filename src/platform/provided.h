@@ -12,12 +12,12 @@ template <class Interface>
 class Provided {
  public:
   static Interface& Get() {
-    auto& provider = Engine::State::Part<Slot>().provider;
+    auto& provider = Engine::State::Get<Slot>().provider;
     if (!provider) provider = Interface::Embedded();
     return *provider;
   }
   static void Use(std::unique_ptr<Interface> provider) {
-    Engine::State::Part<Slot>().provider = std::move(provider);
+    Engine::State::Get<Slot>().provider = std::move(provider);
   }
 
  private:

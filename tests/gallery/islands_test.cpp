@@ -55,7 +55,7 @@ TEST(Islands, KeepWhatWasBuiltWhileTheyAreSwitchedOffAndCanBuildItAgain) {
   Engine::OpenContent();
   IslandShow show(IslandShow::All()[0]);
   Engine::SceneObject &upgrade = *show.Upgrades()[0], &visuals = *show.Root().Child("Visuals");
-  const auto& sky = *visuals.GetBelow<Engine::Sky>();
+  const auto& sky = *visuals.FindInSubtree<Engine::Sky>();
   const auto stands = [&] {
     return upgrade.Child("Add")->Active() && !upgrade.Child("Remove")->Active() &&
            upgrade.Find("Add/Look")->GetTransform().LocalScale() == Engine::Vec3(1);
@@ -72,7 +72,7 @@ TEST(Islands, KeepWhatWasBuiltWhileTheyAreSwitchedOffAndCanBuildItAgain) {
   PlayUnseen(0.5);
   EXPECT_TRUE(stands());
   for (int again = 0; again < 2; ++again) {
-    upgrade.Get<Engine::Animator>()->Fire("Upgrade");
+    upgrade.Get<Engine::Animator>()->SetTrigger("Upgrade");
     PlayUnseen(0.3);
     EXPECT_FALSE(stands());
     PlayUnseen(2);

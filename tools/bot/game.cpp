@@ -80,7 +80,7 @@ double Result::LongestTurn() const {
 }
 
 Game::Game(double secondsPerFrame, const QIV::Debug::Handicap& handicap) : secondsPerFrame(secondsPerFrame) {
-  level = &QIV::OpenGameFor(hand, {.host = &Engine::State::Part<NewPlayerHost>()});
+  level = &QIV::OpenGameFor(hand, {.host = &Engine::State::Get<NewPlayerHost>()});
   player = std::make_unique<QIV::Debug::RobotPlayer>(*level, hand, handicap);
   level->Rack().OnInitialized().RegisterListener(Engine::Listen<&Game::PlaceEventItems>(this));
 }

@@ -95,7 +95,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
     // Even a bundle with a faulty source is stored. The key must include this source, so that the bundle is
     // packed again after the source is corrected.
     digests += Digest({source.path, source.file, source.digest});
-    mistakes.Try([&] {
+    mistakes.Collect([&] {
       const FileKind* kind = FindKind(source);
       if (!kind) throw std::runtime_error(source.file + ": unknown type of file");
       const auto [first, isNew] = sourcesByPath.try_emplace(source.path + std::string(kind->ending), &source);
@@ -115,7 +115,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   return {Digest({"bundle", digests}), [&bundle, &stores, partJobs, spritesJob](Product& product) {
             Mistakes mistakes;
             std::vector<std::unique_ptr<Engine::BundleFile>> parts(partJobs.size() + 1);
-            mistakes.Try([&] { parts.back() = stores.bundles.GetProduct(spritesJob); });
+            mistakes.Collect([&] { parts.back() = stores.bundles.GetProduct(spritesJob); });
             RunInParallel(partJobs.size(), mistakes,
                           [&](std::size_t i) { parts[i] = stores.parts.GetProduct(partJobs[i]); });
             mistakes.ThrowIfAny();

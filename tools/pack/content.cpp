@@ -172,7 +172,7 @@ void FindSources(const std::string& folder, Content& content, Mistakes& mistakes
   game.listed = false;
   std::set<std::string> folders{mainBundle};
   if (fs::is_directory(folder + '/' + mainBundle)) AddSources(folder + '/' + mainBundle, game);
-  mistakes.Try([&] { ReadBundles(folder, content, folders); });
+  mistakes.Collect([&] { ReadBundles(folder, content, folders); });
   for (const auto& entry : fs::directory_iterator(folder)) {
     const std::string name = entry.path().filename();
     if (IsIgnored(name) || name == bundleList) continue;
@@ -203,7 +203,7 @@ void LoadSources(std::vector<Bundle>& bundles, Mistakes& mistakes) {
 
 Content ReadContent(const std::string& folder, Mistakes& mistakes) {
   Content content;
-  mistakes.Try([&] { FindSources(folder, content, mistakes); });
+  mistakes.Collect([&] { FindSources(folder, content, mistakes); });
   LoadSources(content.bundles, mistakes);
   // Drop the scenes that don't go into this build.
   if (!content.bundles.empty())

@@ -5,7 +5,7 @@
 #include <filesystem>
 
 #include "engine/assets/packed_page.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "pack/bundles.h"
 #include "pack/checker.h"
 #include "pack/draw_svg.h"
@@ -45,13 +45,13 @@ void SavePages(const std::string& folder, const Content& content,
 
 Outcome Run(const Options& options) {
   fs::create_directories(options.work);
-  const Engine::FileTurn turn(options.work + "/turn");  // waits for other packers, which write the same files
+  const Engine::FileLock lock(options.work + "/turn");  // waits for other packers, which write the same files
   Stores stores{Store(options.work + "/parts"), Store(options.work + "/large")};
   Mistakes mistakes;
   const Content content = ReadContent(options.content, mistakes);
   std::vector<std::string> bundleFiles(content.bundles.size());
   for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
-    mistakes.Try([&] {
+    mistakes.Collect([&] {
       const Job job = PlanBundle(content.bundles[i], content, stores, mistakes);
       bundleFiles[i] = stores.bundles.GetFile(job);  // even after a mistake, to report all mistakes at once
     });

@@ -191,7 +191,7 @@ std::string_view FolderPrefix(std::string_view path) { return path.substr(0, pat
 void ApplySettings(const Tree& tree, std::string_view folder, std::map<std::string, Drawing>& drawings,
                    Mistakes& mistakes) {
   for (const Tree::Line& line : tree.Lines()) {
-    mistakes.Try([&] {
+    mistakes.Collect([&] {
       if (line.head.empty()) {
         if (&line != &tree.Lines()[0])
           tree.Fail(line.number, "settings for the whole folder must be on the first line");
@@ -222,7 +222,7 @@ std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes) {
   std::deque<Tree> trees;  // a deque, as the drawings point to its trees
   for (const Source& source : bundle.sources) {
     if (source.Name() != settingsFile) continue;
-    mistakes.Try([&] {
+    mistakes.Collect([&] {
       ApplySettings(trees.emplace_back(source.file, source.bytes), FolderPrefix(source.path), drawingsByPath,
                     mistakes);
     });

@@ -22,8 +22,8 @@ void Animation::AddOnce(std::vector<Ref<T>>& list, T& added) {
   added.isListed = true;
   list.push_back(&added);
 }
-void Animation::Add(Animator& animator) { AddOnce(State::Part<ActiveAnimations>().animators, animator); }
-void Animation::Add(Skeleton& skeleton) { AddOnce(State::Part<ActiveAnimations>().skeletons, skeleton); }
+void Animation::Add(Animator& animator) { AddOnce(State::Get<ActiveAnimations>().animators, animator); }
+void Animation::Add(Skeleton& skeleton) { AddOnce(State::Get<ActiveAnimations>().skeletons, skeleton); }
 
 template <class T>
 void Animation::StepAll(std::vector<Ref<T>>& list, double seconds) {
@@ -40,7 +40,7 @@ void Animation::StepAll(std::vector<Ref<T>>& list, double seconds) {
 void Animation::Step() {
   const double seconds = static_cast<double>(Frame::Delta());
   Tween::Step();
-  auto& active = State::Part<ActiveAnimations>();
+  auto& active = State::Get<ActiveAnimations>();
   StepAll(active.animators, seconds);
   StepAll(active.skeletons, seconds);
 }

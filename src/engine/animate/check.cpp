@@ -66,7 +66,7 @@ void CheckAnimation(SceneObject& object, const ClipBinding::Report& report) {
     CheckClips(machine.Clips(), object, report);
     for (auto& other : object.Behaviours())
       if (auto* waiting = dynamic_cast<IWaitsForClips*>(other.get()))
-        CheckAwaitedCalls(machine, *waiting, other->Where(), report);
+        CheckAwaitedCalls(machine, *waiting, other->LogName(), report);
   }
   for (auto& child : object.Children()) CheckAnimation(*child, report);
 }

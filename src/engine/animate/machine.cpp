@@ -49,7 +49,7 @@ std::size_t Machine::StartState(std::size_t node) const {
 void Machine::Warn(const Tracked& user, const std::string& fault) const {
   if (std::find(warnings.begin(), warnings.end(), fault) != warnings.end()) return;
   warnings.push_back(fault);
-  Log::Warning(user.Where() + ": " + fault);
+  Log::Warning(user.LogName() + ": " + fault);
 }
 
 void Machine::ReadLine(const Tree::Line& line, const ReadContext& context) {

@@ -50,12 +50,12 @@ float Skeleton::Play(std::string_view name, bool loop) {
   BindClips();
   const Clip* clip = clips ? clips->Clips().Find(name) : nullptr;
   if (!clip) {
-    Log::Error(Where() + ": unknown clip \"" + std::string(name) + '"');
+    Log::Error(LogName() + ": unknown clip \"" + std::string(name) + '"');
     return 0;
   }
-  ++revision;
+  ++revision;  // ends the step that may have caused this call
   playback = {clip, loop};
-  clipBinding.ForgetWritten();
+  clipBinding.ForgetWritten();  // so that the first pose sets all values
   return clip->length;
 }
 
@@ -87,12 +87,12 @@ std::string_view Skeleton::SkinName(std::size_t index) const {
 void Skeleton::SetSkin(std::string_view name) {
   BindClips();
   const Clip* skin = clips ? clips->Skins().Find(name) : nullptr;
-  if (!skin && name != "default") return Log::Error(Where() + ": unknown skin \"" + std::string(name) + '"');
+  if (!skin && name != "default")
+    return Log::Error(LogName() + ": unknown skin \"" + std::string(name) + '"');
   currentSkin = skin;
   if (clips) ApplySkin();
 }
 
-/// Returns the default state for all clips but the one that plays.
 Skeleton::ClipState Skeleton::State(std::string_view name) const {
   const Clip* clip = clips ? clips->Clips().Find(name) : nullptr;
   ClipState state;

@@ -33,7 +33,7 @@ class StateBehaviour : public Tracked {
   virtual void EnterMachine(Animator&) {}
   virtual void Destroyed() {}
 
-  std::string Where() const override;
+  std::string LogName() const override;
 
  private:
   friend class Animator;

@@ -25,7 +25,7 @@ class Tweens {
     Floats ValueAt(float time) const;
   };
 
-  static Tweens& All() { return State::Part<Tweens>(); }
+  static Tweens& All() { return State::Get<Tweens>(); }
   Tweens() { movements.reserve(64); }  // more than any screen uses, so it never grows during play
 
   Movement& Add(const Tween::Value& value, float seconds) {
@@ -173,7 +173,7 @@ Tween Tween::ScaleFrom(SceneObject& o, Vec3 from, float seconds) {
 }
 
 Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
-  // Begin() replaces the scale 1 by the object's own scale.
+  // The target of 1 is provisional: Begin() replaces it by the object's own scale.
   const Tween tween = Change<LocalScale, SetLocalScale>(o, Vec3(1), seconds);
   auto& movement = Tweens::All().movements.back();
   movement.isPunch = true;
@@ -199,10 +199,10 @@ Tween& Tween::OnDone(const Listener<>& listener) {
   return *this;
 }
 
-bool Tween::Running() const { return Tweens::All().Find(number) != nullptr; }
+bool Tween::IsRunning() const { return Tweens::All().Find(number) != nullptr; }
 void Tween::Stop(bool complete) { Tweens::All().Stop(number, complete); }
 
-bool Tween::Running(const SceneObject& object) {
+bool Tween::IsRunning(const SceneObject& object) {
   for (auto& movement : Tweens::All().movements)
     if (!movement.isOver && movement.value.object.Get() == &object) return true;
   return false;

@@ -36,10 +36,10 @@ class Tween {
   Tween& OnStart(const Listener<>& listener);  // after the delay
   Tween& OnDone(const Listener<>& listener);
 
-  bool Running() const;
+  bool IsRunning() const;
   /// Stops the movement where it is or, with `complete`, jumps to the end and calls OnDone.
   void Stop(bool complete = false);
-  static bool Running(const SceneObject& object);
+  static bool IsRunning(const SceneObject& object);
   static void Stop(const SceneObject& object, bool complete = false);
 
  private:

@@ -41,7 +41,7 @@ struct LogState {
 
 /// Without a running engine, there is no log state, and lines only go to stderr.
 void CreateLogStateOnFirstUse() {
-  if (State::Exists()) State::Part<LogState>();
+  if (State::Exists()) State::Get<LogState>();
 }
 
 void WriteLine(LogLine line) {
@@ -72,7 +72,7 @@ const char* Prefix(LogKind kind) {
 void Log::Write(LogKind kind, std::string_view text) { WriteLine({std::string(text), StackHere(), kind}); }
 
 void Log::Exception(const Tracked* who) {
-  std::string text = who ? who->Where() : "";
+  std::string text = who ? who->LogName() : "";
   if (!text.empty()) text += ": ";
   try {
     throw;  // the exception that the caller has caught
@@ -94,10 +94,10 @@ void Log::Exception(const Tracked* who) {
   WriteLine({std::move(text), stack, LogKind::Exception});
 }
 
-Signal<const LogLine&>& Log::OnLine() { return State::Part<LogState>().onLine; }
+Signal<const LogLine&>& Log::OnLine() { return State::Get<LogState>().onLine; }
 
 void Log::Deliver() {
-  auto& log = State::Part<LogState>();
+  auto& log = State::Get<LogState>();
   if (log.holdCount) return;
   HoldDelivery();  // listeners may log more lines, which wait for the next call
   std::unique_lock lock(logMutex);
@@ -112,17 +112,17 @@ void Log::Deliver() {
   ResumeDelivery();
 }
 
-void Log::HoldDelivery() { ++State::Part<LogState>().holdCount; }
-void Log::ResumeDelivery() { --State::Part<LogState>().holdCount; }
+void Log::HoldDelivery() { ++State::Get<LogState>().holdCount; }
+void Log::ResumeDelivery() { --State::Get<LogState>().holdCount; }
 
 void Log::SetSink(std::function<void(const LogLine&)> sink) {
-  auto& log = State::Part<LogState>();
+  auto& log = State::Get<LogState>();
   std::lock_guard lock(logMutex);
   log.sink = std::move(sink);
 }
 
 void Log::Quiet(bool quiet) {
-  auto& log = State::Part<LogState>();
+  auto& log = State::Get<LogState>();
   std::lock_guard lock(logMutex);
   log.quiet = quiet;
 }

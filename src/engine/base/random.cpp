@@ -14,8 +14,8 @@ struct Generators {
 constexpr std::uint64_t multiplier = 6364136223846793005u, increment = 1442695040888963407u;
 }  // namespace
 
-Random& Random::Rules() { return State::Part<Generators>().rules; }
-Random& Random::Visuals() { return State::Part<Generators>().visuals; }
+Random& Random::Rules() { return State::Get<Generators>().rules; }
+Random& Random::Visuals() { return State::Get<Generators>().visuals; }
 
 Random::Random() { Seed(static_cast<std::int32_t>(std::random_device{}())); }
 

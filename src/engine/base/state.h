@@ -17,7 +17,7 @@ class State {
   static bool Exists() { return current != nullptr; }
   /// Returns the state's T, which is created on first use. Parts are destroyed in reverse order of creation.
   template <class T>
-  static T& Part() {
+  static T& Get() {
     static const std::size_t index = NextIndex();
     State& state = Current();
     if (index < state.parts.size() && state.parts[index]) return *static_cast<T*>(state.parts[index]);

@@ -33,7 +33,7 @@ class Tracked {
   /// the owner frees it.
   void Retire();
   /// For the log: object path and class.
-  virtual std::string Where() const { return {}; }
+  virtual std::string LogName() const { return {}; }
 
   std::uint32_t Slot() const { return slot; }
   std::uint32_t Generation() const { return generation; }

@@ -23,7 +23,7 @@ class Mistakes {
   static Mistakes* Collecting() { return current; }
   /// Runs `call`. While mistakes are being collected, a mistake ends this call but not the caller.
   template <class F>
-  static void Try(F&& call) {
+  static void Collect(F&& call) {
     if (!current) return call();
     try {
       call();

@@ -8,7 +8,7 @@ ENGINE_REGISTER(Body);
 
 void Body::Created() {
   std::vector<Collider*> existingColliders;  // created before this body
-  Object().GetAllBelow(existingColliders);
+  Object().FindAllInSubtree(existingColliders);
   for (Collider* collider : existingColliders) collider->UpdateBody();
 }
 void Body::Enabled() { Mover::Current().bodies.push_back(this); }

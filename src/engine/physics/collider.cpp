@@ -45,7 +45,7 @@ void Collider::MarkChanged() {
 // Joins the nearest body, or leaves its body if the collider is disabled.
 void Collider::UpdateBody() {
   if (body) std::erase(body->colliders, this);
-  body = ActiveAndEnabled() ? Object().GetAbove<Engine::Body>() : nullptr;
+  body = ActiveAndEnabled() ? Object().FindInSelfOrAncestors<Engine::Body>() : nullptr;
   if (body) body->colliders.push_back(this);
 }
 

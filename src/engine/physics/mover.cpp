@@ -10,7 +10,7 @@ bool HasMovingBody(const Collider& collider) { return collider.Body() && collide
 bool IsFalling(const Body& body) { return body.Moves() && body.GravityScale() != 0; }
 }  // namespace
 
-Mover& Mover::Current() { return State::Part<Mover>(); }
+Mover& Mover::Current() { return State::Get<Mover>(); }
 
 void Mover::Step(float seconds) {
   Space& space = Space::Current();

@@ -9,7 +9,7 @@ namespace {
 constexpr float maxSortedHeight = 5;
 }  // namespace
 
-Space& Space::Current() { return State::Part<Space>(); }
+Space& Space::Current() { return State::Get<Space>(); }
 
 // The colliders live longer than the space, so they must forget their entries.
 Space::~Space() {

@@ -32,7 +32,7 @@ Graphics::Graphics(Shown shown) {
 }
 Graphics::~Graphics() { context = 0, inSoftware = false; }
 
-Graphics::Stats& Graphics::FrameStats() { return State::Part<Stats>(); }
+Graphics::Stats& Graphics::FrameStats() { return State::Get<Stats>(); }
 
 void Graphics::Wait() { glFinish(); }
 

@@ -14,7 +14,7 @@ struct ScreenState {
   std::optional<Box> safeArea;
   Signal<> onResized;
 };
-ScreenState& Current() { return State::Part<ScreenState>(); }
+ScreenState& Current() { return State::Get<ScreenState>(); }
 }  // namespace
 
 int Screen::Width() { return Current().width; }

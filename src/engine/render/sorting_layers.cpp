@@ -27,7 +27,7 @@ void SortingLayer::Read(std::string_view name, const ReadContext& context) {
   id = layer->id;
 }
 
-const std::vector<SortingLayers::Named>& SortingLayers::All() { return State::Part<SortingLayerTable>().all; }
+const std::vector<SortingLayers::Named>& SortingLayers::All() { return State::Get<SortingLayerTable>().all; }
 const SortingLayers::Named* SortingLayers::Find(std::string_view name) {
   return FindIf([name](auto& layer) { return layer.name == name; });
 }
@@ -38,13 +38,14 @@ const SortingLayers::Named* SortingLayers::Find(int id) {
 void SortingLayers::Set(const std::vector<std::string>& names) {
   const auto defaultName = std::find(names.begin(), names.end(), "Default");
   Require(defaultName != names.end(), "missing sorting layer Default");
-  auto& all = State::Part<SortingLayerTable>().all;
+  auto& all = State::Get<SortingLayerTable>().all;
   all.clear();
   for (auto name = names.begin(); name != names.end(); ++name)
     all.push_back({static_cast<int>(name - defaultName), *name});
 }
 
-static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Tell&) {
+/// Checks the file "layers" when content is packed. Returns false for all other files.
+static const ContentCheck layersCheck([](const BundleEntry& file, const ContentCheck::Report&) {
   if (file.path != "layers") return false;
   ReadLayers(Tree(std::string(file.source), std::string(file.Text())));
   return true;

@@ -75,7 +75,7 @@ void Texture::Evict() const {
 }
 
 void Texture::EvictIdle() {
-  auto& pages = State::Part<UploadedPages>().pages;
+  auto& pages = State::Get<UploadedPages>().pages;
   for (const Ref<const Texture>& page : pages)
     if (page && Frame::Time() - page->lastDrawn > idlePageSeconds) page->Evict();
   std::erase_if(pages, [](const Ref<const Texture>& page) { return !page || !page->handle; });
@@ -92,7 +92,7 @@ void Texture::Upload() const {
   GLuint name = 0;
   glGenTextures(1, &name);
   handle.Set(name);
-  if (!packed.empty()) State::Part<UploadedPages>().pages.emplace_back(this);
+  if (!packed.empty()) State::Get<UploadedPages>().pages.emplace_back(this);
   glBindTexture(GL_TEXTURE_2D, name);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
@@ -101,7 +101,7 @@ void Texture::Upload() const {
   std::vector<std::byte> unpacked;
   if (!packed.empty()) {
     unpacked = PackedPage::Read(packed).Unpacked();
-    if (unpacked.empty()) Log::Error(Where() + ": the texture is damaged");
+    if (unpacked.empty()) Log::Error(LogName() + ": the texture is damaged");
   }
   const std::byte* pixels = unpacked.empty() ? borrowedPixels : unpacked.data();
   if (format == Format::Distance) {

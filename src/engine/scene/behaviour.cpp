@@ -7,8 +7,8 @@ namespace Engine {
 
 ENGINE_REGISTER(Behaviour);
 
-std::string Behaviour::Where() const {
-  return object ? object->Where() + ' ' + std::string(info->name) : std::string(info ? info->name : "");
+std::string Behaviour::LogName() const {
+  return object ? object->LogName() + ' ' + std::string(info->name) : std::string(info ? info->name : "");
 }
 
 void Behaviour::SetEnabled(bool value) {
@@ -34,7 +34,7 @@ void Behaviour::UpdateEnabled() {
 
 RoutineHandle Behaviour::StartRoutine(Routine routine) {
   if (!object->active) {
-    Log::Error(Where() + ": can't start a routine, as the object is inactive");
+    Log::Error(LogName() + ": can't start a routine, as the object is inactive");
     return {};
   }
   hasRoutines = true;

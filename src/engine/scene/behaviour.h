@@ -55,7 +55,7 @@ class Behaviour : public Tracked {
   void CancelCalls(const Listener<>& call);
   void CancelCalls();
 
-  std::string Where() const override;
+  std::string LogName() const override;
 
  protected:
   /// Called when the behaviour is added to an object, even outside a scene. Only the engine overrides this.

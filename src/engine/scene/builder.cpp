@@ -117,7 +117,7 @@ bool Builder::FillNextBehaviour() {
 /// Runs `call`. While mistakes are being collected, a mistake in `call` doesn't stop the caller.
 template <class F>
 void Builder::Try(F&& call) {
-  Mistakes::Try([&] {
+  Mistakes::Collect([&] {
     try {
       call();
     } catch (const ContentError&) {

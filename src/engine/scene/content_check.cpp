@@ -44,14 +44,14 @@ std::string WithFileAndLine(const Tree& tree, const std::string& mistake) {
   return lineNumber ? tree.File() + ':' + std::to_string(lineNumber) + ": " + mistake : mistake;
 }
 
-void CheckTree(SceneObject& root, const Tree& tree, const ContentCheck::Tell& tell) {
+void CheckTree(SceneObject& root, const Tree& tree, const ContentCheck::Report& report) {
   for (auto check : TreeChecks())
-    check(root, [&](const std::string& mistake) { tell(WithFileAndLine(tree, mistake)); });
+    check(root, [&](const std::string& mistake) { report(WithFileAndLine(tree, mistake)); });
 }
 
-void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tell& tell) {
+void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Report& report) {
   bool isKnownFormat = false;  // to at least one of the checks
-  for (auto check : FileChecks()) isKnownFormat |= check(entry, tell);
+  for (auto check : FileChecks()) isKnownFormat |= check(entry, report);
   if (isKnownFormat || entry.Extension() != "tree") return;
   const Tree tree(std::string(entry.source), std::string(entry.Text()));
   const auto& lines = tree.Lines();
@@ -59,12 +59,12 @@ void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tel
   if (lines[0].head.starts_with('+')) {
     bundle.Load<Resource>(entry.path);
   } else if (lines.size() == 1) {
-    CheckTree(bundle.Load<ObjectTree>(entry.path)->Root(), tree, tell);
+    CheckTree(bundle.Load<ObjectTree>(entry.path)->Root(), tree, report);
   } else {
     Builder builder(tree, /*isScene=*/true);
-    for (auto& line : lines) Mistakes::Try([&] { builder.Make(line); });
+    for (auto& line : lines) Mistakes::Collect([&] { builder.Make(line); });
     while (builder.FillNextBehaviour()) {}
-    for (auto& root : builder.Take()) CheckTree(*root, tree, tell);
+    for (auto& root : builder.Take()) CheckTree(*root, tree, report);
   }
 }
 }  // namespace
@@ -72,7 +72,7 @@ void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Tel
 ContentCheck::ContentCheck(Tree tree) { TreeChecks().push_back(tree); }
 ContentCheck::ContentCheck(File file) { FileChecks().push_back(file); }
 
-void ContentCheck::Run(Bundle& bundle, const Tell& tell) {
+void ContentCheck::Run(Bundle& bundle, const Report& report) {
   Mistakes mistakes;
   for (const BundleEntry& entry : bundle.File().Entries()) {
     if (entry.kind != AssetKind::Text) continue;
@@ -84,7 +84,7 @@ void ContentCheck::Run(Bundle& bundle, const Tell& tell) {
       mistakes.Add(std::string(entry.source) + ": " + fault.what());
     }
   }
-  for (const std::string& mistake : mistakes.All()) tell(mistake);
+  for (const std::string& mistake : mistakes.All()) report(mistake);
 }
 
 }  // namespace Engine

@@ -10,7 +10,7 @@ struct FrameTimes {
   double time = 0;
   float delta = 0, unscaledDelta = 0, timeScale = 1;
 };
-FrameTimes& CurrentTimes() { return State::Part<FrameTimes>(); }
+FrameTimes& CurrentTimes() { return State::Get<FrameTimes>(); }
 }  // namespace
 
 std::uint32_t Frame::Number() { return CurrentTimes().number; }

@@ -17,7 +17,7 @@ struct LayerTable {
     names[5] = "UI";
   }
 };
-LayerTable& AllLayers() { return State::Part<LayerTable>(); }
+LayerTable& AllLayers() { return State::Get<LayerTable>(); }
 }  // namespace
 
 void Layer::Read(std::string_view name, const ReadContext& c) {

@@ -56,7 +56,7 @@ void Routine::promise_type::unhandled_exception() {
   Log::Exception(Orphaned() ? nullptr : Detail::slots[selfSlot].object);
 }
 
-Routines& Routines::Running() { return State::Part<Routines>(); }
+Routines& Routines::Running() { return State::Get<Routines>(); }
 
 std::uint32_t Routines::TakeFreeEntry() {
   if (freeEntries.empty()) {

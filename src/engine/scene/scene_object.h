@@ -67,7 +67,7 @@ class SceneObject : public Tracked {
   /// Searches this object, even if it is inactive, and then its descendants, parents first. Unless
   /// `inactiveToo` is true, skips children whose ActiveSelf() is false.
   template <class T>
-  T* GetBelow(bool inactiveToo = false) const {
+  T* FindInSubtree(bool inactiveToo = false) const {
     T* found = nullptr;
     Visit(inactiveToo, [&](const SceneObject& o) {
       found = o.Get<T>();
@@ -76,7 +76,7 @@ class SceneObject : public Tracked {
     return found;
   }
   template <class T>
-  void GetAllBelow(std::vector<T*>& to, bool inactiveToo = false) const {
+  void FindAllInSubtree(std::vector<T*>& to, bool inactiveToo = false) const {
     Visit(inactiveToo, [&](const SceneObject& o) {
       for (auto& b : o.behaviours)
         if (b->Alive())
@@ -85,7 +85,7 @@ class SceneObject : public Tracked {
     });
   }
   template <class T>
-  T* GetAbove() const {
+  T* FindInSelfOrAncestors() const {
     for (const SceneObject* o = this; o; o = o->parent)
       if (auto* t = o->Get<T>()) return t;
     return nullptr;
@@ -107,7 +107,7 @@ class SceneObject : public Tracked {
     return true;
   }
 
-  std::string Where() const override { return parent ? parent->Where() + '/' + name : name; }
+  std::string LogName() const override { return parent ? parent->LogName() + '/' + name : name; }
 
  private:
   friend class Behaviour;

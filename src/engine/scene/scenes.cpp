@@ -38,7 +38,7 @@ struct SceneQueue {
   std::vector<std::shared_ptr<Job>> jobs;
   bool freeUnusedAssets = false;  // set when a scene is removed
 };
-SceneQueue& CurrentQueue() { return State::Part<SceneQueue>(); }
+SceneQueue& CurrentQueue() { return State::Get<SceneQueue>(); }
 
 std::shared_ptr<Job> AddJob(std::string_view name, Job::Kind kind) {
   auto& job = CurrentQueue().jobs.emplace_back(std::make_shared<Job>());

@@ -52,9 +52,7 @@ class Copier {
   std::vector<Part> parts;
 };
 
-std::unique_ptr<SceneObject> Copy(const SceneObject& original) {
-  return State::Part<Copier>().Copy(original);
-}
+std::unique_ptr<SceneObject> Copy(const SceneObject& original) { return State::Get<Copier>().Copy(original); }
 
 SceneObject& Instantiate(const SceneObject& original, const Placement& placement) {
   auto copy = Copy(original);

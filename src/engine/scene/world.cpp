@@ -5,7 +5,7 @@
 
 namespace Engine {
 
-World& World::Current() { return State::Part<World>(); }
+World& World::Current() { return State::Get<World>(); }
 
 World::World() {
   // These parts of the engine state must outlive the world, so they are created first.

@@ -11,7 +11,7 @@ class Scene : public Tracked {
   explicit Scene(std::string name) : name(std::move(name)) {}
   const std::string& Name() const { return name; }
   const std::vector<std::unique_ptr<SceneObject>>& Roots() const { return roots; }
-  std::string Where() const override { return name; }
+  std::string LogName() const override { return name; }
 
  private:
   friend class World;

@@ -100,17 +100,17 @@ struct ActiveCanvases {
 };
 }  // namespace
 
-const std::vector<const Canvas*>& Canvas::All() { return State::Part<ActiveCanvases>().list; }
+const std::vector<const Canvas*>& Canvas::All() { return State::Get<ActiveCanvases>().list; }
 
 void Canvas::Enabled() {
   Drawable::Enabled();
   transformInputs = {};  // makes FollowCamera update the canvas, as a pool may have moved it
-  State::Part<ActiveCanvases>().list.push_back(this);
+  State::Get<ActiveCanvases>().list.push_back(this);
   UIEvents::Start();
 }
 void Canvas::Disabled() {
   Drawable::Disabled();
-  std::erase(State::Part<ActiveCanvases>().list, this);
+  std::erase(State::Get<ActiveCanvases>().list, this);
 }
 
 // Drawing -------------------------------------------------------------------------------------------------

@@ -47,7 +47,7 @@ void Dropdown::FillList() {
     SceneObject& optionItem = *itemParent.Children()[i];
     optionItem.SetActive(i < options.size());
     if (i >= options.size()) continue;
-    if (auto* label = optionItem.GetBelow<Text>(/*inactiveToo=*/true)) label->Set(options[i]);
+    if (auto* label = optionItem.FindInSubtree<Text>(/*inactiveToo=*/true)) label->Set(options[i]);
     if (auto* toggle = optionItem.Get<Toggle>()) {
       toggle->OnChange.RemoveAll();
       toggle->SetSilently(static_cast<int>(i) == Value());

@@ -118,7 +118,7 @@ void AddHitVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
   const Camera* camera = Camera::Main();
   if (!camera || Volume::All().empty()) return;
   const Ray ray = camera->RayThrough(pixel);
-  auto& hitVolumes = State::Part<SearchBuffers>().volumes;
+  auto& hitVolumes = State::Get<SearchBuffers>().volumes;
   hitVolumes.clear();
   hitVolumes.reserve(usualHits);
   for (const Volume* volume : Volume::All())
@@ -136,7 +136,7 @@ void AddHitVolumes(Vec2 pixel, std::vector<UIHit>& hits) {
 void UIEvents::HitsAt(Vec2 pixel, std::vector<UIHit>& hits) {
   hits.clear();
   hits.reserve(usualHits);
-  auto& visibleCanvases = State::Part<SearchBuffers>().canvases;
+  auto& visibleCanvases = State::Get<SearchBuffers>().canvases;
   visibleCanvases.clear();
   for (const Canvas* canvas : Canvas::All()) {
     const Camera* camera = canvas->Outermost()->GetCamera();

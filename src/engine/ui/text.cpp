@@ -10,7 +10,7 @@ ENGINE_REGISTER(Text);
 namespace {
 
 /// All labels share this typesetter. The lines that it makes are valid until the next call of Set.
-Typesetter& SharedTypesetter() { return State::Part<Typesetter>(); }
+Typesetter& SharedTypesetter() { return State::Get<Typesetter>(); }
 
 /// Used by labels without a material of their own.
 struct StandardTextMaterial {
@@ -83,7 +83,7 @@ void Text::ShrinkToFit(TextStyle& style, const Box& area) const {
     const PackedFontHeader& header = style.font->Header();
     // From the top of the first line's capital letters to the bottom of the last line.
     const float height =
-        typesetter.Height() - typesetter.Step() + (header.capitalHeight + header.descent) * style.size;
+        typesetter.Height() - typesetter.LineHeight() + (header.capitalHeight + header.descent) * style.size;
     return typesetter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
   };
   if (setTextAndCheckFit() || !shrink || area.width <= 0 || area.height <= 0) return;
@@ -142,7 +142,7 @@ void Text::Build(const Box& area) {
 /// Returns the height of the first line's baseline, which depends on the vertical alignment.
 float Text::FirstBaseline(const TextStyle& style, const Box& area) const {
   const PackedFontHeader& header = style.font->Header();
-  const float heightOfOtherLines = SharedTypesetter().Height() - SharedTypesetter().Step();
+  const float heightOfOtherLines = SharedTypesetter().Height() - SharedTypesetter().LineHeight();
   if (align.point.y > 0.5f) return area.Top() - header.ascent * style.size;
   if (align.point.y < 0.5f) return area.bottom + header.descent * style.size + heightOfOtherLines;
   // Centres the text as if all its letters were capitals.
@@ -171,7 +171,7 @@ void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
   const Vec2 texel(1.f / float(texture.Width()), 1.f / float(texture.Height()));
   const Colour colour = layer.edgeColour ? *layer.edgeColour : letter.colour.value_or(GetColour());
   const Material* material =
-      GetMaterial() ? GetMaterial().Get() : State::Part<StandardTextMaterial>().material.Get();
+      GetMaterial() ? GetMaterial().Get() : State::Get<StandardTextMaterial>().material.Get();
   AddQuad(material, &texture,
           {pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
            glyph.drawn.width * style.size, glyph.drawn.height * style.size},

@@ -7,11 +7,11 @@ namespace Engine {
 
 namespace {
 
-void CheckLabelTerms(SceneObject& object, const ContentCheck::Tell& report) {
+void CheckLabelTerms(SceneObject& object, const ContentCheck::Report& report) {
   for (auto& behaviour : object.Behaviours())
     if (const auto* text = dynamic_cast<Text*>(behaviour.get()))
       if (!text->Key().empty() && Terms::Get(text->Key()).empty())
-        report(text->Where() + ": there is no term \"" + text->Key() + '"');
+        report(text->LogName() + ": there is no term \"" + text->Key() + '"');
   for (auto& child : object.Children()) CheckLabelTerms(*child, report);
 }
 

@@ -72,7 +72,7 @@ struct PointerEvents {
   void CancelPresses();
   void UpdateHover();
 };
-PointerEvents& CurrentEvents() { return State::Part<PointerEvents>(); }
+PointerEvents& CurrentEvents() { return State::Get<PointerEvents>(); }
 
 /// Calls `call` for each active PointerTarget of the object.
 template <class F>
@@ -232,7 +232,7 @@ void UIEvents::Start() {
   struct Runner {
     Ref<SceneObject> object;
   };
-  auto& runner = State::Part<Runner>().object;
+  auto& runner = State::Get<Runner>().object;
   if (runner) return;
   runner = &World::Current().Make("UIEvents");
   World::Current().KeepForever(*runner);

@@ -54,9 +54,9 @@ float EnterBox(Vec3 from, Vec3 direction, Vec3 halfSize) {
 
 }  // namespace
 
-const std::vector<Volume*>& Volume::All() { return State::Part<EnabledVolumes>().list; }
-void Volume::Enabled() { State::Part<EnabledVolumes>().list.push_back(this); }
-void Volume::Disabled() { std::erase(State::Part<EnabledVolumes>().list, this); }
+const std::vector<Volume*>& Volume::All() { return State::Get<EnabledVolumes>().list; }
+void Volume::Enabled() { State::Get<EnabledVolumes>().list.push_back(this); }
+void Volume::Disabled() { std::erase(State::Get<EnabledVolumes>().list, this); }
 
 std::optional<float> Volume::Hit(const Ray& ray) const {
   const Mat4& toWorld = GetTransform().ToWorld();

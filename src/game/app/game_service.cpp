@@ -46,7 +46,7 @@ void GameService::Describe(Engine::Description<GameService>& d) {
 }
 
 EventList<>& GameService::OnFinishedInitialization() {
-  return Engine::State::Part<InitializationEvents>().onFinished;
+  return Engine::State::Get<InitializationEvents>().onFinished;
 }
 Vexo::Input::IEventInput* GameService::Input() const { return ServiceLocator::GetInputService(); }
 

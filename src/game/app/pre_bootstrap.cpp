@@ -114,7 +114,7 @@ void PreBootstrap::UseRemoteConfig(const Engine::HttpReply& reply) {
 /// Cancels the download and its timeout.
 void PreBootstrap::CleanUp() {
   CancelCalls();
-  configRequest.GiveUp();
+  configRequest.Cancel();
 }
 
 /// Loads the game if the player has accepted the current terms of service. Otherwise, asks for that first.
@@ -124,7 +124,7 @@ void PreBootstrap::TriggerTermsOfServicePopupIfNeeded() {
     return StartBootstrap();
   if (const auto* terms = config.TermsFor(Engine::Device::Language()))
     return termsOfServicePopup->Show(*terms);
-  Log::Error(localConfig->Where() + " has no terms of service");
+  Log::Error(localConfig->LogName() + " has no terms of service");
   StartBootstrap();
 }
 

@@ -24,12 +24,12 @@ struct StartScreenState {
 };
 }  // namespace
 
-bool StartScreenUI::InStartScreen() { return Engine::State::Part<StartScreenState>().inStartScreen; }
+bool StartScreenUI::InStartScreen() { return Engine::State::Get<StartScreenState>().inStartScreen; }
 
 void StartScreenUI::Show(IGameService& game) {
   gameService = &game;
   FTUE::DataCortexFlowElementComponent::FireEvent(FTUE::DataCortexFTUEEvent::StartScreenReached);
-  Engine::State::Part<StartScreenState>().inStartScreen = true;
+  Engine::State::Get<StartScreenState>().inStartScreen = true;
   const Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   const bool startsAutomatically =
       backend.UserService().CurrentLevel <= lastLevelToStartAutomatically && backend.IsOnline();
@@ -64,11 +64,11 @@ void StartScreenUI::FacebookConnect() {
   };
   Backend::UserService::Instance().LoginToFacebook(
       /*onDone=*/[this] { facebookButton->SetActive(false); }, afterLinking,
-      /*spinner=*/Vexo::LoadingScreen::Wait(secondsToConnect));
+      /*spinner=*/Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void StartScreenUI::Closed() {
-  Engine::State::Part<StartScreenState>().inStartScreen = false;
+  Engine::State::Get<StartScreenState>().inStartScreen = false;
   UIContainer::Closed();
 }
 

@@ -173,7 +173,7 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (isCurrentlyInTheProcessOfRelogin) return;
   isCurrentlyInTheProcessOfRelogin = true;
   Vexo::SpinnerToken spinner;  // the spinner is shown until all copies of this token are gone
-  if (showSpinner) spinner = Vexo::LoadingScreen::Wait(BackendClient::RequestTimeoutMs / 1000);
+  if (showSpinner) spinner = Vexo::LoadingScreen::HoldSpinner(BackendClient::RequestTimeoutMs / 1000);
   const auto endReLogin = [this, spinner] { isCurrentlyInTheProcessOfRelogin = false; };
   const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(

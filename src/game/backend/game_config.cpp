@@ -23,13 +23,13 @@ std::string ConfigSalt() {
 
 /// The first call reads the cache file.
 vo::GameConfigVO& GameConfig::Config() {
-  auto& config = Engine::State::Part<CurrentConfig>().value;
+  auto& config = Engine::State::Get<CurrentConfig>().value;
   if (!config) LoadFromDisk();
   return *config;
 }
 
 void GameConfig::LoadFromDisk() {
-  auto& config = Engine::State::Part<CurrentConfig>().value;
+  auto& config = Engine::State::Get<CurrentConfig>().value;
   if (!config) config.emplace();
   if (!Engine::Files::Exists(ConfigPath())) return;
   const auto json = FileHelper::ReadSaltedBase64JsonFile(ConfigPath(), ConfigSalt());

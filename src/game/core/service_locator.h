@@ -81,15 +81,15 @@ class ServiceLocator {
  protected:
   template <class T>
   static T* Get() {
-    return Engine::State::Part<Slot<T>>().service.Get();
+    return Engine::State::Get<Slot<T>>().service.Get();
   }
   template <class T, class S>
   static void Set(S* service) {
-    Engine::State::Part<Slot<T>>().service = service;
+    Engine::State::Get<Slot<T>>().service = service;
   }
   template <class T>
   static void Set(std::nullptr_t) {
-    Engine::State::Part<Slot<T>>().service = {};
+    Engine::State::Get<Slot<T>>().service = {};
   }
 
  private:

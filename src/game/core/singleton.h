@@ -17,12 +17,15 @@ class SceneSingleton : public SceneBehaviour {
   static T& Instance() {
     auto& instance = Slot().instance;
     if (T* known = instance.Get()) return *known;
-    if (T* found = Engine::World::Current().Find<T>(true)) return instance = found, *found;
+    if (T* found = Engine::World::Current().Find<T>(/*inactiveToo=*/true)) {
+      instance = found;
+      return *found;
+    }
     auto& object = Engine::World::Current().Make(std::string(Engine::ClassOf<T>().name));
-    T& made = object.template Add<T>();
+    T& created = object.template Add<T>();
     Engine::World::Current().KeepForever(object);
-    instance = &made;
-    return made;
+    instance = &created;
+    return created;
   }
   static bool Exists() { return Slot().exists; }
 
@@ -46,7 +49,7 @@ class SceneSingleton : public SceneBehaviour {
     Engine::Ref<T> instance;
     bool exists = false;
   };
-  static Only& Slot() { return Engine::State::Part<Only>(); }
+  static Only& Slot() { return Engine::State::Get<Only>(); }
 };
 
 /// Base of classes that aren't part of a scene. Instance() returns the object that was constructed last, or
@@ -55,14 +58,14 @@ template <class T>
 class Singleton : public Engine::Tracked {
  public:
   static T& Instance() {
-    auto& only = Engine::State::Part<Only>();
+    auto& only = Engine::State::Get<Only>();
     if (!only.instance) only.made.reset(new T);
     return static_cast<T&>(*only.instance);
   }
-  static bool Exists() { return bool(Engine::State::Part<Only>().instance); }
+  static bool Exists() { return bool(Engine::State::Get<Only>().instance); }
 
  protected:
-  Singleton() { Engine::State::Part<Only>().instance = this; }
+  Singleton() { Engine::State::Get<Only>().instance = this; }
 
  private:
   struct Only {

@@ -19,8 +19,8 @@ class IEventScreens : public Engine::Tracked {
   using ChallengeTheme = DailyChallengeThemeId;
 
   /// The event screens that GameService has set.
-  static IEventScreens& Get() { return *Engine::State::Part<Joined>().screens; }
-  static void Set(IEventScreens* screens) { Engine::State::Part<Joined>().screens = screens; }
+  static IEventScreens& Get() { return *Engine::State::Get<Joined>().screens; }
+  static void Set(IEventScreens* screens) { Engine::State::Get<Joined>().screens = screens; }
 
   // ---- When a screen can't be shown, these return null or false, and call nothing.
 

@@ -12,7 +12,7 @@ namespace QIV {
 
 namespace {
 
-using Tell = Engine::ContentCheck::Tell;
+using Report = Engine::ContentCheck::Report;
 
 constexpr std::string_view standardChallengeCategory = "DailyChallengesUFO";
 constexpr std::string_view standardEventCategory = "CollectionEventDefault";
@@ -28,27 +28,29 @@ std::string CategoryOfTheme(std::string_view path) {
   return theme ? theme->LocalizationPrefix() : "";
 }
 
-void CheckTerm(const std::string& term, const std::string& where, const Tell& tell) {
-  if (Engine::Terms::Get(term).empty()) tell(where + ": there is no term \"" + term + '"');
+void CheckTerm(const std::string& term, const std::string& where, const Report& report) {
+  if (Engine::Terms::Get(term).empty()) report(where + ": there is no term \"" + term + '"');
 }
 
-bool CheckTermsOfTheme(const Engine::BundleEntry& file, const Tell& tell) {
+/// Reports each term that the standard theme has, but this theme lacks. A term is a text that the game looks
+/// up by its name, such as "DailyChallengesUFO/welcome_header".
+bool CheckTermsOfTheme(const Engine::BundleEntry& file, const Report& report) {
   const std::string category = CategoryOfTheme(file.path);
   if (category.empty()) return false;
   const bool isCollectionEvent = category.starts_with(CollectionEventService::LOCALIZATION_PREFIX);
   const std::string_view standardCategory =
       isCollectionEvent ? standardEventCategory : standardChallengeCategory;
   for (const std::string& name : Engine::Terms::In(standardCategory))
-    CheckTerm(category + '/' + name, std::string(file.source) + ":1", tell);
+    CheckTerm(category + '/' + name, std::string(file.source) + ":1", report);
   return false;  // if this were true, the packer wouldn't check the file's fields
 }
 
-void CheckTermsOfGraphics(Engine::SceneObject& root, const Tell& tell) {
+void CheckTermsOfGraphics(Engine::SceneObject& root, const Report& report) {
   std::vector<Metagame::ThemedGraphic*> graphics;
-  root.GetAllBelow(graphics, /*inactiveToo=*/true);
+  root.FindAllInSubtree(graphics, /*inactiveToo=*/true);
   for (const auto* graphic : graphics)
     if (!graphic->Term().empty())
-      CheckTerm(std::string(standardEventCategory) + '/' + graphic->Term(), graphic->Where(), tell);
+      CheckTerm(std::string(standardEventCategory) + '/' + graphic->Term(), graphic->LogName(), report);
 }
 
 const Engine::ContentCheck termsOfThemeCheck(&CheckTermsOfTheme);

@@ -53,7 +53,7 @@ void PromptWindow::Describe(Engine::Description<PromptWindow>& d) {
 
 void PromptWindow::Open(const Prompts::Shown& shown) {
   id = shown.id;
-  Engine::Input::LetGo();  // ends touches that began in the game, such as aiming
+  Engine::Input::ReleaseAll();  // ends touches that began in the game, such as aiming
   Engine::UIEvents::SetModal(&Object());
   if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, musicVolume);
   Audio::PlaySound(Audio::AudioActionNames::PlayGenericPopupSound);
@@ -126,7 +126,7 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
     button.Object().SetName(choice.name);
     button.Object().SetIndex(0);  // to the left of the earlier buttons
     Engine::Rect::Of(button.Object())->SetSize({width, buttons->Height()});
-    auto& label = *button.Object().GetBelow<Engine::Text>();
+    auto& label = *button.Object().FindInSubtree<Engine::Text>();
     label.SetWraps(false);
     label.SetKey("Prompt/" + choice.name);
     button.OnClick.Add(Listen<&PromptWindow::OnButton>(this, index));

@@ -115,7 +115,7 @@ struct PostponedMilestones {
   std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> list;
 };
 void ReportPostponedMilestones() {
-  const auto postponed = std::exchange(Engine::State::Part<PostponedMilestones>().list, {});
+  const auto postponed = std::exchange(Engine::State::Get<PostponedMilestones>().list, {});
   for (const auto& [event, order] : postponed) ReportMilestone(event, order);
 }
 }  // namespace
@@ -135,7 +135,7 @@ void DataCortexFlowElementComponent::Describe(Engine::Description<DataCortexFlow
 void DataCortexFlowElementComponent::FireEvent(DataCortexFTUEEvent eventToSend, std::string_view order) {
   Backend::UserService& user = Backend::UserService::Instance();
   if (!user.IsChangingAccount()) return ReportMilestone(eventToSend, order);
-  Engine::State::Part<PostponedMilestones>().list.push_back({eventToSend, order});
+  Engine::State::Get<PostponedMilestones>().list.push_back({eventToSend, order});
   user.OnProgressLoaded.RegisterOnce(Engine::Listen<&ReportPostponedMilestones>());
 }
 

@@ -80,7 +80,7 @@ void FlowElement::SaveComponents(bool sendTracking) {
 
 std::vector<FlowElementComponent*> FlowElement::Components() const {
   std::vector<FlowElementComponent*> components;
-  Object().GetAllBelow(components);
+  Object().FindAllInSubtree(components);
   return components;
 }
 

@@ -13,7 +13,7 @@ ENGINE_REGISTER(FTUEService);
 namespace {
 std::vector<FlowElement*> ElementsBelow(const Engine::SceneObject* list) {
   std::vector<FlowElement*> elements;
-  if (list) list->GetAllBelow(elements, /*inactiveToo=*/true);
+  if (list) list->FindAllInSubtree(elements, /*inactiveToo=*/true);
   return elements;
 }
 

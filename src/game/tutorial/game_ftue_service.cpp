@@ -21,10 +21,10 @@ struct TutorialSetup {
 }  // namespace
 
 FTUEService* FTUEService::Current() { return dynamic_cast<FTUEService*>(ServiceLocator::GetFTUEService()); }
-void FTUEService::SwitchOff() { Engine::State::Part<TutorialSetup>().switchedOff = true; }
-bool FTUEService::IsSwitchedOff() { return Engine::State::Part<TutorialSetup>().switchedOff; }
+void FTUEService::SwitchOff() { Engine::State::Get<TutorialSetup>().switchedOff = true; }
+bool FTUEService::IsSwitchedOff() { return Engine::State::Get<TutorialSetup>().switchedOff; }
 std::function<std::string(std::string_view)>& FTUEService::EventText() {
-  return Engine::State::Part<TutorialSetup>().eventText;
+  return Engine::State::Get<TutorialSetup>().eventText;
 }
 
 void FTUEService::ConnectToGame(IGameService& connectedGame) {

@@ -50,7 +50,7 @@ void LevelFlowElement::EnterState(LevelState state) {
   if (ftueService->IsInEventLevel()) return;
   const char* childName = state == LevelState::PregameScreen ? "PregameScreen" : "LevelStart";
   std::vector<FlowElementComponent*> components;
-  if (const auto* child = Object().Child(childName)) child->GetAllBelow(components);
+  if (const auto* child = Object().Child(childName)) child->FindAllInSubtree(components);
   sequence.Start(std::move(components), *ftueService, *this, /*firstStepThisSession=*/false);
 }
 

@@ -10,7 +10,7 @@ Fresh<bool>& SpeakingHead::Speaks() {
   struct Now {
     Fresh<bool> speaks{false};
   };
-  return Engine::State::Part<Now>().speaks;
+  return Engine::State::Get<Now>().speaks;
 }
 
 void PeekingCat::Describe(Engine::Description<PeekingCat>& d) {

@@ -13,7 +13,7 @@
 namespace Vexo::FTUE {
 
 namespace {
-using Tell = Engine::ContentCheck::Tell;
+using Report = Engine::ContentCheck::Report;
 
 /// Screens set these ids while the game runs, so content doesn't contain them.
 constexpr ArrowID idsSetByScreens[] = {
@@ -57,34 +57,36 @@ bool RunsComponent(const FlowElement& element, const FlowElementComponent& compo
   });
 }
 
-void CheckElement(const FlowElement& element, bool contextual, const Tell& tell) {
-  const auto report = [&](const std::string& mistake) { tell(element.Object().Where() + ": " + mistake); };
+void CheckElement(const FlowElement& element, bool contextual, const Report& report) {
+  const auto reportHere = [&](const std::string& mistake) {
+    report(element.Object().LogName() + ": " + mistake);
+  };
   if (element.Step() == FTUEStep::None)
-    return report("neither the object's name nor its step is an FTUEStep");
+    return reportHere("neither the object's name nor its step is an FTUEStep");
   if (contextual != QIV::FTUE::FTUEStepExtension::IsContextualFTUE(element.Step()))
-    report("contextual steps must be below Contextual, and other steps must not");
+    reportHere("contextual steps must be below Contextual, and other steps must not");
   if (const auto* ofLevel = dynamic_cast<const ILevelFlowElement*>(&element))
     if (ofLevel->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
-      report("a step of a level needs saveOnCompletingThisStep");
+      reportHere("a step of a level needs saveOnCompletingThisStep");
 
   bool canClose = false;
   for (const FlowElementComponent* component : element.Components()) {
     const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
     if (!ui) continue;
-    if (!RunsComponent(element, *ui)) report("this step never runs its UIFlowElementComponent");
+    if (!RunsComponent(element, *ui)) reportHere("this step never runs its UIFlowElementComponent");
     canClose = canClose || (ui->Closes() && ui->Step() == element.Step());
     if (const std::string term = ui->Term(); !term.empty() && Engine::Terms::Get(term).empty())
-      report("there is no term \"" + term + '"');
+      reportHere("there is no term \"" + term + '"');
     if (ui->Arrow() != ArrowID::None && !HasArrowHolder(ui->Arrow()))
-      report("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
+      reportHere("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
   }
   if (contextual && !canClose)
-    report("a contextual step must show something that closes, or no other contextual step can follow");
+    reportHere("a contextual step must show something that closes, or no other contextual step can follow");
 }
 
 /// Reports bubbles whose `stepToTrigger` is missing from the script. A file describes one bubble, so it
 /// contains this field at most once.
-void CheckTriggers(const std::set<FTUEStep>& scriptSteps, const Tell& tell) {
+void CheckTriggers(const std::set<FTUEStep>& scriptSteps, const Report& report) {
   constexpr std::string_view field = " stepToTrigger=";
   for (const Engine::BundleEntry* file : TreeFiles()) {
     const std::string_view text = file->Text();
@@ -95,23 +97,23 @@ void CheckTriggers(const std::set<FTUEStep>& scriptSteps, const Tell& tell) {
     const auto step = Engine::NamesOf<FTUEStep>::Value(name);
     if (!step || scriptSteps.contains(*step)) continue;
     const auto line = 1 + std::ranges::count(text.substr(0, at), '\n');
-    tell(std::string(file->source) + ':' + std::to_string(line) + ": the tutorials have no step " +
-         std::string(name));
+    report(std::string(file->source) + ':' + std::to_string(line) + ": the tutorials have no step " +
+           std::string(name));
   }
 }
 
-void CheckScript(Engine::SceneObject& root, const Tell& tell) {
+void CheckScript(Engine::SceneObject& root, const Report& report) {
   const auto* service = root.Get<FTUEService>();
   if (!service) return;
-  if (service->MainFlow().empty()) tell(root.Where() + ": the main flow of the tutorials is empty");
+  if (service->MainFlow().empty()) report(root.LogName() + ": the main flow of the tutorials is empty");
   std::set<FTUEStep> steps;
   for (const bool contextual : {false, true})
     for (const FlowElement* element : contextual ? service->ContextualElements() : service->MainFlow()) {
-      CheckElement(*element, contextual, tell);
+      CheckElement(*element, contextual, report);
       if (element->Step() != FTUEStep::None && !steps.insert(element->Step()).second)
-        tell(element->Object().Where() + ": another object has the same step");
+        report(element->Object().LogName() + ": another object has the same step");
     }
-  CheckTriggers(steps, tell);
+  CheckTriggers(steps, report);
 }
 
 const Engine::ContentCheck scriptCheck(&CheckScript);

@@ -29,7 +29,7 @@ void SimpleToaster::SetYPosition(int yPosition) {
 }
 
 void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
-  EndClosing();  // otherwise Show would end it, which resets the overlay's effect
+  FinishClosingNow();  // otherwise Show would end it, which resets the overlay's effect
   closeButton->SetActive(options.useCloseButton);
   SetYPosition(options.yPosition);
   textField->Set(text);

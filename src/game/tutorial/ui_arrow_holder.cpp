@@ -42,7 +42,7 @@ UIMask* UIArrowHolder::AreaToMask() const {
 }
 
 UIContainer* UIArrowHolder::ParentUIContainer() const {
-  return parentUIContainer ? parentUIContainer.Get() : Object().GetAbove<UIContainer>();
+  return parentUIContainer ? parentUIContainer.Get() : Object().FindInSelfOrAncestors<UIContainer>();
 }
 
 bool UIArrowHolder::UIPositionIsOnCoveredButton(const Input::IInputInformation& info) const {

@@ -56,7 +56,8 @@ void UIFlowElementComponent::Describe(Engine::Description<UIFlowElementComponent
 }
 
 FTUEStep UIFlowElementComponent::Step() const {
-  return chooseFlowElementStepForToaster ? Object().GetAbove<FlowElement>()->Step() : stepToUseForToaster;
+  return chooseFlowElementStepForToaster ? Object().FindInSelfOrAncestors<FlowElement>()->Step()
+                                         : stepToUseForToaster;
 }
 
 std::string UIFlowElementComponent::Term() const {

@@ -17,7 +17,7 @@ class ArrayIterator : public SceneBehaviour {
   int Length() const { return static_cast<int>(elements.size()); }
   T CurrentElement() const {
     if (indexOfCurrentElement < Length()) return elements[indexOfCurrentElement];
-    Engine::Log::Error(Where() + " has no elements assigned");
+    Engine::Log::Error(LogName() + " has no elements assigned");
     return T{};
   }
   bool CurrentElementIsLast() const {
@@ -28,7 +28,7 @@ class ArrayIterator : public SceneBehaviour {
   void Initialize(std::vector<T> initialArray) {
     elements = std::move(initialArray);
     indexOfCurrentElement = 0;
-    if (elements.empty()) Engine::Log::Warning(Where() + " has no elements assigned");
+    if (elements.empty()) Engine::Log::Warning(LogName() + " has no elements assigned");
   }
   void Add(T element) { elements.push_back(std::move(element)); }
   /// Also resets the direction to forwards.

@@ -29,7 +29,7 @@ EventList<SoftNotificationOptIn>& ConfirmUI::OnSoftNotificationOptIn() {
   struct Answers {
     EventList<SoftNotificationOptIn> list;
   };
-  return Engine::State::Part<Answers>().list;
+  return Engine::State::Get<Answers>().list;
 }
 
 void ConfirmUI::Created() {
@@ -46,7 +46,7 @@ void ConfirmUI::Show(std::string_view headLine, std::string_view body, Callback 
 
 void ConfirmUI::Show(std::string_view headLine, float seconds, const StringBuilder& body, Callback onConfirm,
                      Callback onCancel, bool confirmOnly) {
-  EndClosing();
+  FinishClosingNow();
   showTimer = true;
   timerHolder->SetActive(true);
   time = std::trunc(seconds);
@@ -68,14 +68,14 @@ void ConfirmUI::Show(std::string_view headLine, std::string_view body, std::stri
 
 void ConfirmUI::Show(std::string_view headLine, const Engine::Asset<Engine::Sprite>& image,
                      std::string_view body, Callback onConfirm, Callback onCancel, bool confirmOnly) {
-  EndClosing();
+  FinishClosingNow();
   ShowImage(image);
   ShowConfirmUI(headLine, body, /*stringBuilder=*/nullptr, std::move(onConfirm), std::move(onCancel),
                 confirmOnly);
 }
 
 void ConfirmUI::ShowItemLimitReached(ItemType item, Callback onConfirm, Callback onCancel, bool confirmOnly) {
-  EndClosing();
+  FinishClosingNow();
   itemLimitStringBuilder.OverwriteWithFormat(Terms::Reward::LimitReachedMessage(),
                                              std::string_view(ItemTypeStringExtension::ToTranslation(item)));
   if (const auto pictures = SpriteConfiguration::Instance()) ShowImage(pictures->GetItemSprite(item));
@@ -115,7 +115,7 @@ void ConfirmUI::ShowNotificationPrompt(std::string_view headLine, std::string_vi
 void ConfirmUI::ShowConfirmUI(std::string_view headLine, std::optional<std::string_view> body,
                               const StringBuilder* stringBuilder, Callback onConfirm, Callback onCancel,
                               bool confirmOnly, std::optional<std::string_view> okButtonText) {
-  EndClosing();
+  FinishClosingNow();
   if (!showTimer && timerHolder) timerHolder->SetActive(false);
   if (headlineHolder) {
     headlineHolder->SetActive(!headLine.empty());

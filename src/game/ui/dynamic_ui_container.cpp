@@ -19,15 +19,15 @@ void DynamicUIContainer::Show(std::string_view contentName) {
 }
 
 void DynamicUIContainer::Show(const Engine::Template<DynamicUIContent>& contentTemplate) {
-  if (!contentTemplate) return Engine::Log::Error(Where() + " can't open without content");
-  EndClosing();
+  if (!contentTemplate) return Engine::Log::Error(LogName() + " can't open without content");
+  FinishClosingNow();
   if (content) Engine::Destroy(&content->Object());
   content = &contentTemplate.Instantiate({.parent = contentRoot.Get()});
   content->SetParentUIContainer(this);
   Show();
   if (!content) return;  // a listener may have destroyed it
   std::vector<Vexo::UI::RelativeUISortingOrder*> sortingOrders;
-  content->Object().GetAllBelow(sortingOrders);
+  content->Object().FindAllInSubtree(sortingOrders);
   for (auto* sortingOrder : sortingOrders) sortingOrder->Setup(this);
   content->Initialize();
 }

@@ -47,7 +47,7 @@ struct Curtain {
     if (auto* hitTest = spinner->Get<Engine::HitTest>()) hitTest->SetEnabled(spinnerIsShown);
   }
 };
-Curtain& CurtainState() { return Engine::State::Part<Curtain>(); }
+Curtain& CurtainState() { return Engine::State::Get<Curtain>(); }
 }  // namespace
 
 void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
@@ -84,7 +84,7 @@ void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   if (curtain.state == States::Waiting) curtain.state = States::CallbackExecution;  // runs this callback, too
   if (curtain.state != States::Idle && curtain.state != States::Hide) return;
   curtain.state = States::Show;
-  if (curtain.animator) curtain.animator->Fire("Show");
+  if (curtain.animator) curtain.animator->SetTrigger("Show");
 }
 
 void LoadingScreen::Show() {
@@ -101,7 +101,7 @@ void LoadingScreen::Hide() {
   if (curtain.state != States::Waiting) return;
   curtain.state = States::Hide;
   curtain.framesUntilHide = -1;
-  if (curtain.animator) curtain.animator->Fire("Hide");
+  if (curtain.animator) curtain.animator->SetTrigger("Hide");
 }
 
 void LoadingScreen::OnShowDone() {
@@ -156,7 +156,7 @@ void LoadingScreen::CallTimeouts() {
 
 // ---- the spinner
 
-SpinnerToken LoadingScreen::Wait(float timeout, Action onTimeout, bool coversGame) {
+SpinnerToken LoadingScreen::HoldSpinner(float timeout, Action onTimeout, bool coversGame) {
   Curtain& curtain = CurtainState();
   const auto wait = std::make_shared<SpinnerWait>(
       SpinnerWait{Duration(timeout, /*startDirectly=*/true), std::move(onTimeout), coversGame});
@@ -165,12 +165,12 @@ SpinnerToken LoadingScreen::Wait(float timeout, Action onTimeout, bool coversGam
   return wait;
 }
 
-bool LoadingScreen::IsWaiting(const SpinnerToken& wait) {
+bool LoadingScreen::IsSpinnerHeld(const SpinnerToken& wait) {
   return wait && !static_cast<const SpinnerWait*>(wait.get())->timeout.Ended();
 }
 
 void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
-  CurtainState().tokenOfShowSpinner = Wait(timeout, std::move(onTimeout));
+  CurtainState().tokenOfShowSpinner = HoldSpinner(timeout, std::move(onTimeout));
 }
 
 void LoadingScreen::HideSpinner() { CurtainState().tokenOfShowSpinner = {}; }

@@ -40,9 +40,10 @@ class LoadingScreen : public SceneBehaviour {
   /// Shows the spinner until all copies of the token are destroyed, or until the time-out, which calls
   /// `onTimeout`. `coversGame` also hides the game. To close the curtain after that, call Show, and keep the
   /// token until Show's callback runs. Otherwise, the game would appear for a moment.
-  [[nodiscard]] static SpinnerToken Wait(float timeout = 20, Action onTimeout = {}, bool coversGame = false);
+  [[nodiscard]] static SpinnerToken HoldSpinner(float timeout = 20, Action onTimeout = {},
+                                                bool coversGame = false);
   /// False after the time-out, and for an empty token.
-  static bool IsWaiting(const SpinnerToken& wait);
+  static bool IsSpinnerHeld(const SpinnerToken& wait);
   /// Shows the spinner for callers that keep no token. A second call replaces the first.
   static void ShowSpinner(Action onTimeout = {}, float timeout = 20);
   static void HideSpinner();

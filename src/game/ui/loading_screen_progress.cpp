@@ -22,7 +22,7 @@ struct ProgressRun {
   std::function<void()> callback;
   Engine::Ref<Engine::Animator> animator;
 };
-ProgressRun& CurrentRun() { return Engine::State::Part<ProgressRun>(); }
+ProgressRun& CurrentRun() { return Engine::State::Get<ProgressRun>(); }
 
 std::string ToText(float number) {
   char text[32];
@@ -68,7 +68,7 @@ void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& pr
     run.state = States::Progressing;
   } else {
     run.state = States::Show;
-    if (run.animator) run.animator->Fire("Show");
+    if (run.animator) run.animator->SetTrigger("Show");
   }
 }
 
@@ -146,7 +146,7 @@ void LoadingScreenProgress::Retry() {
 void LoadingScreenProgress::Finish() {
   ProgressRun& run = CurrentRun();
   run.state = States::Hide;
-  if (run.animator) run.animator->Fire("Hide");
+  if (run.animator) run.animator->SetTrigger("Hide");
   const auto callback = std::exchange(run.callback, {});
   if (!callback) return;
   try {

@@ -32,8 +32,8 @@ struct Source {
 };
 }  // namespace
 
-void IPictureSource::Set(IPictureSource* source) { Engine::State::Part<Source>().source = source; }
-IPictureSource* IPictureSource::Get() { return Engine::State::Part<Source>().source.Get(); }
+void IPictureSource::Set(IPictureSource* source) { Engine::State::Get<Source>().source = source; }
+IPictureSource* IPictureSource::Get() { return Engine::State::Get<Source>().source.Get(); }
 
 void SpriteConfiguration::Describe(Engine::Description<SpriteConfiguration>& d) {
   d.Base<Resource>()

@@ -22,7 +22,7 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
 void UIContainer::Show() {
   UIService* service = ServiceLocator::GetUIService();
   if (PopupPriority > 0 && service && !service->TakesPopupFromQueue()) return service->AddPopupToQueue(*this);
-  EndClosing();
+  FinishClosingNow();
   if (active) return;
   CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
   ChangeState(State::Opening);
@@ -128,7 +128,7 @@ void UIContainer::CloseWhenUncovered() {
 }
 
 // Ends the closing animation immediately. Closed() then keeps the container, so that it can open again.
-void UIContainer::EndClosing() {
+void UIContainer::FinishClosingNow() {
   if (!active || currentState != State::Closing) return;
   reopening = true;
   Closed();

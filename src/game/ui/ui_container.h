@@ -98,7 +98,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   virtual void Opened();
   virtual void Closed();
   /// Ends the closing animation immediately, but keeps the container, so that it can be shown again.
-  void EndClosing();
+  void FinishClosingNow();
 
   Engine::Ref<Engine::Canvas> canvas;
   Engine::Ref<Engine::HitTest> graphicRaycaster;

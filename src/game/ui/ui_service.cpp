@@ -122,7 +122,7 @@ void UIService::OnUIContainerClosing(UIContainer* closing) {
     if (!isOnStack) return;
     if (IsCovered(*closing))
       Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
-                         stackedUIContainer.back()->Where() + " - tried to close " + closing->Where());
+                         stackedUIContainer.back()->LogName() + " - tried to close " + closing->LogName());
     RemoveFromStack(*closing);
     fadingPopups.push_back(closing);
   } else {
@@ -227,15 +227,15 @@ void UIService::SetLetterboxMode(bool on) {
   if (mainContainer) mainContainer->Object().SetActive(!on);
   if (isInLetterboxMode == on) return;
   isInLetterboxMode = on;
-  letterBox->Fire(on ? "MoveIn" : "MoveOut");
+  letterBox->SetTrigger(on ? "MoveIn" : "MoveOut");
 }
 
 Engine::Camera* UIService::Camera() {
-  auto& camera = Engine::State::Part<UICamera>().camera;
+  auto& camera = Engine::State::Get<UICamera>().camera;
   if (!camera) camera = Engine::Camera::Main();
   return camera.Get();
 }
 
-void UIService::SetCamera(Engine::Camera* camera) { Engine::State::Part<UICamera>().camera = camera; }
+void UIService::SetCamera(Engine::Camera* camera) { Engine::State::Get<UICamera>().camera = camera; }
 
 }  // namespace Vexo

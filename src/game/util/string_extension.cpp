@@ -16,20 +16,20 @@ struct Localizers {
 }  // namespace
 
 void SetLocalizator(std::function<std::string(std::string_view)> localizator) {
-  Engine::State::Part<Localizers>().localizator = std::move(localizator);
+  Engine::State::Get<Localizers>().localizator = std::move(localizator);
 }
 
 void SetWordFormResolver(std::function<std::string(std::string_view, int)> resolver) {
-  Engine::State::Part<Localizers>().wordFormResolver = std::move(resolver);
+  Engine::State::Get<Localizers>().wordFormResolver = std::move(resolver);
 }
 
 std::string Localize(std::string_view key) {
-  const auto& localizator = Engine::State::Part<Localizers>().localizator;
+  const auto& localizator = Engine::State::Get<Localizers>().localizator;
   return localizator ? localizator(key) : std::string(key);
 }
 
 std::string Localize(std::string_view key, int number) {
-  const auto& resolver = Engine::State::Part<Localizers>().wordFormResolver;
+  const auto& resolver = Engine::State::Get<Localizers>().wordFormResolver;
   Engine::Require(bool(resolver), "a word form resolver must be set before Localize gets a number");
   return resolver(Localize(key), number);
 }

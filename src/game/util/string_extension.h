@@ -41,8 +41,8 @@ std::string ToText(const T& value) {
     std::string text;
     for (int i = 0; i < T::length(); ++i) text += (i ? ", " : "(") + ToText(value[i]);
     return text + ')';
-  } else if constexpr (requires { value->Where(); }) {
-    return value ? value->Where() : "";
+  } else if constexpr (requires { value->LogName(); }) {
+    return value ? value->LogName() : "";
   } else if constexpr (requires { std::string(value); }) {
     return std::string(value);
   } else {

@@ -34,7 +34,7 @@ std::string Addresses::Analytics(std::string_view configured) {
   return std::string(TrackingServer::Instance().address);  // the first call starts the server
 }
 
-TrackingServer& TrackingServer::Instance() { return Engine::State::Part<TrackingServer>(); }
+TrackingServer& TrackingServer::Instance() { return Engine::State::Get<TrackingServer>(); }
 
 TrackingServer::TrackingServer()
     : server(

@@ -39,7 +39,7 @@ void RunAsFriend(const std::string& socialId, const std::string& function,
         {"X-Authorization", answer.value(Json::json_pointer("/data/SessionTicket"), "")});
     Engine::HttpRequest::Start(std::move(callWithTicket));
   };
-  Engine::HttpRequest::Start(login, {&Engine::State::Part<FriendCaller>(), callFunction});
+  Engine::HttpRequest::Start(login, {&Engine::State::Get<FriendCaller>(), callFunction});
 }
 
 }  // namespace Platform

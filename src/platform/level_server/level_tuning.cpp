@@ -66,7 +66,7 @@ void ReadTuningLine(const ContentLine& line, LevelTuning& tuning) {
 }
 
 /// Returns whether `file` is the tuning file. If so, throws at its first mistake.
-bool CheckTuning(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell&) {
+bool CheckTuning(const Engine::BundleEntry& file, const Engine::ContentCheck::Report&) {
   const bool isTuningFile = file.path == tuningPath;
   if (isTuningFile) LevelTuning::FromContent();  // reads it only to find mistakes
   return isTuningFile;
@@ -79,7 +79,7 @@ LevelTuning LevelTuning::FromContent() {
   LevelTuning tuning;
   const Engine::BundleEntry* tuningFile = nullptr;
   for (const auto& bundle : Engine::Assets::Bundles()) {
-    if (!tuningFile) tuningFile = bundle->Text(tuningPath);
+    if (!tuningFile) tuningFile = bundle->Text(tuningPath);  // the first bundle that has the file wins
     for (const Engine::BundleEntry& entry : bundle->File().Entries())
       if (entry.kind == Engine::AssetKind::Text && entry.Extension() == "level")
         AddSeedsOfLevel(entry.Text(), tuning);

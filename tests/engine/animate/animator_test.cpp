@@ -107,7 +107,7 @@ TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
     EXPECT_EQ(alpha, 1);
     EXPECT_EQ(panel.GetTransform().LocalScale(), Vec3(1));
 
-    machine.Fire("Shake"), machine.Fire("Shake");
+    machine.SetTrigger("Shake"), machine.SetTrigger("Shake");
     world.Step(frame), world.Play(2, frame);
     EXPECT_EQ(machine.State().name, "Showing") << "a transition must use up its trigger";
     EXPECT_EQ(Said(), "opened ");
@@ -186,13 +186,13 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
       "Owner +TalkingScreen\n  Boss off +TalkingScreen +Animator machine=m\n    Body +GlassPane\n");
   SceneObject& boss = *owner.Child("Boss");
   auto& m = *boss.Get<Animator>();
-  m.Set("Stage", 2), m.Set("Asleep", true), m.Fire("Hit"), m.Set("Rate", 2);
+  m.Set("Stage", 2), m.Set("Asleep", true), m.SetTrigger("Hit"), m.Set("Rate", 2);
   m.Set("Nobody", 1), m.Set("Stage", true), m.Play("Nowhere");
   boss.SetActive(true);
   EXPECT_EQ(m.Get<int>("Stage"), 2);
   EXPECT_EQ(m.Get<float>("Rate"), 2);
   EXPECT_FALSE(m.Get<bool>("Hit"));
-  m.Fire("Hit");
+  m.SetTrigger("Hit");
   world.Play(0.1);
   EXPECT_EQ(m.State().name, "Idle") << "a transition must wait for all its conditions";
   m.Set("Asleep", false);
@@ -226,7 +226,7 @@ TEST_F(Animators, WhatWasBuiltStillStandsWhereTheMachineKeepsIt) {
 )");
   GlassPane& body = *m.Object().Child("Body")->Get<GlassPane>();
   body.alpha = 0;
-  m.Fire("Build"), world.Play(1);
+  m.SetTrigger("Build"), world.Play(1);
   EXPECT_EQ(body.alpha, 1);
   m.Object().SetActive(false), m.Object().SetActive(true), world.Play(1);
   EXPECT_EQ(m.State().name, "Idle");
@@ -257,14 +257,14 @@ TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
   world.Step();
   EXPECT_EQ(Said(), "ae ");
   EXPECT_EQ(m.Behaviours<TellingState>().size(), 3);
-  m.Fire("Go"), world.Step();
+  m.SetTrigger("Go"), world.Step();
   EXPECT_EQ(Said(), "ax be ");
   world.Step(2);
   EXPECT_EQ(Said(), "b1 bx ce c1 ") << "a state must report its end even if one frame jumps past it";
   EXPECT_EQ(m.State().tag, "last");
   EXPECT_NEAR(m.State().normalisedTime, (2 - 0.5 + 1 / 60.) / 0.5, 1e-4);
 
-  m.Fire("Go"), world.Step(), m.Fire("Mix"), world.Step(0.05);
+  m.SetTrigger("Go"), world.Step(), m.SetTrigger("Mix"), world.Step(0.05);
   EXPECT_EQ(Said(), "cx ae be ") << "the old state must not exit before the blend has ended";
   const float& alpha = m.Object().Child("Body")->Get<GlassPane>()->alpha;
   EXPECT_NEAR(alpha, 0.25, 1e-3);
@@ -305,7 +305,7 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
   EXPECT_EQ(m.State().name, "Three");
   EXPECT_NEAR(m.State().normalisedTime, 0.6, 1e-3)
       << "a behaviour's Enter must be able to move the start of the state";
-  m.Fire("Stop"), world.Step(0.1);
+  m.SetTrigger("Stop"), world.Step(0.1);
   EXPECT_EQ(m.State().name, "Stopped") << "a transition of the sub-machine must work from each of its states";
   world.Step(0.5);
   EXPECT_EQ(m.State().name, "Two");
@@ -353,7 +353,7 @@ TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {
     EXPECT_EQ(all.find("out out"), all.npos) << frame;
   }
   m.Object().SetActive(false), m.Object().SetActive(true);
-  world.Step(), world.Step(0.35), m.Fire("Go"), world.Step(0.2);
+  world.Step(), world.Step(0.35), m.SetTrigger("Go"), world.Step(0.2);
   EXPECT_EQ(m.State().name, "Idle") << "the transition must wait for the end of the loop";
   world.Step(0.1);
   EXPECT_EQ(m.State().name, "Done");

@@ -35,14 +35,14 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
   world.Step(), world.Step(0.4);
   place.SetPosition({2, 0, 0});
   EXPECT_EQ(calls, "");
-  EXPECT_TRUE(Tween::Running(object));
+  EXPECT_TRUE(Tween::IsRunning(object));
   world.Step(0.6 - 1 / 60.);
   EXPECT_EQ(calls, "s");
   EXPECT_NEAR(place.Position().x, 6, 1e-4);
   world.Step(2), world.Step(2);
   EXPECT_EQ(calls, "sd");
   EXPECT_EQ(place.Position().x, 10);
-  EXPECT_FALSE(Tween::Running(object));
+  EXPECT_FALSE(Tween::IsRunning(object));
 
   place.SetLocalAngles({0, 0, 350});
   Tween::Turn(object, 20, 1);

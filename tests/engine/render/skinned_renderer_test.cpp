@@ -59,7 +59,7 @@ TEST_F(Skinning, AClipFromAnotherBringsBackTheBonesThatItLeavesOut) {
       "  Shoulder\n  Elbow\n");
   world.Step();
   EXPECT_LT(glm::distance(Hand(arm, "Elbow"), Vec3(1, 2, 0)), 1e-4f);
-  arm.Get<Animator>()->Fire("Go");
+  arm.Get<Animator>()->SetTrigger("Go");
   world.Step();
   EXPECT_LT(glm::distance(Hand(arm, "Elbow"), Vec3(2, 1, 0)), 1e-4f);
 }

@@ -80,7 +80,7 @@ TEST_F(Fingers, HitTheTopmostControl) {
     Help size=100,100 pos=220,220 +Image
     Free size=100,100 pos=-220,220 +Image hits=no
 )");
-  auto said = [](SceneObject& o) { return std::exchange(o.GetBelow<Clicks>()->said, {}); };
+  auto said = [](SceneObject& o) { return std::exchange(o.FindInSubtree<Clicks>()->said, {}); };
   EXPECT_EQ(HitsAt({540, 960}), "Ok Panel Deep Below ")
       << "a tap on a button's label must hit the button first";
   EXPECT_EQ(HitsAt({760, 1180}), "Help Panel Below ");
@@ -176,7 +176,7 @@ TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
   EXPECT_EQ(pages.Page(), 0);
   Drag({800, 900}, {300, 940});
   EXPECT_EQ(pages.Page(), 1);
-  EXPECT_EQ(shop.GetBelow<Clicks>()->said, "") << "a drag must not click";
+  EXPECT_EQ(shop.FindInSubtree<Clicks>()->said, "") << "a drag must not click";
   Step(60);
   EXPECT_NEAR(shop.Find("Pages/All/Two")->GetTransform().Position().x, 540, 0.5f);
   Drag({800, 900}, {300, 940});
@@ -185,7 +185,7 @@ TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
   pages.Jump(0);
   EXPECT_NEAR(shop.Find("Pages/All/One/List/B")->GetTransform().Position().y, 750, 0.5f);
   Tap({540, 1700});
-  EXPECT_EQ(shop.GetBelow<Clicks>()->said, "A ");
+  EXPECT_EQ(shop.FindInSubtree<Clicks>()->said, "A ");
   EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing may be hit outside the scroll view";
 
   SceneObject& dialog = Put("Dialog at=fill +Canvas order=5 +HitTest +Image +Button");

@@ -110,7 +110,7 @@ TEST(Start, SaysThatItsOwnFilesAreMissingAndTriesAgain) {
   Engine::Files::SetPackage("nowhere");
   ASSERT_TRUE(game.Tap("Accept"));
   ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
-  EXPECT_EQ(Engine::World::Current().FindByName("Trouble")->GetBelow<Engine::Text>()->Value(),
+  EXPECT_EQ(Engine::World::Current().FindByName("Trouble")->FindInSubtree<Engine::Text>()->Value(),
             Engine::Terms::Get("Error/GameFilesMissing"));
   EXPECT_EQ(game.Errors().size(), 1u);
   Engine::Files::SetPackage(package);

@@ -98,7 +98,7 @@ TEST_F(DebugTools, ConsoleCountsFiltersAndCapsItsLines) {
   OpenMenu();
   ASSERT_TRUE(game.Tap("Centre/Console"));
   ASSERT_TRUE(game.Tap("HUD/Open"));
-  auto& console = *HUDDelegate::Instance()->Object().GetBelow<Widget::ConsoleWidget>();
+  auto& console = *HUDDelegate::Instance()->Object().FindInSubtree<Widget::ConsoleWidget>();
   console.ClearLog();
   Engine::Log::Warning(std::string(250, 'w'));
   Engine::Log::Assert("an assert");

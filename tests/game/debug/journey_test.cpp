@@ -31,7 +31,7 @@ std::function<void(Robot&)> InFirstLevel(std::function<void()> meddle) {
 
 TEST(Journey, FailsWhenTheGameGoesWrong) {
   struct Blocker : Engine::Tracked {
-    std::string Where() const override { return "Blocker"; }
+    std::string LogName() const override { return "Blocker"; }
   } blocker;
   const struct {
     const char* fault;

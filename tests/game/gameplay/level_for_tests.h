@@ -35,8 +35,8 @@ class LevelForTests : public LevelEvents,
       Field off +RackHexField width=1.22672
 )");
     manager = scene.Get<QIV::Gameplay::BubbleManager>();
-    pool = scene.GetBelow<BubbleTemplatesPool>();
-    rack = scene.GetBelow<Rack>();
+    pool = scene.FindInSubtree<BubbleTemplatesPool>();
+    rack = scene.FindInSubtree<Rack>();
     pool->Inject(*this, *rack);
     rack->Inject(*this, combo, *this, *this);
     for (int type = 0; type < 7; ++type) shots.emplace_back(static_cast<BubbleType>(type));

@@ -116,9 +116,9 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
       ASSERT_TRUE(Engine::UIEvents::Modal());
       EXPECT_EQ(Engine::UIEvents::Modal()->Name(), c.name);
       std::vector<Engine::Text*> labels;
-      Engine::UIEvents::Modal()->GetAllBelow(labels);
-      for (const Engine::Text* label : labels) EXPECT_NE(label->Value(), "") << label->Where();
-      if (shots) Engine::WriteShot(std::string(shots) + '/' + c.name + '-' + language + ".png");
+      Engine::UIEvents::Modal()->FindAllInSubtree(labels);
+      for (const Engine::Text* label : labels) EXPECT_NE(label->Value(), "") << label->LogName();
+      if (shots) Engine::WriteScreenshot(std::string(shots) + '/' + c.name + '-' + language + ".png");
       EXPECT_EQ(heard, "");
       for (const char* name : c.taps) ASSERT_TRUE(game.Tap(std::string("Prompts/") + name));
       ASSERT_TRUE(Closes());

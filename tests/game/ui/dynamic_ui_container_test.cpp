@@ -35,7 +35,7 @@ TEST(DynamicUIContainer, ShowsOneContentAtATime) {
 
   said.clear();
   screen.Show("News");
-  EXPECT_EQ(object.GetBelow<Engine::Renderer>()->Order(), 23);
+  EXPECT_EQ(object.FindInSubtree<Engine::Renderer>()->Order(), 23);
   News::lets = false;
   screen.BackButtonPressed();
   EXPECT_TRUE(screen.Active());

@@ -129,7 +129,7 @@ TEST_F(Curtain, TheSpinnerGivesUpAndMayStartAnew) {
 }
 
 TEST_F(Curtain, TheSpinnerStaysForTheLastWait) {
-  auto purchase = LoadingScreen::Wait(5), link = LoadingScreen::Wait(1, Say("given up"));
+  auto purchase = LoadingScreen::HoldSpinner(5), link = LoadingScreen::HoldSpinner(1, Say("given up"));
   LoadingScreen::HideSpinner();  // an answer to something else
   world.Step(1.2);
   world.Step(0);

@@ -103,8 +103,9 @@ TEST_F(ScreensTest, TheScreenBelowTakesHitsAsSoonAsThePopupHasGone) {
   const auto overlayIsHit = [] {
     std::vector<Engine::UIHit> hits;
     Engine::UIEvents::HitsAt({Engine::Screen::Width() / 2.f, Engine::Screen::Height() / 2.f}, hits);
-    return std::ranges::any_of(
-        hits, [](const Engine::UIHit& hit) { return hit.object->GetAbove<UIOverlay>() != nullptr; });
+    return std::ranges::any_of(hits, [](const Engine::UIHit& hit) {
+      return hit.object->FindInSelfOrAncestors<UIOverlay>() != nullptr;
+    });
   };
   for (int opening = 0; opening < 2; ++opening) {  // the overlay comes back from its pool
     auto& popup = service.GetUIContainer<Notice>();
@@ -363,7 +364,7 @@ TEST_F(ScreensTest, ElementsShowThroughTheBackdrop) {
   popup.Show();
   world.Step();
   std::vector<UIMask*> holes;
-  overlays.GetActiveItemByIndex(0).Object().GetAllBelow(holes);
+  overlays.GetActiveItemByIndex(0).Object().FindAllInSubtree(holes);
   ASSERT_EQ(holes.size(), 4u);
   const char* order[] = {"Gems", "Coins", "Level", "Lives"};
   for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(holes[i]->Target()->Object().Name(), order[i]);

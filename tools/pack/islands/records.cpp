@@ -158,7 +158,7 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
   for (const Bundle& bundle : content.bundles)
     for (const Source& source : bundle.sources)
       if (source.file.ends_with(".island"))
-        mistakes.Try([&] {
+        mistakes.Collect([&] {
           Islands::Island island(source, bundle);
           Islands::CheckAgainstEarlier(island, islands);
           islands.push_back(std::move(island));
@@ -166,7 +166,7 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
   if (islands.empty()) return;
 
   Bundle& game = content.bundles[0];
-  mistakes.Try([&] { Islands::Templates(game).Check(); });
+  mistakes.Collect([&] { Islands::Templates(game).Check(); });
   const auto addSource = [&](const std::string& path, const std::string& file, const std::string& text) {
     game.sources.push_back({path, file, text, Engine::Crypto::Sha256(text)});
   };
@@ -175,7 +175,7 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
   for (std::size_t i = 0; i < islands.size(); ++i) {
     const Islands::Island& island = islands[i];
     const Islands::Island* next = i + 1 < islands.size() ? &islands[i + 1] : nullptr;
-    mistakes.Try([&] {
+    mistakes.Collect([&] {
       addSource("islands/" + island.name, island.head.file + " (record).tree",
                 Islands::RecordText(island, next, game));
     });

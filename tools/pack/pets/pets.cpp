@@ -294,7 +294,7 @@ std::vector<Job> PlanPets(const Source& looksSource, const Content& content) {
   std::vector<Pets::Look> looks;
   std::vector<Job> jobs{PlanBowl(workshop)};
   for (const Line& line : looksFile.children)
-    mistakes.Try([&] {
+    mistakes.Collect([&] {
       const auto facts = petTable.find(line.head);
       if (facts == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
       const bool isFirst = looksFile.FindChild(line.head) == &line;

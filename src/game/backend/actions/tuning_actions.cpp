@@ -63,16 +63,16 @@ void LevelSeedUpdateAction::SetLevels(int start, int amount) {
 }
 
 bool LevelSeedUpdateAction::Send() {
-  if (urlParameter.empty() || Engine::State::Part<SeedDownload>().isRunning) return false;
+  if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return false;
   const char* expertParameter = UserService::Instance().IsExpert() ? "&expert" : "";
   Get(BackendSettings::Instance().RequestSeedsUrl() + urlParameter + expertParameter,
       [this](const Engine::HttpReply& reply) {
-        Engine::State::Part<SeedDownload>().isRunning = false;
+        Engine::State::Get<SeedDownload>().isRunning = false;
         if (!reply.error.empty()) return Fail(reply.error);
         StoreSeeds(ReadSeeds(reply.body));
         Succeed();
       });
-  Engine::State::Part<SeedDownload>().isRunning = true;
+  Engine::State::Get<SeedDownload>().isRunning = true;
   return true;
 }
 

@@ -4,7 +4,8 @@
 
 namespace Vexo {
 
-/// LoadingScreen::Wait returns a token. The spinner is visible while the token exists, or until the time-out.
+/// LoadingScreen::HoldSpinner returns a token. The spinner is visible while the token exists, or until the
+/// time-out.
 using SpinnerToken = std::shared_ptr<const void>;
 
 /// While the loading screen is active, the game ignores gestures and the back key.

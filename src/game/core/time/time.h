@@ -62,7 +62,8 @@ class TimeGeneric {
   }
 
  private:
-  static Clock& Own() { return Engine::State::Part<Clock>(); }
+  /// The state of this clock, as each derived class has one of its own.
+  static Clock& Own() { return Engine::State::Get<Clock>(); }
 };
 
 /// The general clock, for bubbles, the launcher, dialogs and loading.

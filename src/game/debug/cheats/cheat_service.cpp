@@ -40,7 +40,7 @@ void CallCheatFunction(std::string_view function, const Engine::Json& parameter,
   if (!QIV::ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn())
     return QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice();
   // The spinner stays until all copies of its token are destroyed, so `finish` holds one.
-  const auto finish = [onDone = std::move(onDone), spinner = Vexo::LoadingScreen::Wait()] {
+  const auto finish = [onDone = std::move(onDone), spinner = Vexo::LoadingScreen::HoldSpinner()] {
     if (onDone) onDone();
   };
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
@@ -54,9 +54,9 @@ void CallCheatFunction(std::string_view function, const Engine::Json& parameter,
 }  // namespace
 
 bool CheatService::IsBossLevelsCheatOn() {
-  return isCheatsEnabled && Engine::State::Part<BossLevelsCheat>().on;
+  return isCheatsEnabled && Engine::State::Get<BossLevelsCheat>().on;
 }
-void CheatService::SetIsBossLevelsCheatOn(bool on) { Engine::State::Part<BossLevelsCheat>().on = on; }
+void CheatService::SetIsBossLevelsCheatOn(bool on) { Engine::State::Get<BossLevelsCheat>().on = on; }
 
 void CheatService::AddGems(int gems) { CallCheatFunction("cheatGems", {{"Amount", gems}}, {}); }
 

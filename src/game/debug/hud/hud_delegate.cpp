@@ -34,7 +34,7 @@ void HUDDelegate::Describe(Engine::Description<HUDDelegate>& d) {
       .Operations<&H::OpenButtonTapped, &H::StepBack>();
 }
 
-HUDDelegate* HUDDelegate::Instance() { return Engine::State::Part<TheDelegate>().instance.Get(); }
+HUDDelegate* HUDDelegate::Instance() { return Engine::State::Get<TheDelegate>().instance.Get(); }
 
 void HUDDelegate::Present(bool open) {
   isPresented = open;
@@ -52,7 +52,7 @@ void HUDDelegate::OpenSubMenu(const std::string& title, const std::vector<RootNo
 }
 
 void HUDDelegate::Created() {
-  Engine::State::Part<TheDelegate>().instance = this;
+  Engine::State::Get<TheDelegate>().instance = this;
   Engine::World::Current().KeepForever(Object());
   openMenus = {{"Root", rootNodes}};
 }

@@ -24,7 +24,7 @@ void HUDNode::OnToggle(bool on) {
 }
 
 void HUDNode::OnClick() {
-  if (!includeNodes.empty()) Object().GetAbove<HUDDelegate>()->OpenSubMenu(title, includeNodes);
+  if (!includeNodes.empty()) Object().FindInSelfOrAncestors<HUDDelegate>()->OpenSubMenu(title, includeNodes);
   SpawnWidget();
 }
 
@@ -34,7 +34,8 @@ void HUDNode::DismissWidget() {
 
 void HUDNode::SpawnWidget() {
   if (!widgetTemplate || widget) return;
-  widget = &widgetTemplate.Instantiate({.parent = &Object().GetAbove<HUDDelegate>()->WidgetsRoot()});
+  widget =
+      &widgetTemplate.Instantiate({.parent = &Object().FindInSelfOrAncestors<HUDDelegate>()->WidgetsRoot()});
   widget->Object().SetName(widgetTemplate->Object().Name() + "_hud");
   widget->ParentNode = this;
 }
@@ -46,7 +47,7 @@ void Node::OrientationNode::OnToggle(bool on) {
 }
 
 void Node::QIVDebugNode::OnClick() {
-  Object().GetAbove<HUDDelegate>()->Present(false);
+  Object().FindInSelfOrAncestors<HUDDelegate>()->Present(false);
   QIV::CheatScreens::ShowForCurrentScreen();
 }
 

@@ -28,7 +28,8 @@ bool IsDialogOpenWith(const std::string& (*getText)()) {
   if (!GameIsLoaded() || ServiceLocator::GetUIService()->PopupCount() == 0) return false;
   std::vector<Engine::Text*> texts;
   Engine::World::Current().Visit(/*inactiveToo=*/false, [&texts](const Engine::SceneObject& object) {
-    if (const auto* dialog = object.Get<ConfirmUI>(); dialog && dialog->Open()) object.GetAllBelow(texts);
+    if (const auto* dialog = object.Get<ConfirmUI>(); dialog && dialog->Open())
+      object.FindAllInSubtree(texts);
     return true;
   });
   return std::ranges::any_of(texts,
@@ -89,7 +90,7 @@ std::string Describe() {
   text += "\n  input is paused by:";
   if (const auto* input = dynamic_cast<Input::TouchInputHandler*>(ServiceLocator::GetInputService()))
     for (const auto& requester : input->PauseRequesters())
-      if (requester) text += ' ' + requester->Where();
+      if (requester) text += ' ' + requester->LogName();
 
   if (!Engine::UIEvents::Enabled()) text += " (and UI input is off)";
 

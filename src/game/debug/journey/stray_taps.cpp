@@ -68,7 +68,7 @@ void StrayTaps::MakeStrayTap(Robot& robot) {
   std::vector<Engine::UIHit> hits;
   Engine::UIEvents::HitsAt(*pixel, hits);
   robot.Press(*pixel, strayTapSeconds,
-              "accidentally taps " + (hits.empty() ? std::string("nothing") : hits[0].object->Where()));
+              "accidentally taps " + (hits.empty() ? std::string("nothing") : hits[0].object->LogName()));
 }
 
 }  // namespace QIV::Debug

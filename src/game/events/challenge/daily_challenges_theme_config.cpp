@@ -15,7 +15,7 @@ struct LoadedChallengeAssets {
   DailyChallengeThemeId loadedThemeEventId = DailyChallengeThemeId::None;
   Engine::Asset<DailyChallenges_LocalDebugData> debugData;
 };
-LoadedChallengeAssets& LoadedAssets() { return Engine::State::Part<LoadedChallengeAssets>(); }
+LoadedChallengeAssets& LoadedAssets() { return Engine::State::Get<LoadedChallengeAssets>(); }
 }  // namespace
 
 void DailyChallengesThemeConfig::Describe(Engine::Description<DailyChallengesThemeConfig>& d) {
@@ -63,7 +63,7 @@ void DailyChallengesThemeConfig::Unload() {
 
 DailyChallengesThemeConfig::ObjectTemplate DailyChallengesThemeConfig::GetRandomThreatTemplate() const {
   if (threatTemplates.empty()) {
-    Engine::Log::Error(Where() + " defines no threat templates");
+    Engine::Log::Error(LogName() + " defines no threat templates");
     return {};
   }
   const int index = Engine::Random::Visuals().Int(0, static_cast<int>(threatTemplates.size()));

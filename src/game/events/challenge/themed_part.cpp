@@ -18,7 +18,7 @@ void ThemedPart::Describe(Engine::Description<ThemedPart>& d) {
 
 void ThemedPart::ApplyThemeToAllBelow(const Engine::SceneObject& root, const ThemeConfig& theme) {
   std::vector<ThemedPart*> parts;
-  root.GetAllBelow(parts, /*inactiveToo=*/true);
+  root.FindAllInSubtree(parts, /*inactiveToo=*/true);
   for (ThemedPart* themedPart : parts) themedPart->ApplyTheme(theme);
 }
 

@@ -79,7 +79,7 @@ void CollectionEventThemeConfig::AddDefaultTemplates() {
 }
 
 Engine::Asset<CollectionEventThemeConfig> CollectionEventThemeConfig::GetConfigById(ThemeId id) {
-  auto& loaded = Engine::State::Part<LoadedEventTheme>();
+  auto& loaded = Engine::State::Get<LoadedEventTheme>();
   if (loaded.config && loaded.id == id) return loaded.config;
 
   // Load the new config before unloading the old one, so that shared assets stay loaded.
@@ -102,7 +102,7 @@ bool CollectionEventThemeConfig::TryGetConfigById(ThemeId id,
 }
 
 EventList<CollectionEventThemeConfig::ThemeId>& CollectionEventThemeConfig::OnEventIdChanged() {
-  return Engine::State::Part<LoadedEventTheme>().onEventIdChanged;
+  return Engine::State::Get<LoadedEventTheme>().onEventIdChanged;
 }
 
 }  // namespace com::kvib::qiv::data

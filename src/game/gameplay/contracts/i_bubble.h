@@ -141,7 +141,7 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   }
   template <class T>
   T* GetBubbleComponentInChildren() const {
-    return ComponentObject().template GetBelow<T>(true);
+    return ComponentObject().template FindInSubtree<T>(true);
   }
   template <class T>
   T& AddBubbleComponent() const {

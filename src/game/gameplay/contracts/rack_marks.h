@@ -7,8 +7,8 @@ namespace QIV::Gameplay {
 /// Whether the rack draws debug lines. Developers switch them on in the debug menu of debug builds.
 class RackMarks {
  public:
-  static bool Shown() { return Engine::State::Part<RackMarks>().shown; }
-  static void Show(bool show) { Engine::State::Part<RackMarks>().shown = show; }
+  static bool Shown() { return Engine::State::Get<RackMarks>().shown; }
+  static void Show(bool show) { Engine::State::Get<RackMarks>().shown = show; }
 
  private:
   bool shown = false;

@@ -289,7 +289,7 @@ void Hopper::IncreaseHopperSize(int amount) {
     addedBubblesText->Set(text.OverwriteWithFormat("+{0}", arrived).ToString());
   }
   if (animator)
-    animator->Fire("Highlight");
+    animator->SetTrigger("Highlight");
   else
     Engine::Log::Error("No Animator on the hopper");
   timeToShowAdditionalBubbleAmount.Start();

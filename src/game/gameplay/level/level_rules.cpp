@@ -83,7 +83,7 @@ std::vector<std::string> LevelData::Mistakes() const {
 
 namespace {
 /// Reports the mistakes of a level's file. Returns false if the file isn't a level.
-bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& report) {
+bool CheckLevel(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
   if (file.Extension() != "level") return false;
   const std::string source(file.source);
   try {

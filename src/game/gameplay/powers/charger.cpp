@@ -257,7 +257,7 @@ void Charger::ChargeBarTapped() {
   const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();
   sacrificeWasMade = amount > 0;
   onBubbleGotSacrificed.CallListeners();
-  animator->Fire(tapTrigger);
+  animator->SetTrigger(tapTrigger);
   const Engine::Vec3 from = launcher->FirstBubblePosition()->GetTransform().Position();
   for (int i = 0; i < amount; ++i) StartChargeLink(from, /*charge=*/1);
   const bool willBeFull = chargeAmount + amount >= fullChargeAmount;

@@ -11,7 +11,7 @@ namespace QIV::Gameplay {
 
 HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
     : center(center), minRadius(minRadius), maxRadius(maxRadius) {
-  auto& unusedLists = Engine::State::Part<UnusedLists>().all;
+  auto& unusedLists = Engine::State::Get<UnusedLists>().all;
   if (unusedLists.empty()) unusedLists.push_back(std::make_unique<Lists>());
   lists = std::move(unusedLists.back());
   unusedLists.pop_back();
@@ -19,7 +19,7 @@ HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
   Reset();
 }
 
-HexCircle::~HexCircle() { Engine::State::Part<UnusedLists>().all.push_back(std::move(lists)); }
+HexCircle::~HexCircle() { Engine::State::Get<UnusedLists>().all.push_back(std::move(lists)); }
 
 void HexCircle::Reset() {
   current = nullptr;
@@ -41,17 +41,20 @@ RackHexField* HexCircle::FieldOnRing(int positionOnRing) const {
   const int sideLength = radius - 1;
   const int side = positionOnRing / sideLength, stepsFromCorner = positionOnRing % sideLength;
   const IntVector3 corner = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[side] * sideLength;
+  // From the left corner the ring goes to the upper right, and after each corner one direction further
+  // clockwise.
   const IntVector2 field = HexMath::CubeToOffset(corner + steps[(side + 2) % 6] * stepsFromCorner);
   return center.Rack()->Item(field.x, field.y);
 }
 
-/// Lists the fields of the next ring.
+/// Lists the fields of the next ring. Don't change their order, because it decides how wheels turn, and which
+/// fields are chosen at random.
 void HexCircle::EnterNextRing() {
   auto& ring = lists->ring;
   ++radius;
   nextInRing = 0;
   ring.clear();
-  if (radius == 1) return ring.push_back({&center, centerID});
+  if (radius == 1) return ring.push_back({&center, centerID});  // the first ring is only the centre
 
   const int sideLength = radius - 1, ringLength = 6 * sideLength;
   auto& isInRing = lists->isInRing;
@@ -109,7 +112,7 @@ int HexCircle::SelectRandomFieldsInRange(int amountOfFields, bool occupiedField,
 int HexCircle::SelectRandomFieldsInRange(int amountOfFields,
                                          const std::function<bool(const RackHexField&)>& selector,
                                          bool onlyVisibleFields) {
-  auto& generator = Engine::State::Part<Vexo::RandomIndexRangeGenerator>();
+  auto& generator = Engine::State::Get<Vexo::RandomIndexRangeGenerator>();
   generator.Clear();
   Reset();
   while (MoveToNextField())

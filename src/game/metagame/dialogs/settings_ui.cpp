@@ -42,7 +42,7 @@ void SettingsUI::Describe(Engine::Description<SettingsUI>& d) {
                   &S::OpenToS, &S::OpenPrivacyPolicy>();
 }
 
-EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Part<LanguageChanged>().listeners; }
+EventList<>& SettingsUI::OnLanguageChanged() { return Engine::State::Get<LanguageChanged>().listeners; }
 
 void SettingsUI::Show(IGameService& game, bool inLevel) {
   gameService = &game;
@@ -120,7 +120,7 @@ void SettingsUI::FacebookLoginLogout() {
         Engine::Answer<>(this, [this] { UpdateFacebookButton(); }));
   Close();
   UserService::Instance().LoginToFacebook(/*onDone=*/{}, /*afterLinking=*/{},
-                                          Vexo::LoadingScreen::Wait(secondsToConnect));
+                                          Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void SettingsUI::OnFAQTapped() {

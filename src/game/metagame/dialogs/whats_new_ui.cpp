@@ -10,7 +10,7 @@ namespace QIV {
 ENGINE_REGISTER(WhatsNewUIContainer, WhatsNewUIController);
 
 void WhatsNewUIContainer::Show(std::function<void()> onClosedCallback) {
-  EndClosing();
+  FinishClosingNow();
   OnClosedCallback = std::move(onClosedCallback);
   Show(std::string_view("WhatsNewUI"));
 }

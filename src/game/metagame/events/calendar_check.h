@@ -9,6 +9,6 @@ namespace QIV {
 /// screens. The overview needs a waypoint for each level of a theme. The main screen's bar needs one area for
 /// each reward. Also reports unknown themes in the calendars.
 void CheckCalendarsFitScreen(const Engine::SceneObject& screen, const Platform::Backend::TitleFiles& files,
-                             const Engine::ContentCheck::Tell& tell);
+                             const Engine::ContentCheck::Report& report);
 
 }  // namespace QIV

@@ -51,7 +51,8 @@ void ColorPickerDialogView::Show(Callback onColorChanged, Callback onClosed,
   dialogClosedCallback = std::move(onClosed);
   const int offered = std::min(static_cast<int>(colors.size()), MAX_AMOUNT_OF_COLORS);
   defaultColorIndex = std::clamp(selectedIndex, 0, offered - 1);
-  transitionStateMachine->Fire(mode == ColorPickerDialogMode::CinemaMode ? "CinemaMode" : "StandardMode");
+  transitionStateMachine->SetTrigger(mode == ColorPickerDialogMode::CinemaMode ? "CinemaMode"
+                                                                               : "StandardMode");
 
   while (static_cast<int>(allButtons.size()) < MAX_AMOUNT_OF_COLORS) {
     ColorPickerButton& button = colorButtonTemplate.Instantiate({.parent = contentRoot.Get()});

@@ -98,7 +98,7 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
 /// Fires `OnEnter` of the upgrade's event triggers, and disables them, so that each of them fires only once.
 void ColorTintApplierView::FireEventTriggersOnce() {
   std::vector<Engine::EventTrigger*> triggers;
-  Object().GetAllBelow(triggers);
+  Object().FindAllInSubtree(triggers);
   for (Engine::EventTrigger* trigger : triggers) {
     if (trigger->IsEnabled()) trigger->Send(Engine::EventTrigger::Kind::Enter);
     trigger->SetEnabled(false);
@@ -153,13 +153,14 @@ void ColorTintApplierView::EndPress() {
 
 Engine::Colour ColorTintApplierView::ColorAt(int index) const {
   return Object()
-      .GetAbove<QIV::Metagame::IIslandService>()
+      .FindInSelfOrAncestors<QIV::Metagame::IIslandService>()
       ->ColorsForItemCustomisation()[static_cast<std::size_t>(index)];
 }
 
 bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback onClosed,
                                                  ColorPickerDialogMode mode) {
-  const auto colors = Object().GetAbove<QIV::Metagame::IIslandService>()->ColorsForItemCustomisation();
+  const auto colors =
+      Object().FindInSelfOrAncestors<QIV::Metagame::IIslandService>()->ColorsForItemCustomisation();
   if (colors.empty()) return false;
   const Engine::Ref<ColorTintApplierView> self(this);  // the dialog outlives the island
   const auto preview = [self](int index) {
@@ -186,7 +187,7 @@ bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback
 /// Shows the chosen colour, and saves it.
 void ColorTintApplierView::OnColorPickerDialogClosed(int index) {
   currentTintColorIndex = index;
-  const int island = Object().GetAbove<QIV::Metagame::IIslandService>()->IslandData()->Index();
+  const int island = Object().FindInSelfOrAncestors<QIV::Metagame::IIslandService>()->IslandData()->Index();
   service::IslandUpgradeService::Instance().Model().SetCustomColorForUpgrade(
       island, islandUpgrade->IslandUpgradeId(), index);
   QIV::Backend::UserService::Instance().SaveUserData();

@@ -28,7 +28,7 @@ void DooberEmitter::ActivateEmitter(ItemType item, bool activate) {
     emitter->Object().SetActive(false);  // resets its animator, which may still be playing "Hide"
     emitter->Object().SetActive(true);
   } else if (auto* animator = emitter->Get<Engine::Animator>(); animator && emitter->Object().Active()) {
-    animator->Fire("Hide");
+    animator->SetTrigger("Hide");
   }
 }
 

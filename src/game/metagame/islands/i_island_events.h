@@ -35,8 +35,8 @@ class IIslandEvents {
   virtual ~IIslandEvents() = default;
 
   /// Returns the object that was given to Join. Its class must derive from Engine::Tracked.
-  static IIslandEvents& Current() { return *Engine::State::Part<Joined>().events; }
-  static void Join(Engine::Ref<IIslandEvents> events) { Engine::State::Part<Joined>().events = events; }
+  static IIslandEvents& Current() { return *Engine::State::Get<Joined>().events; }
+  static void Join(Engine::Ref<IIslandEvents> events) { Engine::State::Get<Joined>().events = events; }
 
   // ---- The daily challenge
 

@@ -70,7 +70,7 @@ void IslandLife::ColourSky() {
 }
 
 void StartsWithMajor::Update() {
-  if (const auto* island = Object().GetAbove<IslandLife>())
+  if (const auto* island = Object().FindInSelfOrAncestors<IslandLife>())
     Get<Engine::Motion>()->strength = std::clamp(island->Majors() - static_cast<float>(major - 1), 0.f, 1.f);
 }
 

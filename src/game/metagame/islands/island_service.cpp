@@ -70,7 +70,7 @@ void IslandService::Initialize(Metagame::IslandData& island, IGameService& game,
       if (auto* spawner = upgrade->Get<ParticleSpawner>()) spawner->Initialize(pools);
 
   if (!activate) return Deactivate();
-  if (std::exchange(Engine::State::Part<IslandUnlockToaster>().show, false)) {
+  if (std::exchange(Engine::State::Get<IslandUnlockToaster>().show, false)) {
     ShowIslandUpgradeCompletedToaster("unlock");
     IslandUpgradeCompletedForceInput();
   }
@@ -150,7 +150,7 @@ void IslandService::PlayUpgrade(IslandUpgrade& upgrade) {
 }
 
 void IslandService::IslandUnlocked(const IslandUpgradeVO&) {
-  Engine::State::Part<IslandUnlockToaster>().show = true;
+  Engine::State::Get<IslandUnlockToaster>().show = true;
 }
 
 // ---- The toaster after an upgrade

@@ -27,8 +27,8 @@ void IslandUpgrade::InstantUpgrade() {
 }
 
 void IslandUpgrade::ApplyCustomColor() {
-  colorTintView = add->GetBelow<ColorTintApplierView>();
-  if (colorTintView) colorTintView->ApplySavedColor(*Object().GetAbove<IIslandService>());
+  colorTintView = add->FindInSubtree<ColorTintApplierView>();
+  if (colorTintView) colorTintView->ApplySavedColor(*Object().FindInSelfOrAncestors<IIslandService>());
 }
 
 void IslandUpgrade::Upgrade() {
@@ -36,7 +36,7 @@ void IslandUpgrade::Upgrade() {
                                Engine::Listen<&IslandUpgrade::OnCameraStateChange>(this)))
     return InstantUpgrade();
   playing = true;
-  Object().GetAbove<IIslandService>()->KeepViewClear(true);
+  Object().FindInSelfOrAncestors<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
   ApplyCustomColor();
 }
@@ -44,7 +44,7 @@ void IslandUpgrade::Upgrade() {
 /// Called with each state of the camera's flight to this upgrade.
 void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
   using Steps = FTUE::DurationExtensions;
-  IIslandService& island = *Object().GetAbove<IIslandService>();
+  IIslandService& island = *Object().FindInSelfOrAncestors<IIslandService>();
   switch (state) {
     case CameraService::State::AnimatingIn: break;
     case CameraService::State::OnTarget: buildingAnimation = StartRoutine(PlayBuildingAnimation()); break;
@@ -69,7 +69,7 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
 Engine::Routine IslandUpgrade::PlayBuildingAnimation() {
   constexpr double secondsToLeaveIdle = 5;
   Audio::PlaySound(Audio::AudioActionNames::PlayIslandUpgrade);
-  animator->Fire(UpgradeAnimationTrigger);
+  animator->SetTrigger(UpgradeAnimationTrigger);
   if (!colorTintView && cameraTarget->LeavesByItself()) co_return;  // the camera flies back after a set time
 
   const double giveUpAt = Vexo::Time::Now() + secondsToLeaveIdle;

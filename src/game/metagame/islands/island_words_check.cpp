@@ -9,7 +9,7 @@ namespace QIV::Metagame {
 namespace {
 
 /// Reports each term "FTUEStep/<step>" in an island's texts for which the code has no such tutorial step.
-bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
   constexpr std::string_view category = "\nFTUEStep/";
   if (!file.path.starts_with("Localization/islands/")) return false;
   const std::string_view terms = file.Text();

@@ -23,9 +23,9 @@ void MetagameProgress::Describe(Engine::Description<MetagameProgress>& d) {
 }
 
 MetagameProgress* MetagameProgress::Instance() {
-  return Engine::State::Part<CurrentMetagameProgress>().instance.Get();
+  return Engine::State::Get<CurrentMetagameProgress>().instance.Get();
 }
-void MetagameProgress::Initialize() { Engine::State::Part<CurrentMetagameProgress>().instance = this; }
+void MetagameProgress::Initialize() { Engine::State::Get<CurrentMetagameProgress>().instance = this; }
 
 float MetagameProgress::GetProgressPoints(const IslandData& island) const {
   const bool chest = IslandUpgradeService::Instance().WasTreasureChestGranted(&island);

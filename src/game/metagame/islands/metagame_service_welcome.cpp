@@ -186,12 +186,13 @@ void MetagameService::ClaimPendingReward() {
   if (std::exchange(claimingReward, true)) return;
   // Holds `spinner`, so that the spinner is shown until the backend answers. `claimed` is null after a
   // failure.
-  const auto onAnswer = [self = Engine::Ref<MetagameService>(this),
-                         spinner = Vexo::LoadingScreen::Wait(secondsToClaimReward)](const RewardVO* claimed) {
-    if (!self) return;
-    self->claimingReward = false;
-    if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
-  };
+  const auto onAnswer =
+      [self = Engine::Ref<MetagameService>(this),
+       spinner = Vexo::LoadingScreen::HoldSpinner(secondsToClaimReward)](const RewardVO* claimed) {
+        if (!self) return;
+        self->claimingReward = false;
+        if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
+      };
   RewardService::Instance().ClaimNextPendingReward(onAnswer,
                                                    [onAnswer](const RewardVO*) { onAnswer(nullptr); });
 }

@@ -69,7 +69,7 @@ void Pet::SetBool(AnimationParameter parameter, bool value) {
   animator->Set(AnimationParameterExtension::ToGCFreeString(parameter), value);
 }
 void Pet::Fire(AnimationParameter parameter) {
-  animator->Fire(AnimationParameterExtension::ToGCFreeString(parameter));
+  animator->SetTrigger(AnimationParameterExtension::ToGCFreeString(parameter));
 }
 
 void Pet::TriggerWaveAnimation() {

@@ -26,7 +26,7 @@ class PetSpawnPoint : public Vexo::SceneBehaviour {
   /// Frees this place: the pet and everything that belongs to it go back to their pools.
   void Clear();
 
-  void PlayPetUnlockAnimation() { animator->Fire(PetSpawnAnimationTrigger); }
+  void PlayPetUnlockAnimation() { animator->SetTrigger(PetSpawnAnimationTrigger); }
   void SpawnPet() { OnSpawnPet.CallListeners(); }
 
  private:

@@ -46,10 +46,10 @@ void TreasureChest::Enabled() {
   IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
   treasureChestContentsGranted =
       treasureChestContentsGranted || upgrades.WasTreasureChestGranted() || IsGrantPending();
-  if (treasureChestContentsGranted) return animator->Fire(animatorOpenedTrigger);
+  if (treasureChestContentsGranted) return animator->SetTrigger(animatorOpenedTrigger);
   InventoryService::Instance().OnInventoryUpdated.RegisterListener(
       Listen<&TreasureChest::InventoryUpdated>(this));
-  if (upgrades.IsTreasureChestAvailable()) return animator->Fire(animatorReadyToBeOpened);
+  if (upgrades.IsTreasureChestAvailable()) return animator->SetTrigger(animatorReadyToBeOpened);
   upgrades.OnMajorUpgradeUnlocked.RegisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
   upgrades.OnMinorUpgradeUnlocked.RegisterListener(Listen<&TreasureChest::IslandUpgradeUnlocked>(this));
 }
@@ -69,12 +69,12 @@ void TreasureChest::InventoryUpdated(InventoryService::Update) {
   if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
     return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);
   treasureChestContentsGranted = true;
-  animator->Fire(animatorOpenedTrigger);
+  animator->SetTrigger(animatorOpenedTrigger);
 }
 
 void TreasureChest::ShowWhenReady() {
   if (Object().Active() && IslandUpgradeService::Instance().IsTreasureChestAvailable())
-    animator->Fire(animatorReadyToBeOpened);
+    animator->SetTrigger(animatorReadyToBeOpened);
 }
 
 void TreasureChest::GrantTreasureChest() {
@@ -87,7 +87,7 @@ void TreasureChest::GrantTreasureChest() {
   if (!upgrades.IsTreasureChestAvailable())
     return ui.GetUIContainer<ConfirmUI>().Show(Terms::TreasureChestHintHeadline(),
                                                Terms::TreasureChestHintText());
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (!PurchaseFlow::RequireLogin()) return;
 
   if (!cameraTarget->AnimateIn(CameraTarget::UpgradeZoom(),
                                Listen<&TreasureChest::HandleUnlockCameraAnimation>(this)))
@@ -100,7 +100,7 @@ void TreasureChest::GrantTreasureChest() {
 void TreasureChest::HandleUnlockCameraAnimation(CameraService::State state) {
   if (state == CameraService::State::OnTarget) {
     CallLater(Listen<&TreasureChest::PlayOpenSound>(this), triggerOpenSFXAfterSeconds);
-    animator->Fire(animatorOpenTrigger);
+    animator->SetTrigger(animatorOpenTrigger);
   } else if (state == CameraService::State::Idle) {
     ServiceLocator::GetMetagameService()->UI()->ProgressBar().UpdateWidth(/*island=*/nullptr, /*tween=*/true);
   }

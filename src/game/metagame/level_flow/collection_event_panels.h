@@ -22,7 +22,9 @@ class PreGameCollectionEventUI : public Vexo::SceneBehaviour, public IReskinnabl
 
  private:
   void ShowEventContent(bool isShown);
-  Engine::SceneObject& Screen() const { return Object().GetAbove<Vexo::UIContainer>()->Object(); }
+  Engine::SceneObject& Screen() const {
+    return Object().FindInSelfOrAncestors<Vexo::UIContainer>()->Object();
+  }
 
   std::vector<Engine::Ref<Engine::SceneObject>> replaces, hardLevel;
   Engine::Ref<Engine::Text> headerLevelText, headerObjectiveText;

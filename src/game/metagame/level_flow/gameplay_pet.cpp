@@ -138,7 +138,7 @@ void GameplayPet::StartPendingRest() {
 // ---- motions
 
 void GameplayPet::TriggerAnimation(AnimationParameter trigger) {
-  if (animator) animator->Fire(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
+  if (animator) animator->SetTrigger(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
 }
 
 void GameplayPet::SetAnimation(AnimationParameter parameter, bool value) {

@@ -74,17 +74,17 @@ void LevelPlay::Describe(Engine::Description<LevelPlay>& d) {
 
 LevelPlay& LevelPlay::Current() { return *ServiceLocator::GetLevelPlay(); }
 
-void LevelPlay::BeginWith(int level) { Engine::State::Part<LevelToBeginWith>().number = level; }
-bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Part<LevelToBeginWith>().number > 0; }
+void LevelPlay::BeginWith(int level) { Engine::State::Get<LevelToBeginWith>().number = level; }
+bool LevelPlay::HasLevelToBeginWith() { return Engine::State::Get<LevelToBeginWith>().number > 0; }
 Gameplay::PostGameReward& LevelPlay::CurrentPostGameReward() {
-  return Engine::State::Part<Gameplay::PostGameReward>();
+  return Engine::State::Get<Gameplay::PostGameReward>();
 }
 
 void LevelPlay::Initialize(IGameService& gameService) {
   game = &gameService;
   ServiceLocator::SetLevelPlay(this);
   if (HasLevelToBeginWith())  // makes this level the player's current one
-    UserService::Instance().ToNextLevel(Engine::State::Part<LevelToBeginWith>().number - 1);
+    UserService::Instance().ToNextLevel(Engine::State::Get<LevelToBeginWith>().number - 1);
   auto& hud = gameService.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
   hud.OnSettingsWanted.RegisterListener(Listen<&LevelPlay::ShowSettings>(this));
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
@@ -92,14 +92,14 @@ void LevelPlay::Initialize(IGameService& gameService) {
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
   // Subscribes for as long as this object lives.
   session->CurrentTurn().Get(this, Listen<&LevelPlay::KeepLifeAfterFirstTurn>(this));
-  powerUpUI = hud.Object().GetBelow<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
+  powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
   preGameBoosts.Inject(gameService);
   CollectionEventViewManager::Instance().Init(session->Rack(), *session);
 }
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
   // The option --level can also name a level that isn't in the standard list, such as an event level.
-  if (const int numberToTry = Engine::State::Part<LevelToBeginWith>().number;
+  if (const int numberToTry = Engine::State::Get<LevelToBeginWith>().number;
       numberToTry > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(numberToTry))
     return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(numberToTry));
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();

@@ -57,7 +57,7 @@ void PowerUpItemUI::ShowPowerUpInfo(bool showUses) {
   showsUsesOnPanel = showUses;
   UpdateRemainingUses();
   DisableButton();
-  powerUpAnimator->Fire("info_selected_in");
+  powerUpAnimator->SetTrigger("info_selected_in");
   if (!originalPosition) originalPosition = GetTransform().LocalPosition();
   moveTween.Stop();
   moveTween = Engine::Tween::MoveLocal(Object(), infoIconPosition->GetTransform().LocalPosition(),
@@ -67,7 +67,7 @@ void PowerUpItemUI::ShowPowerUpInfo(bool showUses) {
 void PowerUpItemUI::HideFromPowerUpInfo() {
   place = Place::Hidden;
   DisableButton();
-  powerUpAnimator->Fire("info_unselected_in");
+  powerUpAnimator->SetTrigger("info_unselected_in");
 }
 
 void PowerUpItemUI::ReturnFromPowerUpInfo() {
@@ -75,7 +75,7 @@ void PowerUpItemUI::ReturnFromPowerUpInfo() {
   if (previousPlace == Place::Bar) return;
   UpdateRemainingUses();
   EnableButton();
-  powerUpAnimator->Fire(previousPlace == Place::Panel ? "info_selected_out" : "info_unselected_out");
+  powerUpAnimator->SetTrigger(previousPlace == Place::Panel ? "info_selected_out" : "info_unselected_out");
   if (previousPlace != Place::Panel) return;
   moveTween.Stop();
   moveTween = Engine::Tween::MoveLocal(Object(), *originalPosition, infoIconTweenTimeInSeconds);

@@ -82,7 +82,7 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   SetUpOnce(game, session);
   Clear();
   Object().SetActive(true);
-  if (!IsPowerUpBarUnlocked()) powerUpItemContainer->Fire("out");  // hides the bar
+  if (!IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
   isPaused = false;
   ++levelsStarted;
   for (const auto& powerUp : session.PowerUps().PowerUps())
@@ -100,7 +100,7 @@ void PowerUpUI::SetUpOnce(IGameService& game, GameplayService& session) {
   const std::size_t powerUpCount = session.PowerUps().PowerUps().size();
   Engine::Require(powerUpItemUIList.size() >= powerUpCount, "each power-up needs a button");
   for (; powerUpItemUIList.size() > powerUpCount; powerUpItemUIList.pop_back()) {
-    Engine::Log::Warning(powerUpItemUIList.back()->Where() + " has no power-up");
+    Engine::Log::Warning(powerUpItemUIList.back()->LogName() + " has no power-up");
     powerUpItemUIList.back()->Object().SetActive(false);
   }
   gameService = &game;
@@ -249,7 +249,7 @@ void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
   panelIsOpen = true;
   showsSpecialPower = isSpecialPower;
   if (isSpecialPower) {
-    if (IsPowerUpBarUnlocked()) powerUpItemContainer->Fire("out");  // hides the bar
+    if (IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
     return;
   }
   const ItemType type = activeButton->PowerUp()->ItemType();
@@ -261,7 +261,7 @@ void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
     else
       button->HideFromPowerUpInfo();
   }
-  powerUpItemContainer->Fire("info_in");
+  powerUpItemContainer->SetTrigger("info_in");
 }
 
 void PowerUpUI::Abort() {
@@ -301,7 +301,7 @@ void PowerUpUI::HidePowerUpInfo() {
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
   // Hides the bar, shows it again, or closes the panel in front of it.
-  powerUpItemContainer->Fire(!IsPowerUpBarUnlocked() ? "out" : wasSpecialPower ? "in" : "info_out");
+  powerUpItemContainer->SetTrigger(!IsPowerUpBarUnlocked() ? "out" : wasSpecialPower ? "in" : "info_out");
   panelHasClosed = true;
   OnInformationUIGotHidden.CallListeners();
 }

@@ -89,7 +89,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
     return;
   }
 
-  EndClosing();  // the screen may still be closing
+  FinishClosingNow();  // the screen may still be closing
   shownAfterRetry = isRetry;
   shownLevelId = levelData->LevelId();
   ShowPanelOf(reason);
@@ -309,7 +309,7 @@ void PreGameUI::PlayAd() {
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
-  } else if (PurchaseFlow::CheckOnline()) {
+  } else if (PurchaseFlow::RequireLogin()) {
     adButtonGroup->SetActive(false);  // no ad has loaded
   }
 }

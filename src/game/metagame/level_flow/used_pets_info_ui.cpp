@@ -27,7 +27,7 @@ void UsedPetsInfoUI::Show() {
 /// Plays the "UIClosed" animation, which closes the screen at its end.
 void UsedPetsInfoUI::Leave() {
   timeTillAutoDisappearance.Reset(false);
-  animator->Fire("UIClosed");
+  animator->SetTrigger("UIClosed");
 }
 
 void UsedPetsInfoUI::Update() {

@@ -67,7 +67,7 @@ void AnimationParameterExtension::TriggerAnimation(AnimationParameter parameter,
   else if (IsBool(parameter))
     animator.Set(ToGCFreeString(parameter), true);
   else if (IsTrigger(parameter))
-    animator.Fire(ToGCFreeString(parameter));
+    animator.SetTrigger(ToGCFreeString(parameter));
 }
 
 void AnimationParameterExtension::TriggerAnimation(GenericAnimationParameter animation,

@@ -33,7 +33,7 @@ struct PetEntryLine {
 
 /// Checks that each pet has the same name in `file`, which designers edit, as in terms.csv.
 void CheckPetNames(const PetConfiguration& pets, const Engine::BundleEntry& file,
-                   const Engine::ContentCheck::Tell& tell) {
+                   const Engine::ContentCheck::Report& tell) {
   for (const auto& [id, pet] : pets.Config()) {
     const std::string key(Backend::Data::PetData::PetIdNames::Name(id));
     const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(id);
@@ -48,7 +48,7 @@ void CheckPetNames(const PetConfiguration& pets, const Engine::BundleEntry& file
 
 /// Checks that each island has exactly one place for each of its pets that isn't Mythic.
 void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& all,
-                    const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+                    const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
   for (const auto& island : all.islands) {
     const auto forSale = std::ranges::count_if(pets.Config(), [&](const auto& pet) {
       return pet.Value.islandId == island->Id() && pet.Value.rarity != PetConfiguration::PetRarity::Mythic;
@@ -61,7 +61,7 @@ void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& 
   }
 }
 
-bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& tell) {
+bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);
   const auto all = Engine::Load<Backend::AllIslandData>("islands/All");

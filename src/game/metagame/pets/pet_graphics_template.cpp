@@ -25,7 +25,7 @@ const PetShaderIds& ShaderIds() {
 }
 
 /// Checks that a model's state machine has the parameters and clips that the code uses.
-void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell& tell) {
+void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Report& report) {
   using Kind = Engine::Machine::Kind;
   namespace Extension = Metagame::AnimationParameterExtension;
   const auto* model = root.Get<PetGraphicsTemplate>();
@@ -35,8 +35,8 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell
   const auto requireParameter = [&](std::string_view name, Kind kind, std::string_view kindName) {
     const int found = machine.FindParameter(name);
     if (found < 0 || machine.Parameters()[static_cast<std::size_t>(found)].kind != kind)
-      tell(place + "missing parameter \"" + std::string(kindName) + ' ' + std::string(name) +
-           "\", which all pets need");
+      report(place + "missing parameter \"" + std::string(kindName) + ' ' + std::string(name) +
+             "\", which all pets need");
   };
   for (const auto parameter : Engine::NamesOf<Metagame::AnimationParameter>::Values()) {
     if (Extension::IsBool(parameter))
@@ -47,7 +47,7 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Tell
   requireParameter(shadowPoseTrigger, Kind::Trigger, "trigger");
   requireParameter(kindParameter, Kind::Int, "int");
   for (const std::string clip : {"cat_roll_enter", "cat_roll_exit", "cat_walk_fwd"})
-    if (!machine.Clips().Find(clip)) tell(place + "missing clip \"" + clip + "\", which all pets need");
+    if (!machine.Clips().Find(clip)) report(place + "missing clip \"" + clip + "\", which all pets need");
 }
 const Engine::ContentCheck petMachineCheck(&CheckPetMachine);
 }  // namespace
@@ -109,7 +109,7 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
   const bool wasShadowed = std::exchange(shadowed, shadowing != PetShadowing::None);
   SetOnMaterials(ShaderIds().shadowing, shadowed ? shadowingStrength : 0.f);
   if (!shadowed) {
-    if (wasShadowed) animator->Unfire(shadowPoseTrigger);  // the trigger may not have been consumed yet
+    if (wasShadowed) animator->ResetTrigger(shadowPoseTrigger);  // the trigger may not have been consumed yet
     animator->SetEnabled(true);
     return;
   }
@@ -119,7 +119,7 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
   SetOnMaterials(ShaderIds().outerShadowColor,
                  unlocked ? colors.unlockedSectionOuterShadowColor : colors.lockedSectionOuterShadowColor);
   if (wasShadowed) return;
-  animator->Fire(shadowPoseTrigger);
+  animator->SetTrigger(shadowPoseTrigger);
   StopAnimating();
 }
 

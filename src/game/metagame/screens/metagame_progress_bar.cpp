@@ -50,11 +50,11 @@ void MetagameProgressBar::Describe(Engine::Description<MetagameProgressBar>& d) 
 }
 
 MetagameProgressBar* MetagameProgressBar::Instance() {
-  return Engine::State::Part<BarOfIslandScreen>().bar.Get();
+  return Engine::State::Get<BarOfIslandScreen>().bar.Get();
 }
 
 void MetagameProgressBar::Initialize() {
-  Engine::State::Part<BarOfIslandScreen>().bar = this;
+  Engine::State::Get<BarOfIslandScreen>().bar = this;
   Get<MetagameProgress>()->Initialize();
 }
 
@@ -197,10 +197,10 @@ void IslandSelectionProgressBar::Describe(Engine::Description<IslandSelectionPro
 }
 
 IslandSelectionProgressBar* IslandSelectionProgressBar::Instance() {
-  return Engine::State::Part<BarOfIslandSelection>().bar.Get();
+  return Engine::State::Get<BarOfIslandSelection>().bar.Get();
 }
 
-void IslandSelectionProgressBar::Created() { Engine::State::Part<BarOfIslandSelection>().bar = this; }
+void IslandSelectionProgressBar::Created() { Engine::State::Get<BarOfIslandSelection>().bar = this; }
 
 void IslandSelectionProgressBar::Started() {
   if (!updated && MetagameProgressBar::Instance()) UpdateBar(nullptr);

@@ -93,7 +93,7 @@ void MetagameUI::ToggleFeedButton(bool enable) {
 void MetagameUI::FeedPets() {
   using Steps = FTUE::DurationExtensions;
   if (gameService->UI()->PopupCount() > 0) return;
-  if (!PurchaseFlow::CheckOnline()) {
+  if (!PurchaseFlow::RequireLogin()) {
     if (Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) {
       Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
       Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);

@@ -46,7 +46,7 @@ Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& up
   if (upgrade.Sprite) return upgrade.Sprite;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   const Metagame::IslandUpgrade* built = island ? island->FindUpgrade(upgrade.Id, isMajor) : nullptr;
-  auto* icon = built ? built->Object().GetBelow<UI::ModelIcon>(/*inactiveToo=*/true) : nullptr;
+  auto* icon = built ? built->Object().FindInSubtree<UI::ModelIcon>(/*inactiveToo=*/true) : nullptr;
   return icon ? icon->Sprite() : Engine::Asset<Engine::Sprite>();
 }
 

@@ -29,7 +29,7 @@ void OrderBoardUI::Created() {
 }
 
 void OrderBoardUI::ShowUI() {
-  EndClosing();
+  FinishClosingNow();
   if (Active()) return;
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true, .gestures = true});
   ListUpgrades();

@@ -121,7 +121,7 @@ void PetListElement::TapCard() {
     UserAcceptedPurchase();
   } else {
     parentUIContainer->PlayButtonSound();
-    priceHint->Fire("Show");
+    priceHint->SetTrigger("Show");
   }
   if (callback) callback();
 }

@@ -51,7 +51,7 @@ EventList<PetListUI::PetId>& PetListUI::OnPurchasedNewPet() {
   struct NewPet {
     EventList<PetId> listeners{1};
   };
-  return Engine::State::Part<NewPet>().listeners;
+  return Engine::State::Get<NewPet>().listeners;
 }
 
 void PetListUI::Created() {
@@ -72,7 +72,7 @@ void PetListUI::ApplicationPaused(bool paused) {
 void PetListUI::ShowCoins(int coins) { coinsText->Set(QIV::UI::Grouped(coins)); }
 
 void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
-  EndClosing();
+  FinishClosingNow();
   if (Open()) return;
   UserService& user = UserService::Instance();
   user.LatestUnlockedPet.clear();
@@ -228,7 +228,7 @@ void PetListUI::SetIdle(bool idle) {
 void PetListUI::OfferArrowHolders() {
   for (const PageRef& page : pages) {
     std::vector<Vexo::FTUE::UIArrowHolder*> holders;
-    if (page) page->Object().GetAllBelow(holders, /*inactiveToo=*/true);
+    if (page) page->Object().FindAllInSubtree(holders, /*inactiveToo=*/true);
     for (auto* holder : holders) holder->SetEnabled(!newPageSelected && page.Get() == CurrentPage());
   }
 }

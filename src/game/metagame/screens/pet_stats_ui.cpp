@@ -64,7 +64,7 @@ void PetStatsUI::Present(PetId newPet) {
 
 void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   namespace Texts = Loc::ScriptLocalization;
-  EndClosing();
+  FinishClosingNow();
   const auto pet = QIV::UI::PetOffer::For(id);
   petName = Backend::Data::PetData::PetIdExtension::ToTranslation(id);
   sectionToReturnTo = justUnlocked ? std::nullopt : std::optional(section);

@@ -73,7 +73,7 @@ Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
 }
 
 void PostGameBannerUI::SetUpAndShow() {
-  EndClosing();
+  FinishClosingNow();
   CancelCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
   const Gameplay::PostGameReward& won = LevelPlay::CurrentPostGameReward();
   const int bonusCoins = std::max(won.bonusCoins, 0);

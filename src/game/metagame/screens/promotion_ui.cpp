@@ -69,8 +69,8 @@ void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
 void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bool manually) {
   constexpr float storeTimeout = 15;  // seconds
   const UIContainer* top = game.UI()->GetTopUIContainer();
-  if ((top && top->Type() == Type()) || !PurchaseFlow::CheckOnline()) return;
-  EndClosing();
+  if ((top && top->Type() == Type()) || !PurchaseFlow::RequireLogin()) return;
+  FinishClosingNow();
   const CatalogService& catalog = CatalogService::Instance();
   const bool fallsBack =
       bundle.promotionKind == Promotion::ExclusivePetOffer &&
@@ -240,7 +240,7 @@ void PromotionUI::Update() {
 void PromotionUI::Buy() {
   if (stage != Stage::Offering) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (!PurchaseFlow::RequireLogin()) return;
   const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
   if (holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
       !UI::AllPlacesForPetsAreTaken())
@@ -282,7 +282,7 @@ bool PromotionUI::AnimateChests(std::string_view trigger) {
   bool animated = false;
   for (const auto& machine : chestAnimationStateMachines) {
     if (!machine->Ready()) continue;
-    machine->Fire(trigger);
+    machine->SetTrigger(trigger);
     animated = true;
   }
   return animated;

@@ -54,7 +54,7 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
     CreateSenderImages();
     LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }
-  if (PurchaseFlow::CheckOnline()) ShowViewOrAskFriends(autoAskForLives);
+  if (PurchaseFlow::RequireLogin()) ShowViewOrAskFriends(autoAskForLives);
 }
 
 /// Opens the dialog with one of its three views: the lives are full, friends have sent some, or friends can
@@ -150,11 +150,11 @@ void AskForLivesUI::ConnectToFacebook() {
   if (!CheckNetwork() || FacebookService::Instance().IsLoggedIn()) return;
   if (InitializedOrOpen()) Close();
   UserService::Instance().LoginToFacebook(/*onDone=*/{}, /*afterLinking=*/{},
-                                          Vexo::LoadingScreen::Wait(secondsToConnect));
+                                          Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void AskForLivesUI::AcceptLives() {
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (!PurchaseFlow::RequireLogin()) return;
   // By now the lives may be full, or another device may have accepted the friends' lives.
   if (LivesService::Instance().IsAtMaxLives() || !HasLivesFromFriends())
     return ShowViewOrAskFriends(/*autoAskForLives=*/false);

@@ -54,7 +54,7 @@ int ConvertCoinsUI::CalculateGemCosts(int missing) {
 }
 
 void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function<void()> done) {
-  EndClosing();
+  FinishClosingNow();
   gameService = &game;
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
   UpdateCost();
@@ -87,7 +87,7 @@ void ConvertCoinsUI::UpdateCost() {
 
 void ConvertCoinsUI::ShowCloseButtons(bool visible) {
   std::vector<Engine::Button*> buttons;
-  Object().GetAllBelow(buttons, true);
+  Object().FindAllInSubtree(buttons, true);
   for (Engine::Button* button : buttons)
     if (button->Object().Name() == CLOSE_BUTTON_NAME) button->Object().SetActive(visible);
   mayDecline = visible;
@@ -97,7 +97,7 @@ void ConvertCoinsUI::ShowCloseButtons(bool visible) {
 void ConvertCoinsUI::Confirm() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
-  if (!PurchaseFlow::CheckOnline()) return ShowCloseButtons(/*visible=*/true);
+  if (!PurchaseFlow::RequireLogin()) return ShowCloseButtons(/*visible=*/true);
   const UserService& user = UserService::Instance();
   // The player may have earned the missing coins on another device.
   if (user.Coins.Value() >= coinPrice) return FinishConversion(timesShown);

@@ -106,7 +106,7 @@ void DiamondShopItem::DrawCountdown() {
 void DiamondShopItem::TapCard() {
   if (IsFree(shopItemVO) && button->Interactable()) return Choose();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  priceHint->Fire("Show");
+  priceHint->SetTrigger("Show");
 }
 
 /// Counts down the seconds until the free gems are available again.

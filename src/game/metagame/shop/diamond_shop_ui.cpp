@@ -66,7 +66,7 @@ void DiamondShopUI::ShowCoins(int coins) { coinsText->Set(QIV::UI::Grouped(coins
 void DiamondShopUI::ShowGems(int gems) { gemsText->Set(QIV::UI::Grouped(gems)); }
 
 void DiamondShopUI::Show(IGameService&, std::function<void()> onStorePurchase) {
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (!PurchaseFlow::RequireLogin()) return;
   WhenStoreIsReady(storeTimeout, [self = Engine::Ref<DiamondShopUI>(this), onStorePurchase] {
     if (!self) return;
     self->afterStorePurchase = onStorePurchase;
@@ -163,7 +163,7 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
         Loc::ScriptLocalization::PurchaseFlow::OutOfDiamonds(),
         Loc::ScriptLocalization::PurchaseFlow::OutOfDiamondsText());
   const auto* item = CatalogService::Instance().GetItem(offer.itemId);
-  if (!item || !PurchaseFlow::CheckOnline()) return;
+  if (!item || !PurchaseFlow::RequireLogin()) return;
   const auto purchase = PendingPurchase::Begin(offer.itemId, {.spinnerSeconds = gemPurchaseTimeout});
   if (!purchase) return;
   const Engine::Ref<DiamondShopUI> self(this);
@@ -181,7 +181,7 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
 /// Asks the backend for the free gems of the day, and shows them in the reward popup.
 void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   Engine::Log::Info("Grant daily free diamonds");
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (!PurchaseFlow::RequireLogin()) return;
   const auto purchase = PendingPurchase::Begin(itemId, {.spinnerSeconds = dailyGemsTimeout});
   if (!purchase) return;
   const auto* catalogRewards = CatalogService::Instance().GetItemRewards(itemId);

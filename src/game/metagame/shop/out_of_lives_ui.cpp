@@ -98,7 +98,7 @@ void OutOfLivesUI::Describe(Engine::Description<OutOfLivesUI>& d) {
 }
 
 void OutOfLivesUI::Show(Callback onDone) {
-  EndClosing();
+  FinishClosingNow();
   onDoneCallback = std::move(onDone);
   isAdAvailable = IsLivesAdAvailable();
   outOfLivesUserAction = OutOfLivesUserActionEnum::None;

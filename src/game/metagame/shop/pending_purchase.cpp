@@ -24,7 +24,7 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   struct Purchases {
     std::vector<std::weak_ptr<PendingPurchase>> list;
   };
-  auto& pending = Engine::State::Part<Purchases>().list;
+  auto& pending = Engine::State::Get<Purchases>().list;
   std::erase_if(pending, [](const auto& purchase) { return purchase.expired(); });
   for (const auto& purchase : pending) {
     if (purchase.lock()->itemId != itemId) continue;
@@ -38,11 +38,11 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   if (options.dialog)
     options.dialog->OnClose.RegisterListener(Engine::Listen<&PendingPurchase::DialogCloses>(purchase.get()));
   pending.push_back(purchase);
-  purchase->spinner = LoadingScreen::Wait(options.spinnerSeconds);
+  purchase->spinner = LoadingScreen::HoldSpinner(options.spinnerSeconds);
   return purchase;
 }
 
-bool PendingPurchase::IsAwaited() const { return dialog || LoadingScreen::IsWaiting(spinner); }
+bool PendingPurchase::IsAwaited() const { return dialog || LoadingScreen::IsSpinnerHeld(spinner); }
 
 void PendingPurchase::CloseDialog() { CloseWithPopupsAbove(dialog.Get()); }
 

@@ -92,7 +92,7 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
 }
 
 void PurchaseConfirmUI::ShowOffer(Offer shown, bool isDesperateBuy) {
-  EndClosing();
+  FinishClosingNow();
   offer = std::move(shown);
   SetUpControls(isDesperateBuy);
   BaseShow();
@@ -138,7 +138,7 @@ int PurchaseConfirmUI::SecondsLeft() const {
 }
 
 void PurchaseConfirmUI::SetTimer(float seconds) {
-  EndClosing();
+  FinishClosingNow();
   timerDuration.Reset(/*restartDirectly=*/false);
   timerDuration.SetDurationLength(seconds);
   oldDisplayedTimerNumber = SecondsLeft();

@@ -37,7 +37,7 @@ std::uint32_t CoinsOwedForPets() {
 }
 }  // namespace
 
-bool PurchaseFlow::CheckOnline(Action onNoticeClosed) {
+bool PurchaseFlow::RequireLogin(Action onNoticeClosed) {
   Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (backend.IsOnlineAndLoggedIn()) return true;
   backend.ReLoginToPlayFab(/*showSpinner=*/false);  // so that the player's next attempt succeeds
@@ -48,7 +48,7 @@ bool PurchaseFlow::CheckOnline(Action onNoticeClosed) {
 
 void PurchaseFlow::CheckCurrencyPurchase(ItemType currency, std::uint32_t amount, Action onDone,
                                          Action onOffline) {
-  if (onOffline && !CheckOnline(std::move(onOffline))) return;
+  if (onOffline && !RequireLogin(std::move(onOffline))) return;
   const std::uint32_t owed = currency == ItemType::Coins ? CoinsOwedForPets() : 0;
   if (UserService::Instance().HasEnoughCurrency(currency, amount + owed)) return onDone();
   if (owed > 0) return PendingPurchase::ShowWaitNotice();

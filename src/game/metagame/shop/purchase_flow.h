@@ -46,7 +46,7 @@ class PurchaseFlow {
   }
   /// Whether the player is logged in to the backend. If not, tries to log in again, and shows the offline
   /// notice, which calls `onNoticeClosed`.
-  static bool CheckOnline(Action onNoticeClosed = {});
+  static bool RequireLogin(Action onNoticeClosed = {});
 };
 
 }  // namespace QIV

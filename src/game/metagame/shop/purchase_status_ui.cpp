@@ -24,7 +24,7 @@ void PurchaseStatusUI::OnStorePurchaseEnded(ItemType item, bool success) {
 void PurchaseStatusUI::Show(ItemType item, bool success, std::function<void()> onClosed,
                             std::uint32_t boughtCoins) {
   namespace Offers = Loc::ScriptLocalization::SpecialOffers;
-  EndClosing();
+  FinishClosingNow();
   CallWhenClosed(std::move(onClosed));
   const bool lives = success && item == ItemType::Lives;
   pet->SetActive(!success);

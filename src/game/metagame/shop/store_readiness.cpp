@@ -15,7 +15,7 @@ struct StoreWait {
 };
 
 void EndStoreWait() {
-  const auto onReady = std::exchange(Engine::State::Part<StoreWait>(), {}).onReady;
+  const auto onReady = std::exchange(Engine::State::Get<StoreWait>(), {}).onReady;
   if (onReady) onReady();
 }
 }  // namespace
@@ -25,10 +25,10 @@ void WhenStoreIsReady(float timeout, std::function<void()> onReady) {
   if (store.IsInitialized()) return onReady();
   store.OnInitializedInAppPurchaseService.RegisterListener(Engine::Listen<&EndStoreWait>());
   const auto giveUp = [] {
-    Engine::State::Part<StoreWait>() = {};
+    Engine::State::Get<StoreWait>() = {};
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();
   };
-  Engine::State::Part<StoreWait>() = {std::move(onReady), Vexo::LoadingScreen::Wait(timeout, giveUp)};
+  Engine::State::Get<StoreWait>() = {std::move(onReady), Vexo::LoadingScreen::HoldSpinner(timeout, giveUp)};
   store.Finalize();  // connects again, as the store may have been offline at the start of the game
 }
 

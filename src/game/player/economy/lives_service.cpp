@@ -241,7 +241,7 @@ void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {
   const ActionService::Batch wholeGift;
   // The spinner shows until the callback that holds it is called and deleted.
   const auto sendLivesBack = [this, senderIds, onDone = std::move(onDone),
-                              spinner = Vexo::LoadingScreen::Wait(acceptLivesTimeout)] {
+                              spinner = Vexo::LoadingScreen::HoldSpinner(acceptLivesTimeout)] {
     if (!senderIds.empty()) SendLives(senderIds);
     if (onDone) onDone();
   };

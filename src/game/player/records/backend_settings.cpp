@@ -51,7 +51,7 @@ BackendSettings& BackendSettings::Instance() {
     }
     Engine::Asset<BackendSettings> asset;
   };
-  return *Engine::State::Part<Loaded>().asset;
+  return *Engine::State::Get<Loaded>().asset;
 }
 
 std::string BackendSettings::PlayFabTitleId() const {

@@ -21,7 +21,7 @@ void GameData::Describe(Engine::Description<GameData>& d) {
 }
 
 const GameData& GameData::Instance() {
-  auto& loaded = Engine::State::Part<LoadedGameData>();
+  auto& loaded = Engine::State::Get<LoadedGameData>();
   if (!loaded.asset) loaded.asset = Engine::Load<GameData>("Configurations/GameData");
   return loaded.asset ? *loaded.asset : loaded.defaults;
 }

@@ -12,7 +12,7 @@ namespace {
 
 /// Reports languages that players can choose but that have no texts, and languages with texts that they can't
 /// choose.
-bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck::Tell& report) {
+bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
   if (file.path != "Configurations/BackendSettings") return false;
   const auto settings = Engine::Load<BackendSettings>(file.path);
   if (!settings) return false;

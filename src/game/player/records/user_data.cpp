@@ -62,7 +62,7 @@ void PetExhaustionData::Describe(Engine::Description<PetExhaustionData>& d) {
 }
 
 EventList<const std::string&>& UserData::OnPlayfabIdSet() {
-  return Engine::State::Part<PlayfabIdListeners>().list;
+  return Engine::State::Get<PlayfabIdListeners>().list;
 }
 
 void UserData::SetDeviceId(std::string id) {

@@ -139,7 +139,7 @@ void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequ
     LinkRequest secondTry = request;  // the link may have worked, but its answer was lost
     secondTry.isRepeated = true;
     SendLinkRequest(secondTry);
-  } else if (LoadingScreen::IsWaiting(request.spinner)) {
+  } else if (LoadingScreen::IsSpinnerHeld(request.spinner)) {
     ShowError();
   }
 }
@@ -214,7 +214,7 @@ void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLi
       ShowNewIsland();
     // Don't set PlayFabFacebookId yet, as linking can still fail. After a success, FinishLinking sets it.
     ConnectToFacebook(token);
-    LinkFacebookAccount(token, afterLinking, LoadingScreen::Wait(longestLink));
+    LinkFacebookAccount(token, afterLinking, LoadingScreen::HoldSpinner(longestLink));
   };
   SwitchAccount({.deviceId = deviceId, .onLoggedIn = replaceAccount, .onImported = showNewAccount});
 }
@@ -227,7 +227,7 @@ void SocialAccount::ShowNewIsland() {
 
 /// Covers the game, and switches to the other account when all changes of the old one are uploaded.
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
-  switchSpinner = LoadingScreen::Wait(longestSwitch, /*onTimeout=*/{}, /*coversGame=*/true);
+  switchSpinner = LoadingScreen::HoldSpinner(longestSwitch, /*onTimeout=*/{}, /*coversGame=*/true);
   change.onFailed = [this] {
     LoadingScreen::Show([this] {
       switchSpinner = {};

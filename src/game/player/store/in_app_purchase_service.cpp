@@ -219,7 +219,7 @@ void InAppPurchaseService::ShowSpinnerUntilTimeout() {
 Engine::Routine InAppPurchaseService::WaitForTimeout() {
   int secondsWaited = 0;
   while (secondsWaited < purchaseTimeout) {
-    if (secondsWaited == 0) spinner = LoadingScreen::Wait(purchaseTimeout + 1);
+    if (secondsWaited == 0) spinner = LoadingScreen::HoldSpinner(purchaseTimeout + 1);
     co_await Engine::Seconds(1);
     secondsWaited = Store().IsAskingPlayer() ? 0 : secondsWaited + 1;
   }

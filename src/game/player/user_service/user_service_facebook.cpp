@@ -55,7 +55,8 @@ void UserService::LinkAfterLogin(const Platform::SocialToken& token, const Actio
   if (backend && backend->IsOnlineAndLoggedIn())
     // Use a new spinner, as the old one may have timed out.
     SocialAccount::Instance().LinkFacebookAccount(
-        token, afterLinking, spinner ? Vexo::LoadingScreen::Wait(SocialAccount::longestLink) : spinner);
+        token, afterLinking,
+        spinner ? Vexo::LoadingScreen::HoldSpinner(SocialAccount::longestLink) : spinner);
   else if (spinner)
     SocialAccount::ShowError();
 }
@@ -66,7 +67,7 @@ void UserService::LogoutFromFacebook(Action onDone) {
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });
   // The spinner shows until the callback that holds it is deleted.
-  logout->RegisterOnDoneCallback([=, this, spinner = Vexo::LoadingScreen::Wait()] {
+  logout->RegisterOnDoneCallback([=, this, spinner = Vexo::LoadingScreen::HoldSpinner()] {
     ClearFacebookToken();
     SaveUserData({.onlySaveOffline = true, .deferred = true});
     if (onDone) onDone();

@@ -40,7 +40,7 @@ void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
 /// Reports all milestones that the player reaches with this event. `value` is the number of the level, island
 /// or ad.
 void ReportReachedMilestones(EventTriggerEnum trigger, int value, const Revenue& revenue) {
-  const auto& table = Engine::State::Part<TriggerTable>().rows;
+  const auto& table = Engine::State::Get<TriggerTable>().rows;
   if (!table) return;
   for (const EventTriggerData& row : table->Data())
     if (row.trigger == trigger && row.CheckCompletion(value)) ReportMilestone(row, revenue);
@@ -64,7 +64,7 @@ std::string EventTriggerData::ToString() const {
 
 void EventTrigger::Initialize() {
   auto rows = Engine::Load<EventTriggerDataList>("Configurations/EventTriggerData");
-  Engine::State::Part<TriggerTable>().rows = std::move(rows);
+  Engine::State::Get<TriggerTable>().rows = std::move(rows);
 }
 
 /// Reports all milestones that the player reaches with this event.

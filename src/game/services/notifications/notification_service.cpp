@@ -85,17 +85,17 @@ void NotificationService::RegisterForNotifications() {
 }
 
 const std::string& NotificationService::AndroidDeviceToken() {
-  return Engine::State::Part<PushRegistration>().token;
+  return Engine::State::Get<PushRegistration>().token;
 }
 
 void NotificationService::SubscribeForAndroidTokenUpdate(const TokenListener& listener) {
-  auto& registration = Engine::State::Part<PushRegistration>();
+  auto& registration = Engine::State::Get<PushRegistration>();
   if (!registration.token.empty()) return listener(registration.token);
   registration.onTokenReceived.RegisterListener(listener);
 }
 
 void NotificationService::OnRegistered(const std::string& token) {
-  auto& registration = Engine::State::Part<PushRegistration>();
+  auto& registration = Engine::State::Get<PushRegistration>();
   registration.token = token;
   registration.onTokenReceived.CallListeners(token);
 }

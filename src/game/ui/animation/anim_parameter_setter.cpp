@@ -49,7 +49,7 @@ void AnimParameterSetter::Update() {
     previousValue = value;
   }
   if (CreateHolderForAnim) CreateHolderForAnimation();
-  for (auto& trigger : triggerQueue) animator->Fire(trigger);
+  for (auto& trigger : triggerQueue) animator->SetTrigger(trigger);
   triggerQueue.clear();
 }
 
@@ -60,7 +60,7 @@ void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
     return;
   }
   if (CreateHolderForAnim) CreateHolderForAnimation();
-  animator->Fire(triggerName);
+  animator->SetTrigger(triggerName);
 }
 
 void AnimParameterSetter::CreateHolderForAnimation() {
@@ -84,7 +84,7 @@ Engine::Routine AnimParameterSetter::RestartAnimator() {
   static const auto isRestarted = Engine::Animator::Id("IsRestarted");
   co_await Engine::Until([this] { return animator->Ready(); });
   if (!AnimatorExtensions::HasParameter(*animator, "IsRestarted")) {
-    Engine::Log::Warning(Where() + ": IsRestarted does not exist on this animatror");
+    Engine::Log::Warning(LogName() + ": IsRestarted does not exist on this animatror");
     co_return;
   }
   animator->Set(isRestarted, true);

@@ -18,7 +18,7 @@ const Engine::Machine::Parameter* FindParameter(const Animator& animator, std::s
 struct WhenReady {
   static Engine::Routine Fire(Engine::Ref<Animator> animator, std::string name) {
     co_await Engine::Until([&] { return !animator || animator->Ready(); });
-    if (animator) animator->Fire(name);
+    if (animator) animator->SetTrigger(name);
   }
   static Engine::Routine Set(Engine::Ref<Animator> animator, std::string name, float value) {
     co_await Engine::Until([&] { return !animator || animator->Ready(); });
@@ -56,7 +56,7 @@ bool HasParameterOfType(const Animator& animator, std::string_view name, Engine:
 
 void SetAnimationTriggerCachedIfNeeded(Engine::Behaviour& host, Animator& animator, std::string name) {
   if (animator.Ready())
-    animator.Fire(name);
+    animator.SetTrigger(name);
   else
     host.StartRoutine(WhenReady::Fire(&animator, std::move(name)));
 }

@@ -18,7 +18,7 @@ void AutomatedStateTransition::Enter(Animator& animator, const AnimatorState&) {
   int drawn = Random::Visuals().Int(0, totalWeight);
   for (auto& transition : transitions) {
     drawn -= std::max(transition.weighting, 0);
-    if (drawn < 0) return animator.Fire(transition.nameOfTriggerToTransitionTo);
+    if (drawn < 0) return animator.SetTrigger(transition.nameOfTriggerToTransitionTo);
   }
 }
 
@@ -41,7 +41,7 @@ void RandomAnimationStartTime::Enter(Animator& animator, const AnimatorState&) {
 
 Engine::Routine RandomAnimationStartTime::StartLater(Engine::Ref<Animator> animator) {
   co_await Engine::Seconds(Random::Visuals().Float(minimumWait, maximumWait));
-  if (animator) animator->Fire("canStart");
+  if (animator) animator->SetTrigger("canStart");
 }
 
 }  // namespace Vexo::Animation

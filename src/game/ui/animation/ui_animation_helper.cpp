@@ -20,7 +20,7 @@ void UIAnimationHelper::SetAnimationParameterValue(bool value) {
 
 void UIAnimationHelper::SetAnimationTrigger() {
   currentState = State::SetTrigger;
-  animator->Fire(animationParameterName);
+  animator->SetTrigger(animationParameterName);
 }
 
 void UIAnimationHelper::OnAnimationEnded() {

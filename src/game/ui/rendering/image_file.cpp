@@ -33,10 +33,10 @@ struct ClearCalls {
 /// Ends without a callback if Clear is called meanwhile.
 Engine::Routine WaitForFile(std::string path, Engine::Answer<Asset<Texture>> onDone,
                             Engine::Answer<> onFailed, int framesTillTimeout) {
-  const int clearCallsBefore = Engine::State::Part<ClearCalls>().count;
+  const int clearCallsBefore = Engine::State::Get<ClearCalls>().count;
   for (int frames = 0; !Engine::Files::Exists(path) && frames < framesTillTimeout; ++frames) {
     co_await Engine::NextFrame();
-    if (Engine::State::Part<ClearCalls>().count != clearCallsBefore) co_return;
+    if (Engine::State::Get<ClearCalls>().count != clearCallsBefore) co_return;
   }
   if (const Asset<Texture> texture = LoadTexture(path))
     onDone(texture);
@@ -51,6 +51,6 @@ void TryLoadFileAsynchronously(std::string path, Engine::Answer<Asset<Texture>> 
       WaitForFile(std::move(path), std::move(onDone), std::move(onFailed), framesTillTimeout));
 }
 
-void Clear() { ++Engine::State::Part<ClearCalls>().count; }
+void Clear() { ++Engine::State::Get<ClearCalls>().count; }
 
 }  // namespace Vexo::IO::FileHelper

@@ -8,12 +8,12 @@ namespace Vexo {
 ENGINE_REGISTER(MaterialPropertySetter);
 
 static const Engine::ContentCheck propertyNamesCheck([](Engine::SceneObject& root,
-                                                        const Engine::ContentCheck::Tell& tell) {
+                                                        const Engine::ContentCheck::Report& report) {
   std::vector<MaterialPropertySetter*> setters;
-  root.GetAllBelow(setters, true);
+  root.FindAllInSubtree(setters, true);
   for (const MaterialPropertySetter* setter : setters)
     if (setter->HasPropertyWithoutName())
-      tell(setter->Where() + ": a property of propertiesByName has no name");
+      report(setter->LogName() + ": a property of propertiesByName has no name");
 });
 
 bool MaterialPropertySetter::HasPropertyWithoutName() const {

@@ -108,7 +108,7 @@ void DrawWithContour(const Engine::Texture& picture, Engine::RenderTarget& targe
   Engine::DrawList list;
   list.Begin(Engine::View::InPixels(target.Width(), target.Height()), nullptr);
   Engine::Vertex* corners =
-      list.AddQuads({.material = &Engine::State::Part<IconContour>().material, .texture = &picture}, 1);
+      list.AddQuads({.material = &Engine::State::Get<IconContour>().material, .texture = &picture}, 1);
   for (int i = 0; i < 4; ++i) {
     const int x = i & 1, y = i >> 1;  // each 0 or 1
     const Engine::Vec2 uv(x, y);

@@ -26,8 +26,8 @@ void SwitchSortingLayer::Created() {
 void SwitchSortingLayer::CollectAllBelow() {
   std::vector<Engine::SpriteRenderer*> sprites;
   std::vector<Engine::MeshRenderer*> meshes;
-  Object().GetAllBelow(sprites, true);
-  Object().GetAllBelow(meshes, true);
+  Object().FindAllInSubtree(sprites, true);
+  Object().FindAllInSubtree(meshes, true);
   spritesToSwitch.assign(sprites.begin(), sprites.end());
   meshesToSwitch.assign(meshes.begin(), meshes.end());
 }

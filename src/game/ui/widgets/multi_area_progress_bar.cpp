@@ -20,7 +20,7 @@ void MultiAreaProgressBar::Describe(Engine::Description<MultiAreaProgressBar>& d
 
 void MultiAreaProgressBar::Created() {
   const Engine::SceneObject* holder = Object().Parent() ? Object().Parent() : &Object();
-  particles = holder->GetBelow<Engine::ParticleSystem>();
+  particles = holder->FindInSubtree<Engine::ParticleSystem>();
 }
 
 void MultiAreaProgressBar::Started() {

@@ -12,7 +12,7 @@ void RelativeUISortingOrder::Describe(Engine::Description<RelativeUISortingOrder
 }
 
 void RelativeUISortingOrder::Started() {
-  if (!parentContainer) parentContainer = Object().GetAbove<UIContainer>();
+  if (!parentContainer) parentContainer = Object().FindInSelfOrAncestors<UIContainer>();
   if (parentContainer)
     parentContainer->RegisterListenerToOnOpening(Engine::Listen<&RelativeUISortingOrder::Setup>(this));
 }

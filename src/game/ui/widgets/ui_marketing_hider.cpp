@@ -16,7 +16,7 @@ Fresh<UIMarketingHider::HidingLevel>& UIMarketingHider::CurrentHidingLevel() {
   struct Level {
     Fresh<HidingLevel> now{HidingLevel::NoHiding};
   };
-  return Engine::State::Part<Level>().now;
+  return Engine::State::Get<Level>().now;
 }
 
 void UIMarketingHider::ToggleUIForMarketing() {

@@ -21,13 +21,13 @@ TEST(CollectibleBubble, WearsOneSkinWhichFallsWithItsGlobe) {
   collectible.Init(other);  // the next event's
   collectible.Init(other);
   std::vector<CollectibleBubbleSkin*> skins;
-  bubble.BubbleObject().GetAllBelow(skins, true);
+  bubble.BubbleObject().FindAllInSubtree(skins, true);
   ASSERT_EQ(skins.size(), 1u);
   EXPECT_EQ(skins[0]->Object().Name(), "Other");
 
   auto& picture = *skins[0]->Get<Engine::SpriteRenderer>();
   const auto inRack = picture.SortingLayer();
-  bubble.BubbleObject().GetBelow<Vexo::SwitchSortingLayer>(true)->SwitchToSecondarySortingLayer();
+  bubble.BubbleObject().FindInSubtree<Vexo::SwitchSortingLayer>(true)->SwitchToSecondarySortingLayer();
   EXPECT_NE(picture.SortingLayer(), inRack);
 }
 

@@ -20,7 +20,7 @@ TEST(CameraShaker, ShakesAroundTheCamerasPlaceAndPutsItBack) {
   Engine::TestWorld world;
   Vexo::TimeManager::Instance();
   auto& level = world.Place(scene);
-  auto& shaker = *level.GetBelow<CameraShaker>();
+  auto& shaker = *level.FindInSubtree<CameraShaker>();
   const Engine::Transform& camera = level.Find("Camera")->GetTransform();
   const Engine::Vec3 home(1, 2, -50);
   auto farthestIn = [&](double seconds) {

@@ -236,7 +236,7 @@ TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
       Vexo::App::OnApplicationQuitEvent().CallListeners();
       EXPECT_EQ(level.host.heard, "began won granted ");
     }
-    const auto& celebration = *service.Object().GetBelow<EndLevelCelebration>();
+    const auto& celebration = *service.Object().FindInSubtree<EndLevelCelebration>();
     for (int i = 0; i < 600 && celebration.CurrentState() != EndLevelCelebration::State::Celebrating; ++i)
       level.world.Step();
     EXPECT_EQ(level.host.heard, "began won granted ");
@@ -370,7 +370,7 @@ TEST(GameplayService, ReloadsAfterChargedTurnsAtAnyFrameRate) {
 
 TEST(EndLevelCelebration, SendsUpEachBubbleThatIsLeft) {
   PlayedLevel level("shots 100", small);
-  auto& celebration = *level.Service().Object().GetBelow<EndLevelCelebration>();
+  auto& celebration = *level.Service().Object().FindInSubtree<EndLevelCelebration>();
   celebration.Celebrate(10, {BubbleColor::Red, BubbleColor::Random, BubbleColor::Green, BubbleColor::Blue});
   celebration.StartCelebration();
   EXPECT_EQ(celebration.CurrentState(), EndLevelCelebration::State::Celebrating);
@@ -395,7 +395,7 @@ TEST(GameplayService, KeepsNoRareBubblesOnTheIsland) {
     ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
     level.world.Play(0.1);
     std::vector<Bubble*> bubbles;
-    level.Service().BubblePool().Object().GetAllBelow(bubbles, /*inactiveToo=*/true);
+    level.Service().BubblePool().Object().FindAllInSubtree(bubbles, /*inactiveToo=*/true);
     left.push_back(bubbles.size());
   }
   EXPECT_EQ(left, std::vector(3, left[0]));

@@ -94,9 +94,10 @@ TEST(Collectibles, RiseOutOfTheirBubbleAndAreInTheNextOneAgain) {
   const auto lantern = Engine::Template<CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
   const auto shownBy = [] {
     const auto* skin = Engine::World::Current().Find<CollectibleBubbleSkin>();
-    return !skin                                                                           ? "none"
-           : skin->Object().GetAbove<BubbleComponents::BubbleComponentCollectibleBubble>() ? "bubble"
-                                                                                           : "effect";
+    return !skin ? "none"
+           : skin->Object().FindInSelfOrAncestors<BubbleComponents::BubbleComponentCollectibleBubble>()
+               ? "bubble"
+               : "effect";
   };
   for (int use = 0; use < 2; ++use) {
     SCOPED_TRACE(use);

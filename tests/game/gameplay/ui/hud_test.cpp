@@ -84,7 +84,7 @@ TEST(GameplayUI, ShowsTheLevelsAnimalAndCountsTheBonusUpToTheFinalScore) {
 TEST(GameplayUI, CountsNoBonusForLoadedBubblesWhenTheCelebrationStartsAtOnce) {
   PlayedLevel level("shots 7", columnsOfTwo);
   ASSERT_EQ(level.Service().Launcher()->FilledSlots(), 2);
-  auto& celebration = *level.Service().Object().GetBelow<EndLevelCelebration>();
+  auto& celebration = *level.Service().Object().FindInSubtree<EndLevelCelebration>();
   celebration.Celebrate(7, {BubbleColor::Red});
   celebration.StartCelebration();  // normally once the last bubble has fallen
   level.world.Play(6);

@@ -49,8 +49,8 @@ TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
 TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
   auto& settings = Make<SettingsUI>("dialogs/Settings");
   Engine::SceneObject& panel = *settings.Object().Child("Panel");
-  auto toggle = [&](const char* row) { return panel.Child(row)->GetBelow<Engine::Toggle>(); };
-  auto& language = *panel.GetBelow<Engine::Dropdown>();
+  auto toggle = [&](const char* row) { return panel.Child(row)->FindInSubtree<Engine::Toggle>(); };
+  auto& language = *panel.FindInSubtree<Engine::Dropdown>();
   settings.Show(game, true);
   EXPECT_TRUE(game.Input()->IsPaused());
   language.Open();

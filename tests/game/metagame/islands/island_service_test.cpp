@@ -202,10 +202,10 @@ TEST_F(IslandLifeTest, PetsLiveAtOnceWhereAnotherDeviceHasBuilt) {
 TEST_F(IslandLifeTest, ASpeechBubbleThatIsSwitchedOnSaysSomethingNowAndThen) {
   BuyPet();
   ASSERT_TRUE(Reload());
-  auto& bubble = *Island().Pets().at(0)->Object().GetBelow<SpeechBubble>(/*inactiveToo=*/true);
+  auto& bubble = *Island().Pets().at(0)->Object().FindInSubtree<SpeechBubble>(/*inactiveToo=*/true);
   ASSERT_FALSE(bubble.Object().Active());
   bubble.Object().SetActive(true);
-  const Engine::Text& words = *bubble.Object().GetBelow<Engine::Text>(/*inactiveToo=*/true);
+  const Engine::Text& words = *bubble.Object().FindInSubtree<Engine::Text>(/*inactiveToo=*/true);
   EXPECT_TRUE(Until([&] { return words.Object().Active(); }));
   EXPECT_FALSE(words.Value().empty() || words.Value().starts_with("Pets/")) << words.Value();
 }
@@ -294,7 +294,8 @@ TEST_F(IslandLifeTest, WhatOpensAtAnyMomentOfABuildingCanBeClosed) {
                 "OutOfLivesUI/Close"},
                {"a pet", presentPet, "PetStatsUI/Continue"},
                {"a late pet", [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
-  const auto* site = Island().FindUpgrade("major1", true)->Object().GetBelow<QIV::Metagame::CameraTarget>();
+  const auto* site =
+      Island().FindUpgrade("major1", true)->Object().FindInSubtree<QIV::Metagame::CameraTarget>();
   const Engine::Quat fromBehind = Engine::FromEuler({30, site->YAngle() + 180, 0});
   Cameras().OrbitCamera()->SetRotation(fromBehind);  // so that the camera has a long way to turn
   Step();

@@ -119,7 +119,7 @@ TEST_F(MetagameServiceTest, PullsTheAccountAtOnceWhenThePlayerComesBack) {
   int pulls = 0;
   const Engine::HttpRoute counted =
       Answering("GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
-  Engine::App::Away(1);
+  Engine::App::SimulateBackground(1);
   Play(0.5);
   EXPECT_EQ(pulls, 1);
 }
@@ -128,7 +128,7 @@ TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools)
   BuyPet();
   ASSERT_TRUE(Reload());
   const Engine::Ref<QIV::PetGraphicsTemplate> model =
-      Island().Pets().at(0)->Object().GetBelow<QIV::PetGraphicsTemplate>();
+      Island().Pets().at(0)->Object().FindInSubtree<QIV::PetGraphicsTemplate>();
   auto& game = *QIV::ServiceLocator::GetGameService();
   for (const char* expected : {" unload0 load2 there2 ready", " ready"}) {
     QIV::Backend::BackendClient::Instance().ForgetAllCredentials();

@@ -298,7 +298,7 @@ TEST(IslandScreen, ForcesAnOfferOnceInEightHours) {
   game.Screens().CloseAllPopups();
 
   const auto wait = [&](double hours) {
-    Engine::State::Part<Vexo::Time::UI::Clock>().time += hours * 3600;
+    Engine::State::Get<Vexo::Time::UI::Clock>().time += hours * 3600;
     game.Play(1.1);
   };
   wait(7.9);

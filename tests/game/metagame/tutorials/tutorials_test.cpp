@@ -191,7 +191,7 @@ TEST(Tutorials, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
   } ear;
   element.Components().front()->OnCompleted.RegisterListener(Engine::Listen<&decltype(ear)::Heard>(&ear));
   using View = QIV::AnimatedFTUEElementView;
-  View& view = *element.Object().GetBelow<View>();
+  View& view = *element.Object().FindInSubtree<View>();
   const Engine::Field* marks = Engine::ClassOf<View>().FindField("MarkStepAsCompleteOnClosingDialog");
   *static_cast<bool*>(marks->at(&view)) = false;
   view.OnPlayerTap();
@@ -671,8 +671,10 @@ TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
     TutorialGame game(seed);
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel1Step5DisplayFinger));
-    const auto& finger =
-        *game.Tutorials().CurrentlyActiveFlowElement().Object().GetBelow<QIV::FTUE::AimLineTutorialFinger>();
+    const auto& finger = *game.Tutorials()
+                              .CurrentlyActiveFlowElement()
+                              .Object()
+                              .FindInSubtree<QIV::FTUE::AimLineTutorialFinger>();
     ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
     Engine::TapTargets::Tap({10, 10});  // below the launcher: no shot
     game.Play(0.1);

@@ -167,7 +167,7 @@ TEST_F(AnimationHelpers, FiguresStartApart) {
   const float first = machine.State().normalisedTime;
   EXPECT_GT(first, 0.01f);
   EXPECT_LE(first, 0.51f);
-  machine.Fire("again");
+  machine.SetTrigger("again");
   world.Play(0.05);
   EXPECT_LT(machine.State().normalisedTime, 0.01f) << "only the first start may be random";
 

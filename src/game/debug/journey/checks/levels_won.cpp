@@ -53,7 +53,7 @@ void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id)
   using Celebration = Gameplay::EndLevelCelebration;
   if (Engine::Simulation::Killed()) return;
   auto& won = robot.AccountMemory<LevelsWon>();
-  if (level.Object().GetBelow<Celebration>()->CurrentState() == Celebration::State::Celebrating)
+  if (level.Object().FindInSubtree<Celebration>()->CurrentState() == Celebration::State::Celebrating)
     won.celebrated = std::max(won.celebrated, id);
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   if (won.shown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {

@@ -41,7 +41,7 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
   const Metagame::Pet& pet =
       petWithCoin != island.Pets().end() ? **petWithCoin : *PickRandom(robot, island.Pets());
   return robot.Chance(pet.Dooberable() ? chanceWithCoin : chanceWithoutCoin) &&
-         PressOnIsland(robot, pet.Object().GetBelow<Engine::Volume>()->Middle(), islandTapSeconds,
+         PressOnIsland(robot, pet.Object().FindInSubtree<Engine::Volume>()->Middle(), islandTapSeconds,
                        "taps a pet");
 }
 
@@ -49,7 +49,7 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
 /// opens.
 bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
-  island.Object().GetAllBelow(tinted);
+  island.Object().FindAllInSubtree(tinted);
   return !tinted.empty() &&
          PressOnIsland(robot, PickRandom(robot, tinted)->Get<Engine::Volume>()->Middle(),
                        double(robot.Random().Float(0.4f, 1.2f)), "holds a finger on an upgrade");

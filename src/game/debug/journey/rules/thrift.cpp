@@ -56,7 +56,8 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   constexpr float chanceOfNoticing = 0.8f;
   for (const auto& pet : island.Pets())
     if (pet->Dooberable() && robot.Chance(chanceOfNoticing))
-      if (const auto target = Engine::TapTargets::Of(pet->Object().GetBelow<Engine::Volume>()->Object())) {
+      if (const auto target =
+              Engine::TapTargets::FromObject(pet->Object().FindInSubtree<Engine::Volume>()->Object())) {
         robot.Press(target->pixel, /*seconds=*/0.05, "taps a pet");
         return true;
       }

@@ -26,8 +26,8 @@ bool FollowTutorial(Robot& robot) {
     robot.Tap("CoverButton");
     return true;
   }
-  const auto& flowElement = *showing->Object().GetAbove<Vexo::FTUE::FlowElement>();
-  const auto* finger = flowElement.Object().GetBelow<FTUE::AimLineTutorialFinger>();
+  const auto& flowElement = *showing->Object().FindInSelfOrAncestors<Vexo::FTUE::FlowElement>();
+  const auto* finger = flowElement.Object().FindInSubtree<FTUE::AimLineTutorialFinger>();
   if (finger) {
     if (finger->IsShowing())
       robot.Press(finger->CurrentFingerTipUIPosition(), tutorialTapSeconds,

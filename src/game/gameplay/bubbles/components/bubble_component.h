@@ -44,6 +44,11 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   int GetEventOrder() const;
   /// Returns true every `period` turns while the bubble is on the screen, but never if `period` is below 1.
   bool IsTurnToAct(int period) const;
+  /// Call this in a listener of OnResolveBubbleComponents that needs more time. The rack calls the listeners
+  /// again in the next frame, and the turn waits.
+  void ContinueInNextFrame() const { bubble->OnResolveBubbleComponents().HaltEventPropagation(); }
+  /// The rack calls `isDone` in each frame until it returns true. Meanwhile, the turn waits.
+  static void KeepTurnWaitingUntil(RackHexField& field, std::function<bool()> isDone);
   /// Lets the components of the bubble act. Returns false while they need more time.
   bool CallComponentResolvingOnParentHexField() const;
   /// Shows the effect where the bubble is.
@@ -82,7 +87,7 @@ class BubbleComponent : public BubbleComponentBase {
     struct Made {
       Engine::Asset<T> record = Engine::MakeAsset<T>();
     };
-    return *Engine::State::Part<Made>().record;
+    return *Engine::State::Get<Made>().record;
   }
   Engine::Asset<T> data;     // settings from the template; may be null
   Engine::Asset<T> current;  // settings from the level; may be null

@@ -6,7 +6,7 @@ static std::string_view Parameter(BubbleColor color) { return Engine::NamesOf<Bu
 
 void ColorAnimator::Change(BubbleColor from, BubbleColor to) const {
   if (!animator) return;
-  if (useTriggersInsteadOfBools) return animator->Fire(Parameter(to));
+  if (useTriggersInsteadOfBools) return animator->SetTrigger(Parameter(to));
   Clear(from);
   animator->Set(Parameter(to), true);
 }

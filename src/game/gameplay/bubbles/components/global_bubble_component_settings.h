@@ -36,7 +36,7 @@ class GlobalBubbleComponentSettings : public Engine::Resource {
     int wheelTurnAmount = 1;
     float wheelTurnAnimationDuration = 0.5f;
   };
-  static Values& SharedState() { return Engine::State::Part<Values>(); }
+  static Values& SharedState() { return Engine::State::Get<Values>(); }
   void AfterRead() override {
     SharedState() = {minLifeTimeForDroppingBubbles,
                      maxLifeTimeForDroppingBubbles,

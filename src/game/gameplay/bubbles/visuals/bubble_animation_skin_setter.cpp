@@ -14,7 +14,7 @@ void BubbleAnimationSkinSetter::Describe(Engine::Description<BubbleAnimationSkin
 ENGINE_REGISTER(BubbleAnimationSkinSetter, ColoredBubbleSkinSetter, CollectibleBubbleSkin);
 
 void BubbleAnimationSkinSetter::Created() {
-  if (auto* item = dynamic_cast<Vexo::PoolSystem::IPoolItem*>(Object().GetAbove<IBubble>()))
+  if (auto* item = dynamic_cast<Vexo::PoolSystem::IPoolItem*>(Object().FindInSelfOrAncestors<IBubble>()))
     item->OnSpawn().RegisterListener(Engine::Listen<&BubbleAnimationSkinSetter::Setup>(this));
 }
 
@@ -37,7 +37,7 @@ void BubbleAnimationSkinSetter::SetSkin(std::string_view name) {
 }
 
 void ColoredBubbleSkinSetter::Created() {
-  auto* bubble = Object().GetAbove<IColoredBubble>();
+  auto* bubble = Object().FindInSelfOrAncestors<IColoredBubble>();
   Engine::Require(bubble, "ColoredBubbleSkinSetter must be inside a coloured bubble");
   bubble->OnColorSwitched().RegisterListener(Engine::Listen<&ColoredBubbleSkinSetter::ColorSwitched>(this));
 }

@@ -7,7 +7,7 @@ namespace QIV::Gameplay {
 ENGINE_REGISTER(BubbleDropWobble);
 
 void BubbleDropWobble::Created() {
-  auto* bubble = Object().GetAbove<IBubble>();
+  auto* bubble = Object().FindInSelfOrAncestors<IBubble>();
   Engine::Require(bubble, "BubbleDropWobble must be inside a bubble");
   bubble->OnDropped().RegisterListener(Engine::Listen<&BubbleDropWobble::Wobble>(this));
   bubble->OnClear().RegisterListener(Engine::Listen<&BubbleDropWobble::Settle>(this));

@@ -96,7 +96,7 @@ void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
 }
 
 void DesperateBuy::Initialize() {
-  ServiceLocator::GetInputService()->UnPauseUI();
+  ServiceLocator::GetInputService()->UnPauseUI();  // the level may have paused the buttons
   Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);

@@ -14,7 +14,7 @@ void PetController::Describe(Engine::Description<PetController>& d) {
 }
 
 void PetController::LoadPet(const Player& player) {
-  auto* popup = Object().GetAbove<ThemedPopup>();
+  auto* popup = Object().FindInSelfOrAncestors<ThemedPopup>();
   if (!popup || !popup->InitializedOrOpen()) return;
   if (threatened) petAnimation = popup->Theme().PetAnimation();
   petGraphicsTemplate = nullptr;

@@ -21,7 +21,7 @@ void CollectionEventPopup::Describe(Engine::Description<CollectionEventPopup>& d
 }
 
 void CollectionEventPopup::ShowWith(Callback play, Callback close) {
-  EndClosing();
+  FinishClosingNow();
   playCallback = std::move(play);
   closeCallback = std::move(close);
   Reskin(CollectionEventService::Instance().GetThemeId());
@@ -56,7 +56,7 @@ std::string_view CollectionEventInvitations::ButtonKey() {
 void CollectionEventInvitations::ButtonClicked(const std::function<void()>& beforeConnecting) {
   constexpr float secondsToConnect = 60;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  if (!PurchaseFlow::CheckOnline()) return;
+  if (!PurchaseFlow::RequireLogin()) return;
   CollectionEventService& event = CollectionEventService::Instance();
   const bool connected = FacebookService::Instance().IsLoggedIn();
   DataCortexTrackingService::Instance().SendCollectionEventEvent(event.Id(), "invite",
@@ -70,7 +70,7 @@ void CollectionEventInvitations::ButtonClicked(const std::function<void()>& befo
   if (beforeConnecting) beforeConnecting();
   Backend::UserService::Instance().LoginToFacebook(
       {}, [] { ServiceLocator::GetUIService()->CloseAllPopups(); },
-      Vexo::LoadingScreen::Wait(secondsToConnect));
+      Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 }  // namespace QIV::Metagame

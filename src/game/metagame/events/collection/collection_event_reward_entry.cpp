@@ -79,7 +79,7 @@ void CollectionEventRewardEntry::Unlock(bool claimed) {
   if (unlockedState) return;
   unlockedState = rewardVO.AlreadyClaimed = claimed;
   UpdateEntry();
-  if (Object().Active()) claimAnimation->Fire(claimed ? "Reward_claimed" : "Reward_unlocked");
+  if (Object().Active()) claimAnimation->SetTrigger(claimed ? "Reward_claimed" : "Reward_unlocked");
 }
 
 }  // namespace QIV::Metagame

@@ -32,20 +32,20 @@ void DailyChallengeThreatSpawner::RemoveThreat() {
   for (std::size_t i = Object().Children().size(); i-- > 0;) Engine::Destroy(Object().Children()[i].get());
 }
 
-void DailyChallengeThreatSpawner::SetWaiting(bool waiting) {
+void DailyChallengeThreatSpawner::SetWaitingForIntroduction(bool waiting) {
   for (const auto& threat : Object().Children()) threat->SetActive(!waiting);
 }
 
-void DailyChallengeThreatSpawner::SkipArrival() {
-  if (auto* animator = Object().GetBelow<Engine::Animator>(/*inactiveToo=*/true)) animator->Play("Here");
+void DailyChallengeThreatSpawner::SkipArrivalAnimation() {
+  if (auto* animator = Object().FindInSubtree<Engine::Animator>(/*inactiveToo=*/true)) animator->Play("Here");
 }
 
 void DailyChallengeThreatSpawner::SetThreatVisibility(bool visible) {
-  auto* animator = Object().GetBelow<Engine::Animator>();
+  auto* animator = Object().FindInSubtree<Engine::Animator>();
   if (!animator) return;
   // Resets the opposite trigger first, as it may still be set.
-  animator->Unfire(visible ? EXIT_ANIMATION_TRIGGER : RESPAWN_ANIMATION_TRIGGER);
-  animator->Fire(visible ? RESPAWN_ANIMATION_TRIGGER : EXIT_ANIMATION_TRIGGER);
+  animator->ResetTrigger(visible ? EXIT_ANIMATION_TRIGGER : RESPAWN_ANIMATION_TRIGGER);
+  animator->SetTrigger(visible ? RESPAWN_ANIMATION_TRIGGER : EXIT_ANIMATION_TRIGGER);
 }
 
 }  // namespace QIV::DailyChallenge

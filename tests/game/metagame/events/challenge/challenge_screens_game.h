@@ -90,7 +90,7 @@ class ChallengeScreensGame : public IslandGame {
   }
   /// Returns an object of the newest popup by its path below the content: "Countdown/Plate/Timer".
   static Engine::SceneObject& Part(std::string_view path) {
-    auto* content = Screens().GetTopUIContainer()->Object().GetBelow<QIV::UI::DynamicUIContent>();
+    auto* content = Screens().GetTopUIContainer()->Object().FindInSubtree<QIV::UI::DynamicUIContent>();
     Engine::SceneObject* part = content ? content->Object().Find(path) : nullptr;
     if (!part) throw std::runtime_error("the newest popup has no " + std::string(path));
     return *part;

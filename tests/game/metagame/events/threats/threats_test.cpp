@@ -72,7 +72,7 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   }
   static int ThreatsInSight() {
     std::vector<DailyChallengeThreatSpawner*> spawners;
-    Threats().Object().GetAllBelow(spawners);
+    Threats().Object().FindAllInSubtree(spawners);
     return int(std::ranges::count_if(spawners, [](const auto* spawner) {
       const auto& threats = spawner->Object().Children();
       return !threats.empty() && threats[0]->Child("Body")->Active();
