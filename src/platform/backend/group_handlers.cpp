@@ -119,7 +119,8 @@ std::string AnswerWithMessages(const Call& call) { return call.account->UserData
 
 // ---- rewards
 
-/// If the player already owns the event's pet, grants the fallback instead.
+/// Grants one of the event's rewards, and marks it as claimed. If it is the pet and the player already owns
+/// that pet, grants the fallback instead.
 void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardIndex, Member& member) {
   const bool isPet = rewardIndex + 1 == event.rewards.size();  // the last reward
   const CollectionReward& reward = isPet && call.account->Owns(event.petId)
