@@ -188,7 +188,8 @@ std::string AcceptCollectionEventInvite(Call& call) {
   const auto invitor = FindInvitor(call);
   if (!invitor) return AnswerWithMessages(call);
   const std::int64_t friendsOfFounder = std::ssize(MembersOfGroup(call, *invitor)) - 1;
-  if (friendsOfFounder >= call.title.collectionEvents.maxFriendInvites) return AnswerWithMessages(call);
+  const bool isFull = friendsOfFounder >= call.title.collectionEvents.maxFriendInvites;
+  if (isFull) return AnswerWithMessages(call);
   if (const auto memberOfOldGroup = EnterRunningEvent(call)) {
     Member memberOfNewGroup = *memberOfOldGroup;
     memberOfNewGroup.group = invitor->group;
