@@ -311,7 +311,7 @@ ParticleSystem::Motion ParticleSystem::CurrentMotion() const {
 Vec3 ParticleSystem::PositionOf(const Particle& p, const Motion& motion) const {
   Vec3 position = p.start;
   if (look.drag > 0) {
-    // Without drag, the particle would fly as far in this time.
+    // The time in which the particle would fly as far without drag.
     const float seconds = (1 - std::exp(-look.drag * p.age)) / look.drag;
     position += p.velocity * seconds + motion.gravity * ((p.age - seconds) / look.drag);
   } else {
