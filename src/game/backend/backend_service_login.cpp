@@ -134,6 +134,7 @@ struct BackendService::Login {
   bool isMigrated = true;
 };
 
+/// Finds the other account by its Facebook token or, without a token, by its device id.
 void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
   std::shared_ptr<LoginAction> login;
   if (accountSwitch.accessToken.empty())
@@ -164,8 +165,9 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   if (!ServiceLocator::GetGameService()) {
-    // A session that is lost while the game loads counts as a failed login. With `showSpinner`, the game has
-    // just returned from a pause, and its login may still succeed.
+    // Don't log in, as PlayfabLogin does this. But if the game loses its session while it loads, the login
+    // counts as failed. With `showSpinner`, the game has only returned from a pause, and the login may still
+    // succeed.
     if (!showSpinner) loginHasFailed = true;
     return;
   }
@@ -261,7 +263,7 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       login, "playerDataMigrationTo1006000", /*parameter=*/{},
       [this, login, hasFlushed](const ExecuteCloudScriptResult& result) {
         login->isMigrated = result.Error.empty();
-        login->forcePlayfabDataCopy = true;
+        login->forcePlayfabDataCopy = true;  // import the converted data
         ExecuteLiveOpsHooks(login, hasFlushed);
       },
       [this, login](const PlayFabError& error) {
@@ -270,9 +272,9 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       });
 }
 
-/// Lets the backend run its live-ops hooks. If they have changed the player's data, or if
-/// "forceUserDataReturn" is set, the answer contains this data. `hasFlushed` tells whether queued actions
-/// were sent after the login.
+/// Calls the backend's live-ops hooks, which are functions that run at each login. If they have changed the
+/// player's data, or if "forceUserDataReturn" is set, the answer contains this data. Then it replaces the
+/// data from the login. `hasFlushed` tells whether queued actions were sent after the login.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
   const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   const auto onResult = [this, login, hasFlushed,
@@ -329,7 +331,9 @@ void BackendService::HandleLoginStepError(const LoginPtr& login, const PlayFabEr
 void BackendService::FinishLogin(const LoginPtr& login) {
   if (login->number != newestLoginNumber) return;
   CombinedInfo& info = login->result.InfoResultPayload;
+  // `info` may lack a save that the backend hasn't answered yet.
   if (MergeUnansweredSave(login->result.PlayFabId, info)) login->isBackendDataOutdated = true;
+  // This version number tells the next login that the data needn't be migrated again.
   if (login->isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);

@@ -77,13 +77,14 @@ bool PlayFabLoginFacebookAction::Send() {
                    {{"AccessToken", GivenOrStoredToken(credential)}, {"CreateAccount", false}});
 }
 
+/// `retry` is the number of attempts that are left.
 void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   tokenWasRejected = error.HttpCode == badRequest;
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   --retry;
   if (retry > 0 && !tokenWasRejected) return Retry();
   retry = 0;
-  timeout = timeoutAfterFailedFacebookLogin;
+  timeout = timeoutAfterFailedFacebookLogin;  // has no effect on requests: see SetTimeout
   Fail(error.ErrorMessage);
 }
 

@@ -24,8 +24,10 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// If the answer to a request is outdated, pulls the inventory and returns true. Another change may have been
-/// answered in the meantime, or a pause may have made the countdown to the next life wrong.
+/// Checks whether the answer that has just arrived is outdated. If so, pulls the inventory and returns true.
+/// There are two reasons: the backend has answered another inventory change in the meantime, or the game was
+/// paused, so that the answer's countdown to the next life is wrong. Only answers about lives need
+/// `requestTime`.
 static bool PullInventoryIfOutdated(Vexo::DateTime requestTime = QIV::ServerNow()) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();
@@ -83,6 +85,7 @@ bool PlayFabSetLivesAction::Send() {
   return true;
 }
 
+/// `record.coins` is the new balance of coins, and `record.gems` is the price of the missing ones.
 bool PlayFabConvertCoinsAction::Send() {
   const Engine::Json parameter{{"Amount", record.coins}, {"Gems", record.gems}};
   CallScript("convertCoins", parameter, [this](const ExecuteCloudScriptResult&) {

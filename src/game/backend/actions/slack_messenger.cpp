@@ -46,8 +46,8 @@ bool SlackMessenger::Send() {
     for (const std::string& message : messages)
       Engine::HttpRequest::Start(
           {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
-  Clear(/*force=*/false);
-  return false;  // doesn't wait for an answer
+  Clear(/*force=*/false);  // removes the messages
+  return false;            // doesn't wait for an answer
 }
 
 }  // namespace QIV::Backend

@@ -76,8 +76,8 @@ bool LevelSeedUpdateAction::Send() {
   return true;
 }
 
-/// The answer has one JSON object for each level, separated by '|'. The error listeners hear of each invalid
-/// one.
+/// The answer has one JSON object for each level, separated by '|'. Leaves out invalid objects, and calls the
+/// error listeners for each.
 qiv::vo::tuning::LevelSeedsListVO LevelSeedUpdateAction::ReadSeeds(std::string_view answer) {
   qiv::vo::tuning::LevelSeedsListVO list;
   while (!answer.empty()) {
@@ -95,6 +95,7 @@ qiv::vo::tuning::LevelSeedsListVO LevelSeedUpdateAction::ReadSeeds(std::string_v
   return list;
 }
 
+/// `retry` is the number of attempts that are left.
 bool PlayFabFetchTuningAction::Send() {
   Engine::Log::Info("[BackendService] " + GetName() +
                     " Execute: Fetch hopper adjustments, current version is " + fetchTuningVO.version);
@@ -108,7 +109,8 @@ bool PlayFabFetchTuningAction::Send() {
   return true;
 }
 
-/// The hash proves to the server that the report comes from the game.
+/// Reports how a level has ended. The hash proves to the server that the report comes from the game. `retry`
+/// is the number of attempts that are left.
 bool TuningSystemLevelEndAction::Send() {
   const BackendSettings& settings = BackendSettings::Instance();
   const std::string level = std::to_string(record.level), seed = std::to_string(record.seed),

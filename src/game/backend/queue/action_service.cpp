@@ -90,7 +90,6 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
   if (openBatches == 0) Save();  // else the end of the batch saves the file
 }
 
-/// Sends all waiting actions now, and calls `onFlushComplete` when they have ended.
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, double longestWait) {
   onFlushCompleteCallback = std::move(onFlushComplete);
   flushDeadline = Engine::Frame::Time() + longestWait;
@@ -109,7 +108,6 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   StartWaitingActions();
 }
 
-/// After a change of account, sets the old account's actions aside, and takes back those of the new one.
 void ActionService::SwitchToCurrentAccount() {
   const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
   if (sessionAccountId.empty() || sessionAccountId == queueAccountId) return;
@@ -161,7 +159,6 @@ std::vector<ActionService::ActionPtr> ActionService::AllActionsInOrder() const {
   return actions;
 }
 
-/// Writes the persisted actions, or deletes the file if there are none. Returns whether a file was written.
 bool ActionService::Save() {
   if (!isServiceRunning) return false;  // the file has not been read yet
   const std::vector<ActionPtr> actions = AllActionsInOrder();
@@ -191,9 +188,8 @@ bool ActionService::Save() {
   return false;
 }
 
-/// If nothing was saved, the service keeps running.
 void ActionService::Destroy() {
-  if (!Save()) return;
+  if (!Save()) return;  // no action needs to be saved, or the file can't be written
   isServiceRunning = false;
   actionQueue.clear();
   runningActions.clear();
@@ -202,6 +198,7 @@ void ActionService::Destroy() {
   Engine::Routines::Running().Stop(routine);
 }
 
+/// Called when an action has ended and won't be sent again.
 void ActionService::HandleFinished(const Action& action) {
   // The queue file is written later. If the game is killed before that, the action is sent again, but the
   // backend carries it out only once.
@@ -214,6 +211,7 @@ void ActionService::HandleFinished(const Action& action) {
 /// Puts an action that will be sent again back into the queue, unless a newer one has replaced it.
 void ActionService::Requeue(const ActionPtr& action) {
   RemoveFromRunning(*action);
+  // Another account may have logged in since the action was sent.
   SwitchToCurrentAccount();
   if (action->sequence == 0)  // the action was executed without the queue
     EnqueueAction(action);

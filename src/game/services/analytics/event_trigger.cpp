@@ -26,7 +26,7 @@ bool WasReported(const std::string& id) {
   return std::ranges::find(reportedIds, id) != reportedIds.end();
 }
 
-/// Reports the milestone, and remembers that in the player's record.
+/// Reports the milestone, and remembers that in the player's record. `revenue` is the price of a purchase.
 void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
   if (!WasReported(row.id)) {
     UserService::Instance().FinishedEventTriggers.push_back(row.id);
@@ -72,7 +72,6 @@ void EventTrigger::CheckEventTrigger(EventTriggerEnum trigger, int intCondition)
   ReportReachedMilestones(trigger, intCondition, /*revenue=*/{});
 }
 
-/// The table counts levels and islands from 1.
 void EventTrigger::LevelFinished(int levelIndex) {
   CheckEventTrigger(EventTriggerEnum::LevelFinished, levelIndex + 1);
 }
