@@ -164,7 +164,8 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
 
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
-  if (!ServiceLocator::GetGameService()) {
+  const bool isGameLoading = !ServiceLocator::GetGameService();
+  if (isGameLoading) {
     // Don't log in, as PlayfabLogin does this. But if the game loses its session while it loads, the login
     // counts as failed. With `showSpinner`, the game has only returned from a pause, and the login may still
     // succeed.

@@ -170,7 +170,8 @@ bool ActionService::Save() {
     isQueueFileOutdated = false;
     nextTryToSave.reset();
     if (file.actions.empty()) {
-      if (!Engine::Files::Delete(QueueFilePath()) && !actions.empty())
+      const bool hasDeletedFile = Engine::Files::Delete(QueueFilePath());
+      if (!hasDeletedFile && !actions.empty())
         Engine::Log::Info("<b><color=fuchsia>Nothing Saved, No Actions Found.</color></b>");
       return false;
     }

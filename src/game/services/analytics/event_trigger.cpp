@@ -32,9 +32,10 @@ void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
     UserService::Instance().FinishedEventTriggers.push_back(row.id);
     UserService::Instance().SaveUserData({.deferred = true});
   }
+  const bool includesRevenue = row.boolCondition;
   if (row.target == EventTriggerTarget::Adjust)
     Platform::Provided<Platform::IAttribution>::Get().Track(
-        {.token = row.targetMetaData, .revenue = row.boolCondition ? revenue : Revenue()});
+        {.token = row.targetMetaData, .revenue = includesRevenue ? revenue : Revenue()});
 }
 
 /// Reports all milestones that the player reaches with this event. `value` is the number of the level, island
