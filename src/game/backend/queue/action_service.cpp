@@ -120,7 +120,7 @@ void ActionService::SwitchToCurrentAccount() {
     // can be sent for any account.
     if (action->accountId.empty() || action->IsForAnyAccount()) {
       action->accountId = queueAccountId;
-      if (action->OverrideExistingActionOnEnqueue()) NewestOverrideSequence(*action) = action->sequence;
+      RememberNewestOverride(*action);
     }
     IsOfOtherAccount(*action) ? SetAside(action) : actionQueue.push_back(action);
   }
@@ -232,7 +232,7 @@ void ActionService::AssignSequenceAndAccount(Action& action) {
   if (action.sequence != 0) return;  // already assigned
   action.sequence = ++lastSequence;
   if (action.accountId.empty()) action.accountId = CurrentAccountId();
-  if (action.OverrideExistingActionOnEnqueue()) NewestOverrideSequence(action) = action.sequence;
+  RememberNewestOverride(action);
 }
 
 /// Adds the action, or replaces or extends a waiting action of the same class, if the class asks for that.
@@ -258,12 +258,16 @@ const ActionService::ActionPtr* ActionService::FindWaiting(const std::type_info&
   return nullptr;
 }
 
-std::uint64_t& ActionService::NewestOverrideSequence(const Action& action) {
-  return newestOverrideSequences[{typeid(action), action.accountId}];
+/// In some classes, a new action replaces the older ones of its account. IsOverridden then returns true for
+/// them.
+void ActionService::RememberNewestOverride(const Action& action) {
+  if (action.OverrideExistingActionOnEnqueue())
+    newestOverrideSequences[{typeid(action), action.accountId}] = action.sequence;
 }
 
 bool ActionService::IsOverridden(const Action& action) {
-  return action.OverrideExistingActionOnEnqueue() && NewestOverrideSequence(action) > action.sequence;
+  return action.OverrideExistingActionOnEnqueue() &&
+         newestOverrideSequences[{typeid(action), action.accountId}] > action.sequence;
 }
 
 bool ActionService::IsOfOtherAccount(const Action& action) const {
