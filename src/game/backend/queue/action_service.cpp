@@ -336,7 +336,7 @@ void ActionService::StartWaitingActions() {
   EndFlushIfDone();
 }
 
-/// Returns false if no waiting action can start now.
+/// Starts the first waiting action that can start now. Returns false if there is none.
 bool ActionService::ExecuteNextActionInQueue() {
   SwitchToCurrentAccount();
   if (std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0)
@@ -349,6 +349,12 @@ bool ActionService::ExecuteNextActionInQueue() {
   if (next == actionQueue.end()) return false;
   const ActionPtr action = *next;
   actionQueue.erase(next);
+  ExecuteFromQueue(action);
+  return true;
+}
+
+/// While the action runs, other queued actions for the same server wait, except for inventory changes.
+void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   runningActions.push_back(action);
   const Action*& blockingAction = BlockingAction(*action);
   if (!blockingAction) blockingAction = action.get();
@@ -359,7 +365,6 @@ bool ActionService::ExecuteNextActionInQueue() {
   } catch (const std::exception& fault) {
     Platform::ReportCrash(fault.what(), action->GetName(), Engine::StackOfThrow());
   }
-  return true;
 }
 
 /// Ends the wait of FlushActionQueue if no action is left that it waits for, or if it has taken too long.

@@ -140,6 +140,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   Engine::Routine ExecuteQueuedActions();
   void StartWaitingActions();
   bool ExecuteNextActionInQueue();
+  void ExecuteFromQueue(const ActionPtr& action);
   void EndFlushIfDone();
   void Restore();
   bool RestoreFrom(const std::string& path);
