@@ -38,6 +38,20 @@ struct QueueFile {
 
 std::string QueueFilePath() { return Engine::Files::DataFolder() + '/' + ActionService::saveFilename; }
 
+/// Throws if the file can't be read, is damaged or has another version.
+QueueFile ReadQueueFile(const std::string& path) {
+  const auto text = Engine::Files::Read(path);
+  if (!text) throw std::runtime_error(path + " can't be read");
+  if (text->size() > maxQueueFileBytes) throw std::runtime_error("the queue file is too large");
+  lib::util::JsonDigest::Check(*text);
+  QueueFile file;
+  Engine::FromJsonText(file, *text);
+  if (file.version != queueFileVersion)
+    throw std::runtime_error("expected version " + std::to_string(queueFileVersion) +
+                             " of the queue file, got " + std::to_string(file.version));
+  return file;
+}
+
 /// Before the first login since the start of the game, returns the account of the last session.
 std::string CurrentAccountId() {
   const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
@@ -395,15 +409,7 @@ void ActionService::Restore() {
 /// Restores all actions of the file. If that fails, restores none and returns false.
 bool ActionService::RestoreFrom(const std::string& path) {
   try {
-    const auto text = Engine::Files::Read(path);
-    if (!text) throw std::runtime_error(path + " can't be read");
-    if (text->size() > maxQueueFileBytes) throw std::runtime_error("the queue file is too large");
-    lib::util::JsonDigest::Check(*text);
-    QueueFile file;
-    Engine::FromJsonText(file, *text);
-    if (file.version != queueFileVersion)
-      throw std::runtime_error("expected version " + std::to_string(queueFileVersion) +
-                               " of the queue file, got " + std::to_string(file.version));
+    QueueFile file = ReadQueueFile(path);
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action in the queue file has no id");
