@@ -132,6 +132,9 @@ struct BackendService::Login {
   int number = 0;                      // logins are counted; the steps of all but the newest are ignored
   bool isBackendDataOutdated = false;  // if true, the player's record is uploaded after the import
   bool isMigrated = true;
+
+  void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
+                        int inventoryChangesBeforeHooks);
 };
 
 /// Finds the other account by its Facebook token or, without a token, by its device id.
@@ -273,26 +276,30 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       });
 }
 
+/// Replaces the data from the login with the data that the live-ops hooks have returned, if there is any.
+void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
+                                             int inventoryChangesBeforeHooks) {
+  try {
+    if (hooksResult.Text().empty()) return;
+    CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(hooksResult).InfoResultPayload.value();
+    // After the login, an old save in the queue may have overwritten newer data from another device. The
+    // answer to the login still contains that data.
+    isBackendDataOutdated = hasFlushed && TakeNewerData(result.InfoResultPayload, info);
+    result.InfoResultPayload = std::move(info);
+    inventoryChangesBefore = inventoryChangesBeforeHooks;
+    forcePlayfabDataCopy = true;
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
+  }
+}
+
 /// Calls the backend's live-ops hooks, which are functions that run at each login. If they have changed the
 /// player's data, or if "forceUserDataReturn" is set, the answer contains this data. Then it replaces the
 /// data from the login. `hasFlushed` tells whether queued actions were sent after the login.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
   const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
-  const auto onResult = [this, login, hasFlushed,
-                         inventoryChangesBefore](const ExecuteCloudScriptResult& result) {
-    try {
-      if (!result.Text().empty()) {
-        CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        // After the login, an old save in the queue may have overwritten newer data from another device. The
-        // answer to the login still contains that data.
-        login->isBackendDataOutdated = hasFlushed && TakeNewerData(login->result.InfoResultPayload, info);
-        login->result.InfoResultPayload = std::move(info);
-        login->inventoryChangesBefore = inventoryChangesBefore;
-        login->forcePlayfabDataCopy = true;
-      }
-    } catch (const std::exception& fault) {
-      Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
-    }
+  const auto onResult = [=, this](const ExecuteCloudScriptResult& result) {
+    login->ApplyHooksResult(result, hasFlushed, inventoryChangesBefore);
     FinishLogin(login);
   };
   const auto onError = [this, login, hasFlushed](const PlayFabError& error) {
