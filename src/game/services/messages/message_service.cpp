@@ -51,6 +51,8 @@ void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, st
   });
 }
 
+void MessageService::RemoveLocally(const vo::MessageVO* message) { RemoveFromList({message}); }
+
 std::vector<std::string> MessageService::RemoveFromList(const std::vector<const vo::MessageVO*>& handled) {
   std::vector<std::string> ids;
   // Only compare addresses: a handled message may already have been deleted.
