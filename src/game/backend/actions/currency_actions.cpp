@@ -46,14 +46,13 @@ void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBase
 }
 
 template <class VO, int VO::*amount>
-bool AddCurrencyAction<VO, amount>::Send() {
-  if (this->record.*amount < 1) return false;
+void AddCurrencyAction<VO, amount>::Send() {
+  if (this->record.*amount < 1) return this->Finish();
   this->CallScript("addCurrencyV2", {{"Currency", currency}, {"Amount", this->record.*amount}},
                    [this](const ExecuteCloudScriptResult& result) {
                      const auto response = QIV::Backend::BalanceResponse::Read(result);
                      this->Succeed(response.Status, response.Balance);
                    });
-  return true;
 }
 
 template class AddCurrencyAction<vo::PlayFabAddCoinsVO, &vo::PlayFabAddCoinsVO::coins>;
@@ -67,8 +66,8 @@ PlayFabAddXPAction::PlayFabAddXPAction(vo::PlayFabAddXPVO record)
 PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
     : AddCurrencyAction(record, BackendSettings::PlayFabLivesCurrency) {}
 
-bool PlayFabSetLivesAction::Send() {
-  if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return false;
+void PlayFabSetLivesAction::Send() {
+  if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return Finish();
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   Engine::Json parameter{{"Amount", record.lives}};
   if (record.countedAt > 0) {
@@ -82,11 +81,10 @@ bool PlayFabSetLivesAction::Send() {
           util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();
   });
-  return true;
 }
 
 /// `record.coins` is the new balance of coins, and `record.gems` is the price of the missing ones.
-bool PlayFabConvertCoinsAction::Send() {
+void PlayFabConvertCoinsAction::Send() {
   const Engine::Json parameter{{"Amount", record.coins}, {"Gems", record.gems}};
   CallScript("convertCoins", parameter, [this](const ExecuteCloudScriptResult&) {
     auto& user = QIV::Backend::UserService::Instance();
@@ -96,24 +94,19 @@ bool PlayFabConvertCoinsAction::Send() {
     PullInventoryIfOutdated();
     Succeed();
   });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action
 
 namespace QIV::Backend {
 
-bool PlayFabConsumeCurrencyAction::Send() {
-  if (record.currency.empty() || record.amount < 1) {
-    Fail("currencyId and / or amount not set!");
-    return false;
-  }
+void PlayFabConsumeCurrencyAction::Send() {
+  if (record.currency.empty() || record.amount < 1) return Fail("currencyId and / or amount not set!");
   CallScript("subtractCurrency", {{"Currency", record.currency}, {"Amount", record.amount}},
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = BalanceResponse::Read(result);
                Succeed(response.Status, response.Balance);
              });
-  return true;
 }
 
 }  // namespace QIV::Backend

@@ -62,8 +62,8 @@ void LevelSeedUpdateAction::SetLevels(int start, int amount) {
     urlParameter += (urlParameter.empty() ? "list=" : ",") + std::to_string(levels.At(index)->LevelId());
 }
 
-bool LevelSeedUpdateAction::Send() {
-  if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return false;
+void LevelSeedUpdateAction::Send() {
+  if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return Finish();
   const char* expertParameter = UserService::Instance().IsExpert() ? "&expert" : "";
   Get(BackendSettings::Instance().RequestSeedsUrl() + urlParameter + expertParameter,
       [this](const Engine::HttpReply& reply) {
@@ -73,7 +73,6 @@ bool LevelSeedUpdateAction::Send() {
         Succeed();
       });
   Engine::State::Get<SeedDownload>().isRunning = true;
-  return true;
 }
 
 /// The answer has one JSON object for each level, separated by '|'. Leaves out invalid objects, and calls the
@@ -96,7 +95,7 @@ qiv::vo::tuning::LevelSeedsListVO LevelSeedUpdateAction::ReadSeeds(std::string_v
 }
 
 /// `retry` is the number of attempts that are left.
-bool PlayFabFetchTuningAction::Send() {
+void PlayFabFetchTuningAction::Send() {
   Engine::Log::Info("[BackendService] " + GetName() +
                     " Execute: Fetch hopper adjustments, current version is " + fetchTuningVO.version);
   Get(BackendSettings::Instance().TuningValuesUrl(), [this](const Engine::HttpReply& reply) {
@@ -106,12 +105,11 @@ bool PlayFabFetchTuningAction::Send() {
     if (retry > 0) return RetryAfterTimeout();
     Fail("HTTP response: " + reply.body.substr(0, maxQuotedLength));
   });
-  return true;
 }
 
 /// Reports how a level has ended. The hash proves to the server that the report comes from the game. `retry`
 /// is the number of attempts that are left.
-bool TuningSystemLevelEndAction::Send() {
+void TuningSystemLevelEndAction::Send() {
   const BackendSettings& settings = BackendSettings::Instance();
   const std::string level = std::to_string(record.level), seed = std::to_string(record.seed),
                     time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp()),
@@ -128,7 +126,6 @@ bool TuningSystemLevelEndAction::Send() {
     if (retry > 0) return RetryAfterTimeout();
     Fail(reply.body.substr(0, maxQuotedLength));
   });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action
