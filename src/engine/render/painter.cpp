@@ -27,6 +27,7 @@ struct Resources {
   }
 };
 
+/// Copies the vertices and indices of the list to the GPU.
 void UploadVertices(const DrawList& list, Resources& resources) {
   GLuint buffers[] = {resources.vertexBuffer.Name(), resources.indexBuffer.Name()};
   if (!resources.vertexArray) {
@@ -168,6 +169,7 @@ void SetCommonUniforms(const Shader::Program& program, const View& view, const D
   glUniform3fv(program.ahead, 1, &view.forward.x);
 }
 
+/// Draws a mesh or, if the call has none, a range of the list's own triangles.
 void Draw(const DrawList::Call& call, const DrawList& list, const Resources& resources) {
   const Material& material = call.look.material ? *call.look.material : resources.defaultMaterial;
   const bool isModel = call.mesh && call.mesh->IsModel();

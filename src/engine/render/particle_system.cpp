@@ -54,21 +54,24 @@ struct Launch {
   Vec3 start, direction;
 };
 
+/// Chooses a point in the shape where particles start, and the direction in which the particle flies from
+/// there.
 Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
-  const float turn = random.Fraction() * 360, distance = random.Fraction();
+  const float turn = random.Fraction() * 360;  // around the centre, in degrees
+  const float distance = random.Fraction();
   const float height = random.Signed(), lean = random.Signed();
-  const Vec3 upwards = TurnedFromUp(lean * look.angle);
+  const Vec3 roughlyUp = TurnedFromUp(lean * look.angle);
   const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);  // the root fills the disc evenly
   switch (look.shape) {
     case ParticleLook::Shape::Fan:
-      return {{(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0}, upwards};
+      return {{(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0}, roughlyUp};
     case ParticleLook::Shape::Circle: {
       const Vec3 outwards = TurnedFromUp(turn);
       return {outwards * distanceInDisc * look.radius, outwards};
     }
     case ParticleLook::Shape::Cone: {
       const Quat around = FromEuler({0, turn, 0});
-      return {around * Vec3(distanceInDisc * look.radius, 0, 0), around * upwards};
+      return {around * Vec3(distanceInDisc * look.radius, 0, 0), around * roughlyUp};
     }
     case ParticleLook::Shape::Sphere: {
       const Vec3 outwards = TurnedFromUp(turn) * std::sqrt(1 - height * height) + Vec3(0, 0, height);
@@ -79,7 +82,7 @@ Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
   }
   // Braces, not parentheses: they evaluate in the same order with every compiler.
   const Vec3 positionInBox{random.Fraction() - 0.5f, random.Fraction() - 0.5f, random.Fraction() - 0.5f};
-  return {positionInBox * look.box, upwards};
+  return {positionInBox * look.box, roughlyUp};
 }
 
 /// A frame of a sprite, without its trimmed edges.
@@ -119,6 +122,7 @@ void Span::Read(std::string_view text, const ReadContext& context) {
   most = least;
 }
 
+/// Lists the fields that content can set. Those of `look` are written like the system's own.
 void ParticleSystem::Describe(Description<ParticleSystem>& d) {
   using Look = ParticleLook;
   using System = ParticleSystem;
@@ -132,6 +136,8 @@ void ParticleSystem::Describe(Description<ParticleSystem>& d) {
                &Look::frameOverLife>(d);
 }
 
+/// Calls `call` with this system and, if `withChildren`, with all systems on active objects below it. Const,
+/// as Alive uses it, too.
 template <class F>
 void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
   call(const_cast<ParticleSystem&>(*this));
@@ -140,7 +146,7 @@ void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
     for (auto& behaviour : object.Behaviours())
       if (auto* system = dynamic_cast<ParticleSystem*>(behaviour.get()); system && system != this)
         call(*system);
-    return true;
+    return true;  // goes on with the next object
   });
 }
 
@@ -222,7 +228,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) ReportEntered();
 }
 
-/// Advances `time` by the step, which may contain the end of a loop, or even several loops.
+/// Emits the particles of this step, and advances `time` by it. The step may contain the end of a loop, or
+/// even several loops.
 void ParticleSystem::EmitDuringStep(float stepSeconds) {
   const float loopSeconds = std::max(duration, shortestLoop);
   for (float stepLeft = stepSeconds; stepLeft > 0 && (looping || time < loopSeconds);) {
@@ -240,7 +247,8 @@ void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds
   if (!emitting) return;
   auto emitAfter = [&](float delay, int count) {
     const float age = stepLeft - delay;  // at the end of the step
-    EmitAged(count, age, 1 - age / stepSeconds);
+    const float bornAt = 1 - age / stepSeconds;
+    EmitAged(count, age, bornAt);
   };
   for (const Burst& burst : bursts) {
     const bool isDue = burst.time >= time && burst.time < time + seconds;
@@ -249,10 +257,11 @@ void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds
     emitAfter(burst.time - time, count);
   }
   if (rate <= 0) return;
+  // Adds the particles of this time, which are rarely a whole number. The fraction remains for the next call.
   const float dueBefore = particlesDue;
   particlesDue += rate * seconds;
   for (float number = 1; particlesDue >= 1; --particlesDue, ++number)
-    emitAfter((number - dueBefore) / rate, 1);
+    emitAfter(/*delay=*/(number - dueBefore) / rate, /*count=*/1);
 }
 
 void ParticleSystem::Emit(int count) { EmitAged(count, /*age=*/0, /*bornAt=*/1); }
@@ -265,7 +274,7 @@ void ParticleSystem::EmitAged(int count, float age, float bornAt) {
     const float life = random.In(look.life);
     if (life <= age) continue;
     secondsUntilEmpty = std::max(secondsUntilEmpty, life - age);
-    if (!Graphics::Drawing()) continue;
+    if (!Graphics::Drawing()) continue;  // then only the end of the last particle matters
     Particle& p = particles.emplace_back();
     p.age = age;
     p.life = life;
@@ -318,6 +327,7 @@ Vec3 ParticleSystem::VelocityOf(const Particle& p, const Motion& motion) const {
   return motion.toWorld ? Vec3(*motion.toWorld * Vec4(velocity, 0)) : velocity;
 }
 
+/// Calls OnEntered if particles have entered one of the `areas` since the last step.
 void ParticleSystem::ReportEntered() {
   const Motion motion = CurrentMotion();
   int entered = 0;

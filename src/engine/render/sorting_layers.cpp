@@ -44,7 +44,8 @@ void SortingLayers::Set(const std::vector<std::string>& names) {
     all.push_back({static_cast<int>(name - defaultName), *name});
 }
 
-static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Report&) {
+/// Checks the file "layers" when content is packed. Returns false for all other files.
+static const ContentCheck layersCheck([](const BundleEntry& file, const ContentCheck::Report&) {
   if (file.path != "layers") return false;
   ReadLayers(Tree(std::string(file.source), std::string(file.Text())));
   return true;

@@ -75,6 +75,7 @@ void PlayFabUpdateCollectionEventMessageCollectedItemsAction::Send() {
 void CollectionEventInventoryAction::CallAndUpdateInventory(std::string_view function, Json parameter) {
   parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
   CallScript(function, WithVersion(std::move(parameter)), [this](const ExecuteCloudScriptResult& result) {
+    // The answer must contain the new inventory.
     if (result.Text().empty()) return OnScriptError(/*error=*/"");
     util::ActionHelper::UpdateInventoryItemsWithFunctionResult(result, *this);
     Succeed();
