@@ -16,9 +16,9 @@ class AdPlayer : public Engine::Tracked {
   void Play(const std::string& placement, const std::function<void(AdResult)>& then) {
     serviceLog.Write("shows " + placement);
     EmbeddedAds& controls = EmbeddedAds::Instance();
-    // `nextOutcome` chooses the result of one ad only.
-    if (const auto chosenOutcome = std::exchange(controls.nextOutcome, {}))
-      return CallLater(this, [then, chosenOutcome] { then(*chosenOutcome); });
+    const auto chosenOutcome = controls.nextOutcome;
+    controls.nextOutcome.reset();  // it applied to this ad only
+    if (chosenOutcome) return CallLater(this, [then, chosenOutcome] { then(*chosenOutcome); });
     if (controls.adSeconds <= 0) return CallLater(this, [then] { then(AdResult::Finished); });
 
     Prompt prompt{.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = controls.adSeconds};
@@ -27,7 +27,7 @@ class AdPlayer : public Engine::Tracked {
       prompt.choices = {{"finish"}, {"skip"}, {"fail"}, {.name = "leave", .closes = false}};
     }
     Prompts::Post(this, std::move(prompt), [then](const Prompt::Answer& answer) {
-      if (answer.choice == "leave") return Engine::App::Away(/*seconds=*/0);
+      if (answer.choice == "leave") return Engine::App::SimulateBackground(/*seconds=*/0);
       then(answer.choice == "skip"   ? AdResult::Skipped
            : answer.choice == "fail" ? AdResult::Failed
                                      : AdResult::Finished);
