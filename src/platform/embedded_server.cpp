@@ -54,7 +54,7 @@ void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const Ht
     });
   };
   if (thread == Thread::Main) return answerCall();
-  worker.Run([answerCall = std::move(answerCall), filesSaved = Engine::Files::Saved()] {
+  worker.Run([answerCall = std::move(answerCall), filesSaved = Engine::Files::WhenSaved()] {
     filesSaved.wait();  // else a power cut could make the game forget what it has told the server
     answerCall();
   });

@@ -24,7 +24,7 @@ class StoredRecord {
   /// Returns false if the write fails. Bypasses an open Files::Transaction: discarding it must not undo
   /// orders that the player has paid for.
   bool Save() {
-    const Engine::Files::PastTransaction past;
+    const Engine::Files::BypassTransaction past;
     return Engine::Files::Write(path, Engine::ToJsonText(record));
   }
 

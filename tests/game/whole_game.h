@@ -73,7 +73,7 @@ class WholeGame : public Engine::Tracked {
     world->Kill();
     Quit();
   }
-  /// Lets time pass while the game is closed. While it runs, use Engine::App::Away.
+  /// Lets time pass while the game is closed. While it runs, use Engine::App::SimulateBackground.
   void Wait(double seconds) { now += static_cast<std::int64_t>(seconds * 1000); }
 
   void Step(double seconds = 1 / 60.) { Engine::StepFrame(seconds, false); }

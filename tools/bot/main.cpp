@@ -13,18 +13,18 @@ int main(int count, char** words) {
   int runs = 1, seed = -1, shots = 200;
   double secondsPerFrame = 1 / 60.;
   const std::vector<Engine::Option> options{
-      Engine::Takes("--level", "N", "plays only this level", levels),
-      Engine::Takes("--levels", "all", "plays all levels, as without --level", levels),
-      Engine::Takes("--player", "KIND",
-                    "aims like a careful, casual or careless player. By default, aims exactly", player),
-      Engine::Takes("--runs", "N", "how many times each level is played", runs),
-      Engine::Takes("--seed", "S", "the random seed of the first run, instead of the level's own seeds",
-                    seed),
-      Engine::Takes("--shots", "N", "the most shots in a game", shots),
-      Engine::Takes("--dt", "SECONDS", "the game time that passes in each frame", secondsPerFrame),
-      Engine::Takes("--log", "FILE", "writes a line for each turn into this file", log),
-      Engine::Takes("--angles", "FILE", "shoots at the angles in this file, in degrees from straight up",
-                    angles)};
+      Engine::MakeOption("--level", "N", "plays only this level", levels),
+      Engine::MakeOption("--levels", "all", "plays all levels, as without --level", levels),
+      Engine::MakeOption("--player", "KIND",
+                         "aims like a careful, casual or careless player. By default, aims exactly", player),
+      Engine::MakeOption("--runs", "N", "how many times each level is played", runs),
+      Engine::MakeOption("--seed", "S", "the random seed of the first run, instead of the level's own seeds",
+                         seed),
+      Engine::MakeOption("--shots", "N", "the most shots in a game", shots),
+      Engine::MakeOption("--dt", "SECONDS", "the game time that passes in each frame", secondsPerFrame),
+      Engine::MakeOption("--log", "FILE", "writes a line for each turn into this file", log),
+      Engine::MakeOption("--angles", "FILE", "shoots at the angles in this file, in degrees from straight up",
+                         angles)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
 
   try {

@@ -7,21 +7,22 @@
 #include "pack/packer.h"
 
 int main(int count, char** words) {
-  using Engine::Takes;
+  using Engine::MakeOption;
   Pack::Options options;
   bool check = false;
   if (!Engine::ReadCommandLine(
-          {Takes("--check", "only checks the content, and leaves the old bundles alone", check),
+          {MakeOption("--check", "only checks the content, and leaves the old bundles alone", check),
            {"--checker", "PROGRAM",
             "also lets this program check the new bundles. Can be given several times",
             [&](auto& program) { options.checkers.push_back(program); }},
-           Takes("--pages", "FOLDER", "saves the texture pages as pictures in this folder", options.pages),
-           Takes("--content", "FOLDER", "reads the content from this folder, by default content",
-                 options.content),
-           Takes("--assets", "FOLDER", "puts the bundles into this folder, by default assets",
-                 options.assets),
-           Takes("--work", "FOLDER", "keeps intermediate results in this folder, by default build/pack",
-                 options.work)},
+           MakeOption("--pages", "FOLDER", "saves the texture pages as pictures in this folder",
+                      options.pages),
+           MakeOption("--content", "FOLDER", "reads the content from this folder, by default content",
+                      options.content),
+           MakeOption("--assets", "FOLDER", "puts the bundles into this folder, by default assets",
+                      options.assets),
+           MakeOption("--work", "FOLDER", "keeps intermediate results in this folder, by default build/pack",
+                      options.work)},
           count, words))
     return 2;
   options.install = !check;

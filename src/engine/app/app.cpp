@@ -15,7 +15,7 @@ namespace {
 struct Running {
   Signal<bool> onPause, onFocus;
   Signal<> onAway, onQuit;
-  bool paused = false, asked = false, quitting = false, debug = false;
+  bool paused = false, askedToQuit = false, quitting = false, debugBuild = false;
   int frameRate = 60, exitCode = 0;
 };
 Running& RunningState() { return State::Get<Running>(); }
@@ -27,16 +27,16 @@ Signal<bool>& App::OnFocus() { return RunningState().onFocus; }
 Signal<>& App::OnQuit() { return RunningState().onQuit; }
 
 void App::Quit(int exitCode) {
-  RunningState().asked = true;
+  RunningState().askedToQuit = true;
   RunningState().exitCode = exitCode;
 }
-bool App::AskedToQuit() { return RunningState().asked; }
+bool App::AskedToQuit() { return RunningState().askedToQuit; }
 int App::ExitCode() { return RunningState().exitCode; }
 bool App::Quitting() { return RunningState().quitting; }
 
-bool App::DebugBuild() { return RunningState().debug; }
+bool App::DebugBuild() { return RunningState().debugBuild; }
 void App::SetDebugBuild(bool value) {
-  RunningState().debug = value;
+  RunningState().debugBuild = value;
   DebugLines::Show(value);
 }
 
@@ -49,12 +49,13 @@ void App::SetPaused(bool paused) {
   Audio::SetPaused(paused);
   RunningState().onPause(paused);
   if (!paused) return;
+  // Saves everything now, as a phone may end a paused program.
   RunningState().onAway();
   Settings::Save();
-  Files::Saved().wait();  // a phone may end a paused program
+  Files::WhenSaved().wait();
 }
 
-void App::Away(double seconds) {
+void App::SimulateBackground(double seconds) {
   SetPaused(true);
   Clock::Skip(seconds);
   SetPaused(false);
@@ -68,12 +69,13 @@ void App::End() {
   RunningState().quitting = true;
   if (!killed) RunningState().onQuit();
   World& world = World::Current();
-  for (std::size_t i = world.Scenes().size(); i-- > 0;)
-    for (std::size_t k = 0; k < world.Scenes()[i]->Roots().size(); ++k)
-      Destroy(world.Scenes()[i]->Roots()[k].get());
+  // By index, as a behaviour may still add objects when it is destroyed.
+  for (std::size_t scene = world.Scenes().size(); scene-- > 0;)
+    for (std::size_t root = 0; root < world.Scenes()[scene]->Roots().size(); ++root)
+      Destroy(world.Scenes()[scene]->Roots()[root].get());
   world.FreeDestroyed();
   Settings::Save();
-  Files::Saved().wait();
+  Files::WhenSaved().wait();  // until everything is on the disk
 }
 
 }  // namespace Engine

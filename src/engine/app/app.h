@@ -32,7 +32,7 @@ class App {
   static void SetFrameRate(int framesPerSecond);
 
   /// Simulates that the program spends this time in the background. Game time doesn't advance.
-  static void Away(double seconds);
+  static void SimulateBackground(double seconds);
 
   // For the program's loop:
   static void SetPaused(bool paused);

@@ -1,5 +1,6 @@
 #include "engine/app/command_line.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <cstdlib>
@@ -25,47 +26,45 @@ void PrintHelp(const std::vector<Option>& options, const char* program, std::FIL
 
 }  // namespace
 
-Option Takes(std::string name, std::string value, std::string help, std::string& to) {
+Option MakeOption(std::string name, std::string value, std::string help, std::string& to) {
   return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { to = text; }};
 }
-Option Takes(std::string name, std::string value, std::string help, int& to) {
+Option MakeOption(std::string name, std::string value, std::string help, int& to) {
   return {std::move(name), std::move(value), std::move(help),
           [&to](const std::string& text) { ReadNumber(text, to); }};
 }
-Option Takes(std::string name, std::string value, std::string help, double& to) {
+Option MakeOption(std::string name, std::string value, std::string help, double& to) {
   return {std::move(name), std::move(value), std::move(help),
           [&to](const std::string& text) { ReadNumber(text, to); }};
 }
-Option Takes(std::string name, std::string help, bool& to) {
+Option MakeOption(std::string name, std::string help, bool& to) {
   return {std::move(name), "", std::move(help), [&to](const std::string&) { to = true; }};
 }
 
-bool ReadCommandLine(const std::vector<Option>& options, int count, const char* const* words) {
-  for (int i = 1; i < count; ++i) {
-    const std::string_view name = words[i];
+bool ReadCommandLine(const std::vector<Option>& options, int argumentCount, const char* const* arguments) {
+  for (int i = 1; i < argumentCount; ++i) {
+    const std::string name = arguments[i];
     if (name == "--help") {
-      PrintHelp(options, words[0], stdout);
+      PrintHelp(options, arguments[0], stdout);
       std::exit(0);
     }
-    std::string fault = "unknown option";
-    for (const Option& option : options) {
-      if (option.name != words[i]) continue;
-      fault.clear();
-      if (!option.value.empty() && ++i == count) {
-        fault = "missing value";
-        --i;
-        break;
-      }
+    const auto option = std::ranges::find(options, name, &Option::name);
+    const bool takesValue = option != options.end() && !option->value.empty();
+    std::string mistake;
+    if (option == options.end()) {
+      mistake = "unknown option";
+    } else if (takesValue && i + 1 == argumentCount) {
+      mistake = "missing value";
+    } else {
       try {
-        option.take(option.value.empty() ? "" : words[i]);
-      } catch (const std::exception& e) {
-        fault = e.what();
+        option->take(takesValue ? arguments[++i] : "");
+      } catch (const std::exception& error) {
+        mistake = error.what();
       }
-      break;
     }
-    if (fault.empty()) continue;
-    std::fprintf(stderr, "%s: %s\n", name.data(), fault.c_str());
-    PrintHelp(options, words[0], stderr);
+    if (mistake.empty()) continue;
+    std::fprintf(stderr, "%s: %s\n", name.c_str(), mistake.c_str());
+    PrintHelp(options, arguments[0], stderr);
     return false;
   }
   return true;

@@ -24,24 +24,25 @@ constexpr std::string_view tools[] = {"gallery"};
 /// Bundles that every program opens, besides "game".
 constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
 
-struct OwnBundle {
-  static void Describe(Description<OwnBundle>& d) {
-    d.Fields<&OwnBundle::BundleName, &OwnBundle::BundleHash>();
+/// An entry of the list that the packer writes. The names of the fields are also the keys in the file.
+struct ListedBundle {
+  static void Describe(Description<ListedBundle>& d) {
+    d.Fields<&ListedBundle::BundleName, &ListedBundle::BundleHash>();
   }
   std::string BundleName, BundleHash;
 };
-struct PackersList {
-  static void Describe(Description<PackersList>& d) { d.Fields<&PackersList::OwnBundlesList>(); }
-  std::vector<OwnBundle> OwnBundlesList;
+struct BundleHashList {
+  static void Describe(Description<BundleHashList>& d) { d.Fields<&BundleHashList::OwnBundlesList>(); }
+  std::vector<ListedBundle> OwnBundlesList;
 };
 
 constexpr const char* packedFolders[] = {"android", "ios", "unshipped"};
 
 /// Returns the paths of all bundles, by name.
-std::map<std::string, std::string> FilesOf(const std::string& folder) {
+std::map<std::string, std::string> FindBundleFiles(const std::string& folder) {
   std::map<std::string, std::string> files;
-  for (const char* part : packedFolders)
-    for (const auto& entry : fs::directory_iterator(fs::path(folder) / part))
+  for (const char* subfolder : packedFolders)
+    for (const auto& entry : fs::directory_iterator(fs::path(folder) / subfolder))
       if (entry.path().extension().empty()) files[entry.path().filename()] = entry.path();
   return files;
 }
@@ -52,9 +53,42 @@ bool HasShaders(const Bundle* bundle) {
 }
 
 /// Reads the names of the layers, which must be known before any other content is read.
-void TakeLayers(const Bundle& game) {
+void ReadLayerNames(const Bundle& game) {
   if (const BundleEntry* layers = game.Text("layers"))
     ReadLayers(Tree(std::string(layers->source), std::string(layers->Text())));
+}
+
+/// Opens the bundles in `folder`, and returns those that CheckContent must check. The others are only opened
+/// because `toolsBundle` uses their assets.
+std::vector<Bundle*> OpenBundlesToCheck(const std::string& folder, const std::string& toolsBundle,
+                                        const ContentCheck::Report& addMistake) {
+  std::vector<Bundle*> bundlesToCheck;
+  for (const auto& [name, file] : FindBundleFiles(folder)) {
+    const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;
+    const bool isOfTool = std::ranges::count(tools, name) > 0;
+    const bool mustCheck = toolsBundle.empty() ? isAlwaysOpen || !isOfTool : name == toolsBundle;
+    if (!isAlwaysOpen && !mustCheck) continue;
+    std::string mistake;
+    auto opened = BundleFile::Open(file, &mistake);
+    if (!opened) {
+      addMistake(mistake);
+      continue;
+    }
+    Bundle& bundle = Assets::Add(name, std::move(opened));
+    if (mustCheck) bundlesToCheck.push_back(&bundle);
+  }
+  return bundlesToCheck;
+}
+
+/// Returns graphics if the bundles have shaders, as only the GPU's driver can check these.
+std::unique_ptr<OffscreenGraphics> StartGraphicsForShaders(const std::vector<Bundle*>& bundles) {
+  if (!std::ranges::any_of(bundles, HasShaders)) return nullptr;
+  try {
+    return std::make_unique<OffscreenGraphics>(1, 1);
+  } catch (const std::runtime_error& error) {  // some drivers can't draw without a window
+    std::fprintf(stderr, "can't check the shaders: %s\n", error.what());
+    return nullptr;
+  }
 }
 
 }  // namespace
@@ -66,74 +100,55 @@ void OpenContent(const std::string& toolsBundle) {
       files.push_back(file);
   if (!toolsBundle.empty()) files.push_back("unshipped/" + toolsBundle);
   for (const std::string& file : files) {
-    std::string fault;
+    std::string mistake;
     const std::string path = Files::Package() + '/' + file;
-    auto opened = BundleFile::Open(path, &fault);
-    if (!opened) throw std::runtime_error("can't open the packed content, which ./dev pack makes: " + fault);
+    auto opened = BundleFile::Open(path, &mistake);
+    if (!opened)
+      throw std::runtime_error("can't open the packed content, which ./dev pack makes: " + mistake);
     Assets::Add(
         std::make_shared<Bundle>(file.substr(file.find('/') + 1), std::move(opened), "file://" + path));
   }
-  TakeLayers(*Assets::Bundles()[0]);
+  ReadLayerNames(*Assets::Bundles()[0]);  // from the bundle "game"
 }
 
 void CheckOpenContent() {
-  const auto refuse = [](const std::string& file) {
+  const auto throwDamaged = [](const std::string& file) {
     throw std::runtime_error(file +
                              " is damaged: remove build/pack and start ./play, or install the game again");
   };
-  PackersList list;
+  BundleHashList list;
   const std::string listFile = Files::Package() + "/android/assetbundleversions.json";
   try {
-    FromJsonText(list, Files::Read(listFile).value_or("{}"));
+    FromJsonText(list, Files::Read(listFile).value_or("{}"));  // without the file, nothing is checked
   } catch (const std::exception&) {
-    refuse(listFile);
+    throwDamaged(listFile);
   }
   for (const auto& bundle : Assets::Bundles()) {
-    const auto listed = std::ranges::find(list.OwnBundlesList, bundle->Name(), &OwnBundle::BundleName);
+    const auto listed = std::ranges::find(list.OwnBundlesList, bundle->Name(), &ListedBundle::BundleName);
     const std::string file = Files::Package() + "/android/" + bundle->Name();
     if (listed != list.OwnBundlesList.end() &&
         !BundleCache::HasHash(bundle->File(), file, listed->BundleHash))
-      refuse(file);
+      throwDamaged(file);
   }
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
-  if (!std::ranges::all_of(packedFolders,
-                           [&](auto part) { return fs::is_directory(fs::path(folder) / part); })) {
+  if (!std::ranges::all_of(packedFolders, [&](const char* subfolder) {
+        return fs::is_directory(fs::path(folder) / subfolder);
+      })) {
     std::fprintf(stderr, "%s: no packed content in this folder. ./dev pack makes it\n", folder.c_str());
     return false;
   }
-  const auto files = FilesOf(folder);
-  const auto isTool = [](std::string_view name) {
-    return std::count(std::begin(tools), std::end(tools), name) > 0;
-  };
   std::set<std::string> mistakes;
-  const auto report = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
-  std::vector<Bundle*> bundles;
-  for (const auto& [name, file] : files) {
-    const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;
-    if (!isAlwaysOpen && name != toolsBundle && (isTool(name) || !toolsBundle.empty())) continue;
-    std::string fault;
-    auto opened = BundleFile::Open(file, &fault);
-    if (!opened) {
-      report(fault);
-      continue;
-    }
-    Bundle& bundle = Assets::Add(name, std::move(opened));
-    if (toolsBundle.empty() || name == toolsBundle) bundles.push_back(&bundle);
-  }
+  const auto addMistake = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
+  const std::vector<Bundle*> bundles = OpenBundlesToCheck(folder, toolsBundle, addMistake);
   try {
-    for (const auto& bundle : Assets::Bundles()) TakeLayers(*bundle);
-  } catch (const ContentError&) {}        // ContentCheck::Run reports such mistakes
-  std::optional<OffscreenGraphics> card;  // only the GPU's driver can check shaders
-  try {
-    if (std::any_of(bundles.begin(), bundles.end(), HasShaders)) card.emplace(1, 1);
-  } catch (const std::runtime_error& fault) {  // some drivers can't draw without a window
-    std::fprintf(stderr, "can't check the shaders: %s\n", fault.what());
-  }
+    for (const auto& bundle : Assets::Bundles()) ReadLayerNames(*bundle);
+  } catch (const ContentError&) {}  // ContentCheck::Run reports such mistakes
+  const auto graphics = StartGraphicsForShaders(bundles);
   const auto& languages = Terms::Languages();
   if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // instead of the computer's language
-  for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, report);
+  for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, addMistake);
   for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
   return mistakes.empty();
 }

@@ -10,7 +10,7 @@ namespace Engine {
 namespace {
 
 /// Sets the value from a text in the format of content files. Returns false if the text is wrong.
-bool ReadAgain(const ValueType& type, void* value, const std::string& text) {
+bool SetFromText(const ValueType& type, void* value, const std::string& text) {
   const Tree tree("object viewer", "");
   try {
     type.read(value, text, {tree});
@@ -21,25 +21,28 @@ bool ReadAgain(const ValueType& type, void* value, const std::string& text) {
   }
 }
 
+/// Shows the value as a text. It changes when the developer presses Enter.
 bool EditText(const char* name, const ValueType& type, void* value) {
   std::string text = type.show(value);
-  return ImGui::InputText(name, &text, ImGuiInputTextFlags_EnterReturnsTrue) && ReadAgain(type, value, text);
+  return ImGui::InputText(name, &text, ImGuiInputTextFlags_EnterReturnsTrue) &&
+         SetFromText(type, value, text);
 }
 
+/// Shows a list of the possible values.
 bool EditChoice(const char* name, const ValueType& type, void* value) {
-  const std::string now = type.show(value);
+  const std::string current = type.show(value);
   bool changed = false;
-  if (!ImGui::BeginCombo(name, now.c_str())) return false;
+  if (!ImGui::BeginCombo(name, current.c_str())) return false;
   for (const std::string_view choice : type.choices)
-    if (ImGui::Selectable(std::string(choice).c_str(), choice == now))
-      changed = ReadAgain(type, value, std::string(choice));
+    if (ImGui::Selectable(std::string(choice).c_str(), choice == current))
+      changed = SetFromText(type, value, std::string(choice));
   ImGui::EndCombo();
   return changed;
 }
 
 }  // namespace
 
-bool EditValue(std::string_view fieldName, const ValueType& type, void* value, Ref<Tracked>& pressed) {
+bool EditValue(std::string_view fieldName, const ValueType& type, void* value, Ref<Tracked>& clickedObject) {
   using Kind = ValueType::Kind;
   const std::string text(fieldName);
   const char* name = text.c_str();
@@ -48,21 +51,21 @@ bool EditValue(std::string_view fieldName, const ValueType& type, void* value, R
     case Kind::Colour: return ImGui::ColorEdit4(name, static_cast<float*>(value));
     case Kind::Number:
     case Kind::Vector:
-      if (!type.floats) return EditText(name, type, value);
+      if (!type.floats) return EditText(name, type, value);  // such as an integer
       return ImGui::DragScalarN(name, ImGuiDataType_Float, value, type.floats, 0.01f, nullptr, nullptr, "%g");
     case Kind::Text: return EditText(name, type, value);
     case Kind::Enumeration: return EditChoice(name, type, value);
     case Kind::Record:
       if (!ImGui::TreeNode(name)) return false;
       {
-        const bool changed = EditFields(*type.record(), value, pressed);
+        const bool changed = EditFields(*type.record(), value, clickedObject);
         ImGui::TreePop();
         return changed;
       }
     case Kind::Reference:
       if (Tracked* target = type.target(value);
           target && ImGui::SmallButton(("-> " + target->LogName()).c_str()))
-        pressed = target;
+        clickedObject = target;
       else if (!target)
         ImGui::TextDisabled("-> none");
       ImGui::SameLine();
@@ -72,11 +75,11 @@ bool EditValue(std::string_view fieldName, const ValueType& type, void* value, R
   }
 }
 
-bool EditFields(const ClassInfo& info, void* object, Ref<Tracked>& pressed) {
+bool EditFields(const ClassInfo& info, void* object, Ref<Tracked>& clickedObject) {
   bool changed = false;
   for (const Field& field : info.fields) {
     ImGui::PushID(&field);
-    changed |= EditValue(field.name, *field.type, field.at(object), pressed);
+    changed |= EditValue(field.name, *field.type, field.at(object), clickedObject);
     ImGui::PopID();
   }
   return changed;

@@ -6,10 +6,11 @@
 namespace Engine {
 
 /// Call this function between ImGui::Begin and End. Returns whether the value has changed. If a reference is
-/// clicked, sets `pressed` to the object it refers to.
-bool EditValue(std::string_view name, const ValueType& type, void* value, Ref<Tracked>& pressed);
+/// clicked, sets `clickedObject` to the object it refers to.
+bool EditValue(std::string_view name, const ValueType& type, void* value, Ref<Tracked>& clickedObject);
 
-/// Calls EditValue for each field of a record or an object. Returns whether any value has changed.
-bool EditFields(const ClassInfo& info, void* object, Ref<Tracked>& pressed);
+/// Calls EditValue for each field of a record or an object. Returns whether any value has changed. If a
+/// reference is clicked, sets `clickedObject` to the object it refers to.
+bool EditFields(const ClassInfo& info, void* object, Ref<Tracked>& clickedObject);
 
 }  // namespace Engine

@@ -23,9 +23,9 @@ namespace Engine {
 
 namespace {
 constexpr std::size_t linesKept = 200;
-constexpr float plainHeight = 960;  // pixels; in higher windows, the text grows
+constexpr float unscaledHeight = 960;  // pixels; in higher windows, the text grows
 
-bool Has(std::string_view name, std::string_view part) {
+bool ContainsIgnoringCase(std::string_view name, std::string_view part) {
   return std::search(name.begin(), name.end(), part.begin(), part.end(),
                      [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); }) !=
          name.end();
@@ -37,7 +37,7 @@ ObjectViewer::ObjectViewer(SDL_Window* window, void* context) {
   ImGui::GetIO().IniFilename = nullptr;
   ImGui_ImplSDL2_InitForOpenGL(window, context);
   ImGui_ImplOpenGL3_Init("#version 300 es");
-  Log::OnLine().Add(Listen<&ObjectViewer::TakeLine>(this));
+  Log::OnLine().Add(Listen<&ObjectViewer::KeepLine>(this));
 }
 
 ObjectViewer::~ObjectViewer() {
@@ -46,12 +46,12 @@ ObjectViewer::~ObjectViewer() {
   ImGui::DestroyContext();
 }
 
-void ObjectViewer::TakeLine(const LogLine& line) {
+void ObjectViewer::KeepLine(const LogLine& line) {
   log.push_back({line, {}});
   if (log.size() > linesKept) log.pop_front();
 }
 
-bool ObjectViewer::Takes(const SDL_Event& event) {
+bool ObjectViewer::HandleEvent(const SDL_Event& event) {
   if (!open) return false;
   ImGui_ImplSDL2_ProcessEvent(&event);
   const ImGuiIO& io = ImGui::GetIO();
@@ -65,29 +65,32 @@ bool ObjectViewer::Takes(const SDL_Event& event) {
   }
 }
 
-bool ObjectViewer::LetsFramePass() { return !open || !still || std::exchange(oneFrame, false); }
+bool ObjectViewer::ShouldRunFrame() {
+  if (!open || !gamePaused) return true;
+  return std::exchange(runOneFrame, false);
+}
 
 void ObjectViewer::Draw() {
   if (!open) return;
   ImGui_ImplOpenGL3_NewFrame();
   ImGui_ImplSDL2_NewFrame();
-  ImGui::GetIO().FontGlobalScale = std::max(1.f, float(Screen::Height()) / plainHeight);
+  ImGui::GetIO().FontGlobalScale = std::max(1.f, float(Screen::Height()) / unscaledHeight);
   ImGui::NewFrame();
   const ImVec2 screen = ImGui::GetIO().DisplaySize;
   ImGui::SetNextWindowPos({0, 0}, ImGuiCond_FirstUseEver);
   ImGui::SetNextWindowSize({screen.x, screen.y * 0.45f}, ImGuiCond_FirstUseEver);
   ImGui::SetNextWindowBgAlpha(0.85f);
   if (ImGui::Begin("Objects", &open)) {
-    ShowBar();
+    ShowToolbar();
     const float height = ImGui::GetContentRegionAvail().y * 0.75f;
     ImGui::BeginChild("tree", {screen.x * 0.4f, height});
-    ImGui::InputTextWithHint("##wanted", "name or class", &wanted);
+    ImGui::InputTextWithHint("##wanted", "name or class", &searchText);
     for (const auto& scene : World::Current().Scenes())
       for (std::size_t i = 0; i < scene->Roots().size(); ++i) ShowTree(*scene->Roots()[i]);
     ImGui::EndChild();
     ImGui::SameLine();
     ImGui::BeginChild("chosen", {0, height});
-    ShowChosen();
+    ShowSelected();
     ImGui::EndChild();
     ShowLog();
   }
@@ -96,10 +99,10 @@ void ObjectViewer::Draw() {
   ImGui_ImplOpenGL3_RenderDrawData(ImGui::GetDrawData());
 }
 
-void ObjectViewer::ShowBar() {
-  if (ImGui::Button(still ? "Play" : "Pause")) still = !still;
+void ObjectViewer::ShowToolbar() {
+  if (ImGui::Button(gamePaused ? "Play" : "Pause")) gamePaused = !gamePaused;
   ImGui::SameLine();
-  if (ImGui::Button("One frame")) still = oneFrame = true;
+  if (ImGui::Button("One frame")) gamePaused = runOneFrame = true;
   ImGui::SameLine();
   const std::uint64_t allocations = Memory::Allocations();
   ImGui::Text("%u  %.1f ms  %d draws  %.0f MB  %d allocations", Frame::Number(),
@@ -108,31 +111,33 @@ void ObjectViewer::ShowBar() {
   allocationsBefore = Memory::Allocations();
 }
 
-bool ObjectViewer::IsWanted(const SceneObject& object) const {
-  if (wanted.empty() || Has(object.Name(), wanted)) return true;
+/// Whether the search text is part of the name of the object, of one of its behaviours, or of a descendant.
+bool ObjectViewer::MatchesSearch(const SceneObject& object) const {
+  if (searchText.empty() || ContainsIgnoringCase(object.Name(), searchText)) return true;
   for (const auto& behaviour : object.Behaviours())
-    if (Has(behaviour->Class().name, wanted)) return true;
+    if (ContainsIgnoringCase(behaviour->Class().name, searchText)) return true;
   return std::any_of(object.Children().begin(), object.Children().end(),
-                     [&](auto& child) { return IsWanted(*child); });
+                     [&](auto& child) { return MatchesSearch(*child); });
 }
 
+/// Shows the object and its descendants in the tree. While a search text is set, leaves out all others.
 void ObjectViewer::ShowTree(SceneObject& object) {
-  if (!object.Alive() || !IsWanted(object)) return;
+  if (!object.Alive() || !MatchesSearch(object)) return;
   ImGuiTreeNodeFlags flags = ImGuiTreeNodeFlags_OpenOnArrow | ImGuiTreeNodeFlags_SpanAvailWidth;
   if (object.Children().empty()) flags |= ImGuiTreeNodeFlags_Leaf;
-  if (chosen.Get() == &object) flags |= ImGuiTreeNodeFlags_Selected;
-  if (!wanted.empty()) ImGui::SetNextItemOpen(true);
+  if (selected.Get() == &object) flags |= ImGuiTreeNodeFlags_Selected;
+  if (!searchText.empty()) ImGui::SetNextItemOpen(true);  // so that all matches are visible
   if (!object.Active()) ImGui::PushStyleColor(ImGuiCol_Text, ImGui::GetStyleColorVec4(ImGuiCol_TextDisabled));
   const bool shown = ImGui::TreeNodeEx(&object, flags, "%s", object.Name().c_str());
   if (!object.Active()) ImGui::PopStyleColor();
-  if (ImGui::IsItemClicked()) chosen = &object;
+  if (ImGui::IsItemClicked()) selected = &object;
   if (!shown) return;
   for (std::size_t i = 0; i < object.Children().size(); ++i) ShowTree(*object.Children()[i]);
   ImGui::TreePop();
 }
 
-void ObjectViewer::ShowChosen() {
-  SceneObject* object = chosen.Get();
+void ObjectViewer::ShowSelected() {
+  SceneObject* object = selected.Get();
   if (!object) return ImGui::TextDisabled("No object selected");
   ImGui::TextUnformatted(object->LogName().c_str());
   bool active = object->ActiveSelf();
@@ -157,41 +162,57 @@ void ObjectViewer::ShowTransform(SceneObject& object) {
   if (const auto to = edit("scale", transform.LocalScale(), 0.01f)) transform.SetLocalScale(*to);
 }
 
+/// Shows the fields of the behaviour. A click on a reference selects the object it refers to.
 void ObjectViewer::ShowBehaviour(Behaviour& behaviour) {
   const ClassInfo& info = behaviour.Class();
   ImGui::PushID(&behaviour);
   if (ImGui::CollapsingHeader(std::string(info.name).c_str(), ImGuiTreeNodeFlags_DefaultOpen)) {
-    Ref<Tracked> pressed;
-    if (EditFields(info, &behaviour, pressed) && info.onChanged) info.onChanged(&behaviour);
-    if (auto* object = dynamic_cast<SceneObject*>(pressed.Get())) chosen = object;
-    if (auto* other = dynamic_cast<Behaviour*>(pressed.Get())) chosen = &other->Object();
+    Ref<Tracked> clickedObject;
+    if (EditFields(info, &behaviour, clickedObject) && info.onChanged) info.onChanged(&behaviour);
+    if (auto* object = dynamic_cast<SceneObject*>(clickedObject.Get())) selected = object;
+    if (auto* other = dynamic_cast<Behaviour*>(clickedObject.Get())) selected = &other->Object();
     if (auto* animator = dynamic_cast<Animator*>(&behaviour); animator && animator->GetMachine())
-      ShowMachine(*animator);
-    ShowOperations(behaviour);
+      ShowAnimator(*animator);
+    ShowOperationButtons(behaviour);
   }
   ImGui::PopID();
 }
 
-void ObjectViewer::ShowMachine(Animator& animator) {
+/// Shows the current state and lets the developer change the parameters.
+void ObjectViewer::ShowAnimator(Animator& animator) {
   if (animator.Ready()) ImGui::Text("state %s", std::string(animator.State().name).c_str());
   for (const Machine::Parameter& parameter : animator.Parameters()) {
     const char* name = parameter.name.c_str();
-    if (parameter.kind == Machine::Kind::Trigger) {
-      if (ImGui::SmallButton(name)) animator.SetTrigger(parameter.id);
-    } else if (bool on = animator.Get<bool>(parameter.id); parameter.kind == Machine::Kind::Bool) {
-      if (ImGui::Checkbox(name, &on)) animator.Set(parameter.id, on);
-    } else if (int whole = animator.Get<int>(parameter.id); parameter.kind == Machine::Kind::Int) {
-      if (ImGui::InputInt(name, &whole)) animator.Set(parameter.id, whole);
-    } else if (float number = animator.Get<float>(parameter.id); ImGui::DragFloat(name, &number, 0.01f)) {
-      animator.Set(parameter.id, number);
+    switch (parameter.kind) {
+      case Machine::Kind::Trigger:
+        if (ImGui::SmallButton(name)) animator.SetTrigger(parameter.id);
+        break;
+      case Machine::Kind::Bool: {
+        bool value = animator.Get<bool>(parameter.id);
+        if (ImGui::Checkbox(name, &value)) animator.Set(parameter.id, value);
+        break;
+      }
+      case Machine::Kind::Int: {
+        int value = animator.Get<int>(parameter.id);
+        if (ImGui::InputInt(name, &value)) animator.Set(parameter.id, value);
+        break;
+      }
+      case Machine::Kind::Float: {
+        float value = animator.Get<float>(parameter.id);
+        if (ImGui::DragFloat(name, &value, /*v_speed=*/0.01f)) animator.Set(parameter.id, value);
+        break;
+      }
     }
   }
 }
 
-void ObjectViewer::ShowOperations(Behaviour& behaviour) {
+/// Operations are functions that content can call, such as in the listeners of a button. Each gets a button
+/// here.
+void ObjectViewer::ShowOperationButtons(Behaviour& behaviour) {
   const auto& operations = behaviour.Class().operations;
-  const bool takes = std::any_of(operations.begin(), operations.end(), [](auto& o) { return o.argument; });
-  if (takes) ImGui::InputTextWithHint("##argument", "value for an operation", &argument);
+  const bool anyTakesArgument =
+      std::any_of(operations.begin(), operations.end(), [](auto& o) { return o.argument; });
+  if (anyTakesArgument) ImGui::InputTextWithHint("##argument", "value for an operation", &argumentText);
   for (const Operation& operation : operations) {
     const std::string name = std::string(operation.name) + (operation.argument ? "(..)" : "");
     if (!ImGui::SmallButton(name.c_str())) continue;
@@ -200,7 +221,7 @@ void ObjectViewer::ShowOperations(Behaviour& behaviour) {
       std::shared_ptr<void> value;
       if (operation.argument) {
         value = operation.argument->make();
-        operation.argument->read(value.get(), argument, {tree});
+        operation.argument->read(value.get(), argumentText, {tree});
       }
       operation.call(&behaviour, value.get());
     });
@@ -210,20 +231,21 @@ void ObjectViewer::ShowOperations(Behaviour& behaviour) {
 void ObjectViewer::ShowLog() {
   ImGui::BeginChild("log", {0, 0}, true);
   for (auto& [line, stack] : log) {
-    const bool bad = line.kind != LogKind::Log && line.kind != LogKind::Warning;
-    const ImVec4 colour = bad ? ImVec4(1, 0.5f, 0.5f, 1) : ImGui::GetStyleColorVec4(ImGuiCol_Text);
+    const bool isError = line.kind != LogKind::Log && line.kind != LogKind::Warning;
+    const ImVec4 colour = isError ? ImVec4(1, 0.5f, 0.5f, 1) : ImGui::GetStyleColorVec4(ImGuiCol_Text);
     ImGui::PushStyleColor(ImGuiCol_Text, colour);
     ImGui::PushID(&line);
     if (ImGui::TreeNodeEx("line", ImGuiTreeNodeFlags_SpanAvailWidth, "%s%s", Prefix(line.kind),
                           line.text.c_str())) {
-      if (stack.empty()) stack = line.stack.Text() + '\n';
+      if (stack.empty()) stack = line.stack.Text() + '\n';  // takes long, so only for opened lines
       ImGui::TextUnformatted(stack.c_str());
       ImGui::TreePop();
     }
     ImGui::PopID();
     ImGui::PopStyleColor();
   }
-  if (ImGui::GetScrollY() >= ImGui::GetScrollMaxY()) ImGui::SetScrollHereY(1);
+  const bool isAtEnd = ImGui::GetScrollY() >= ImGui::GetScrollMaxY();
+  if (isAtEnd) ImGui::SetScrollHereY(1);  // follows new lines
   ImGui::EndChild();
 }
 

@@ -21,29 +21,31 @@ class ObjectViewer : public Tracked {
   ~ObjectViewer() override;
 
   void Toggle() { open = !open; }
-  /// Handles an event. Returns true when it is meant for the viewer alone.
-  bool Takes(const SDL_Event& event);
-  /// Returns false while the developer has paused the game in the viewer.
-  bool LetsFramePass();
+  /// Returns true when the event is meant for the viewer alone, so that the game must not get it.
+  bool HandleEvent(const SDL_Event& event);
+  /// Returns false while the developer has paused the game in the viewer. The button "One frame" makes this
+  /// return true once.
+  bool ShouldRunFrame();
   /// Draws on top of the finished frame.
   void Draw();
 
  private:
-  void ShowBar();
+  void ShowToolbar();
   void ShowTree(SceneObject& object);
-  bool IsWanted(const SceneObject& object) const;
-  void ShowChosen();
+  bool MatchesSearch(const SceneObject& object) const;
+  void ShowSelected();
   void ShowTransform(SceneObject& object);
   void ShowBehaviour(Behaviour& behaviour);
-  static void ShowMachine(Animator& animator);
-  void ShowOperations(Behaviour& behaviour);
+  static void ShowAnimator(Animator& animator);
+  void ShowOperationButtons(Behaviour& behaviour);
   void ShowLog();
-  void TakeLine(const LogLine& line);
+  void KeepLine(const LogLine& line);
 
-  bool open = false, still = false, oneFrame = false;
-  Ref<SceneObject> chosen;
-  std::string wanted;    // the search text: part of an object's or class's name
-  std::string argument;  // for the next operation
+  bool open = false, gamePaused = false;
+  bool runOneFrame = false;  // although the game is paused
+  Ref<SceneObject> selected;
+  std::string searchText;    // the search text: part of an object's or class's name
+  std::string argumentText;  // the value that ShowOperationButtons passes to an operation
   struct Line {
     LogLine line;
     std::string stack;  // filled when first shown

@@ -2,31 +2,32 @@
 
 #include <cmath>
 #include <thread>
-#include <utility>
 
 namespace Engine {
 
 namespace {
-constexpr double longest = 0.1, step = 1 / 60., near = 0.002;
+constexpr double longestFrame = 0.1, physicsStep = 1 / 60., tolerance = 0.002;
 }
 
 double Pace::RoundFrameTime(double seconds) {
-  if (seconds >= longest) return longest;
-  const double whole = std::round(seconds / step) * step;
-  return whole > 0 && std::abs(seconds - whole) <= near ? whole : seconds;
+  if (seconds >= longestFrame) return longestFrame;
+  const double physicsTime = std::round(seconds / physicsStep) * physicsStep;
+  return physicsTime > 0 && std::abs(seconds - physicsTime) <= tolerance ? physicsTime : seconds;
 }
 
 double Pace::Wait(int framesPerSecond) {
-  const auto length =
+  const auto frameInterval =
       std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1. / framesPerSecond));
-  due += length;
-  if (const auto now = Clock::now(); due + length < now) due = now;  // too late to catch up
-  std::this_thread::sleep_until(due);
+  nextFrameDue += frameInterval;
+  // A frame that is more than one interval late isn't made up for by shorter ones.
+  if (const auto now = Clock::now(); nextFrameDue + frameInterval < now) nextFrameDue = now;
+  std::this_thread::sleep_until(nextFrameDue);
   const auto now = Clock::now();
-  const std::chrono::duration<double> passed = now - std::exchange(last, now);
+  const std::chrono::duration<double> passed = now - lastFrame;
+  lastFrame = now;
   return RoundFrameTime(passed.count());
 }
 
-void Pace::Restart() { last = due = Clock::now(); }
+void Pace::Restart() { lastFrame = nextFrameDue = Clock::now(); }
 
 }  // namespace Engine

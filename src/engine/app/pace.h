@@ -17,7 +17,7 @@ class Pace {
 
  private:
   using Clock = std::chrono::steady_clock;
-  Clock::time_point last = Clock::now(), due = last;
+  Clock::time_point lastFrame = Clock::now(), nextFrameDue = lastFrame;
 };
 
 }  // namespace Engine

@@ -13,15 +13,16 @@
 
 namespace Engine {
 
-bool PackAgain(const std::string& toolsBundle) {
-  const std::filesystem::path self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string packer = self.parent_path() / "pack";
-  const char* words[] = {packer.c_str(), "--checker", self.c_str(), nullptr};
-  pid_t child = 0;
-  int result =
-      posix_spawn(&child, packer.c_str(), nullptr, nullptr, const_cast<char* const*>(words), environ);
-  if (result == 0) waitpid(child, &result, 0);
-  if (result != 0) {
+bool ReloadContent(const std::string& toolsBundle) {
+  const std::filesystem::path thisProgram = std::filesystem::read_symlink("/proc/self/exe");
+  const std::string packer = thisProgram.parent_path() / "pack";
+  // The packer starts this program with --check, to check the new content before it replaces the old.
+  const char* arguments[] = {packer.c_str(), "--checker", thisProgram.c_str(), nullptr};
+  pid_t packerProcess = 0;
+  int status = posix_spawn(&packerProcess, packer.c_str(), nullptr, nullptr,
+                           const_cast<char* const*>(arguments), environ);
+  if (status == 0) waitpid(packerProcess, &status, 0);
+  if (status != 0) {
     Log::Error("can't reload the content: the packer found mistakes, or is missing");
     return false;
   }

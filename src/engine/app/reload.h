@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// Packs the content and reopens it. If there are mistakes in it, returns false and keeps the old content.
-/// Assets that are already loaded stay as they are.
-bool PackAgain(const std::string& toolsBundle);
+/// Packs the content and reopens its bundles. If there are mistakes in it, returns false and keeps the old
+/// content. Assets that are already loaded stay as they are.
+bool ReloadContent(const std::string& toolsBundle);
 
 }  // namespace Engine

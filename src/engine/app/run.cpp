@@ -35,12 +35,12 @@ namespace Engine {
 
 namespace {
 
-constexpr int startAnew = -1;  // passed to App::Quit to restart the game
+constexpr int restartExitCode = -1;  // App::Quit(restartExitCode) restarts the game
 
-volatile std::sig_atomic_t askedToEnd = 0;  // by a signal
+volatile std::sig_atomic_t endSignalled = 0;  // 1 after SIGINT or SIGTERM
 
-void TakeSignal(int signal) {
-  askedToEnd = 1;
+void EndAfterSignal(int signal) {
+  endSignalled = 1;
   std::signal(signal, SIG_DFL);  // a second signal ends a program that hangs
 }
 
@@ -55,8 +55,10 @@ void OpenStandardStreams() {
 
 struct Options {
   bool headless = false, offscreen = false, debug = false;
-  int frames = 0, seed = -1, width = 0, height = 0;
-  double frameLength = 0;
+  int frames = 0;             // 0: until the player quits
+  int seed = -1;              // below 0: different in each run
+  int width = 0, height = 0;  // 0: chosen by the engine
+  double frameLength = 0;     // 0: measured, or without a window 1 / App::FrameRate()
   std::string profile, data, script, record, show, shot, check;
 
   std::vector<Option> List();
@@ -69,23 +71,23 @@ std::vector<Option> Options::List() {
       throw std::invalid_argument("expected a width and height such as 1080x1920, got \"" + text + '"');
   };
   return {
-      Takes("--profile", "NAME", "plays as another player, whose saved files are separate", profile),
-      Takes("--data", "FOLDER", "saves the files of all players in this folder", data),
+      MakeOption("--profile", "NAME", "plays as another player, whose saved files are separate", profile),
+      MakeOption("--data", "FOLDER", "saves the files of all players in this folder", data),
       {"--size", "1080x1920", "width and height of the picture in pixels", size},
-      Takes("--show", "PATH", "shows only this template or scene", show),
-      Takes("--shot", "FILE.png", "saves a picture after 90 frames, or after --frames. Opens no window",
-            shot),
-      Takes("--offscreen", "draws without a window, as fast as possible", offscreen),
-      Takes("--headless", "draws nothing, and runs as fast as possible. Without --frames, it never ends",
-            headless),
-      Takes("--frames", "COUNT", "ends after this many frames", frames),
-      Takes("--dt", "SECONDS", "the game time that passes in each frame", frameLength),
-      Takes("--seed", "NUMBER",
-            "always uses the same random numbers. Without a window, also the same ids and date", seed),
-      Takes("--script", "FILE", "plays back touches and keys from this file", script),
-      Takes("--record", "FILE", "saves all touches and keys in this file, for --script", record),
-      Takes("--check", "FOLDER", "only checks the packed content in this folder", check),
-      Takes("--debug", "turns on the developers' tools. F1 opens the object viewer", debug),
+      MakeOption("--show", "PATH", "shows only this template or scene", show),
+      MakeOption("--shot", "FILE.png", "saves a picture after 90 frames, or after --frames. Opens no window",
+                 shot),
+      MakeOption("--offscreen", "draws without a window, as fast as possible", offscreen),
+      MakeOption("--headless", "draws nothing, and runs as fast as possible. Without --frames, it never ends",
+                 headless),
+      MakeOption("--frames", "COUNT", "ends after this many frames", frames),
+      MakeOption("--dt", "SECONDS", "the game time that passes in each frame", frameLength),
+      MakeOption("--seed", "NUMBER",
+                 "always uses the same random numbers. Without a window, also the same ids and date", seed),
+      MakeOption("--script", "FILE", "plays back touches and keys from this file", script),
+      MakeOption("--record", "FILE", "saves all touches and keys in this file, for --script", record),
+      MakeOption("--check", "FOLDER", "only checks the packed content in this folder", check),
+      MakeOption("--debug", "turns on the developers' tools. F1 opens the object viewer", debug),
   };
 }
 
@@ -97,32 +99,33 @@ void WriteFile(const std::string& path, std::string_view bytes) {
   if (!Files::Write(path, bytes)) throw std::runtime_error("can't write " + path);
 }
 
-std::string messageOfCrash;  // what ReportCrashOfShown prints
+std::string crashMessage;  // what ReportCrashAndExit prints
 
 /// Called if a template or scene crashes that is shown without the rest of the game.
-void ReportCrashOfShown(int) {
-  std::fputs(messageOfCrash.c_str(), stderr);
+void ReportCrashAndExit(int) {
+  std::fputs(crashMessage.c_str(), stderr);
   std::_Exit(1);
 }
 
 /// Shows the scene or template at this path. For a template, it also creates a camera.
 void ShowAlone(const std::string& path) {
-  messageOfCrash = '"' + path + "\" crashed. It may need the running game. --debug shows where it crashed\n";
-  if (!App::DebugBuild()) std::signal(SIGSEGV, ReportCrashOfShown);
-  const auto tree = Load<ObjectTree>(path);
-  if (!tree) {
+  crashMessage = '"' + path + "\" crashed. It may need the running game. --debug shows where it crashed\n";
+  if (!App::DebugBuild()) std::signal(SIGSEGV, ReportCrashAndExit);
+  const auto objectTemplate = Load<ObjectTree>(path);
+  if (!objectTemplate) {
     LoadScene(path);
     StepScenes();  // loads it now, so that mistakes are found
     if (World::Current().FindScene(path)) return;
     throw std::runtime_error('"' + path + "\" isn't a template or scene, or has mistakes");
   }
-  SceneObject& eye = World::Current().Make("Camera");
-  eye.SetTag(Camera::mainTag);
-  eye.Add<Camera>().SetHalfHeight(9.6f);
-  eye.GetTransform().SetPosition({0, 0, -100});
-  Instantiate(tree->Root()).SetActive(true);
+  SceneObject& cameraObject = World::Current().Make("Camera");
+  cameraObject.SetTag(Camera::mainTag);
+  cameraObject.Add<Camera>().SetHalfHeight(9.6f);
+  cameraObject.GetTransform().SetPosition({0, 0, -100});
+  Instantiate(objectTemplate->Root()).SetActive(true);
 }
 
+/// One run of the program, from opening its files and window to App::End.
 class Session {
  public:
   Session(const Program& program, const Options& options);
@@ -134,7 +137,7 @@ class Session {
   void BeginSimulation();
   void OpenScreen();
   void OpenFirstScene();
-  double NextFrame();
+  double WaitForNextFrame();
   void TakeDevelopersKeys();
   void ShowNewContent();
 
@@ -145,10 +148,10 @@ class Session {
 };
 
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
-  const bool trial = program.isTrial && program.isTrial();
-  App::SetDebugBuild(program.debug || options.debug || trial);
-  // A run without a window uses temporary files, unless it names a profile or folder.
-  if (!trial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
+  const bool isTrial = program.isTrial && program.isTrial();
+  App::SetDebugBuild(program.debug || options.debug || isTrial);
+  // A trial uses temporary files. So does a run without a window, unless it names a profile or folder.
+  if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
   if (options.Windowed()) CheckOpenContent();
@@ -163,13 +166,15 @@ Session::Session(const Program& program, const Options& options) : program(progr
   OpenFirstScene();
 }
 
-/// If no folder can be made, the game runs on temporary files and tells the player so.
+/// Opens the folder with the player's files. If that folder can't be created, the game uses temporary files
+/// and tells the player so.
 void Session::OpenProfile() {
   const std::string name = options.profile.empty() ? "player" : options.profile;
   const auto result =
       options.data.empty() ? Files::OpenProfile(program.name, name) : Files::UseFolder(options.data, name);
+  // Files::OpenProfile starts the log itself, but Files::UseFolder doesn't.
   if (result == Files::ProfileResult::Opened && !options.data.empty())
-    KeepLog(Files::DataFolder() + "/log.txt");
+    StartLogFile(Files::DataFolder() + "/log.txt");
   if (result == Files::ProfileResult::BadName)
     throw std::runtime_error("a profile name can't contain \"/\" or begin with a dot: \"" + name + '"');
   if (result == Files::ProfileResult::InUse)
@@ -193,8 +198,8 @@ void Session::OpenScreen() {
     window.emplace(program.name, options.width, options.height, icon ? icon->Page().Unpacked() : Bitmap());
     Audio::OpenDevice();
   } else {
-    Window::Hide();
-    window.emplace(program.name, width, height);
+    Window::Hide();                               // makes the next window invisible
+    window.emplace(program.name, width, height);  // needed for drawing
   }
 }
 
@@ -205,18 +210,20 @@ void Session::OpenFirstScene() {
     ShowAlone(options.show);
 }
 
-double Session::NextFrame() {
-  const double length = options.frameLength > 0 ? options.frameLength : 1. / App::FrameRate();
-  if (!options.Windowed()) return length;
+/// Returns the length of the next frame in seconds. If there is a window, waits until the frame is due.
+double Session::WaitForNextFrame() {
+  const double frameTime = options.frameLength > 0 ? options.frameLength : 1. / App::FrameRate();
+  if (!options.Windowed()) return frameTime;
   const double measured = pace.Wait(App::FrameRate());
-  return options.frameLength > 0 ? length : measured;
+  return options.frameLength > 0 ? frameTime : measured;
 }
 
 void Session::TakeDevelopersKeys() {
   if (Input::WentDown(Key::F1) && window) window->Viewer()->Toggle();
-  if (Input::WentDown(Key::F5) && PackAgain(program.bundle)) ShowNewContent();
+  if (Input::WentDown(Key::F5) && ReloadContent(program.bundle)) ShowNewContent();
 }
 
+/// Called after ReloadContent. Restarts the game, or what else is running, with the new content.
 void Session::ShowNewContent() {
   World& world = World::Current();
   if (!options.show.empty()) {
@@ -227,14 +234,14 @@ void Session::ShowNewContent() {
     LoadScene(program.firstScene);
   } else {  // restarts the game, as its later scenes can't be loaded alone
     if (window) window->LeaveOpen();
-    App::Quit(startAnew);
+    App::Quit(restartExitCode);
   }
 }
 
 void Session::Play() {
   try {
     PlayFrames();
-    if (!options.shot.empty()) WriteShot(options.shot);
+    if (!options.shot.empty()) WriteScreenshot(options.shot);
     if (!options.record.empty()) WriteFile(options.record, InputScript::Recorded());
   } catch (...) {
     App::End();  // while the window and all that the scenes use still exist
@@ -244,67 +251,84 @@ void Session::Play() {
 }
 
 void Session::PlayFrames() {
-  int frames = 0;
-  while (!App::AskedToQuit() && !askedToEnd && (!options.frames || frames < options.frames)) {
+  int framesRun = 0;
+  const auto mustEnd = [&] {
+    return App::AskedToQuit() || endSignalled || (options.frames && framesRun >= options.frames);
+  };
+  while (!mustEnd()) {
     if (window) window->TakeEvents();
     if (App::Paused()) {
       pace.Restart();
       continue;
     }
-    const double length = NextFrame();
-    if (window && window->Viewer() && !window->Viewer()->LetsFramePass()) {
-      Input::Step();
+    const double frameTime = WaitForNextFrame();
+    const bool isHeldByViewer = window && window->Viewer() && !window->Viewer()->ShouldRunFrame();
+    if (isHeldByViewer) {
+      Input::Step();  // for TakeDevelopersKeys
       Stage::DrawFrame();
     } else {
-      if (program.beforeFrame) program.beforeFrame();
-      if (App::AskedToQuit() && program.beforeFrame) break;
-      StepFrame(length);
-      ++frames;
+      if (program.beforeFrame) {
+        program.beforeFrame();
+        if (App::AskedToQuit()) break;
+      }
+      StepFrame(frameTime);
+      ++framesRun;
     }
     if (App::DebugBuild()) TakeDevelopersKeys();
     if (window) window->Present();
   }
 }
 
-int RunOnce(const Program& program, int count, const char* const* words) {
-  const State state;
-  Options options;
+/// Sets the options from the command line. Returns false after printing what is wrong with it.
+bool ReadOptions(Options& options, const Program& program, int argumentCount, const char* const* arguments) {
   std::vector<Option> list = options.List();
   list.insert(list.end(), program.options.begin(), program.options.end());
-  if (!ReadCommandLine(list, count, words)) return 2;
+  if (!ReadCommandLine(list, argumentCount, arguments)) return false;
   if (options.headless && (options.offscreen || !options.shot.empty())) {
     std::fputs("--headless can't be combined with --shot or --offscreen\n", stderr);
-    return 2;
+    return false;
   }
   if (!options.shot.empty()) {
     options.offscreen = true;
     if (!options.frames) options.frames = 90;  // enough for all screens to open
   }
+  return true;
+}
+
+void SetSignalHandlers(const Options& options) {
+  std::signal(SIGINT, EndAfterSignal);
+  std::signal(SIGTERM, EndAfterSignal);
+  if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // so that a closed log pipe doesn't end the game
+  std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
+}
+
+/// Runs the program until it ends or must restart. Returns the exit code, or restartExitCode.
+int RunOnce(const Program& program, int argumentCount, const char* const* arguments) {
+  const State state;  // holds all data of the engine, so a restart begins anew
+  Options options;
+  if (!ReadOptions(options, program, argumentCount, arguments)) return 2;
   ReportCrashes();
   try {
     if (!options.check.empty()) return CheckContent(options.check, program.bundle) ? 0 : 1;
-    std::signal(SIGINT, TakeSignal);
-    std::signal(SIGTERM, TakeSignal);
-    if (options.Windowed()) std::signal(SIGPIPE, SIG_IGN);  // so that a closed log pipe doesn't end the game
-    std::signal(SIGXFSZ, SIG_IGN);  // a file size limit is then reported like a full disk
+    SetSignalHandlers(options);
     Session(program, options).Play();
     // Without a window, no player is told that a save has failed, so the exit code reports it.
-    const bool lostUnseen = !options.Windowed() && Files::HasFailedToSave();
-    return App::ExitCode() == 0 && lostUnseen ? 1 : App::ExitCode();
-  } catch (const std::exception& fault) {
-    std::fprintf(stderr, "%s\n", fault.what());
+    const bool hasLostDataUnseen = !options.Windowed() && Files::HasFailedToSave();
+    return App::ExitCode() == 0 && hasLostDataUnseen ? 1 : App::ExitCode();
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
     return 1;
   }
 }
 
 }  // namespace
 
-int Run(const Program& program, int count, const char* const* words) {
+int Run(const Program& program, int argumentCount, const char* const* arguments) {
   OpenStandardStreams();
   // Reset only here: a signal that arrives during a restart (F5) must still end the program.
-  askedToEnd = 0;
-  int exitCode = startAnew;
-  while (exitCode == startAnew) exitCode = RunOnce(program, count, words);
+  endSignalled = 0;
+  int exitCode = restartExitCode;
+  while (exitCode == restartExitCode) exitCode = RunOnce(program, argumentCount, arguments);
   return exitCode;
 }
 

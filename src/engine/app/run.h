@@ -25,6 +25,6 @@ struct Program {
 };
 
 /// Runs the program to its end and returns the exit code.
-int Run(const Program& program, int count, const char* const* words);
+int Run(const Program& program, int argumentCount, const char* const* arguments);
 
 }  // namespace Engine

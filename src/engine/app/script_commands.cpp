@@ -14,19 +14,23 @@
 namespace Engine {
 
 namespace {
-constexpr double longestScriptWait = 60;
+constexpr double longestScriptWait = 60;  // seconds
 
+/// How long the current command has waited for its target.
 struct ScriptWait {
   double seconds = 0;
-  std::optional<Vec2> pixel;  // where the target was in the last frame
+  std::optional<Vec2> lastPixel;  // where the target was in the last frame
 };
 
-/// Returns the target's pixel once it stands still, so that press and release both hit it.
-std::optional<Vec2> WaitForTarget(const std::string& name) {
+/// Returns the target's pixel once the target stands still. Press and release, which are a frame apart, must
+/// both hit it. Throws if that takes longer than longestScriptWait.
+std::optional<Vec2> FindTargetAtRest(const std::string& name) {
   auto& wait = State::Get<ScriptWait>();
   const auto target = TapTargets::Find(name);
-  const auto before = std::exchange(wait.pixel, target ? std::optional(target->pixel) : std::nullopt);
-  if (target && before && glm::distance(*before, target->pixel) < 1) {
+  const std::optional<Vec2> lastPixel = wait.lastPixel;
+  wait.lastPixel = target ? std::optional(target->pixel) : std::nullopt;
+  const bool standsStill = target && lastPixel && glm::distance(*lastPixel, target->pixel) < 1;
+  if (standsStill) {
     wait = {};
     return target->pixel;
   }
@@ -36,16 +40,16 @@ std::optional<Vec2> WaitForTarget(const std::string& name) {
   throw std::runtime_error('"' + name + "\" can't be tapped: it is missing, hidden, covered or still moving");
 }
 
-/// Returns false while the command has to wait.
+/// Carries out the command and returns true. Returns false while it must wait for its target.
 bool RunScriptCommand(const InputScript::Command& command) {
   using Kind = InputScript::Command::Kind;
   switch (command.kind) {
-    case Kind::Away: App::Away(command.seconds); return true;
-    case Kind::Shot: WriteShot(command.name); return true;
+    case Kind::Background: App::SimulateBackground(command.seconds); return true;
+    case Kind::Screenshot: WriteScreenshot(command.name); return true;
     case Kind::Wait:
     case Kind::Tap: break;
   }
-  const auto pixel = WaitForTarget(command.name);
+  const auto pixel = FindTargetAtRest(command.name);
   if (pixel && command.kind == Kind::Tap) TapTargets::Tap(*pixel);
   return pixel.has_value();
 }
@@ -64,7 +68,7 @@ void RunScriptCommands() {
   }
 }
 
-void WriteShot(const std::string& file) {
+void WriteScreenshot(const std::string& file) {
   if (!Graphics::Drawing())
     throw std::runtime_error("can't save a picture with --headless: use --offscreen instead");
   Stage::DrawFrame();

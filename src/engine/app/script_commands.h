@@ -10,6 +10,6 @@ void RunScriptCommands();
 
 /// Draws the frame once more and writes it as a PNG file. Throws without graphics, or if it can't write the
 /// file.
-void WriteShot(const std::string& file);
+void WriteScreenshot(const std::string& file);
 
 }  // namespace Engine

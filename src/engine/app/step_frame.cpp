@@ -20,23 +20,24 @@ namespace Engine {
 
 namespace {
 
-/// Time that has passed for the game but not yet for the physics.
+/// Turns frames of any length into physics steps of 1/60 s.
 struct PhysicsTime {
   static constexpr double step = 1 / 60.;
-  static constexpr int most = 6;  // steps in a frame; if more are due, physics slows down
-  double open = 0;
+  static constexpr int mostSteps = 6;  // in a frame; if more are due, physics slows down
+  double unstepped = 0;                // seconds that have passed for the game, but not yet for the physics
 
-  int StepsFor(double seconds) {
-    open += seconds;
-    const int steps = static_cast<int>(std::min(open / step + 1e-6, double(most) + 1));
-    open = steps > most ? 0 : open - steps * step;
-    return std::min(steps, most);
+  /// Adds a frame's time, and returns the number of steps to run in this frame.
+  int AddFrame(double seconds) {
+    unstepped += seconds;
+    const int dueSteps = static_cast<int>(std::min(unstepped / step + 1e-6, double(mostSteps) + 1));
+    unstepped = dueSteps > mostSteps ? 0 : unstepped - dueSteps * step;
+    return std::min(dueSteps, mostSteps);
   }
 };
 
 void StepPhysics(World& world) {
-  const int steps = State::Get<PhysicsTime>().StepsFor(double(Frame::Delta()));
-  const Frame::DeltaOverride deltaOverride(PhysicsTime::step);
+  const int steps = State::Get<PhysicsTime>().AddFrame(double(Frame::Delta()));
+  const Frame::DeltaOverride deltaOverride(PhysicsTime::step);  // Frame::Delta() returns this until the end
   for (int i = 0; i < steps; ++i) {
     world.RunPhysicsSteps();
     Physics::Step(PhysicsTime::step);
@@ -47,11 +48,11 @@ void StepPhysics(World& world) {
 
 void StepFrame(double seconds, bool draw) {
   World& world = World::Current();
-  Log::Deliver();
+  Log::Deliver();  // to listeners, such as the object viewer
   RunScriptCommands();
   Input::Step();
   Clock::Advance(seconds);
-  RunPosted(seconds);
+  RunPosted(seconds);  // answers from worker threads and network requests
   Frame::Advance(seconds);
   StepScenes();
   world.RunEarlyUpdates();
@@ -66,7 +67,7 @@ void StepFrame(double seconds, bool draw) {
   if (draw) Stage::DrawFrame();
   Routines::Running().Step(/*endOfFrame=*/true);
   Audio::Step();
-  Settings::EndFrame();
+  Settings::SaveUnlessBusy();
 }
 
 }  // namespace Engine

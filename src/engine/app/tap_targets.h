@@ -17,12 +17,12 @@ struct TapTarget {
 /// Finds controls that react to a tap, and colliders that the main camera shows. Skips covered ones.
 class TapTargets {
  public:
-  /// In the order of the hierarchy.
+  /// Returns all targets, in the order of the hierarchy.
   static std::vector<TapTarget> All();
   /// Returns the first target with this name (see Matches).
   static std::optional<TapTarget> Find(std::string_view name);
   /// Empty when the object can't be tapped now.
-  static std::optional<TapTarget> Of(const SceneObject& object);
+  static std::optional<TapTarget> FromObject(const SceneObject& object);
 
   /// "Close" matches the object's own name. "SettingsUI/Close" only matches if the object is below a
   /// "SettingsUI", at any depth.

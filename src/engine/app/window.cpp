@@ -15,24 +15,24 @@ namespace Engine {
 
 namespace {
 
-constexpr int wholeWidth = 1080, wholeHeight = 1920;
+constexpr int designWidth = 1080, designHeight = 1920;
 constexpr float partOfDesktop = 0.9f;
-constexpr int longestSleep = 200;          // ms between checks for SIGINT and SIGTERM
-constexpr double shortestSleep = 10;       // seconds; a longer sleep of the device counts as a pause
-constexpr std::uint32_t wakingClick = 50;  // ms after gaining focus, during which clicks are ignored
+constexpr int longestEventWait = 200;              // ms between checks for SIGINT and SIGTERM
+constexpr double shortestDeviceSleep = 10;         // seconds; a longer sleep of the device counts as a pause
+constexpr std::uint32_t activationClickTime = 50;  // ms after gaining focus, during which clicks are ignored
 /// The SDL hint or environment variable with the height in pixels that a phone's notch hides. SDL 2 doesn't
 /// know this height.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
 
-SDL_Window* leftOpen = nullptr;
+SDL_Window* windowLeftOpen = nullptr;  // for the next Window, see Window::LeaveOpen
 
-[[noreturn]] void Fail(const char* what) {
-  throw std::runtime_error(std::string(what) + ": " + SDL_GetError());
+[[noreturn]] void Fail(const char* action) {
+  throw std::runtime_error(std::string(action) + ": " + SDL_GetError());
 }
 
-void GoToBackground(bool away) {
-  if (away) Input::LetGo();
-  App::SetPaused(away);
+void SetInBackground(bool inBackground) {
+  if (inBackground) Input::ReleaseAll();
+  App::SetPaused(inBackground);
 }
 
 /// Returns a value that grows only while the device sleeps, as SecondsSinceStart() stops then.
@@ -42,9 +42,13 @@ double SecondsAsleep() {
 
 /// Turns vertical sync on or off. Turn it off when other windows may cover this one, as some desktops would
 /// delay each frame by up to a second.
-void FollowDisplay(bool follow) { SDL_GL_SetSwapInterval(follow ? 1 : 0); }
+void SetVerticalSync(bool on) { SDL_GL_SetSwapInterval(on ? 1 : 0); }
 
-bool LeftButton(std::uint32_t (*state)(int*, int*)) { return state(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+/// `mouseState` is SDL_GetMouseState, for what SDL knows from events, or SDL_GetGlobalMouseState, for what
+/// the desktop says.
+bool IsLeftButtonHeld(std::uint32_t (*mouseState)(int*, int*)) {
+  return mouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
+}
 
 /// Whether a mouse button or finger goes down. Ignores the click that SDL also sends for each tap.
 bool IsPress(const SDL_Event& event) {
@@ -63,6 +67,27 @@ void SetIcon(SDL_Window* window, const Bitmap& icon) {
   SDL_FreeSurface(surface);
 }
 
+struct WindowPlacement {
+  int left = SDL_WINDOWPOS_CENTERED, top = SDL_WINDOWPOS_CENTERED;
+  int width = 0, height = 0;
+};
+
+/// Returns the place and size of an upright window that fits the desktop.
+WindowPlacement FitToDesktop() {
+  SDL_Rect freeArea{0, 0, designWidth, designHeight};
+  const bool isDesktopKnown = SDL_GetDisplayUsableBounds(0, &freeArea) == 0;
+  WindowPlacement placement;
+  placement.height = std::min(designHeight, int(float(freeArea.h) * partOfDesktop));
+  placement.width = placement.height * designWidth / designHeight;
+  if (isDesktopKnown) {
+    // SDL would centre the window on the whole display, with its lower edge behind a panel. This places it
+    // above the middle, as the title bar will push it down.
+    placement.left = freeArea.x + (freeArea.w - placement.width) / 2;
+    placement.top = freeArea.y + (freeArea.h - placement.height) / 4;
+  }
+  return placement;
+}
+
 }  // namespace
 
 // Overrides SDL's environment variable for the video driver, which some desktops set.
@@ -71,7 +96,7 @@ void Window::Hide() { SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen",
 Window::Window(const std::string& title, int width, int height, const Bitmap& icon)
     : secondsAsleep(SecondsAsleep()) {
   SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-  if (!leftOpen && SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
+  if (!windowLeftOpen && SDL_InitSubSystem(SDL_INIT_VIDEO)) Fail("no display");
   // If there is no display, SDL uses a driver that shows nothing.
   const std::string_view driver = SDL_GetCurrentVideoDriver();
   if ((driver == "offscreen" || driver == "dummy") && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
@@ -79,27 +104,19 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
     throw std::runtime_error(
         "no display for the window. To run without a display, use --offscreen or --headless");
   }
-  int left = SDL_WINDOWPOS_CENTERED, top = SDL_WINDOWPOS_CENTERED;
-  if (!width || !height) {
-    SDL_Rect free{0, 0, wholeWidth, wholeHeight};
-    const bool known = SDL_GetDisplayUsableBounds(0, &free) == 0;
-    height = std::min(wholeHeight, int(float(free.h) * partOfDesktop));
-    width = height * wholeWidth / wholeHeight;
-    // SDL would centre the window on the whole display, with its lower edge behind a panel. This places it
-    // above the middle, as the title bar will push it down.
-    if (known) left = free.x + (free.w - width) / 2, top = free.y + (free.h - height) / 4;
-  }
+  const WindowPlacement placement =
+      width && height ? WindowPlacement{.width = width, .height = height} : FitToDesktop();
   Graphics::AskForContext();
   SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
-  window = std::exchange(leftOpen, nullptr);
+  window = std::exchange(windowLeftOpen, nullptr);
   if (!window)
-    window = SDL_CreateWindow(title.c_str(), left, top, width, height,
+    window = SDL_CreateWindow(title.c_str(), placement.left, placement.top, placement.width, placement.height,
                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
   if (!window) Fail("can't open a window");
   if (icon.width) SetIcon(window, icon);
   context = SDL_GL_CreateContext(window);
   if (!context) Fail("can't start OpenGL ES 3.0");
-  FollowDisplay(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS);
+  SetVerticalSync(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS);
   graphics.emplace(driver == "offscreen" ? Graphics::Shown::Offscreen : Graphics::Shown::InWindow);
   if (App::DebugBuild()) viewer.emplace(window, context);
   FollowSize();
@@ -109,7 +126,7 @@ Window::~Window() {
   viewer.reset();
   graphics.reset();
   SDL_GL_DeleteContext(context);
-  if (window == leftOpen) return;
+  if (window == windowLeftOpen) return;  // the next Window uses it
   SDL_DestroyWindow(window);
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
@@ -125,61 +142,69 @@ void Window::FollowSize() {
 /// Whether the device has slept since the last call. Desktops send no event for that.
 bool Window::HasSlept() {
   const double before = std::exchange(secondsAsleep, SecondsAsleep());
-  return secondsAsleep - before > shortestSleep;
+  return secondsAsleep - before > shortestDeviceSleep;
 }
 
 void Window::TakeEvents() {
   if (HasSlept() && !App::Paused()) {
-    GoToBackground(true);
-    GoToBackground(false);
+    // The sleep is over, but the listeners of App::OnPause must still learn of it.
+    SetInBackground(true);
+    SetInBackground(false);
   }
+  if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestEventWait)) return;
   SDL_Event event;
-  if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestSleep)) return;
   while (SDL_PollEvent(&event)) {
-    if (viewer && viewer->Takes(event)) continue;
+    if (viewer && viewer->HandleEvent(event)) continue;
     if (event.type == SDL_QUIT) App::Quit();
-    if (event.type == SDL_APP_DIDENTERBACKGROUND) GoToBackground(true);
-    if (event.type == SDL_APP_DIDENTERFOREGROUND) GoToBackground(false);
-    // Skips the click or tap that brings the window to the front: it would shoot a bubble.
-    if (IsPress(event) && event.common.timestamp <= std::exchange(wakesUntil, 0)) continue;
-    if (event.type != SDL_WINDOWEVENT) {
+    if (event.type == SDL_APP_DIDENTERBACKGROUND) SetInBackground(true);
+    if (event.type == SDL_APP_DIDENTERFOREGROUND) SetInBackground(false);
+    if (IsPress(event)) {
+      const bool onlyActivatesWindow = event.common.timestamp <= activationClickUntil;
+      activationClickUntil = 0;
+      if (onlyActivatesWindow) continue;  // in the game, it would shoot a bubble
+    }
+    if (event.type == SDL_WINDOWEVENT)
+      HandleWindowEvent(event);
+    else
       TakeInput(event);
-      continue;
-    }
-    switch (event.window.event) {
-      case SDL_WINDOWEVENT_MINIMIZED:
-      case SDL_WINDOWEVENT_HIDDEN: GoToBackground(true); break;
-      case SDL_WINDOWEVENT_RESTORED:
-      case SDL_WINDOWEVENT_SHOWN: GoToBackground(false); break;
-      case SDL_WINDOWEVENT_FOCUS_GAINED:
-        wakesUntil = event.common.timestamp + wakingClick;
-        FollowDisplay(true);
-        App::OnFocus()(true);
-        missedRelease = LeftButton(SDL_GetMouseState) && !LeftButton(SDL_GetGlobalMouseState);
-        break;
-      case SDL_WINDOWEVENT_FOCUS_LOST:
-        wakesUntil = std::numeric_limits<std::uint32_t>::max();
-        FollowDisplay(false);
-        Input::LetGo();  // the system may not report when the button is released
-        App::OnFocus()(false);
-        break;
-      case SDL_WINDOWEVENT_SIZE_CHANGED:
-        Input::LetGo();  // what was under the finger has moved
-        FollowSize();
-        break;
-      default: break;
-    }
   }
-  if (missedRelease) TellNextPress();
+  if (missedRelease) AddMissedPress();
+}
+
+/// Reacts when the window is hidden, shown or resized, and when it gains or loses the keyboard focus.
+void Window::HandleWindowEvent(const SDL_Event& event) {
+  switch (event.window.event) {
+    case SDL_WINDOWEVENT_MINIMIZED:
+    case SDL_WINDOWEVENT_HIDDEN: SetInBackground(true); break;
+    case SDL_WINDOWEVENT_RESTORED:
+    case SDL_WINDOWEVENT_SHOWN: SetInBackground(false); break;
+    case SDL_WINDOWEVENT_FOCUS_GAINED:
+      activationClickUntil = event.common.timestamp + activationClickTime;
+      SetVerticalSync(true);
+      App::OnFocus()(true);
+      missedRelease = IsLeftButtonHeld(SDL_GetMouseState) && !IsLeftButtonHeld(SDL_GetGlobalMouseState);
+      break;
+    case SDL_WINDOWEVENT_FOCUS_LOST:
+      activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
+      SetVerticalSync(false);
+      Input::ReleaseAll();  // the system may not report when the button is released
+      App::OnFocus()(false);
+      break;
+    case SDL_WINDOWEVENT_SIZE_CHANGED:
+      Input::ReleaseAll();  // what was under the finger has moved
+      FollowSize();
+      break;
+    default: break;
+  }
 }
 
 /// While the window is minimised, SDL can miss that the mouse button is released. It then drops the next
 /// press, so this function adds the event for that press.
-void Window::TellNextPress() {
-  const bool isUp = !LeftButton(SDL_GetGlobalMouseState) || SDL_GetMouseFocus() != window;
-  if (LeftButton(SDL_GetMouseState) && isUp) return;
+void Window::AddMissedPress() {
+  const bool isUp = !IsLeftButtonHeld(SDL_GetGlobalMouseState) || SDL_GetMouseFocus() != window;
+  if (IsLeftButtonHeld(SDL_GetMouseState) && isUp) return;  // the next press has yet to come
   missedRelease = false;
-  if (isUp) return;
+  if (isUp) return;  // SDL has noticed the release after all
   SDL_Event press{};
   press.type = SDL_MOUSEBUTTONDOWN;
   press.button.windowID = SDL_GetWindowID(window);
@@ -193,6 +218,6 @@ void Window::Present() {
   SDL_GL_SwapWindow(window);
 }
 
-void Window::LeaveOpen() { leftOpen = window; }
+void Window::LeaveOpen() { windowLeftOpen = window; }
 
 }  // namespace Engine

@@ -35,14 +35,16 @@ class Window {
 
  private:
   void FollowSize();
-  void TellNextPress();
+  void HandleWindowEvent(const SDL_Event& event);
+  void AddMissedPress();
   bool HasSlept();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  double secondsAsleep;          // the value of SecondsAsleep() at the last call of TakeEvents
-  bool missedRelease = false;    // of the mouse button
-  std::uint32_t wakesUntil = 0;  // ms; a press before this time only brings the window to the front
+  double secondsAsleep;        // the value of SecondsAsleep() at the last call of TakeEvents
+  bool missedRelease = false;  // of the mouse button
+  /// In ms. A press before this time only brings the window to the front.
+  std::uint32_t activationClickUntil = 0;
   std::optional<Graphics> graphics;
   std::optional<ObjectViewer> viewer;
 };

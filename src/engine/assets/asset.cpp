@@ -21,7 +21,7 @@ void Resource::ReadLine(const Tree::Line& line, const ReadContext& context) {
   ReadFields(this, *info, line.pairs, line.children, context);
 }
 
-Resource& Detail::ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& context) {
+Resource& Detail::ReadInlineAsset(const std::vector<Tree::Line>& lines, const ReadContext& context) {
   const int number = lines.empty() ? context.line : lines[0].number;
   if (lines.size() != 1 || !lines[0].head.starts_with('+'))
     context.tree.Fail(number, "expected one line that begins with +Class");
@@ -29,22 +29,23 @@ Resource& Detail::ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadC
 }
 
 std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree& tree) {
-  const std::string_view wanted = line.head.substr(1);
-  const ClassInfo* info = FindClass(wanted);
+  const std::string_view className = line.head.substr(1);
+  const ClassInfo* info = FindClass(className);
   if (!info || !info->make || !info->Is(ClassOf<Resource>()))
-    tree.Fail(line.number, "unknown asset class \"" + std::string(wanted) + '"');
+    tree.Fail(line.number, "unknown asset class \"" + std::string(className) + '"');
   std::unique_ptr<Resource> asset(static_cast<Resource*>(info->make()));
   asset->info = info;
-  asset->name = wanted;
+  asset->name = className;
+  // Null unless all mistakes are being collected, instead of failing at the first.
   const Mistakes* mistakes = Mistakes::Collecting();
-  const std::size_t before = mistakes ? mistakes->All().size() : 0;
+  const std::size_t mistakesBefore = mistakes ? mistakes->All().size() : 0;
   asset->ReadLine(line, {tree, line.number, nullptr});
-  if (mistakes && mistakes->All().size() > before) return asset;  // AfterRead needs correct fields
+  if (mistakes && mistakes->All().size() > mistakesBefore) return asset;  // AfterRead needs correct fields
   Mistakes::Collect([&] {
     try {
       asset->AfterRead();
     } catch (const ContentError&) {
-      throw;
+      throw;  // already names the file and line
     } catch (const std::exception& e) {
       tree.Fail(line.number, e.what());
     }
@@ -56,12 +57,13 @@ std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view
   const BundleEntry* entry = bundle.Text(path);
   if (!entry) return nullptr;
   const Tree tree(std::string(entry->source), std::string(entry->Text()));
-  if (tree.Lines().empty() || !tree.Lines()[0].head.starts_with('+')) return nullptr;  // a template
+  if (tree.Lines().empty() || !tree.Lines()[0].head.starts_with('+'))
+    return nullptr;  // the file is a template or a scene, not an asset
   if (tree.Lines().size() > 1) tree.Fail(tree.Lines()[1].number, "expected only one asset in this file");
   return Resource::FromLine(tree.Lines()[0], tree);
 }
 
-Resource& Detail::NeedAsset(std::string_view path, AssetMaker maker, const ReadContext& context) {
+Resource& Detail::RequireAsset(std::string_view path, AssetMaker maker, const ReadContext& context) {
   try {
     if (Resource* found = FindAsset(path, maker)) return *found;
   } catch (const NeedsItself& e) {
@@ -70,12 +72,13 @@ Resource& Detail::NeedAsset(std::string_view path, AssetMaker maker, const ReadC
   context.Fail("there is no picture or file \"" + std::string(path) + '"');
 }
 
-void Detail::WrongAsset(const Resource& came, std::string_view wanted, const ReadContext& context) {
-  context.Fail(came.LogName() + " is not of the class " + std::string(wanted));
+void Detail::FailForWrongClass(const Resource& asset, std::string_view className,
+                               const ReadContext& context) {
+  context.Fail(asset.LogName() + " is not of the class " + std::string(className));
 }
 
-void Detail::LogWrongAsset(const Resource& came, std::string_view wanted) {
-  Log::Error(came.LogName() + " is not of the class " + std::string(wanted));
+void Detail::LogWrongClass(const Resource& asset, std::string_view className) {
+  Log::Error(asset.LogName() + " is not of the class " + std::string(className));
 }
 
 }  // namespace Engine

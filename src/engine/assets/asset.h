@@ -50,6 +50,7 @@ class Resource : public Tracked {
 
 namespace Detail {
 using AssetMaker = std::unique_ptr<Resource> (*)(Bundle&, std::string_view path);
+/// Reads a file whose first line is "+Class …". Null if the bundle has no such file.
 std::unique_ptr<Resource> ReadTextAsset(Bundle& bundle, std::string_view path);
 template <class T>
 constexpr AssetMaker MakerOf() {
@@ -58,17 +59,19 @@ constexpr AssetMaker MakerOf() {
   else
     return &ReadTextAsset;
 }
+/// Thrown when an asset refers to itself, directly or through other assets.
 struct NeedsItself : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 /// Null if no open bundle has the asset.
 Resource* FindAsset(std::string_view path, AssetMaker maker);
 /// Throws ContentError if no open bundle has the asset.
-Resource& NeedAsset(std::string_view path, AssetMaker maker, const ReadContext& context);
+Resource& RequireAsset(std::string_view path, AssetMaker maker, const ReadContext& context);
 /// Reads an asset that has no file of its own, such as "+RainbowBlast shootThree=yes".
-Resource& ReadOwnAsset(const std::vector<Tree::Line>& lines, const ReadContext& context);
-[[noreturn]] void WrongAsset(const Resource& came, std::string_view wanted, const ReadContext& context);
-void LogWrongAsset(const Resource& came, std::string_view wanted);
+Resource& ReadInlineAsset(const std::vector<Tree::Line>& lines, const ReadContext& context);
+[[noreturn]] void FailForWrongClass(const Resource& asset, std::string_view wanted,
+                                    const ReadContext& context);
+void LogWrongClass(const Resource& asset, std::string_view wanted);
 }  // namespace Detail
 
 /// A counted reference to an asset. In content, give a field of this type the path of an asset, or write the
@@ -101,17 +104,17 @@ class Asset {
   friend bool operator==(const Asset& a, const Asset& b) { return a.object == b.object; }
 
   void Read(std::string_view path, const ReadContext& c) {
-    *this = path.empty() ? nullptr : Fitting(Detail::NeedAsset(path, Detail::MakerOf<T>(), c), c);
+    *this = path.empty() ? nullptr : CheckClass(Detail::RequireAsset(path, Detail::MakerOf<T>(), c), c);
   }
   void ReadLines(const std::vector<Tree::Line>& lines, const ReadContext& c) {
-    *this = Fitting(Detail::ReadOwnAsset(lines, c), c);
+    *this = CheckClass(Detail::ReadInlineAsset(lines, c), c);
   }
 
  private:
-  static Asset Fitting(Resource& found, const ReadContext& c) {
-    const Asset<Resource> user(&found);  // releases the asset if WrongAsset throws
+  static Asset CheckClass(Resource& found, const ReadContext& c) {
+    const Asset<Resource> user(&found);  // releases the asset if FailForWrongClass throws
     if (T* fitting = dynamic_cast<T*>(&found)) return fitting;
-    Detail::WrongAsset(found, Detail::LastName(Detail::TypeName<T>()), c);
+    Detail::FailForWrongClass(found, Detail::LastName(Detail::TypeName<T>()), c);
   }
   void Hold() {
     if (object) ++object->users;
@@ -131,7 +134,7 @@ template <class T>
 Asset<T> Load(std::string_view path) {
   Resource* found = Detail::FindAsset(path, Detail::MakerOf<T>());
   T* fitting = dynamic_cast<T*>(found);
-  if (found && !fitting) Detail::LogWrongAsset(*found, Detail::LastName(Detail::TypeName<T>()));
+  if (found && !fitting) Detail::LogWrongClass(*found, Detail::LastName(Detail::TypeName<T>()));
   return fitting;
 }
 

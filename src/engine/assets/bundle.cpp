@@ -7,16 +7,31 @@
 namespace Engine {
 
 namespace {
-struct Opened {
+struct AssetsState {
   std::vector<std::shared_ptr<Bundle>> bundles;
-  std::vector<std::weak_ptr<Bundle>> closed;
-  std::vector<std::pair<std::string, Detail::AssetMaker>> inWork;
+  std::vector<std::weak_ptr<Bundle>> closed;  // some of their assets may still be in use
+  std::vector<std::pair<std::string, Detail::AssetMaker>> beingLoaded;  // the path and type of each
   Assets::Slice* slice = nullptr;
-  ~Opened() {
+  ~AssetsState() {
     while (!bundles.empty()) bundles.back()->Close();
   }
 };
-Opened& All() { return State::Get<Opened>(); }
+AssetsState& CurrentAssets() { return State::Get<AssetsState>(); }
+
+/// Exists while an asset is being loaded. Throws if the asset is being loaded already, as it would then need
+/// itself.
+class LoadingMark {
+ public:
+  LoadingMark(std::string_view path, Detail::AssetMaker maker) {
+    for (const auto& [otherPath, otherMaker] : CurrentAssets().beingLoaded)
+      if (otherPath == path && otherMaker == maker)
+        throw Detail::NeedsItself(std::string(path) + " depends on itself");
+    CurrentAssets().beingLoaded.emplace_back(path, maker);
+  }
+  ~LoadingMark() { CurrentAssets().beingLoaded.pop_back(); }
+  LoadingMark(const LoadingMark&) = delete;
+  LoadingMark& operator=(const LoadingMark&) = delete;
+};
 }  // namespace
 
 Bundle::Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string address, std::string hash)
@@ -24,6 +39,7 @@ Bundle::Bundle(std::string name, std::unique_ptr<BundleFile> file, std::string a
 
 const BundleEntry* Bundle::Text(std::string_view path, std::string_view extension) const {
   const auto& entries = file->Entries();
+  // Files that only differ in their extension are neighbours.
   const BundleEntry* entry = file->Find(path, AssetKind::Text);
   for (; entry && entry != entries.data() + entries.size(); ++entry) {
     if (entry->path != path || entry->kind != AssetKind::Text) break;
@@ -33,61 +49,60 @@ const BundleEntry* Bundle::Text(std::string_view path, std::string_view extensio
 }
 
 Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
-  for (auto [at, end] = loaded.equal_range(path); at != end; ++at)
-    if (at->second.maker == maker) {
-      at->second.held = at->second.asset;
-      return at->second.asset;
-    }
-  auto& inWork = All().inWork;
-  for (auto& [otherPath, otherMaker] : inWork)
-    if (otherPath == path && otherMaker == maker)
-      throw Detail::NeedsItself(std::string(path) + " depends on itself");
-  Assets::Slice* const slice = All().slice;
+  for (auto [at, end] = loaded.equal_range(path); at != end; ++at) {
+    Loaded& entry = at->second;
+    if (entry.maker != maker) continue;
+    entry.held = entry.asset;  // Assets::Unload may have dropped it
+    return entry.asset;
+  }
+  const LoadingMark loadingMark(path, maker);
+  Assets::Slice* const slice = CurrentAssets().slice;
+  // Who loads many assets spreads that over several frames: catches this, and continues in a later frame.
   if (slice && slice->loaded && slice->Over()) throw Assets::Slice::Ended();
-  struct Work {
-    Work(std::string_view path, Detail::AssetMaker maker) { All().inWork.emplace_back(path, maker); }
-    ~Work() { All().inWork.pop_back(); }
-  } work(path, maker);
-  std::unique_ptr<Resource> made = maker(*this, path);
-  if (!made) return nullptr;
-  made->path = path;
-  made->name = path.substr(path.rfind('/') + 1);
-  made->home = shared_from_this();
+  std::unique_ptr<Resource> asset = maker(*this, path);
+  if (!asset) return nullptr;
+  asset->path = path;
+  asset->name = path.substr(path.rfind('/') + 1);
+  asset->home = shared_from_this();
   if (slice) slice->loaded = true;
-  Asset<Resource> held = made.release();
+  const Asset<Resource> held = asset.release();
   return loaded.emplace(path, Loaded{maker, held.Get(), held})->second.asset;
 }
 
+/// Called when the asset is destroyed.
 void Bundle::Forget(const Resource& asset) {
   for (auto [at, end] = loaded.equal_range(asset.path); at != end; ++at)
     if (at->second.asset == &asset) return void(loaded.erase(at));
 }
 
+/// From now on, the asset `only` is freed as soon as nothing uses it. If that is null, all assets are.
 void Bundle::DropHolds(const Resource* only) {
   std::vector<Asset<Resource>> dropped;  // freed after the loop, as each may free others
   for (auto& [path, entry] : loaded)
     if (!only || entry.asset == only) dropped.push_back(std::move(entry.held));
 }
 
-const std::vector<std::shared_ptr<Bundle>>& Assets::Bundles() { return All().bundles; }
+const std::vector<std::shared_ptr<Bundle>>& Assets::Bundles() { return CurrentAssets().bundles; }
 
-Bundle& Assets::Add(std::shared_ptr<Bundle> bundle) { return *All().bundles.emplace_back(std::move(bundle)); }
+Bundle& Assets::Add(std::shared_ptr<Bundle> bundle) {
+  return *CurrentAssets().bundles.emplace_back(std::move(bundle));
+}
 
 Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
-  auto means = [&](const std::shared_ptr<Bundle>& b) {
+  auto isWanted = [&](const std::shared_ptr<Bundle>& b) {
     return b && b->address == address && b->hash == hash;
   };
-  for (auto& bundle : All().bundles)
-    if (means(bundle)) return bundle.get();
-  std::erase_if(All().closed, [](auto& bundle) { return bundle.expired(); });
-  for (auto& bundle : All().closed)
+  for (auto& bundle : CurrentAssets().bundles)
+    if (isWanted(bundle)) return bundle.get();
+  std::erase_if(CurrentAssets().closed, [](auto& bundle) { return bundle.expired(); });
+  for (auto& bundle : CurrentAssets().closed)
     // Keeps the bundle alive while checking it, as the audio thread may release it at any time.
-    if (const auto kept = bundle.lock(); means(kept)) return &Add(kept);
+    if (const auto lockedBundle = bundle.lock(); isWanted(lockedBundle)) return &Add(lockedBundle);
   return nullptr;
 }
 
 Bundle* Assets::SetMissingHash(std::string_view address, std::string_view hash) {
-  for (auto& bundle : All().bundles)
+  for (auto& bundle : CurrentAssets().bundles)
     if (bundle->address == address && bundle->hash.empty()) {
       bundle->hash = hash;
       return bundle.get();
@@ -101,14 +116,14 @@ Bundle& Assets::AddText(const std::map<std::string, std::string>& files) {
     writer.Add(source.substr(0, source.rfind('.')), source, AssetKind::Text,
                std::as_bytes(std::span(text.data(), text.size())));
   Bundle& bundle = Add("text", BundleFile::Open(writer.Pack()));
-  auto& all = All().bundles;
-  std::rotate(all.begin(), all.end() - 1, all.end());
+  auto& all = CurrentAssets().bundles;
+  std::rotate(all.begin(), all.end() - 1, all.end());  // moves the new bundle to the front
   return bundle;
 }
 
 void Bundle::Close() {
   const auto keep = shared_from_this();
-  if (std::erase(All().bundles, keep) && !address.empty()) All().closed.push_back(keep);
+  if (std::erase(CurrentAssets().bundles, keep) && !address.empty()) CurrentAssets().closed.push_back(keep);
   DropHolds();
 }
 
@@ -118,25 +133,28 @@ void Assets::Unload(const Resource* asset) {
 
 // Repeats, as a freed asset may have been the last user of others, even in other bundles.
 void Assets::FreeUnused() {
-  for (bool again = true; std::exchange(again, false);)
-    for (std::size_t i = 0; i < All().bundles.size(); ++i) again |= All().bundles[i]->FreeUnused();
+  for (bool hasFreed = true; std::exchange(hasFreed, false);)
+    for (std::size_t i = 0; i < CurrentAssets().bundles.size(); ++i)
+      hasFreed |= CurrentAssets().bundles[i]->FreeUnused();
 }
 
+/// Frees the assets that nothing uses. Returns whether there were any.
 bool Bundle::FreeUnused() {
   std::vector<Asset<Resource>> unused;
   for (auto& [path, entry] : loaded)
-    if (entry.held && entry.asset->users == 1) unused.push_back(std::move(entry.held));
+    if (entry.held && entry.asset->users == 1)  // the only user is `held`
+      unused.push_back(std::move(entry.held));
   return !unused.empty();
 }
 
-Assets::Slice::Slice(double seconds) : end(Clock::RealSeconds() + seconds) { All().slice = this; }
-Assets::Slice::~Slice() { All().slice = nullptr; }
+Assets::Slice::Slice(double seconds) : end(Clock::RealSeconds() + seconds) { CurrentAssets().slice = this; }
+Assets::Slice::~Slice() { CurrentAssets().slice = nullptr; }
 bool Assets::Slice::Over() const { return !Simulation::Running() && Clock::RealSeconds() > end; }
 
 Resource* Detail::FindAsset(std::string_view path, AssetMaker maker) {
   if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return nullptr;
-  for (std::size_t i = 0; i < All().bundles.size(); ++i)
-    if (Resource* found = All().bundles[i]->Find(path, maker)) return found;
+  for (std::size_t i = 0; i < CurrentAssets().bundles.size(); ++i)
+    if (Resource* found = CurrentAssets().bundles[i]->Find(path, maker)) return found;
   return nullptr;
 }
 

@@ -29,6 +29,7 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   Asset<T> Load(std::string_view path) {
     return dynamic_cast<T*>(Find(path, Detail::MakerOf<T>()));
   }
+  /// Returns the asset, and loads it first if necessary. Null if this bundle lacks it.
   Resource* Find(std::string_view path, Detail::AssetMaker maker);
 
  private:

@@ -13,11 +13,12 @@
 namespace Engine {
 
 namespace {
-constexpr double secondsOfAFrame = 0.004;
-constexpr std::size_t piece = 1 << 20;
-constexpr int stepsUntilSaving = 60;  // after the last change, so that one write saves several changes
+constexpr double secondsPerFrame = 0.004;       // the time for hashing files in each frame
+constexpr std::size_t bytesPerPiece = 1 << 20;  // hashed between two looks at the clock
+constexpr std::size_t hashLength = 32;  // the packer's list has the first 32 digits of each SHA-256 hash
+constexpr int stepsUntilSaving = 60;    // after the last change, so that one write saves several changes
 
-std::string FileOf(std::string_view address) {
+std::string PathOf(std::string_view address) {
   constexpr std::string_view scheme = "file://";
   return std::string(address.starts_with(scheme) ? address.substr(scheme.size()) : address);
 }
@@ -29,13 +30,14 @@ struct BundleOpening::Job {
   std::weak_ptr<Bundle> bundle;
 
   std::unique_ptr<BundleFile> file;
-  Crypto::Sha256Sum sum;
-  std::size_t summed = 0;
+  Crypto::Sha256Sum hashSum;  // of the first `hashedBytes` of the file
+  std::size_t hashedBytes = 0;
 };
 
 namespace {
 using Job = BundleOpening::Job;
 
+/// The bundles that are being opened, and a list of all bundles whose hash was found right.
 struct Cache {
   Cache() {
     const std::string text = Files::Read(List()).value_or("");
@@ -47,7 +49,7 @@ struct Cache {
   }
   static std::string List() { return Files::DataFolder() + "/known_bundles.txt"; }
   static std::string Line(std::string_view address, std::string_view hash) {
-    return std::string(hash) + ' ' + FileOf(address);
+    return std::string(hash) + ' ' + PathOf(address);
   }
   bool Knows(const std::string& line) const {
     return std::find(checked.begin(), checked.end(), line) != checked.end();
@@ -57,50 +59,56 @@ struct Cache {
     const std::string address = line.substr(line.find(' '));
     std::erase_if(checked, [&](const std::string& old) { return old.ends_with(address); });
     checked.push_back(std::move(line));
-    stepOfSaving = steps + stepsUntilSaving;
+    stepToSaveAt = steps + stepsUntilSaving;
   }
   void Save() {
     std::string text;
-    for (const std::string& one : checked) text += one + '\n';
+    for (const std::string& checkedLine : checked) text += checkedLine + '\n';
     if (!Files::Write(List(), text)) Log::Warning("can't write the list of checked bundles");
   }
 
   std::vector<std::string> checked;  // a line for each checked bundle: "hash address"
   std::vector<std::shared_ptr<Job>> jobs;
-  int steps = 0, stepOfSaving = 0;
+  int steps = 0, stepToSaveAt = 0;
 };
 Cache& TheCache() { return State::Get<Cache>(); }
 
-/// Performs the next step of opening a bundle. Returns true when the job is finished.
-bool Step(Job& job, double end) {
+/// Hashes the bundle's file until `deadline`. Returns true when the whole file is hashed.
+bool HashFile(Job& job, double deadline) {
+  const std::string_view content = job.file->Whole();
+  do {
+    job.hashSum.Add(content.substr(job.hashedBytes, bytesPerPiece));
+    job.hashedBytes = std::min(job.hashedBytes + bytesPerPiece, content.size());
+    job.progress = 0.99f * float(job.hashedBytes) / float(content.size());
+  } while (job.hashedBytes < content.size() && (Simulation::Running() || Clock::RealSeconds() < deadline));
+  return job.hashedBytes == content.size();
+}
+
+/// Works on opening a bundle until `deadline`. Returns true when the job is finished, even if it has failed.
+bool ContinueOpening(Job& job, double deadline) {
   if (Bundle* open = Assets::Reopen(job.address, job.hash)) {
     job.bundle = open->weak_from_this();
     return true;
   }
-  if (!job.file) job.file = BundleFile::Open(FileOf(job.address), &job.error);
+  if (!job.file) job.file = BundleFile::Open(PathOf(job.address), &job.error);
   if (!job.file) return true;
   if (!TheCache().Knows(Cache::Line(job.address, job.hash))) {
-    const std::string_view all = job.file->Whole();
-    do {
-      job.sum.Add(all.substr(job.summed, piece));
-      job.summed = std::min(job.summed + piece, all.size());
-      job.progress = 0.99f * float(job.summed) / float(all.size());
-    } while (job.summed < all.size() && (Simulation::Running() || Clock::RealSeconds() < end));
-    if (job.summed < all.size()) return false;
-    if (Crypto::Hex(job.sum.Finish()).substr(0, job.hash.size()) != job.hash || job.hash.size() != 32) {
+    if (!HashFile(job, deadline)) return false;
+    if (Crypto::Hex(job.hashSum.Finish()).substr(0, hashLength) != job.hash) {
       job.error = job.address + ": the file doesn't match its hash in the list of versions";
       return true;
     }
     TheCache().Add(Cache::Line(job.address, job.hash));
   }
+  // OpenContent has opened some bundles without a hash.
   if (Bundle* open = Assets::SetMissingHash(job.address, job.hash)) {
     job.bundle = open->weak_from_this();
     return true;
   }
-  auto bundle = std::make_shared<Bundle>(job.address.substr(job.address.rfind('/') + 1), std::move(job.file),
-                                         job.address, job.hash);
+  const std::string name = job.address.substr(job.address.rfind('/') + 1);
+  const auto bundle = std::make_shared<Bundle>(name, std::move(job.file), job.address, job.hash);
   job.bundle = bundle;
-  Assets::Add(std::move(bundle));
+  Assets::Add(bundle);
   return true;
 }
 }  // namespace
@@ -117,12 +125,13 @@ bool BundleCache::Ready() { return TheCache().steps > 1; }
 bool BundleCache::Holds(std::string_view address, std::string_view hash) {
   return TheCache().Knows(Cache::Line(address, hash));
 }
+/// To notice a change of the file, its line in the list also contains the time of its last change.
 bool BundleCache::HasHash(const BundleFile& opened, const std::string& file, const std::string& hash) {
-  std::error_code none;
-  const auto changed = std::filesystem::last_write_time(file, none).time_since_epoch().count();
-  const std::string line = Cache::Line(file, hash + '@' + std::to_string(changed));
+  std::error_code ignored;
+  const auto changeTime = std::filesystem::last_write_time(file, ignored).time_since_epoch().count();
+  const std::string line = Cache::Line(file, hash + '@' + std::to_string(changeTime));
   if (TheCache().Knows(line)) return true;
-  if (Crypto::Hex(Crypto::Sha256(opened.Whole())).substr(0, 32) != hash) return false;
+  if (Crypto::Hex(Crypto::Sha256(opened.Whole())).substr(0, hashLength) != hash) return false;
   TheCache().Add(line);
   return true;
 }
@@ -142,12 +151,12 @@ BundleOpening Bundle::Open(std::string_view address, std::string_view hash) {
 
 void BundleCache::Step() {
   auto& cache = TheCache();
-  if (++cache.steps == cache.stepOfSaving) cache.Save();
-  const double end = Clock::RealSeconds() + secondsOfAFrame;
+  if (++cache.steps == cache.stepToSaveAt) cache.Save();  // some time after the last change
+  const double deadline = Clock::RealSeconds() + secondsPerFrame;
   while (!cache.jobs.empty()) {
     if (cache.jobs.front().use_count() > 1) {  // a caller still waits for this job
       Job& job = *cache.jobs.front();
-      if (!Engine::Step(job, end)) return;
+      if (!ContinueOpening(job, deadline)) return;
       job.progress = 1;
     }
     cache.jobs.erase(cache.jobs.begin());

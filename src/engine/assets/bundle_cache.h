@@ -33,6 +33,7 @@ class BundleCache {
  public:
   /// Whether the game may start to load bundles: true from the second frame on.
   static bool Ready();
+  /// Whether this version of the bundle has been opened on this device before.
   static bool Holds(std::string_view address, std::string_view hash);
   /// Whether an open file has this hash. The hash is checked only once after each change of the file.
   static bool HasHash(const BundleFile& opened, const std::string& file, const std::string& hash);

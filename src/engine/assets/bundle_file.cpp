@@ -86,6 +86,7 @@ void BundleFile::ReleasePages() const {
   if (packed.empty()) madvise(const_cast<std::byte*>(start), size, MADV_DONTNEED);
 }
 
+/// Reads the header and the table of entries. Returns false and sets `fault` if the file can't be used.
 bool BundleFile::ReadTable(std::string& fault) {
   Header header;
   std::memcpy(&header, start, sizeof header);
@@ -98,11 +99,12 @@ bool BundleFile::ReadTable(std::string& fault) {
         "expected a bundle of version " + std::to_string(version) + ", got " + std::to_string(header.version);
     return false;
   }
-  fault = "damaged";
-  const std::size_t room = size - sizeof header;
-  const std::size_t records = std::size_t(header.entries) * sizeof(Record);
-  if (header.size != size || records > room || header.namesSize > room - records) return false;
-  const std::string_view names(reinterpret_cast<const char*>(start) + sizeof header + records,
+  fault = "damaged";  // unless all checks below succeed
+  const std::size_t spaceForTable = size - sizeof header;
+  const std::size_t recordsSize = std::size_t(header.entries) * sizeof(Record);
+  if (header.size != size || recordsSize > spaceForTable || header.namesSize > spaceForTable - recordsSize)
+    return false;
+  const std::string_view names(reinterpret_cast<const char*>(start) + sizeof header + recordsSize,
                                header.namesSize);
   entries.reserve(header.entries);
   for (std::uint32_t i = 0; i < header.entries; ++i) {
@@ -136,7 +138,7 @@ std::vector<std::byte> BundleWriter::Pack() {
     return Order(a.path, a.kind, a.source) < Order(b.path, b.kind, b.source);
   });
   std::string names;
-  std::vector<Record> records;
+  std::vector<Record> recordsSize;
   for (const Piece& piece : pieces) {
     Record record{};
     record.size = piece.data.size();
@@ -147,14 +149,14 @@ std::vector<std::byte> BundleWriter::Pack() {
     record.source = std::uint32_t(names.size());
     record.sourceLength = std::uint32_t(piece.source.size());
     names += piece.source;
-    records.push_back(record);
+    recordsSize.push_back(record);
   }
-  std::size_t end = sizeof(Header) + records.size() * sizeof(Record) + names.size();
-  for (Record& record : records) {
+  std::size_t end = sizeof(Header) + recordsSize.size() * sizeof(Record) + names.size();
+  for (Record& record : recordsSize) {
     record.start = Aligned(end);
     end = record.start + record.size;
   }
-  Header header{{}, version, std::uint32_t(records.size()), end, names.size()};
+  Header header{{}, version, std::uint32_t(recordsSize.size()), end, names.size()};
   std::memcpy(header.magic, magic, sizeof magic);
 
   std::vector<std::byte> packed(end);
@@ -162,10 +164,10 @@ std::vector<std::byte> BundleWriter::Pack() {
     if (count) std::memcpy(packed.data() + at, data, count);
   };
   put(0, &header, sizeof header);
-  put(sizeof header, records.data(), records.size() * sizeof(Record));
-  put(sizeof header + records.size() * sizeof(Record), names.data(), names.size());
+  put(sizeof header, recordsSize.data(), recordsSize.size() * sizeof(Record));
+  put(sizeof header + recordsSize.size() * sizeof(Record), names.data(), names.size());
   for (std::size_t i = 0; i < pieces.size(); ++i)
-    put(records[i].start, pieces[i].data.data(), pieces[i].data.size());
+    put(recordsSize[i].start, pieces[i].data.data(), pieces[i].data.size());
   return packed;
 }
 
@@ -175,11 +177,11 @@ bool BundleWriter::Write(const std::string& file) {
   const std::string unfinished = file + ".part" + std::to_string(getpid()) + '-' + std::to_string(writers++);
   std::FILE* out = std::fopen(unfinished.c_str(), "wb");
   if (!out) return false;
-  bool sound = std::fwrite(packed.data(), 1, packed.size(), out) == packed.size();
-  sound = std::fclose(out) == 0 && sound;
-  sound = sound && std::rename(unfinished.c_str(), file.c_str()) == 0;
-  if (!sound) std::remove(unfinished.c_str());
-  return sound;
+  bool isWritten = std::fwrite(packed.data(), 1, packed.size(), out) == packed.size();
+  isWritten = std::fclose(out) == 0 && isWritten;
+  isWritten = isWritten && std::rename(unfinished.c_str(), file.c_str()) == 0;
+  if (!isWritten) std::remove(unfinished.c_str());
+  return isWritten;
 }
 
 }  // namespace Engine

@@ -4,19 +4,20 @@
 
 namespace Engine {
 
+/// Sets the members only after all checks, so that damaged data gives an empty font.
 PackedFont::PackedFont(Bytes data) {
-  PackedFontHeader read;
-  if (data.size() < sizeof read) return;
-  std::memcpy(&read, data.data(), sizeof read);
-  const Bytes rest = data.subspan(sizeof read);
-  const std::size_t glyphsSize = std::size_t(read.glyphs) * sizeof(PackedGlyph);
-  if (rest.size() != glyphsSize + std::size_t(read.pairs) * sizeof(PackedPair)) return;
-  const std::span all(reinterpret_cast<const PackedGlyph*>(rest.data()), read.glyphs);
-  for (const PackedGlyph& glyph : all)
-    if (glyph.firstPair > read.pairs || glyph.pairs > read.pairs - glyph.firstPair) return;
-  header = read;
-  glyphs = all;
-  pairs = {reinterpret_cast<const PackedPair*>(rest.data() + glyphsSize), read.pairs};
+  PackedFontHeader newHeader;
+  if (data.size() < sizeof newHeader) return;
+  std::memcpy(&newHeader, data.data(), sizeof newHeader);
+  const Bytes tables = data.subspan(sizeof newHeader);
+  const std::size_t glyphsSize = std::size_t(newHeader.glyphs) * sizeof(PackedGlyph);
+  if (tables.size() != glyphsSize + std::size_t(newHeader.pairs) * sizeof(PackedPair)) return;
+  const std::span newGlyphs(reinterpret_cast<const PackedGlyph*>(tables.data()), newHeader.glyphs);
+  for (const PackedGlyph& glyph : newGlyphs)
+    if (glyph.firstPair > newHeader.pairs || glyph.pairs > newHeader.pairs - glyph.firstPair) return;
+  header = newHeader;
+  glyphs = newGlyphs;
+  pairs = {reinterpret_cast<const PackedPair*>(tables.data() + glyphsSize), newHeader.pairs};
 }
 
 const PackedGlyph* PackedFont::Find(char32_t character) const {

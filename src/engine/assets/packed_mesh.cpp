@@ -15,6 +15,7 @@ struct MeshHeader {
 };
 static_assert(sizeof(MeshHeader) == 64);
 
+/// Returns the first `count` items of `data`, and removes them from `data`.
 template <class T>
 std::span<const T> TakeItems(Bytes& data, std::size_t count) {
   const std::span items(reinterpret_cast<const T*>(data.data()), count);
@@ -45,7 +46,7 @@ PackedMesh PackedMesh::Read(Bytes data) {
   mesh.bones = TakeItems<Mat4>(data, header.bones);
   mesh.palette = TakeItems<PackedTone>(data, header.tones);
   mesh.vertices = TakeItems<ModelVertex>(data, header.vertices);
-  mesh.indices = data;
+  mesh.indices = data;  // all that is left
   mesh.outlined = std::min(header.outlined, std::uint32_t(mesh.Triangles()));
   return mesh;
 }

@@ -50,18 +50,20 @@ std::vector<std::byte> PackedPage::Write(const PackedPage& page) {
 }
 
 std::vector<std::byte> PackedPage::WriteCompressed(const PackedPage& page) {
-  std::vector<std::byte> room(ZSTD_compressBound(page.pixels.size()));
-  const std::size_t size =
-      ZSTD_compress(room.data(), room.size(), page.pixels.data(), page.pixels.size(), compressionLevel);
+  std::vector<std::byte> compressedBytes(ZSTD_compressBound(page.pixels.size()));
+  const std::size_t size = ZSTD_compress(compressedBytes.data(), compressedBytes.size(), page.pixels.data(),
+                                         page.pixels.size(), compressionLevel);
   if (ZSTD_isError(size)) throw std::runtime_error(ZSTD_getErrorName(size));
-  return Write({page.width, page.height, page.format, {}, Bytes(room).first(size)});
+  return Write({page.width, page.height, page.format, {}, Bytes(compressedBytes).first(size)});
 }
 
 std::vector<std::byte> PackedPage::Unpacked() const {
   if (compressed.empty()) return {pixels.begin(), pixels.end()};
-  std::vector<std::byte> all(SizeOfPixels(*this));
-  if (ZSTD_decompress(all.data(), all.size(), compressed.data(), compressed.size()) != all.size()) return {};
-  return all;
+  std::vector<std::byte> pixelBytes(SizeOfPixels(*this));
+  if (ZSTD_decompress(pixelBytes.data(), pixelBytes.size(), compressed.data(), compressed.size()) !=
+      pixelBytes.size())
+    return {};
+  return pixelBytes;
 }
 
 }  // namespace Engine

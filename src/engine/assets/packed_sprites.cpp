@@ -8,13 +8,13 @@ PackedSprites::PackedSprites(Bytes table) {
   std::uint32_t count = 0;
   if (table.size() < sizeof count) return;
   std::memcpy(&count, table.data(), sizeof count);
-  const Bytes rest = table.subspan(sizeof count);
-  if (rest.size() / sizeof(PackedSprite) < count) return;
-  sprites = {reinterpret_cast<const PackedSprite*>(rest.data()), count};
-  const Bytes text = rest.subspan(count * sizeof(PackedSprite));
-  names = {reinterpret_cast<const char*>(text.data()), text.size()};
+  const Bytes recordsAndNames = table.subspan(sizeof count);
+  if (recordsAndNames.size() / sizeof(PackedSprite) < count) return;
+  sprites = {reinterpret_cast<const PackedSprite*>(recordsAndNames.data()), count};
+  const Bytes nameBytes = recordsAndNames.subspan(count * sizeof(PackedSprite));
+  names = {reinterpret_cast<const char*>(nameBytes.data()), nameBytes.size()};
   for (const PackedSprite& sprite : sprites) {
-    if (sprite.nameStart > names.size()) {
+    if (sprite.nameStart > names.size()) {  // damaged
       sprites = {};
       return;
     }

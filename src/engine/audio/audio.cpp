@@ -54,41 +54,41 @@ class Player {
   void SetMuted(std::string_view name, bool value) {
     const std::size_t bus = Bus(name);
     muted[bus] = value;
-    Apply(bus, 0.25f);
+    ApplyVolume(bus, 0.25f);
   }
   bool Muted(std::string_view name) { return muted[Bus(name)]; }
   void SetVolume(std::string_view name, float volume, float seconds) {
     const std::size_t bus = Bus(name);
     volumes[bus] = volume;
-    Apply(bus, seconds);
+    ApplyVolume(bus, seconds);
   }
 
   /// Reads all events again, after bundles were opened or closed. Sounds continue, and can still be stopped
   /// if their event still exists. Music fades out if its event is gone.
   void Reload() {
     const auto before = std::exchange(events, {});
-    const SoundEvent* playing = std::exchange(list, nullptr);
-    known = Assets::Bundles().size();
+    const SoundEvent* playing = std::exchange(currentMusic, nullptr);
+    bundlesWhenRead = Assets::Bundles().size();
     for (auto& bundle : Assets::Bundles())
       for (auto& entry : bundle->File().Entries())
         if (entry.kind == AssetKind::Text && entry.Extension() == "sounds") ReadEvents(entry);
     for (const auto& [name, old] : before) {
-      const auto same = events.find(name);
-      if (same == events.end()) continue;
-      same->second.tag = old.tag;
-      same->second.lastFired = old.lastFired;
-      if (&old == playing && piece < same->second.playlist.size()) list = &same->second;
+      const auto reread = events.find(name);
+      if (reread == events.end()) continue;
+      reread->second.tag = old.tag;
+      reread->second.lastFired = old.lastFired;
+      if (&old == playing && pieceIndex < reread->second.playlist.size()) currentMusic = &reread->second;
     }
-    if (playing && !list) mixer.Stop(playing->tag, 0.6f);
+    if (playing && !currentMusic) mixer.Stop(playing->tag, 0.6f);
   }
 
   void Fire(std::string_view name) {
     if (fired.size() < fired.capacity()) {
-      auto own = names.find(name);
-      if (own == names.end()) own = names.emplace(name).first;
-      fired.push_back(*own);
+      auto knownName = names.find(name);
+      if (knownName == names.end()) knownName = names.emplace(name).first;
+      fired.push_back(*knownName);
     }
-    if (known != Assets::Bundles().size()) Reload();
+    if (bundlesWhenRead != Assets::Bundles().size()) Reload();
     const auto found = events.find(name);
     if (found == events.end()) return;
     SoundEvent& event = found->second;
@@ -96,37 +96,38 @@ class Player {
     if (event.lastFired >= 0 && Frame::Time() - event.lastFired < double(event.apart)) return;
     event.lastFired = Frame::Time();
     if (!event.playlist.empty()) {
-      if (list == &event) return;
-      if (list) mixer.Stop(list->tag, 0.6f);
-      list = &event;
-      piece = 0;
+      if (currentMusic == &event) return;
+      if (currentMusic) mixer.Stop(currentMusic->tag, 0.6f);
+      currentMusic = &event;
+      pieceIndex = 0;
       StartPiece();
     }
     if (!event.sound.empty()) {
       mixer.Play({Find(event.sound), event.bus, event.volume, event.loop, event.tag});
       if (event.duckTo < 1) {
         duckEnd = Frame::Time() + double(event.duckSeconds);
-        ducked = event.duckTo;
-        Apply(Bus("Music"), 0.15f);
+        duckVolume = event.duckTo;
+        ApplyVolume(Bus("Music"), 0.15f);
       }
     }
   }
 
   void Step() {
     if (device) device->Step();
-    if (ducked < 1 && Frame::Time() >= duckEnd) {
-      ducked = 1;
-      Apply(Bus("Music"), 0.8f);
+    if (duckVolume < 1 && Frame::Time() >= duckEnd) {
+      duckVolume = 1;
+      ApplyVolume(Bus("Music"), 0.8f);
     }
     if (unpacking.valid() && unpacking.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
-      PieceReady();
-    if (list && list->playlist.size() > 1 && !unpacking.valid() && !mixer.Playing(list->tag)) {
-      piece = (piece + 1) % list->playlist.size();
+      TakeUnpackedPiece();
+    if (currentMusic && currentMusic->playlist.size() > 1 && !unpacking.valid() &&
+        !mixer.Playing(currentMusic->tag)) {
+      pieceIndex = (pieceIndex + 1) % currentMusic->playlist.size();
       StartPiece();
     }
   }
   void FinishUnpacking() {
-    if (unpacking.valid()) PieceReady();
+    if (unpacking.valid()) TakeUnpackedPiece();
   }
 
   /// Reports missing music, which the game would skip without a warning.
@@ -141,8 +142,8 @@ class Player {
   }
 
  private:
-  void Apply(std::size_t bus, float seconds) {
-    const float duck = bus == Bus("Music") ? ducked : 1;
+  void ApplyVolume(std::size_t bus, float seconds) {
+    const float duck = bus == Bus("Music") ? duckVolume : 1;
     mixer.SetVolume(bus, muted[bus] ? 0 : volumes[bus] * duck, seconds);
   }
 
@@ -182,13 +183,13 @@ class Player {
   void Stop(std::string_view name) {
     if (name == "all") {
       mixer.StopAll(0.3f);
-      list = nullptr;
+      currentMusic = nullptr;
       return;
     }
     const auto found = events.find(name);
     if (found == events.end()) return;
-    mixer.Stop(found->second.tag, list == &found->second ? 0.6f : 0.08f);
-    if (list == &found->second) list = nullptr;
+    mixer.Stop(found->second.tag, currentMusic == &found->second ? 0.6f : 0.08f);
+    if (currentMusic == &found->second) currentMusic = nullptr;
   }
 
   static Samples Find(std::string_view path) {
@@ -200,34 +201,36 @@ class Player {
   }
 
   void StartPiece() {
-    const std::string path = list->playlist[piece];
+    const std::string path = currentMusic->playlist[pieceIndex];
     if (const auto found = pieces.find(path); found != pieces.end()) return PlayPiece(found->second);
     for (auto& bundle : Assets::Bundles())
       if (auto* entry = bundle->File().Find(path, AssetKind::Music)) {
         // In a simulation without an audio device, music is only unpacked if a test calls FinishUnpacking.
-        const bool heard = device || !Simulation::Running();
-        if (unpacking.valid() && heard) pieces[unpackingPath] = unpacking.get();
+        const bool isHeard = device || !Simulation::Running();
+        if (unpacking.valid() && isHeard) pieces[unpackingPath] = unpacking.get();
         unpackingPath = path;
-        unpacking = std::async(heard ? std::launch::async : std::launch::deferred,
+        unpacking = std::async(isHeard ? std::launch::async : std::launch::deferred,
                                [bundle, data = entry->data] { return Samples(UnpackMusic(data)); });
         return;
       }
   }
-  void PieceReady() {
+  void TakeUnpackedPiece() {
     const Samples samples = unpacking.get();
     pieces[unpackingPath] = samples;
     // The music may have changed while the piece was unpacked.
-    if (list && list->playlist[piece] == unpackingPath) PlayPiece(samples);
+    if (currentMusic && currentMusic->playlist[pieceIndex] == unpackingPath) PlayPiece(samples);
   }
   /// Plays a piece and drops all others, as each takes 17 MB unpacked.
   void PlayPiece(Samples samples) {
-    std::erase_if(pieces, [this](const auto& kept) { return kept.first != list->playlist[piece]; });
-    mixer.Play({samples, list->bus, list->volume, list->playlist.size() == 1, list->tag});
+    std::erase_if(pieces,
+                  [this](const auto& kept) { return kept.first != currentMusic->playlist[pieceIndex]; });
+    mixer.Play({samples, currentMusic->bus, currentMusic->volume, currentMusic->playlist.size() == 1,
+                currentMusic->tag});
   }
 
   std::set<std::string, std::less<>> names;  // the strings that `fired` points to
   std::map<std::string, SoundEvent, std::less<>> events;
-  std::size_t known = ~std::size_t(0);  // number of open bundles when the events were read
+  std::size_t bundlesWhenRead = ~std::size_t(0);  // number of open bundles when the events were read
   std::vector<std::string> busNames{"Music", "UI", "Action"};
   std::array<float, Mixer::buses> volumes = [] {
     std::array<float, Mixer::buses> all;
@@ -235,12 +238,12 @@ class Player {
     return all;
   }();
   std::array<bool, Mixer::buses> muted{};
-  float ducked = 1;
+  float duckVolume = 1;  // below 1 while a sound lowers the music
   double duckEnd = 0;
   std::uint32_t lastTag = 0;
-  SoundEvent* list = nullptr;
-  std::size_t piece = 0;
-  std::map<std::string, Samples> pieces;
+  SoundEvent* currentMusic = nullptr;     // the event whose playlist is playing
+  std::size_t pieceIndex = 0;             // in that playlist
+  std::map<std::string, Samples> pieces;  // unpacked music, by path
   std::future<Samples> unpacking;
   std::string unpackingPath;
 };

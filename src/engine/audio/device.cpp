@@ -29,41 +29,44 @@ void AudioDevice::TryToOpen() {
     static_cast<Mixer*>(mixer)->Fill(
         {reinterpret_cast<std::int16_t*>(out), static_cast<std::size_t>(bytes) / 2});
   };
-  id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+  id = SDL_OpenAudioDevice(/*device=*/nullptr, /*iscapture=*/0, &wanted, /*obtained=*/nullptr,
+                           /*allowed_changes=*/0);
   if (!id) return;
-  server = SDL_GetCurrentAudioDriver();
-  SDL_PauseAudioDevice(id, 0);
+  driver = SDL_GetCurrentAudioDriver();
+  SDL_PauseAudioDevice(id, /*pause_on=*/0);  // SDL opens devices paused
 }
 
 void AudioDevice::Step() {
-  if (!Open()) PassUnheard();
-  if (Clock::RealSeconds() < nextLook) return;
-  nextLook = Clock::RealSeconds() + secondsBetweenLooks;
-  if (opening.valid() && opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;
-  if (SDL_GetAudioDeviceStatus(id) != SDL_AUDIO_STOPPED) {
-    secondsBetweenLooks = shortestWait;
+  if (!Open()) DiscardMix();
+  if (Clock::RealSeconds() < nextCheck) return;
+  nextCheck = Clock::RealSeconds() + secondsBetweenChecks;
+  const bool isOpening =
+      opening.valid() && opening.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+  if (isOpening) return;
+  if (SDL_GetAudioDeviceStatus(id) != SDL_AUDIO_STOPPED) {  // the device works
+    secondsBetweenChecks = shortestWait;
     return;
   }
   // Waits longer after each attempt, as SDL 2.32 leaks a thread and three open files when an attempt fails.
-  secondsBetweenLooks *= 1.05;
+  secondsBetweenChecks *= 1.05;
   opening = std::async(std::launch::async, [this] {
-    OpenAgain();
+    Reopen();
     SDL_TLSCleanup();  // frees what SDL keeps for this thread
   });
 }
 
-void AudioDevice::OpenAgain() {
+void AudioDevice::Reopen() {
   id = 0;  // SDL_AudioInit closes the old device
   // Only tries the driver that worked before. Another driver might take the sound card for itself, and lock
   // out the sound server.
-  if (SDL_AudioInit(server)) return;
+  if (SDL_AudioInit(driver)) return;
   // While there is no audio device, TryToOpen would only write errors into the log.
-  if (SDL_GetNumAudioDevices(/*iscapture*/ 0)) TryToOpen();
+  if (SDL_GetNumAudioDevices(/*iscapture=*/0)) TryToOpen();
 }
 
 /// Mixes the sounds and discards the result. Otherwise, all sounds fired meanwhile would play at once when a
 /// device opens, and finished music would stay in memory.
-void AudioDevice::PassUnheard() {
+void AudioDevice::DiscardMix() {
   unheard.resize(2 * static_cast<std::size_t>(double(Frame::UnscaledDelta()) * Samples::rate));
   mixer.Fill(unheard);
 }

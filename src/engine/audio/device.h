@@ -25,13 +25,13 @@ class AudioDevice {
   static constexpr double shortestWait = 5;  // seconds between two checks of the device
 
   void TryToOpen();
-  void OpenAgain();
-  void PassUnheard();
+  void Reopen();
+  void DiscardMix();
 
   Mixer& mixer;
   std::atomic<unsigned> id = 0;
-  const char* server = nullptr;  // SDL's name for the driver that the device was opened with
-  double nextLook = 0, secondsBetweenLooks = shortestWait;
+  const char* driver = nullptr;  // SDL's name for the driver that the device was opened with
+  double nextCheck = 0, secondsBetweenChecks = shortestWait;
   std::future<void> opening;
   std::vector<std::int16_t> unheard;
 };

@@ -8,13 +8,13 @@ namespace Engine {
 namespace {
 // Compresses loud samples towards the limit, instead of cutting them off there.
 float Soften(float x) {
-  constexpr float knee = 24000, room = 32767 - knee;
+  constexpr float knee = 24000, headroom = 32767 - knee;
   const float over = std::fabs(x) - knee;
-  return over <= 0 ? x : std::copysign(knee + room * over / (over + room), x);
+  return over <= 0 ? x : std::copysign(knee + headroom * over / (over + headroom), x);
 }
 }  // namespace
 
-void Mixer::Gain::To(float volume, float seconds) {
+void Mixer::Gain::FadeTo(float volume, float seconds) {
   target = volume;
   step = std::fabs(volume - now) / std::max(seconds * Samples::rate, 1.f);
 }
@@ -26,7 +26,7 @@ void Mixer::Play(Voice voice) {
   if (!voice.samples) return;
   std::lock_guard lock(guard);
   if (voices.size() == mostVoices) {
-    const auto oldest = std::find_if(voices.begin(), voices.end(), [](auto& v) { return !v.loop; });
+    const auto oldest = std::find_if(voices.begin(), voices.end(), [](auto& voice) { return !voice.loop; });
     if (oldest == voices.end()) return;
     voices.erase(oldest);
   }
@@ -35,60 +35,67 @@ void Mixer::Play(Voice voice) {
 
 void Mixer::Stop(std::uint32_t tag, float seconds) {
   std::lock_guard lock(guard);
-  for (auto& v : voices)
-    if (v.tag == tag) v.fade.To(0, seconds);
+  for (auto& voice : voices)
+    if (voice.tag == tag) voice.fade.FadeTo(0, seconds);
 }
 void Mixer::StopAll(float seconds) {
   std::lock_guard lock(guard);
-  for (auto& v : voices) v.fade.To(0, seconds);
+  for (auto& voice : voices) voice.fade.FadeTo(0, seconds);
 }
 
 bool Mixer::Playing(std::uint32_t tag) {
   std::lock_guard lock(guard);
   return std::any_of(voices.begin(), voices.end(),
-                     [tag](auto& v) { return v.tag == tag && v.fade.target > 0; });
+                     [tag](auto& voice) { return voice.tag == tag && voice.fade.target > 0; });
 }
 
 void Mixer::SetVolume(std::size_t bus, float volume, float seconds) {
   std::lock_guard lock(guard);
-  gains[bus].To(volume, seconds);
+  busGains[bus].FadeTo(volume, seconds);
 }
 
 void Mixer::SetPaused(bool paused) {
   std::lock_guard lock(guard);
-  whole.To(paused ? 0.f : 1.f, 0.08f);
+  masterGain.FadeTo(paused ? 0.f : 1.f, 0.08f);
+}
+
+/// Adds the voice's next samples to `mix`.
+void Mixer::AddToMix(RunningVoice& voice) {
+  const auto samples = voice.samples.Values();
+  Gain busGain = busGains[voice.bus];  // a copy, as all voices of the bus begin with the same gain
+  for (std::size_t i = 0; i + 1 < mix.size(); i += 2) {
+    if (voice.position >= samples.size()) {
+      if (!voice.loop) break;
+      voice.position = 0;
+    }
+    const float volume = voice.volume * busGain.Next() * voice.fade.Next();
+    mix[i] += volume * static_cast<float>(samples[voice.position]);
+    mix[i + 1] += volume * static_cast<float>(samples[voice.position + 1]);
+    voice.position += 2;
+  }
 }
 
 void Mixer::Fill(std::span<std::int16_t> out) {
   std::lock_guard lock(guard);
-  if (whole.target == 0 && whole.now <= 0) {
+  const bool isPaused = masterGain.target == 0 && masterGain.now <= 0;
+  if (isPaused) {
     std::ranges::fill(out, std::int16_t{});
     return;
   }
-  sum.assign(out.size(), 0.f);
-  for (Running& v : voices) {
-    const auto values = v.samples.Values();
-    Gain gain = gains[v.bus];
-    for (std::size_t i = 0; i + 1 < sum.size(); i += 2) {
-      if (v.at >= values.size()) {
-        if (!v.loop) break;
-        v.at = 0;
-      }
-      const float volume = v.volume * gain.Next() * v.fade.Next();
-      sum[i] += volume * static_cast<float>(values[v.at]);
-      sum[i + 1] += volume * static_cast<float>(values[v.at + 1]);
-      v.at += 2;
-    }
-  }
-  for (Gain& gain : gains)
+  mix.assign(out.size(), 0.f);
+  for (RunningVoice& voice : voices) AddToMix(voice);
+  for (Gain& gain : busGains)  // AddToMix has only changed copies of them
     for (std::size_t i = 0; i < out.size(); i += 2) gain.Next();
-  std::erase_if(voices, [](auto& v) {
-    return (!v.loop && v.at >= v.samples.Size()) || (v.fade.target == 0 && v.fade.now <= 0);
+  std::erase_if(voices, [](const RunningVoice& voice) {
+    const bool hasEnded = !voice.loop && voice.position >= voice.samples.Size();
+    const bool hasFadedOut = voice.fade.target == 0 && voice.fade.now <= 0;
+    return hasEnded || hasFadedOut;
   });
   float volume = 1;
   for (std::size_t i = 0; i < out.size(); ++i) {
-    if (i % 2 == 0) volume = whole.Next();
-    out[i] = static_cast<std::int16_t>(std::lrint(volume * Soften(sum[i])));
+    const bool isLeft = i % 2 == 0;
+    if (isLeft) volume = masterGain.Next();  // the right sample has the same volume
+    out[i] = static_cast<std::int16_t>(std::lrint(volume * Soften(mix[i])));
   }
 }
 

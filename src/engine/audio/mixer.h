@@ -32,22 +32,26 @@ class Mixer {
   void SetVolume(std::size_t bus, float volume, float seconds = 0.25f);
   /// Pauses all voices after a short fade, or lets them continue from there.
   void SetPaused(bool paused);
+  /// Fills `out` with the next samples of all voices together.
   void Fill(std::span<std::int16_t> out);
 
  private:
+  /// A volume that changes evenly, by `step` in each sample.
   struct Gain {
     float now = 1, target = 1, step = 0;
-    void To(float volume, float seconds);
+    void FadeTo(float volume, float seconds);
     float Next();
   };
-  struct Running : Voice {
-    std::size_t at = 0;
+  struct RunningVoice : Voice {
+    std::size_t position = 0;
     Gain fade;
   };
-  std::array<Gain, buses> gains;
-  Gain whole;
-  std::vector<Running> voices;
-  std::vector<float> sum;
+  void AddToMix(RunningVoice& voice);
+
+  std::array<Gain, buses> busGains;
+  Gain masterGain;
+  std::vector<RunningVoice> voices;
+  std::vector<float> mix;
   std::mutex guard;
 };
 

@@ -91,10 +91,11 @@ std::vector<std::int16_t> UnpackMusic(std::span<const std::byte> packed) {
   if (ov_open_callbacks(&source, &file, nullptr, 0, {&Source::Read, &Source::Seek, nullptr, &Source::Tell}))
     return {};
   std::vector<std::int16_t> samples(static_cast<std::size_t>(ov_pcm_total(&file, -1)) * 2);
-  for (std::size_t done = 0; done < samples.size();) {
+  for (std::size_t done = 0; done < samples.size();) {  // ov_read returns only a part each time
     const std::size_t room = std::min<std::size_t>((samples.size() - done) * 2, 65536);
     auto* to = reinterpret_cast<char*>(samples.data() + done);
-    const long bytes = ov_read(&file, to, static_cast<int>(room), 0, 2, 1, nullptr);
+    const long bytes = ov_read(&file, to, static_cast<int>(room), /*bigendianp=*/0, /*word=*/2, /*sgned=*/1,
+                               /*bitstream=*/nullptr);
     if (bytes <= 0) break;  // damaged: the rest stays silent
     done += static_cast<std::size_t>(bytes) / 2;
   }

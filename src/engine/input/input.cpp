@@ -14,39 +14,39 @@ namespace Engine {
 namespace {
 
 using Kind = InputEvent::Kind;
-constexpr std::size_t keys = static_cast<std::size_t>(Key::F12) + 1, buttons = 3;
+constexpr std::size_t keyCount = static_cast<std::size_t>(Key::F12) + 1, buttonCount = 3;
 constexpr int mouseFinger = 1000, mirrorFinger = 1001;
 
 template <std::size_t N>
 struct Switches {
-  std::bitset<N> held, down;
+  std::bitset<N> held, wentDown;
   void Set(std::size_t which, bool on) {
-    if (on) down[which] = true;
+    if (on) wentDown[which] = true;
     held[which] = on;
   }
-  void Begin() { down.reset(); }
+  void BeginFrame() { wentDown.reset(); }
 };
 
 struct Inputs {
-  std::vector<InputEvent> waiting;
+  std::vector<InputEvent> pendingEvents;  // for the next Input::Step
   // The Device and number of each key, button and finger that has changed in this frame.
   std::vector<std::pair<int, int>> changed;
   std::vector<Touch> touches;
-  Switches<keys> keyboard;
-  Switches<buttons> mouse;
+  Switches<keyCount> keyboard;
+  Switches<buttonCount> mouse;
   Vec2 mousePosition{0}, wheel{0};
-  std::string typed, typedNext;
+  std::string typed, typedNext;  // what Typed() returns now, and in the next frame
   bool multiTouch = true;
-  // The mouse and Ctrl as last reported by the window, to simulate fingers.
-  bool pressed = false, mirrored = false, ctrl = false;
-  Vec2 pointer{0};
+  // The mouse and Ctrl as last reported by the window, to simulate fingers (see MoveMouseFingers).
+  bool isLeftButtonDown = false, hasMirrorFinger = false, isCtrlDown = false;
+  Vec2 mousePixel{0};
 
   Touch* Find(int finger) {
-    auto found =
-        std::find_if(touches.begin(), touches.end(), [finger](auto& t) { return t.finger == finger; });
+    auto found = std::find_if(touches.begin(), touches.end(),
+                              [finger](auto& touch) { return touch.finger == finger; });
     return found == touches.end() ? nullptr : &*found;
   }
-  void Begin();
+  void BeginFrame();
   void Apply(const InputEvent& event);
   void MoveMouseFingers(const InputEvent& event);
 };
@@ -60,20 +60,22 @@ bool ChangesState(Kind kind) {
   return kind != Kind::TouchMove && kind != Kind::MouseMove && kind != Kind::Wheel;
 }
 
-void Inputs::Begin() {
-  std::erase_if(touches, [](const Touch& t) { return t.phase >= Touch::Phase::Ended; });
-  for (Touch& t : touches) {
-    t.phase = Touch::Phase::Stationary;
-    t.movement = {0, 0};
+/// Forgets all that was only true for the last frame, such as lifted fingers, movements and typed text.
+void Inputs::BeginFrame() {
+  std::erase_if(touches, [](const Touch& touch) { return touch.phase >= Touch::Phase::Ended; });
+  for (Touch& touch : touches) {
+    touch.phase = Touch::Phase::Stationary;
+    touch.movement = {0, 0};
   }
-  keyboard.Begin();
-  mouse.Begin();
+  keyboard.BeginFrame();
+  mouse.BeginFrame();
   wheel = {0, 0};
   changed.clear();
   typed.swap(typedNext);
   typedNext.clear();
 }
 
+/// Changes the state of the touches, keys and mouse as the event says.
 void Inputs::Apply(const InputEvent& event) {
   const auto which = static_cast<std::size_t>(event.which);
   switch (event.kind) {
@@ -84,22 +86,22 @@ void Inputs::Apply(const InputEvent& event) {
     case Kind::TouchMove:
     case Kind::TouchUp:
     case Kind::TouchCancel:
-      if (Touch* t = Find(event.which)) {
-        t->movement += event.at - t->position;
-        t->position = event.at;
-        t->phase = event.kind == Kind::TouchUp       ? Touch::Phase::Ended
-                   : event.kind == Kind::TouchCancel ? Touch::Phase::Canceled
-                   : t->movement != Vec2(0)          ? Touch::Phase::Moved
-                                                     : Touch::Phase::Stationary;
+      if (Touch* touch = Find(event.which)) {
+        touch->movement += event.at - touch->position;
+        touch->position = event.at;
+        touch->phase = event.kind == Kind::TouchUp       ? Touch::Phase::Ended
+                       : event.kind == Kind::TouchCancel ? Touch::Phase::Canceled
+                       : touch->movement != Vec2(0)      ? Touch::Phase::Moved
+                                                         : Touch::Phase::Stationary;
       }
       return;
     case Kind::KeyDown:
     case Kind::KeyUp:
-      if (which < keys) keyboard.Set(which, event.kind == Kind::KeyDown);
+      if (which < keyCount) keyboard.Set(which, event.kind == Kind::KeyDown);
       return;
     case Kind::MouseDown:
     case Kind::MouseUp:
-      if (which < buttons) mouse.Set(which, event.kind == Kind::MouseDown);
+      if (which < buttonCount) mouse.Set(which, event.kind == Kind::MouseDown);
       mousePosition = event.at;
       return;
     case Kind::MouseMove: mousePosition = event.at; return;
@@ -111,76 +113,84 @@ void Inputs::Apply(const InputEvent& event) {
 void Inputs::MoveMouseFingers(const InputEvent& event) {
   const bool isKey = DeviceOf(event.kind) == Keyboard;
   if (isKey && event.which != static_cast<int>(Key::Ctrl)) return;
-  if (isKey) ctrl = event.kind == Kind::KeyDown;
-  if (!isKey && event.kind != Kind::Wheel) pointer = event.at;
-  const bool wasPressed = pressed, wasMirrored = mirrored;
-  if (event.which == 0 && event.kind == Kind::MouseDown) pressed = true;
-  if (event.which == 0 && event.kind == Kind::MouseUp) pressed = false;
-  mirrored = pressed && ctrl;
-  auto tell = [this](bool was, bool is, int finger, Vec2 at) {
-    if (was || is)
-      waiting.push_back({!was ? Kind::TouchDown : is ? Kind::TouchMove : Kind::TouchUp, finger, at});
+  if (isKey) isCtrlDown = event.kind == Kind::KeyDown;
+  if (!isKey && event.kind != Kind::Wheel) mousePixel = event.at;
+  const bool wasLeftButtonDown = isLeftButtonDown, hadMirrorFinger = hasMirrorFinger;
+  if (event.which == 0 && event.kind == Kind::MouseDown) isLeftButtonDown = true;
+  if (event.which == 0 && event.kind == Kind::MouseUp) isLeftButtonDown = false;
+  hasMirrorFinger = isLeftButtonDown && isCtrlDown;
+  auto reportFinger = [this](bool wasDown, bool isDown, int finger, Vec2 position) {
+    if (!wasDown && !isDown) return;
+    const Kind kind = !wasDown ? Kind::TouchDown : isDown ? Kind::TouchMove : Kind::TouchUp;
+    pendingEvents.push_back({kind, finger, position});
   };
-  tell(wasPressed, pressed, mouseFinger, pointer);
-  tell(wasMirrored, mirrored, mirrorFinger, Vec2(Screen::Width(), Screen::Height()) - pointer);
+  reportFinger(wasLeftButtonDown, isLeftButtonDown, mouseFinger, mousePixel);
+  reportFinger(hadMirrorFinger, hasMirrorFinger, mirrorFinger,
+               Vec2(Screen::Width(), Screen::Height()) - mousePixel);
 }
 
 }  // namespace
 
 void Input::Take(const InputEvent& event) {
-  Inputs& now = InputState();
+  Inputs& inputs = InputState();
   InputScript::RecordEvent(event);
-  now.waiting.push_back(event);
-  if (DeviceOf(event.kind) != Fingers) now.MoveMouseFingers(event);
+  inputs.pendingEvents.push_back(event);
+  if (DeviceOf(event.kind) != Fingers) inputs.MoveMouseFingers(event);
 }
 
 void Input::TakeTyped(std::string_view text) { InputState().typedNext += text; }
 std::string_view Input::Typed() { return InputState().typed; }
 
 void Input::Step() {
-  Inputs& now = InputState();
-  now.Begin();
-  InputScript::Play();
-  auto& waiting = now.waiting;
-  std::size_t kept = 0;
-  for (std::size_t i = 0; i < waiting.size(); ++i) {
-    const InputEvent event = waiting[i];
+  Inputs& inputs = InputState();
+  inputs.BeginFrame();
+  InputScript::PlayFrame();
+  auto& pendingEvents = inputs.pendingEvents;
+  std::size_t keptCount = 0;
+  for (std::size_t i = 0; i < pendingEvents.size(); ++i) {
+    const InputEvent event = pendingEvents[i];
     const std::pair<int, int> source{DeviceOf(event.kind), event.which};
-    if (std::find(now.changed.begin(), now.changed.end(), source) != now.changed.end()) {
-      waiting[kept++] = event;
+    // After a key, button or finger has gone down or up, its later events wait for the next frame. So the
+    // game sees each press, even if the release arrives in the same frame.
+    if (std::find(inputs.changed.begin(), inputs.changed.end(), source) != inputs.changed.end()) {
+      pendingEvents[keptCount++] = event;
       continue;
     }
-    if (ChangesState(event.kind)) now.changed.push_back(source);
-    now.Apply(event);
+    if (ChangesState(event.kind)) inputs.changed.push_back(source);
+    inputs.Apply(event);
   }
-  waiting.resize(kept);
+  pendingEvents.resize(keptCount);
 }
 
-void Input::LetGo() {
-  Inputs& now = InputState();
-  now.waiting.clear();
-  now.pressed = now.mirrored = now.ctrl = false;
-  for (const Touch& t : now.touches) now.waiting.push_back({Kind::TouchCancel, t.finger, t.position});
-  for (std::size_t i = 0; i < keys; ++i)
-    if (now.keyboard.held[i]) now.waiting.push_back({Kind::KeyUp, static_cast<int>(i), {}});
-  for (std::size_t i = 0; i < buttons; ++i)
-    if (now.mouse.held[i]) now.waiting.push_back({Kind::MouseUp, static_cast<int>(i), now.mousePosition});
+void Input::ReleaseAll() {
+  Inputs& inputs = InputState();
+  inputs.pendingEvents.clear();
+  inputs.isLeftButtonDown = inputs.hasMirrorFinger = inputs.isCtrlDown = false;
+  for (const Touch& touch : inputs.touches)
+    inputs.pendingEvents.push_back({Kind::TouchCancel, touch.finger, touch.position});
+  for (std::size_t i = 0; i < keyCount; ++i)
+    if (inputs.keyboard.held[i]) inputs.pendingEvents.push_back({Kind::KeyUp, static_cast<int>(i), {}});
+  for (std::size_t i = 0; i < buttonCount; ++i)
+    if (inputs.mouse.held[i])
+      inputs.pendingEvents.push_back({Kind::MouseUp, static_cast<int>(i), inputs.mousePosition});
 }
 
 std::span<const Touch> Input::Touches() { return InputState().touches; }
 
 void Input::SetMultiTouch(bool on) {
-  Inputs& now = InputState();
-  now.multiTouch = on;
+  Inputs& inputs = InputState();
+  inputs.multiTouch = on;
   if (on) return;
-  for (std::size_t i = 1; i < now.touches.size(); ++i)
-    now.waiting.push_back({Kind::TouchCancel, now.touches[i].finger, now.touches[i].position});
+  for (std::size_t i = 1; i < inputs.touches.size(); ++i)
+    inputs.pendingEvents.push_back({Kind::TouchCancel, inputs.touches[i].finger, inputs.touches[i].position});
 }
 
 bool Input::Held(Key key) { return InputState().keyboard.held[static_cast<std::size_t>(key)]; }
-bool Input::WentDown(Key key) { return InputState().keyboard.down[static_cast<std::size_t>(key)]; }
+bool Input::WentDown(Key key) { return InputState().keyboard.wentDown[static_cast<std::size_t>(key)]; }
 
-bool Input::MouseWentDown(int button) { return InputState().mouse.down[static_cast<std::size_t>(button)]; }
+bool Input::MouseWentDown(int button) {
+  return InputState().mouse.wentDown[static_cast<std::size_t>(button)];
+}
 Vec2 Input::MousePosition() { return InputState().mousePosition; }
 Vec2 Input::Wheel() { return InputState().wheel; }
 

@@ -86,7 +86,7 @@ class Input {
   /// Called at the start of each frame.
   static void Step();
   /// Cancels all touches, and releases all keys and buttons.
-  static void LetGo();
+  static void ReleaseAll();
 };
 
 }  // namespace Engine

@@ -12,31 +12,36 @@ namespace Engine {
 namespace {
 
 using Kind = InputEvent::Kind;
-constexpr Vec2 whole{1080, 1920};
+constexpr Vec2 scriptScreen{1080, 1920};  // positions in scripts are pixels of a screen of this size
 
-struct Word {
-  std::string_view word;
-  Kind first, second;  // equal if the word stands for a single event
-  std::string_view which;
+/// A word for input events, such as "tap" in "60 tap 540,200 finger=1".
+struct EventWord {
+  std::string_view name;
+  Kind firstKind, secondKind;  // equal if the word stands for a single event
+  std::string_view numberKey;  // sets InputEvent::which, as in "finger=1"
 };
-constexpr Word words[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
-                          {"move", Kind::TouchMove, Kind::TouchMove, "finger"},
-                          {"up", Kind::TouchUp, Kind::TouchUp, "finger"},
-                          {"cancel", Kind::TouchCancel, Kind::TouchCancel, "finger"},
-                          {"press", Kind::KeyDown, Kind::KeyDown, ""},
-                          {"release", Kind::KeyUp, Kind::KeyUp, ""},
-                          {"mousedown", Kind::MouseDown, Kind::MouseDown, "button"},
-                          {"mousemove", Kind::MouseMove, Kind::MouseMove, "button"},
-                          {"mouseup", Kind::MouseUp, Kind::MouseUp, "button"},
-                          {"wheel", Kind::Wheel, Kind::Wheel, ""},
-                          {"tap", Kind::TouchDown, Kind::TouchUp, "finger"},
-                          {"key", Kind::KeyDown, Kind::KeyUp, ""}};
+constexpr EventWord eventWords[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
+                                    {"move", Kind::TouchMove, Kind::TouchMove, "finger"},
+                                    {"up", Kind::TouchUp, Kind::TouchUp, "finger"},
+                                    {"cancel", Kind::TouchCancel, Kind::TouchCancel, "finger"},
+                                    {"press", Kind::KeyDown, Kind::KeyDown, ""},
+                                    {"release", Kind::KeyUp, Kind::KeyUp, ""},
+                                    {"mousedown", Kind::MouseDown, Kind::MouseDown, "button"},
+                                    {"mousemove", Kind::MouseMove, Kind::MouseMove, "button"},
+                                    {"mouseup", Kind::MouseUp, Kind::MouseUp, "button"},
+                                    {"wheel", Kind::Wheel, Kind::Wheel, ""},
+                                    {"tap", Kind::TouchDown, Kind::TouchUp, "finger"},
+                                    {"key", Kind::KeyDown, Kind::KeyUp, ""}};
 
 bool IsKey(Kind kind) { return kind == Kind::KeyDown || kind == Kind::KeyUp; }
 
-// Scripts use positions on a screen of the size `whole`. Scale and Middle convert them to the real screen.
-float Scale() { return std::min(float(Screen::Width()) / whole.x, float(Screen::Height()) / whole.y); }
+float Scale() {
+  return std::min(float(Screen::Width()) / scriptScreen.x, float(Screen::Height()) / scriptScreen.y);
+}
 Vec2 Middle() { return Vec2(Screen::Width(), Screen::Height()) / 2.f; }
+/// Converts a position on the scriptScreen to pixels of the real screen, whose middle stays the middle.
+Vec2 ToScreen(Vec2 scriptPosition) { return Middle() + (scriptPosition - scriptScreen / 2.f) * Scale(); }
+Vec2 ToScript(Vec2 screenPosition) { return (screenPosition - Middle()) / Scale() + scriptScreen / 2.f; }
 
 struct Script {
   struct Entry {
@@ -44,15 +49,17 @@ struct Script {
     InputEvent event;
     std::optional<InputScript::Command> command = {};  // in place of the event
   };
-  bool Due() const { return next < entries.size() && entries[next].frame <= frame - start + 1; }
+  /// Whether the next entry belongs to this frame or an earlier one.
+  bool HasDueEntry() const { return next < entries.size() && entries[next].frame <= frame - startFrame + 1; }
   std::vector<Entry> entries;
   std::size_t next = 0;
-  std::uint32_t frame = 1, start = 1, recordedFrom = 1;  // `frame` is the next one to play
+  std::uint32_t frame = 1, startFrame = 1, recordedFrom = 1;  // `frame` is the next one to play
   bool recording = false;
   std::string recorded;
 };
 Script& Current() { return State::Get<Script>(); }
 
+/// Reads a line such as "140 wait Play". Returns nothing if it is an input event, such as "60 tap 540,200".
 std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {
   using Command = InputScript::Command;
   const std::string_view word = line.pairs[0].value, value = line.pairs[1].value;
@@ -61,16 +68,41 @@ std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const Re
   if (word == "wait") {
     command.kind = Command::Kind::Wait;
   } else if (word == "shot") {
-    command.kind = Command::Kind::Shot;
+    command.kind = Command::Kind::Screenshot;
   } else if (word == "away") {
-    command.kind = Command::Kind::Away;
+    command.kind = Command::Kind::Background;
     ReadValue(command.seconds, value, c);
     if (command.seconds < 0) c.Fail("a time can't be below 0");
-  } else if (word != "tap" || value.find(',') != value.npos) {
+  } else if (word != "tap" || value.find(',') != value.npos) {  // a tap with a position is an input event
     return {};
   }
   if (line.pairs.size() > 2) c.Fail("expected only one word after \"" + std::string(word) + '"');
   return command;
+}
+
+const EventWord& FindEventWord(const Tree::Line& line, const ReadContext& c) {
+  const std::string_view wanted = line.pairs[0].value;
+  for (const EventWord& word : eventWords)
+    if (word.name == wanted) return word;
+  c.Fail("unknown command \"" + std::string(wanted) + '"');
+}
+
+/// Reads a line such as "90 down 540,900 finger=1" or "120 key Escape", which begins with `word`.
+InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadContext& c) {
+  InputEvent event{word.firstKind, 0, {}};
+  if (IsKey(event.kind)) {
+    Key key{};
+    ReadValue(key, line.pairs[1].value, c);
+    event.which = static_cast<int>(key);
+    return event;
+  }
+  ReadValue(event.at, line.pairs[1].value, c);
+  for (std::size_t i = 2; i < line.pairs.size(); ++i) {
+    if (line.pairs[i].key != word.numberKey)
+      c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
+    ReadValue(event.which, line.pairs[i].value, c);
+  }
+  return event;
 }
 
 }  // namespace
@@ -80,7 +112,7 @@ void InputScript::Start(std::string file, std::string text) {
   Script& script = Current();
   script.entries.clear();
   script.next = 0;
-  script.start = script.frame;
+  script.startFrame = script.frame;
   for (const Tree::Line& line : tree.Lines()) {
     const ReadContext c{tree, line.number, nullptr};
     std::uint32_t frame = 0;
@@ -92,25 +124,12 @@ void InputScript::Start(std::string file, std::string text) {
       script.entries.push_back({frame, {}, std::move(command)});
       continue;
     }
-    const auto word = std::find_if(std::begin(words), std::end(words),
-                                   [&](auto& w) { return w.word == line.pairs[0].value; });
-    if (word == std::end(words)) c.Fail("unknown command \"" + std::string(line.pairs[0].value) + '"');
-    InputEvent event{word->first, 0, {}};
-    if (IsKey(event.kind)) {
-      Key key{};
-      ReadValue(key, line.pairs[1].value, c);
-      event.which = static_cast<int>(key);
-    } else {
-      ReadValue(event.at, line.pairs[1].value, c);
-      for (std::size_t i = 2; i < line.pairs.size(); ++i) {
-        if (line.pairs[i].key != word->which)
-          c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
-        ReadValue(event.which, line.pairs[i].value, c);
-      }
-    }
+    const EventWord& word = FindEventWord(line, c);
+    InputEvent event = ReadEvent(line, word, c);
     script.entries.push_back({frame, event});
-    event.kind = word->second;
-    if (word->second != word->first) script.entries.push_back({frame, event});
+    event.kind = word.secondKind;
+    if (word.secondKind != word.firstKind)
+      script.entries.push_back({frame, event});  // such as the release of a tap
   }
 }
 
@@ -118,21 +137,21 @@ bool InputScript::Running() { return Current().next < Current().entries.size(); 
 
 const InputScript::Command* InputScript::DueCommand() {
   const Script& script = Current();
-  return script.Due() && script.entries[script.next].command ? &*script.entries[script.next].command
-                                                             : nullptr;
+  return script.HasDueEntry() && script.entries[script.next].command ? &*script.entries[script.next].command
+                                                                     : nullptr;
 }
 void InputScript::FinishCommand() { ++Current().next; }
 void InputScript::Stop() { Current().next = Current().entries.size(); }
 
-void InputScript::Play() {
+void InputScript::PlayFrame() {
   Script& script = Current();
-  for (; script.Due() && !DueCommand(); ++script.next) {
+  for (; script.HasDueEntry() && !DueCommand(); ++script.next) {
     InputEvent event = script.entries[script.next].event;
-    if (!IsKey(event.kind) && event.kind != Kind::Wheel)
-      event.at = Middle() + (event.at - whole / 2.f) * Scale();
+    const bool hasPosition = !IsKey(event.kind) && event.kind != Kind::Wheel;
+    if (hasPosition) event.at = ToScreen(event.at);
     Input::Take(event);
   }
-  if (DueCommand()) ++script.start;
+  if (DueCommand()) ++script.startFrame;  // while a command waits, all later lines are delayed
   ++script.frame;
 }
 
@@ -147,19 +166,18 @@ const std::string& InputScript::Recorded() { return Current().recorded; }
 void InputScript::RecordEvent(const InputEvent& event) {
   Script& script = Current();
   if (!script.recording) return;
-  const auto& word =
-      *std::find_if(std::begin(words), std::end(words), [&](auto& w) { return w.first == event.kind; });
+  const auto& word = *std::find_if(std::begin(eventWords), std::end(eventWords),
+                                   [&](auto& w) { return w.firstKind == event.kind; });
   script.recorded +=
-      std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.word) + ' ';
+      std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.name) + ' ';
   if (IsKey(event.kind)) {
     script.recorded += NamesOf<Key>::Name(static_cast<Key>(event.which));
   } else {
-    Vec2 at = event.at;
-    if (event.kind != Kind::Wheel) at = (at - Middle()) / Scale() + whole / 2.f;
-    char place[64];
-    std::snprintf(place, sizeof place, "%d,%d", int(std::lround(at.x)), int(std::lround(at.y)));
-    script.recorded += place;
-    if (event.which) script.recorded += ' ' + std::string(word.which) + '=' + std::to_string(event.which);
+    const Vec2 at = event.kind == Kind::Wheel ? event.at : ToScript(event.at);
+    char positionText[64];
+    std::snprintf(positionText, sizeof positionText, "%d,%d", int(std::lround(at.x)), int(std::lround(at.y)));
+    script.recorded += positionText;
+    if (event.which) script.recorded += ' ' + std::string(word.numberKey) + '=' + std::to_string(event.which);
   }
   script.recorded += '\n';
 }

@@ -32,7 +32,7 @@ class InputScript {
 
   /// A line such as "wait Play", which isn't an input event. Code in engine/app carries it out.
   struct Command {
-    enum class Kind { Tap, Wait, Away, Shot };
+    enum class Kind { Tap, Wait, Background, Screenshot };
     Kind kind;
     std::string name;  // of the target or the file
     double seconds = 0;
@@ -43,8 +43,9 @@ class InputScript {
   static void FinishCommand();
   static void Stop();
 
-  // Called by Input:
-  static void Play();
+  /// Called by Input::Step: passes the events of the next frame to Input::Take, until a command is due.
+  static void PlayFrame();
+  /// Called by Input::Take. Adds a line to Recorded() if Record was called.
   static void RecordEvent(const InputEvent& event);
 };
 

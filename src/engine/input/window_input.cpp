@@ -50,7 +50,7 @@ void TakeInput(const SDL_Event& e) {
     case SDL_FINGERDOWN:
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
-      if (e.tfinger.touchId == SDL_MOUSE_TOUCHID) return;
+      if (e.tfinger.touchId == SDL_MOUSE_TOUCHID) return;  // a copy of a mouse event
       const Vec2 at(e.tfinger.x * float(Screen::Width()), (1 - e.tfinger.y) * float(Screen::Height()));
       const Kind kind = e.type == SDL_FINGERDOWN ? Kind::TouchDown
                         : e.type == SDL_FINGERUP ? Kind::TouchUp
@@ -59,7 +59,7 @@ void TakeInput(const SDL_Event& e) {
     }
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
-      if (e.button.which == SDL_TOUCH_MOUSEID) return;
+      if (e.button.which == SDL_TOUCH_MOUSEID) return;  // a copy of a touch
       return Input::Take({e.type == SDL_MOUSEBUTTONDOWN ? Kind::MouseDown : Kind::MouseUp,
                           ButtonOf(e.button.button),
                           ToPixels(e.button.windowID, float(e.button.x), float(e.button.y))});

@@ -13,19 +13,20 @@ namespace Engine {
 
 namespace {
 // Worker threads read these values, but can't use the engine's State. So the values are global. When the
-// State ends, `Moved` resets some of them.
-std::atomic<std::int64_t> skipped, utcError, bootError;
-std::atomic<bool> followsFrames;
-std::atomic<std::int64_t> followedSince;  // followedMicroseconds at the start of the simulation
+// State ends, `ClockReset` resets some of them.
+std::atomic<std::int64_t> skippedMilliseconds, utcErrorMilliseconds, bootErrorMilliseconds;
+std::atomic<bool> isSimulated;
+std::atomic<std::int64_t> simulationStart;  // simulatedMicroseconds at the start of the simulation
 // Simulated time since 1970. This is also the time since boot, as if the device had been switched on in 1970.
-std::atomic<std::int64_t> followedMicroseconds;
+std::atomic<std::int64_t> simulatedMicroseconds;
 
 constexpr std::int64_t noServerTime = std::numeric_limits<std::int64_t>::min();
 std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;
 
-struct Moved {
-  ~Moved() {
-    skipped = utcError = bootError = 0;
+/// A part of the State, so its destructor runs when the State ends.
+struct ClockReset {
+  ~ClockReset() {
+    skippedMilliseconds = utcErrorMilliseconds = bootErrorMilliseconds = 0;
     serverUtcAtBoot = noServerTime;
   }
 };
@@ -44,17 +45,17 @@ double Clock::RealSeconds() {
 }
 
 double Clock::SecondsSinceStart() {
-  if (followsFrames) return static_cast<double>(followedMicroseconds - followedSince) / 1e6;
-  return RealSeconds() + static_cast<double>(skipped) / 1000;
+  if (isSimulated) return static_cast<double>(simulatedMicroseconds - simulationStart) / 1e6;
+  return RealSeconds() + static_cast<double>(skippedMilliseconds) / 1000;
 }
 
 std::int64_t Clock::BootMilliseconds() {
-  if (followsFrames) return followedMicroseconds / 1000 + bootError;
+  if (isSimulated) return simulatedMicroseconds / 1000 + bootErrorMilliseconds;
 #ifdef CLOCK_BOOTTIME
-  return Milliseconds(CLOCK_BOOTTIME) + skipped + bootError;
+  return Milliseconds(CLOCK_BOOTTIME) + skippedMilliseconds + bootErrorMilliseconds;
 #else
   // On systems without CLOCK_BOOTTIME, this clock includes the device's sleep.
-  return Milliseconds(CLOCK_MONOTONIC) + skipped + bootError;
+  return Milliseconds(CLOCK_MONOTONIC) + skippedMilliseconds + bootErrorMilliseconds;
 #endif
 }
 
@@ -64,13 +65,14 @@ std::string Clock::BootId() {
     std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), line);
     return line;
   }();
-  const std::string boot = followsFrames ? "simulated" : id;
-  return bootError ? boot + '~' + std::to_string(bootError) : boot;
+  const std::string boot = isSimulated ? "simulated" : id;
+  // A simulated restart of the device changes the id, too.
+  return bootErrorMilliseconds ? boot + '~' + std::to_string(bootErrorMilliseconds) : boot;
 }
 
-std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + utcError; }
+std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + utcErrorMilliseconds; }
 std::int64_t Clock::TrueUtcMilliseconds() {
-  return followsFrames ? followedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skipped;
+  return isSimulated ? simulatedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skippedMilliseconds;
 }
 
 std::int64_t Clock::ServerUtcMilliseconds() {
@@ -78,7 +80,7 @@ std::int64_t Clock::ServerUtcMilliseconds() {
   return atBoot == noServerTime ? TrueUtcMilliseconds() : atBoot + BootMilliseconds();
 }
 void Clock::SetServerUtc(std::int64_t milliseconds) {
-  State::Get<Moved>();
+  State::Get<ClockReset>();  // undoes this change when the State ends
   serverUtcAtBoot = milliseconds - BootMilliseconds();
 }
 
@@ -90,22 +92,22 @@ std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
 }
 
 void Clock::Skip(double seconds) {
-  if (followsFrames) return Advance(seconds);
-  State::Get<Moved>();
-  skipped += std::llround(seconds * 1000);
+  if (isSimulated) return Advance(seconds);
+  State::Get<ClockReset>();  // undoes this change when the State ends
+  skippedMilliseconds += std::llround(seconds * 1000);
 }
 
 void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
-  State::Get<Moved>();
-  utcError = utcMilliseconds;
-  bootError = bootMilliseconds;
+  State::Get<ClockReset>();  // undoes this change when the State ends
+  utcErrorMilliseconds = utcMilliseconds;
+  bootErrorMilliseconds = bootMilliseconds;
 }
 
 void Clock::FollowFrames(std::optional<std::int64_t> utcMilliseconds) {
-  followedSince = followedMicroseconds = utcMilliseconds.value_or(0) * 1000;
-  followsFrames = utcMilliseconds.has_value();
+  simulationStart = simulatedMicroseconds = utcMilliseconds.value_or(0) * 1000;
+  isSimulated = utcMilliseconds.has_value();
 }
 
-void Clock::Advance(double seconds) { followedMicroseconds += std::llround(seconds * 1e6); }
+void Clock::Advance(double seconds) { simulatedMicroseconds += std::llround(seconds * 1e6); }
 
 }  // namespace Engine

@@ -118,21 +118,25 @@ std::optional<std::string> FromBase64(std::string_view text) {
   }
   // OpenSSL also accepts blanks at the ends and characters after the padding. To reject such a text, encodes
   // the bytes again and compares.
-  std::string again = ToBase64(bytes);
-  while (again.ends_with('=')) again.pop_back();
-  if (again != text) return {};
+  std::string encodedAgain = ToBase64(bytes);
+  while (encodedAgain.ends_with('=')) encodedAgain.pop_back();
+  if (encodedAgain != text) return {};
   return bytes;
 }
 
 namespace {
 std::mutex seedGuard;
-std::optional<std::string> seedOfBytes;
+std::optional<std::string> randomSeed;
 
+/// Returns bytes that depend only on the seed and on earlier calls. Empty if SeedRandomBytes has set no seed.
 std::optional<std::string> SeededBytes(std::size_t count) {
   std::lock_guard lock(seedGuard);
-  if (!seedOfBytes) return {};
+  if (!randomSeed) return {};
   std::string bytes;
-  while (bytes.size() < count) bytes += * seedOfBytes = Sha256(*seedOfBytes);
+  while (bytes.size() < count) {
+    randomSeed = Sha256(*randomSeed);
+    bytes += *randomSeed;
+  }
   bytes.resize(count);
   return bytes;
 }
@@ -140,7 +144,7 @@ std::optional<std::string> SeededBytes(std::size_t count) {
 
 void SeedRandomBytes(std::optional<std::string> seed) {
   std::lock_guard lock(seedGuard);
-  seedOfBytes = std::move(seed);
+  randomSeed = std::move(seed);
 }
 
 std::string RandomBytes(std::size_t count) {

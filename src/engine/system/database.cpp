@@ -110,18 +110,18 @@ void Database::Check() {
 }
 
 void Database::CopyTo(const std::string& path) {
-  const std::string fresh = path + ".new";
-  ::unlink(fresh.c_str());
-  MakeFile(fresh);
+  const std::string newFile = path + ".new";
+  ::unlink(newFile.c_str());
+  MakeFile(newFile);
   try {
-    Run("VACUUM INTO ?", fresh);
-    const int file = ::open(fresh.c_str(), O_RDONLY | O_CLOEXEC);
+    Run("VACUUM INTO ?", newFile);
+    const int file = ::open(newFile.c_str(), O_RDONLY | O_CLOEXEC);
     const bool flushed = file >= 0 && (Simulation::Running() || ::fsync(file) == 0);
     if (file >= 0) ::close(file);
-    if (!flushed || std::rename(fresh.c_str(), path.c_str()) != 0)
+    if (!flushed || std::rename(newFile.c_str(), path.c_str()) != 0)
       throw DatabaseError("can't write the copy " + path);
   } catch (const DatabaseError&) {  // the disk may be full, and half a copy only takes up room
-    ::unlink(fresh.c_str());
+    ::unlink(newFile.c_str());
     throw;
   }
 }
@@ -134,17 +134,17 @@ void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
   Require(!sqlite3_stmt_busy(statement), "the rows of this statement are still being read");
   Require(sqlite3_bind_parameter_count(statement) == static_cast<int>(values.size()),
           "expected one value for each ?");
-  int place = 0;
+  int parameterIndex = 0;
   for (const Value& value : values) {
-    ++place;
+    ++parameterIndex;
     int result = SQLITE_OK;
     if (const auto* number = std::get_if<std::int64_t>(&value))
-      result = sqlite3_bind_int64(statement, place, *number);
+      result = sqlite3_bind_int64(statement, parameterIndex, *number);
     else if (const auto* text = std::get_if<std::string_view>(&value))
-      result = sqlite3_bind_text64(statement, place, text->empty() ? "" : text->data(), text->size(),
+      result = sqlite3_bind_text64(statement, parameterIndex, text->empty() ? "" : text->data(), text->size(),
                                    SQLITE_TRANSIENT, SQLITE_UTF8);
     else
-      result = sqlite3_bind_null(statement, place);
+      result = sqlite3_bind_null(statement, parameterIndex);
     if (result != SQLITE_OK) ThrowLastError(connection->handle);
   }
   return statement;

@@ -47,7 +47,7 @@ constexpr Name languages[] = {
 constexpr const char* idKey = "Device/Id";
 constexpr const char* networkKey = "Device/Network";
 
-struct Opened {
+struct LastOpenedAddress {
   std::string address;
 };
 
@@ -57,26 +57,26 @@ bool HasDisplay() {
   return driver && std::string_view(driver) != "dummy" && std::string_view(driver) != "offscreen";
 }
 
-std::string Variable(const std::string& name) {
+std::string EnvironmentVariable(const std::string& name) {
   const char* value = std::getenv(name.c_str());
   return value ? value : "";
 }
 
-/// False for "C" and "POSIX".
-bool NamesLanguage(const std::string& locale) {
-  const std::size_t letters = locale.substr(0, locale.find('_')).size();
-  return letters == 2 || letters == 3;
+/// Whether the locale begins with a language code, as in "de_DE". False for "C" and "POSIX".
+bool HasLanguageCode(const std::string& locale) {
+  const std::size_t codeLength = locale.substr(0, locale.find('_')).size();
+  return codeLength == 2 || codeLength == 3;
 }
 
 /// Reads the same environment variables as other desktop programs. SDL ignores some of them.
 std::string DesktopLocale() {
   std::string locale;
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
-    if (locale.empty()) locale = Variable(name);
+    if (locale.empty()) locale = EnvironmentVariable(name);
   locale = locale.substr(0, locale.find_first_of(".@"));
-  const std::string languages = Variable("LANGUAGE");
-  return NamesLanguage(locale) && !languages.empty() ? languages.substr(0, languages.find_first_of(":.@"))
-                                                     : locale;
+  const std::string languages = EnvironmentVariable("LANGUAGE");  // such as "de:en", the preferred one first
+  return HasLanguageCode(locale) && !languages.empty() ? languages.substr(0, languages.find_first_of(":.@"))
+                                                       : locale;
 }
 }  // namespace
 
@@ -99,7 +99,7 @@ std::string Device::Locale() {
     if (preferred && preferred->language) locale = preferred->language;
     if (preferred && preferred->country) locale += std::string("_") + preferred->country;
   }
-  return NamesLanguage(locale) ? locale : "en";
+  return HasLanguageCode(locale) ? locale : "en";
 }
 
 std::string Device::Language() {
@@ -144,7 +144,7 @@ bool Device::Open(const std::string& address) {
     Log::Error("can't open this address, as it isn't a web page: " + address);
     return false;
   }
-  State::Get<Opened>().address = address;
+  State::Get<LastOpenedAddress>().address = address;
   Log::Info("opening " + address);
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0) {
     Log::Error("can't open " + address + ": " + SDL_GetError());
@@ -158,8 +158,9 @@ bool Device::Open(const std::string& address) {
 /// pictures.
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};
-  const std::string name = "XDG_PICTURES_DIR", home = Variable("HOME"), config = Variable("XDG_CONFIG_HOME");
-  std::string folder = Variable(name);
+  const std::string name = "XDG_PICTURES_DIR", home = EnvironmentVariable("HOME"),
+                    config = EnvironmentVariable("XDG_CONFIG_HOME");
+  std::string folder = EnvironmentVariable(name);
   std::istringstream list(
       Files::Read((config.empty() ? home + "/.config" : config) + "/user-dirs.dirs").value_or(""));
   for (std::string line; std::getline(list, line);) {
@@ -174,13 +175,13 @@ std::string Device::PicturesFolder() {
 }
 
 void Device::OpenFolder(const std::string& path) {
-  std::string& address = State::Get<Opened>().address = "file://";
+  std::string& address = State::Get<LastOpenedAddress>().address = "file://";
   for (const char letter : path) address += letter == '/' ? "/" : EscapeForAddress({&letter, 1});
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0)
     Log::Error("can't open " + address + ": " + SDL_GetError());
 }
 
-const std::string& Device::LastOpened() { return State::Get<Opened>().address; }
+const std::string& Device::LastOpened() { return State::Get<LastOpenedAddress>().address; }
 
 void Device::CopyToClipboard(const std::string& text) {
   if (HasDisplay()) SDL_SetClipboardText(text.c_str());

@@ -98,25 +98,27 @@ struct Folders {
   /// Waits until the writer has made all changes. After that, the caller can change files directly.
   void Finish() {
     writer.Finish();
-    unfinished.clear();
-    DeleteFailed();
+    pendingChanges.clear();
+    DeleteFailedChangeFiles();
   }
   /// Tries again to delete the files of failed changes. Otherwise, the next start of the game would make
   /// these changes, and overwrite newer ones. May only be called by the writer, or while the writer is idle.
-  void DeleteFailed() {
-    std::erase_if(failed,
-                  [](const std::string& fresh) { return ::unlink(fresh.c_str()) == 0 || errno == ENOENT; });
+  void DeleteFailedChangeFiles() {
+    std::erase_if(failedChangeFiles, [](const std::string& changeFile) {
+      return ::unlink(changeFile.c_str()) == 0 || errno == ENOENT;
+    });
   }
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  Changes unfinished;               // changes that may not have been made yet; Read and Exists use them
-  std::vector<std::string> failed;  // files of failed changes, which must be deleted
-  int writes = 0;
+  Changes pendingChanges;  // changes that may not have been made yet; Read and Exists use them
+  std::vector<std::string> failedChangeFiles;  // must be deleted
+  int changeCount = 0;
   Worker writer;
 };
 
-Folders& ChosenFolders() {
+/// Returns the folders of the open profile. If no profile is open, creates temporary folders.
+Folders& OpenedFolders() {
   auto& folders = State::Get<Folders>();
   if (folders.data.empty()) {
     const std::string& home = folders.temporary.emplace().Path();
@@ -126,11 +128,11 @@ Folders& ChosenFolders() {
   return folders;
 }
 
-thread_local Changes* waiting = nullptr;  // of the open Transaction
+thread_local Changes* openTransaction = nullptr;  // the changes that wait for its Commit
 
 /// Returns where changes to this file wait for Commit, or null if they needn't wait.
-Changes* WaitingFor(const std::string& path) {
-  return waiting && path.starts_with(DataFolder() + '/') ? waiting : nullptr;
+Changes* TransactionFor(const std::string& path) {
+  return openTransaction && path.starts_with(DataFolder() + '/') ? openTransaction : nullptr;
 }
 
 /// Returns the Folders whose `writer` changes this file. Returns null on worker threads, and for files that
@@ -141,23 +143,26 @@ Folders* WriterOf(const std::string& path) {
   return !folders.data.empty() && path.substr(0, path.rfind('/')) == folders.data ? &folders : nullptr;
 }
 
-const std::optional<std::string>* FindWaiting(const std::string& path) {
-  if (waiting)
-    if (const auto found = waiting->find(path); found != waiting->end()) return &found->second;
+/// Returns the new content of a file whose last change isn't on the disk yet: an empty optional if the file
+/// was deleted. Returns null if no change is waiting.
+const std::optional<std::string>* FindPendingChange(const std::string& path) {
+  if (openTransaction)
+    if (const auto found = openTransaction->find(path); found != openTransaction->end())
+      return &found->second;
   if (!State::Exists()) return nullptr;
   auto& folders = State::Get<Folders>();
-  if (folders.writer.Idle()) folders.unfinished.clear();
-  const auto found = folders.unfinished.find(path);
-  return found == folders.unfinished.end() ? nullptr : &found->second;
+  if (folders.writer.Idle()) folders.pendingChanges.clear();
+  const auto found = folders.pendingChanges.find(path);
+  return found == folders.pendingChanges.end() ? nullptr : &found->second;
 }
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
 
-/// The function Save first writes a change to a new file, the "fresh file". Folders::writer makes the change
-/// later. The name of a fresh file consists of "fresh.", the number of the change, a digest of the content, a
-/// character for the kind of change, and the name of the file to change.
-constexpr const char* freshBeginning = "fresh.";
-constexpr int firstNumber = 1'000'000'000;  // so that all numbers have ten digits
+/// SaveChange first writes each change to a new file, the "change file". Folders::writer makes the change
+/// later. The name of a change file consists of "fresh.", the number of the change, a digest of the content,
+/// a character for the kind of change, and the name of the file to change.
+constexpr const char* changeFilePrefix = "fresh.";
+constexpr int firstChangeNumber = 1'000'000'000;  // so that all numbers have ten digits
 constexpr std::size_t numberAt = 6, numberLength = 10;
 constexpr std::size_t digestAt = numberAt + numberLength, digestLength = 16;
 constexpr std::size_t changeAt = digestAt + digestLength;
@@ -166,84 +171,95 @@ std::string ShortDigest(std::string_view bytes) {
   return Crypto::Hex(Crypto::Sha256(bytes)).substr(0, digestLength);
 }
 
-bool FailToWrite(const std::string& path, const std::string& fresh) {
+/// Called right after a failed system call, whose reason is in errno. Always returns false.
+bool ReportFailedWrite(const std::string& path, const std::string& changeFile) {
   const int error = errno;
-  ::unlink(fresh.c_str());
+  ::unlink(changeFile.c_str());
   // A full disk isn't a fault of the game.
   (error == ENOSPC ? Log::Warning : Log::Error)("can't write " + path + ": " + std::strerror(error));
   failedToSave = true;
   return false;
 }
 
-/// Replaces the file at `path` with `fresh`, or deletes both. May wait for the disk. If this is interrupted,
-/// it can be repeated.
-bool PutInPlace(const std::string& path, const std::string& fresh, Change change) {
-  if (!File(fresh, O_RDONLY).Flush()) return FailToWrite(path, fresh);
+/// Puts the present file at `path` in the place of its older copy. The file at `path` stays, too.
+void KeepOlderCopy(const std::string& path) {
+  const std::string olderCopy = OlderCopy(path), newCopy = olderCopy + ".new";
+  std::error_code error, ignored;
+  fs::remove(newCopy, ignored);
+  fs::create_hard_link(path, newCopy, error);
+  if (error) fs::copy_file(path, newCopy, error);  // phones forbid links
+  if (!error)
+    fs::rename(newCopy, olderCopy, ignored);
+  else if (error == std::errc::no_such_file_or_directory)
+    fs::remove(olderCopy, ignored);  // `path` was deleted: its older copy must not come back
+  fs::remove(newCopy, ignored);      // in case it wasn't renamed
+}
+
+/// Replaces the file at `path` with `changeFile`, or deletes both. May wait for the disk. If this is
+/// interrupted, it can be repeated.
+bool ApplyChange(const std::string& path, const std::string& changeFile, Change change) {
+  if (!File(changeFile, O_RDONLY).Flush()) return ReportFailedWrite(path, changeFile);
   if (change == Change::Delete) {
     ::unlink(path.c_str());
-    return ::unlink(fresh.c_str()) == 0;
+    return ::unlink(changeFile.c_str()) == 0;
   }
-  if (change == Change::WriteKeepingOlderCopy) {
-    const std::string older = OlderCopy(path), kept = older + ".new";
-    std::error_code error, ignored;
-    fs::remove(kept, ignored);
-    fs::create_hard_link(path, kept, error);
-    if (error) fs::copy_file(path, kept, error);  // phones forbid links
-    if (!error)
-      fs::rename(kept, older, ignored);
-    else if (error == std::errc::no_such_file_or_directory)
-      fs::remove(older, ignored);  // `path` was deleted: its older copy must not come back
-    fs::remove(kept, ignored);     // in case `kept` wasn't renamed
-  }
-  return std::rename(fresh.c_str(), path.c_str()) == 0 || FailToWrite(path, fresh);
+  if (change == Change::WriteKeepingOlderCopy) KeepOlderCopy(path);
+  return std::rename(changeFile.c_str(), path.c_str()) == 0 || ReportFailedWrite(path, changeFile);
 }
 
 /// Runs on the thread of Folders::writer, once for each change.
-void PutNextInPlace(Folders& folders, const std::string& path, const std::string& fresh, Change change) {
-  folders.DeleteFailed();
-  if (!PutInPlace(path, fresh, change)) folders.failed.push_back(fresh);
+void ApplyNextChange(Folders& folders, const std::string& path, const std::string& changeFile,
+                     Change change) {
+  folders.DeleteFailedChangeFiles();
+  if (!ApplyChange(path, changeFile, change)) folders.failedChangeFiles.push_back(changeFile);
 }
 
-/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a fresh file, and the
+/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a change file, and the
 /// writer makes the change later.
-bool Save(const std::string& path, std::string_view bytes, Change change) {
+bool SaveChange(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
-  std::string fresh = path + ".new";
+  std::string changeFile = path + ".new";
   if (folders)
-    fresh = folders->data + '/' + freshBeginning + std::to_string(firstNumber + folders->writes) +
-            ShortDigest(bytes) + static_cast<char>(change) + path.substr(folders->data.size() + 1);
-  File file(fresh, O_WRONLY | O_CREAT | O_TRUNC);
-  if (!file.Open() || !file.Write(bytes) || !file.Close()) return FailToWrite(path, fresh);
-  if (!folders) return PutInPlace(path, fresh, change);
-  ++folders->writes;
-  if (change == Change::WriteKeepingOlderCopy) folders->unfinished[OlderCopy(path)] = Read(path);
-  folders->unfinished[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
-  folders->writer.Run([=] { PutNextInPlace(*folders, path, fresh, change); });
+    changeFile = folders->data + '/' + changeFilePrefix +
+                 std::to_string(firstChangeNumber + folders->changeCount) + ShortDigest(bytes) +
+                 static_cast<char>(change) + path.substr(folders->data.size() + 1);
+  File file(changeFile, O_WRONLY | O_CREAT | O_TRUNC);
+  if (!file.Open() || !file.Write(bytes) || !file.Close()) return ReportFailedWrite(path, changeFile);
+  if (!folders) return ApplyChange(path, changeFile, change);
+  ++folders->changeCount;
+  if (change == Change::WriteKeepingOlderCopy) folders->pendingChanges[OlderCopy(path)] = Read(path);
+  folders->pendingChanges[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
+  folders->writer.Run([=] { ApplyNextChange(*folders, path, changeFile, change); });
   return true;
 }
 
-/// Makes the changes of all fresh files that were left when the game was killed. If one is damaged or missing
-/// after a power cut, drops it and all later ones.
-void FinishSaves(Folders& folders) {
+/// Whether the change file's name is complete, and its content has the digest that the name contains.
+bool IsIntact(const std::string& folder, const std::string& name) {
+  return name.size() > changeAt + 1 &&
+         ShortDigest(Read(folder + '/' + name).value_or("")) == name.substr(digestAt, digestLength);
+}
+
+/// Makes the changes of all change files that were left when the game was killed. If one is damaged or
+/// missing after a power cut, drops it and all later ones.
+void ApplyLeftoverChanges(Folders& folders) {
   const std::string& folder = folders.data;
   std::set<std::string> names;
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
-    if (std::string name = entry.path().filename(); name.starts_with(freshBeginning)) names.insert(name);
-  std::int64_t next = 0;
+    if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.insert(name);
+  std::int64_t expectedNumber = 0;  // 0 for the first file, which may have any number
   const auto damaged = std::ranges::find_if(names, [&](const std::string& name) {
     const std::int64_t number = std::atoll(name.substr(numberAt, numberLength).c_str());
-    const bool follows = next == 0 || number == next;
-    next = number + 1;
-    return !follows || name.size() <= changeAt + 1 ||
-           ShortDigest(Read(folder + '/' + name).value_or("")) != name.substr(digestAt, digestLength);
+    const bool isInSequence = expectedNumber == 0 || number == expectedNumber;
+    expectedNumber = number + 1;
+    return !isInSequence || !IsIntact(folder, name);
   });
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
   for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
   for (auto name = names.begin(); name != damaged; ++name)
-    PutNextInPlace(folders, folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
-                   static_cast<Change>((*name)[changeAt]));
+    ApplyNextChange(folders, folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
+                    static_cast<Change>((*name)[changeAt]));
 }
 
 /// Carries out a committed Transaction. Its list has a line for each file: "+" (written) or "-" (deleted),
@@ -272,8 +288,8 @@ bool IsProfileName(const std::string& name) {
 }
 }  // namespace
 
-const std::string& DataFolder() { return ChosenFolders().data; }
-const std::string& SharedFolder() { return ChosenFolders().shared; }
+const std::string& DataFolder() { return OpenedFolders().data; }
+const std::string& SharedFolder() { return OpenedFolders().shared; }
 
 bool IsTemporary() {
   const auto& folders = State::Get<Folders>();
@@ -289,7 +305,7 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
     return ProfileResult::NoFolder;
   }
   const ProfileResult result = UseFolder(fs::path(home.get()).parent_path(), profile);
-  if (result == ProfileResult::Opened) KeepLog(DataFolder() + "/log.txt");
+  if (result == ProfileResult::Opened) StartLogFile(DataFolder() + "/log.txt");
   return result;
 }
 
@@ -315,10 +331,10 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   folders.writer.Run([&] {
     if (!FinishTransaction(data)) {
       Log::Error("can't complete the last save in " + data);
-      folders.failed.push_back(data + transactionName);
+      folders.failedChangeFiles.push_back(data + transactionName);
     }
-    FinishSaves(folders);
-    // Otherwise, a power cut could bring the fresh files back. Their changes would then be made again, over
+    ApplyLeftoverChanges(folders);
+    // Otherwise, a power cut could bring the change files back. Their changes would then be made again, over
     // newer ones.
     FlushNames(data);
   });
@@ -330,7 +346,7 @@ const std::string& Package() { return State::Get<Folders>().package; }
 void SetPackage(const std::string& folder) { State::Get<Folders>().package = fs::absolute(folder); }
 
 std::optional<std::string> Read(const std::string& path) {
-  if (const auto* change = FindWaiting(path)) return *change;
+  if (const auto* change = FindPendingChange(path)) return *change;
   File file(path, O_RDONLY);
   std::string bytes;
   if (!file.Open() || !file.Read(bytes)) return {};
@@ -338,15 +354,16 @@ std::optional<std::string> Read(const std::string& path) {
 }
 
 bool Write(const std::string& path, std::string_view bytes) {
-  if (Changes* changes = WaitingFor(path)) {
+  if (Changes* changes = TransactionFor(path)) {
     (*changes)[path] = std::string(bytes);
     return true;
   }
-  return Save(path, bytes, Change::Write);
+  return SaveChange(path, bytes, Change::Write);
 }
 
 bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
-  if (!WaitingFor(path)) return Save(path, bytes, Change::WriteKeepingOlderCopy);
+  if (!TransactionFor(path)) return SaveChange(path, bytes, Change::WriteKeepingOlderCopy);
+  // In a Transaction, the older copy is a change of its own.
   if (const auto last = Read(path))
     Write(OlderCopy(path), *last);
   else
@@ -357,10 +374,10 @@ bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
 bool WriteNew(const std::string& path, std::string_view bytes) {
   if (!Simulation::AllowsWrite()) return false;
   File file(path, O_WRONLY | O_CREAT | O_EXCL, 0666);  // minus the player's umask
-  const bool isOurs = file.Open();
-  if (isOurs && file.Write(bytes) && file.Flush() && file.Close()) return true;
+  const bool isCreated = file.Open();
+  if (isCreated && file.Write(bytes) && file.Flush() && file.Close()) return true;
   const int error = errno;
-  if (isOurs) ::unlink(path.c_str());
+  if (isCreated) ::unlink(path.c_str());
   Log::Warning("can't write " + path + ": " + std::strerror(error));
   return false;
 }
@@ -368,60 +385,61 @@ bool WriteNew(const std::string& path, std::string_view bytes) {
 bool HasFailedToSave() { return failedToSave; }
 
 bool Rename(const std::string& from, const std::string& to) {
-  if (WaitingFor(to)) {
+  if (TransactionFor(to)) {  // can only write and delete
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  if (State::Exists()) State::Get<Folders>().Finish();
+  if (State::Exists()) State::Get<Folders>().Finish();  // `from` may not be on the disk yet
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
 bool Exists(const std::string& path) {
-  if (const auto* change = FindWaiting(path)) return change->has_value();
+  if (const auto* change = FindPendingChange(path)) return change->has_value();
   struct stat facts {};
   return ::stat(path.c_str(), &facts) == 0 && S_ISREG(facts.st_mode);
 }
 
 bool Delete(const std::string& path) {
-  if (Changes* changes = WaitingFor(path)) {
+  if (Changes* changes = TransactionFor(path)) {
     const bool existed = Exists(path);
     (*changes)[path].reset();
     return existed;
   }
   if (Folders* const folders = WriterOf(path)) {
     if (!Exists(path)) return false;
-    if (Save(path, "", Change::Delete)) return true;
-    // Save creates a fresh file, for which a full disk may have no room. If so, waits for earlier changes,
+    if (SaveChange(path, "", Change::Delete)) return true;
+    // Save creates a change file, for which a full disk may have no room. If so, waits for earlier changes,
     // and then deletes the file directly.
     folders->Finish();
   }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
 
-std::shared_future<void> Saved() {
+std::shared_future<void> WhenSaved() {
   const auto done = std::make_shared<std::promise<void>>();
   State::Get<Folders>().writer.Run([done] { done->set_value(); });
   return done->get_future();
 }
 
-PastTransaction::PastTransaction() : open(std::exchange(waiting, nullptr)) {}
-PastTransaction::~PastTransaction() { waiting = open; }
+BypassTransaction::BypassTransaction() : open(std::exchange(openTransaction, nullptr)) {}
+BypassTransaction::~BypassTransaction() { openTransaction = open; }
 
 Transaction::Transaction() {
-  Require(!waiting, "there can be only one Transaction at a time");
-  waiting = &changes;
+  Require(!openTransaction, "there can be only one Transaction at a time");
+  openTransaction = &changes;
 }
 
 Transaction::~Transaction() {
-  if (waiting == &changes) waiting = nullptr;
+  if (openTransaction == &changes) openTransaction = nullptr;
 }
 
-/// Calls Write on the thread of Folders::writer. On the main thread, Write would only add to the open
-/// Transaction.
+/// Writes the new contents and a list of all changes, and then lets FinishTransaction apply the list. If the
+/// game is killed in between, the next start applies it. Calls Write on the thread of Folders::writer, as on
+/// the main thread Write would only add to the open Transaction.
 bool Transaction::Commit() {
-  if (waiting != &changes) return true;
+  if (openTransaction != &changes) return true;  // has been committed already
   bool done = false;
-  auto& folders = ChosenFolders();
+  auto& folders = OpenedFolders();
   folders.Finish();  // earlier changes come first
   folders.writer.Run([&] {
     std::string list;
@@ -436,7 +454,7 @@ bool Transaction::Commit() {
   });
   folders.writer.Finish();
   if (!done) return false;
-  waiting = nullptr;
+  openTransaction = nullptr;
   changes.clear();
   return true;
 }

@@ -46,7 +46,7 @@ bool WriteNew(const std::string& path, std::string_view bytes);
 /// failed after Write had returned true.
 bool HasFailedToSave();
 /// Becomes ready when the main thread's changes so far are on the disk. Any thread may wait for it.
-std::shared_future<void> Saved();
+std::shared_future<void> WhenSaved();
 /// Atomic. Replaces the file at `to` if there is one.
 bool Rename(const std::string& from, const std::string& to);
 bool Exists(const std::string& path);
@@ -70,12 +70,12 @@ class Transaction {
   std::map<std::string, std::optional<std::string>> changes;  // new content by path; null to delete the file
 };
 /// While this object exists, the main thread's changes bypass the open Transaction.
-class PastTransaction {
+class BypassTransaction {
  public:
-  PastTransaction();
-  ~PastTransaction();
-  PastTransaction(const PastTransaction&) = delete;
-  PastTransaction& operator=(const PastTransaction&) = delete;
+  BypassTransaction();
+  ~BypassTransaction();
+  BypassTransaction(const BypassTransaction&) = delete;
+  BypassTransaction& operator=(const BypassTransaction&) = delete;
 
  private:
   std::map<std::string, std::optional<std::string>>* open;

@@ -36,6 +36,7 @@ std::string_view FindHeader(const std::vector<HttpHeader>& headers, std::string_
   return {};
 }
 
+/// Whether the host in this web address is this machine.
 bool IsOnThisMachine(const std::string& address) {
   CURLU* parts = curl_url();
   char* found = nullptr;
@@ -65,12 +66,13 @@ const char* ReasonPhrase(int status) {
 }
 }  // namespace
 
+/// A request and its reply.
 struct HttpRequest::Exchange {
   bool ReadsFile() const { return call.address.starts_with("file:"); }
   bool Offline() const { return !ReadsFile() && Device::Network() == Reachability::None; }
   /// Called at the start of a frame. Only the first result counts.
   void End(HttpReply result) {
-    if (done || givenUp) return;
+    if (done || cancelled) return;
     reply = Offline() ? HttpReply::Failure(offlineError) : std::move(result);
     progress = 1;
     done = true;
@@ -85,11 +87,11 @@ struct HttpRequest::Exchange {
   std::string package;             // set only if HttpThread handles the request
   std::shared_future<void> saved;  // ready when all files written before the request are on the disk
   std::atomic<float> progress = 0;
-  std::atomic<bool> givenUp = false, returned = false;
+  std::atomic<bool> cancelled = false, returned = false;
 
-  HttpReply arriving;  // only HttpThread uses this until it has called Return
+  HttpReply incomingReply;  // only HttpThread uses this until it has called Return
   curl_slist* headers = nullptr;
-  char trouble[CURL_ERROR_SIZE] = "";
+  char curlError[CURL_ERROR_SIZE] = "";
 };
 
 /// The thread that talks to servers. It starts with the first request and sleeps while there is none.
@@ -113,7 +115,7 @@ class HttpThread {
   void Take(std::shared_ptr<Exchange> exchange) {
     {
       std::lock_guard lock(guard);
-      fresh.push_back(std::move(exchange));
+      newExchanges.push_back(std::move(exchange));
     }
     curl_multi_wakeup(all);
   }
@@ -133,7 +135,7 @@ class HttpThread {
       int left = 0;
       while (const CURLMsg* message = curl_multi_info_read(all, &left))
         if (message->msg == CURLMSG_DONE) End(message->easy_handle, message->data.result);
-      DropGivenUp();
+      CloseCancelled();
       curl_multi_poll(all, nullptr, 0, 60000, nullptr);
     }
     while (!transfers.empty()) Return(Close(transfers.size() - 1));
@@ -143,7 +145,7 @@ class HttpThread {
     std::vector<std::shared_ptr<Exchange>> starting;
     {
       std::lock_guard lock(guard);
-      starting.swap(fresh);
+      starting.swap(newExchanges);
     }
     for (auto& exchange : starting) {
       if (exchange->ReadsFile()) {
@@ -175,7 +177,7 @@ class HttpThread {
     set(CURLOPT_QUICK_EXIT, 1L);  // else a slow name lookup would hold up other requests
     set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(call.secondsToConnect * 1000));
     set(CURLOPT_TIMEOUT_MS, static_cast<long>(call.secondsInAll * 1000));
-    set(CURLOPT_ERRORBUFFER, exchange.trouble);
+    set(CURLOPT_ERRORBUFFER, exchange.curlError);
 
     for (auto& header : call.headers)
       exchange.headers = curl_slist_append(exchange.headers, (header.name + ": " + header.value).c_str());
@@ -198,7 +200,7 @@ class HttpThread {
   }
 
   static std::size_t TakeHeader(const char* text, std::size_t, std::size_t length, void* to) {
-    auto& reply = static_cast<Exchange*>(to)->arriving;
+    auto& reply = static_cast<Exchange*>(to)->incomingReply;
     std::string_view line(text, length);
     line = line.substr(0, line.find_last_not_of(" \t\r\n") + 1);
     if (line.starts_with("HTTP/")) {  // after a redirect, only keeps the headers of the last reply
@@ -213,7 +215,7 @@ class HttpThread {
     return length;
   }
   static std::size_t TakeBody(const char* bytes, std::size_t, std::size_t length, void* to) {
-    std::string& body = static_cast<Exchange*>(to)->arriving.body;
+    std::string& body = static_cast<Exchange*>(to)->incomingReply.body;
     if (length > longestBody - body.size()) return 0;  // ends the transfer with an error
     body.append(bytes, length);
     return length;
@@ -223,26 +225,26 @@ class HttpThread {
     const double whole = expected > 0 ? static_cast<double>(expected) : static_cast<double>(arrived) + 65536;
     auto& exchange = *static_cast<Exchange*>(to);
     exchange.progress = std::min(0.99f, static_cast<float>(static_cast<double>(arrived) / whole));
-    return exchange.givenUp;
+    return exchange.cancelled;
   }
 
   void End(CURL* transfer, CURLcode result) {
     std::size_t i = 0;
     while (transfers[i].transfer != transfer) ++i;
     const Exchange& exchange = *transfers[i].exchange;
-    HttpReply& reply = transfers[i].exchange->arriving;
+    HttpReply& reply = transfers[i].exchange->incomingReply;
     long status = 0;
     curl_easy_getinfo(transfer, CURLINFO_RESPONSE_CODE, &status);
     if (result != CURLE_OK)
-      reply.error = *exchange.trouble ? exchange.trouble : curl_easy_strerror(result);
+      reply.error = *exchange.curlError ? exchange.curlError : curl_easy_strerror(result);
     else if (status >= 400)
       reply.error = reply.Header("STATUS").substr(reply.Header("STATUS").find(' ') + 1);
     Return(Close(i));
   }
 
-  void DropGivenUp() {
+  void CloseCancelled() {
     for (std::size_t i = transfers.size(); i-- > 0;)
-      if (transfers[i].exchange->givenUp) Return(Close(i));
+      if (transfers[i].exchange->cancelled) Return(Close(i));
   }
 
   std::shared_ptr<Exchange> Close(std::size_t i) {
@@ -265,14 +267,14 @@ class HttpThread {
         std::mismatch(package.begin(), package.end(), file.begin(), file.end()).first == package.end();
     auto bytes = inside ? Files::Read(file) : std::nullopt;
     if (bytes)
-      exchange.arriving.body = *std::move(bytes);
+      exchange.incomingReply.body = *std::move(bytes);
     else
-      exchange.arriving.error = "the package has no file " + std::string(path);
+      exchange.incomingReply.error = "the package has no file " + std::string(path);
   }
 
   /// Hands the exchange back to the main thread, where the objects that its callback holds must be destroyed.
   static void Return(std::shared_ptr<Exchange> exchange) {
-    Post([exchange] { exchange->End(std::move(exchange->arriving)); });
+    Post([exchange] { exchange->End(std::move(exchange->incomingReply)); });
     exchange->returned = true;
     exchange->returned.notify_all();
   }
@@ -281,11 +283,11 @@ class HttpThread {
   std::thread thread;
   std::atomic<bool> ending = false;
   std::mutex guard;
-  std::vector<std::shared_ptr<Exchange>> fresh;  // protected by `guard`
-  std::vector<Running> transfers;                // only used by `thread`
+  std::vector<std::shared_ptr<Exchange>> newExchanges;  // protected by `guard`
+  std::vector<Running> transfers;                       // only used by `thread`
 };
 
-struct HttpRequest::Waiting {
+struct HttpRequest::RoutedRequests {
   std::vector<std::shared_ptr<Exchange>> exchanges;
 };
 
@@ -301,26 +303,28 @@ HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   request.exchange = std::make_shared<Exchange>();
   request.exchange->call = std::move(call);
   request.exchange->then = std::move(then);
-  if (Simulation::Killed()) return request;
+  if (Simulation::Killed()) return request;  // will never be answered
   OnStart()(request.exchange->call);
   if (request.exchange->Offline())
     Post([exchange = request.exchange] { exchange->End(HttpReply::Failure(offlineError)); });
   else if (HttpRoute* route = HttpRoute::Find(request.exchange->call.address))
-    request.AskRoute(*route);
+    request.SendToRoute(*route);
   else
-    request.AskThread();
+    request.SendToThread();
   return request;
 }
 
-void HttpRequest::AskRoute(HttpRoute& route) {
+/// Lets the route answer the request. Both the answer and a time-out call Exchange::End, which ignores the
+/// second.
+void HttpRequest::SendToRoute(HttpRoute& route) {
   if (exchange->call.secondsInAll > 0)
     PostAfter(exchange->call.secondsInAll, [unanswered = std::weak_ptr(exchange)] {
       if (const auto late = unanswered.lock()) late->End(HttpReply::Failure("timed out"));
     });
   // Keeps the exchange alive until the route responds or the time is up, even if the caller drops the
   // request.
-  auto& waiting = State::Get<Waiting>().exchanges;
-  std::erase_if(waiting, [](const auto& other) { return other->done || other->givenUp; });
+  auto& waiting = State::Get<RoutedRequests>().exchanges;
+  std::erase_if(waiting, [](const auto& other) { return other->done || other->cancelled; });
   waiting.push_back(exchange);
   route.handler(exchange->call, [unanswered = std::weak_ptr(exchange)](HttpReply reply) {
     Post([unanswered, reply = std::move(reply)]() mutable {
@@ -329,11 +333,11 @@ void HttpRequest::AskRoute(HttpRoute& route) {
   });
 }
 
-void HttpRequest::AskThread() {
+void HttpRequest::SendToThread() {
   exchange->package = Files::Package();
-  exchange->saved = Files::Saved();
+  exchange->saved = Files::WhenSaved();
   State::Get<HttpThread>().Take(exchange);
-  if (Simulation::Running()) exchange->returned.wait(false);
+  if (Simulation::Running()) exchange->returned.wait(false);  // until the reply has arrived
 }
 
 bool HttpRequest::Done() const { return exchange && exchange->done; }
@@ -344,9 +348,9 @@ const HttpReply& HttpRequest::Reply() const {
   return exchange ? exchange->reply : none;
 }
 
-void HttpRequest::GiveUp() {
+void HttpRequest::Cancel() {
   if (!exchange || exchange->done) return;
-  exchange->givenUp = true;
+  exchange->cancelled = true;
   exchange->then = {};
   if (!exchange->package.empty()) State::Get<HttpThread>().Wake();
 }

@@ -68,14 +68,14 @@ class HttpRequest {
   /// Empty until the request is done.
   const HttpReply& Reply() const;
   /// Cancels the request: no answer will come, and Done() stays false.
-  void GiveUp();
+  void Cancel();
 
  private:
   friend class HttpThread;
   struct Exchange;
-  struct Waiting;
-  void AskRoute(HttpRoute& route);
-  void AskThread();
+  struct RoutedRequests;
+  void SendToRoute(HttpRoute& route);
+  void SendToThread();
   std::shared_ptr<Exchange> exchange;
 };
 
@@ -97,6 +97,8 @@ class HttpRoute : public Tracked {
   Handler handler;
 };
 
+/// Replaces all characters that have a meaning in a web address, such as "&", by "%" and two hexadecimal
+/// digits.
 std::string EscapeForAddress(std::string_view text);
 
 }  // namespace Engine

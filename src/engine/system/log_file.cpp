@@ -9,10 +9,10 @@
 
 namespace Engine {
 
-void KeepLog(const std::string& path) {
+void StartLogFile(const std::string& path) {
   std::rename(path.c_str(), (path + ".before").c_str());
-  const std::shared_ptr<std::FILE> file(std::fopen(path.c_str(), "we"), [](std::FILE* f) {
-    if (f) std::fclose(f);
+  const std::shared_ptr<std::FILE> file(std::fopen(path.c_str(), "we"), [](std::FILE* stream) {
+    if (stream) std::fclose(stream);
   });
   if (!file) return Log::Error("can't write " + path);
   Log::SetSink([file](const LogLine& line) {

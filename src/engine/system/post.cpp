@@ -20,53 +20,53 @@ struct Inbox {
   bool open = true;
 };
 
-struct Mail {
-  ~Mail() {
+struct PostedCalls {
+  ~PostedCalls() {
     Calls dropped;  // destroyed on this thread, as calls may hold objects that belong to it
     std::lock_guard lock(inbox->guard);
     inbox->open = false;
     dropped.swap(inbox->arrived);
   }
   std::shared_ptr<Inbox> inbox = std::make_shared<Inbox>();
-  Calls running;
-  double time = 0;  // total length of all frames so far
-  std::multimap<double, std::function<void()>> timed;
+  Calls due;
+  double frameTime = 0;  // total length of all frames so far
+  std::multimap<double, std::function<void()>> delayed;
 };
 
-thread_local std::shared_ptr<Inbox> home;  // set only in workers
+thread_local std::shared_ptr<Inbox> inboxOfWorker;  // set only in workers
 }  // namespace
 
 void Post(std::function<void()> call) {
-  Inbox& inbox = home ? *home : *State::Get<Mail>().inbox;
+  Inbox& inbox = inboxOfWorker ? *inboxOfWorker : *State::Get<PostedCalls>().inbox;
   std::lock_guard lock(inbox.guard);
   if (inbox.open) inbox.arrived.push_back(std::move(call));
 }
 
 void PostAfter(double seconds, std::function<void()> call) {
-  auto& mail = State::Get<Mail>();
-  mail.timed.emplace(mail.time + seconds, std::move(call));
+  auto& posted = State::Get<PostedCalls>();
+  posted.delayed.emplace(posted.frameTime + seconds, std::move(call));
 }
 
 std::thread StartWorker(std::function<void()> work) {
-  return std::thread([work = std::move(work), inbox = State::Get<Mail>().inbox] {
-    home = inbox;
-    Guarded(nullptr, work);
+  return std::thread([work = std::move(work), inbox = State::Get<PostedCalls>().inbox] {
+    inboxOfWorker = inbox;
+    Guarded(/*who=*/nullptr, work);
   });
 }
 
 void RunPosted(double frameSeconds) {
-  auto& mail = State::Get<Mail>();
-  mail.running.clear();
+  auto& posted = State::Get<PostedCalls>();
+  posted.due.clear();
   {
-    std::lock_guard lock(mail.inbox->guard);
-    mail.running.swap(mail.inbox->arrived);  // calls posted from now on wait for the next frame
+    std::lock_guard lock(posted.inbox->guard);
+    posted.due.swap(posted.inbox->arrived);  // calls posted from now on wait for the next frame
   }
-  constexpr double rounding = 1e-9;
-  mail.time += frameSeconds;
-  while (!mail.timed.empty() && mail.timed.begin()->first <= mail.time + rounding)
-    mail.running.push_back(std::move(mail.timed.extract(mail.timed.begin()).mapped()));
-  for (auto& call : mail.running) Guarded(nullptr, call);
-  mail.running.clear();
+  constexpr double rounding = 1e-9;  // seconds; the sum of many frames isn't exact
+  posted.frameTime += frameSeconds;
+  while (!posted.delayed.empty() && posted.delayed.begin()->first <= posted.frameTime + rounding)
+    posted.due.push_back(std::move(posted.delayed.extract(posted.delayed.begin()).mapped()));
+  for (auto& call : posted.due) Guarded(/*who=*/nullptr, call);
+  posted.due.clear();
 }
 
 }  // namespace Engine

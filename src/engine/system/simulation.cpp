@@ -34,30 +34,30 @@ struct SimulationRecord {
   }
   /// Doesn't use Files::Write, which writes nothing after a simulated kill.
   void Store() const {
-    if (!path.empty()) std::ofstream(path) << starts << ' ' << Clock::TrueUtcMilliseconds() << '\n';
+    if (!path.empty()) std::ofstream(path) << runCount << ' ' << Clock::TrueUtcMilliseconds() << '\n';
   }
   std::string path;
-  std::int32_t starts = 0;
+  std::int32_t runCount = 0;
 };
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
   // Files must outlive the record, whose destructor writes a file. The parts of a State are destroyed in
   // reverse order, so Files is used first.
-  const bool continues = !Files::IsTemporary();
+  const bool mayContinueEarlier = !Files::IsTemporary();
   auto& record = State::Get<SimulationRecord>();
   std::int64_t lastEnd = 0;
-  if (continues) {
+  if (mayContinueEarlier) {
     record.path = Files::SharedFolder() + "/simulation.txt";
-    std::ifstream(record.path) >> record.starts >> lastEnd;
+    std::ifstream(record.path) >> record.runCount >> lastEnd;
   }
   Clock::FollowFrames(std::max(options.utcMilliseconds, lastEnd));
   if (options.seed) {
     Random::Rules().Seed(*options.seed);
     Random::Visuals().Seed(*options.seed);
-    Crypto::SeedRandomBytes(std::to_string(*options.seed) + ' ' + std::to_string(record.starts));
+    Crypto::SeedRandomBytes(std::to_string(*options.seed) + ' ' + std::to_string(record.runCount));
   }
-  ++record.starts;
+  ++record.runCount;
   record.Store();
 }
 

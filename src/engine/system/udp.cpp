@@ -59,23 +59,24 @@ void UdpSocket::Close() {
 
 UdpServer::UdpServer(int wanted, Reply reply) {
   socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
-  sockaddr_in here{};
-  here.sin_family = AF_INET;
-  here.sin_port = htons(static_cast<std::uint16_t>(wanted));
-  here.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  socklen_t length = sizeof here;
-  auto* address = reinterpret_cast<sockaddr*>(&here);
+  sockaddr_in serverAddress{};
+  serverAddress.sin_family = AF_INET;
+  serverAddress.sin_port = htons(static_cast<std::uint16_t>(wanted));
+  serverAddress.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t length = sizeof serverAddress;
+  auto* address = reinterpret_cast<sockaddr*>(&serverAddress);
   if (bind(socket, address, length) != 0 || getsockname(socket, address, &length) != 0) return;
-  port = ntohs(here.sin_port);
+  port = ntohs(serverAddress.sin_port);
   thread = StartWorker([this, reply = std::move(reply)] {
     std::string packet(largestPacket, '\0');
     while (!ending) {
-      sockaddr_storage from{};
-      socklen_t size = sizeof from;
-      auto* sender = reinterpret_cast<sockaddr*>(&from);
-      const ssize_t got = recvfrom(socket, packet.data(), packet.size(), 0, sender, &size);
-      if (got < 0 || ending) continue;
-      const std::string answer = reply(std::string_view(packet).substr(0, static_cast<std::size_t>(got)));
+      sockaddr_storage senderAddress{};
+      socklen_t size = sizeof senderAddress;
+      auto* sender = reinterpret_cast<sockaddr*>(&senderAddress);
+      const ssize_t packetSize = recvfrom(socket, packet.data(), packet.size(), 0, sender, &size);
+      if (packetSize < 0 || ending) continue;
+      const std::string answer =
+          reply(std::string_view(packet).substr(0, static_cast<std::size_t>(packetSize)));
       if (!answer.empty()) sendto(socket, answer.data(), answer.size(), MSG_NOSIGNAL, sender, size);
     }
   });
@@ -84,9 +85,9 @@ UdpServer::UdpServer(int wanted, Reply reply) {
 UdpServer::~UdpServer() {
   if (thread.joinable()) {
     ending = true;
-    UdpSocket goodbye;  // wakes the thread
-    goodbye.Connect("127.0.0.1", port);
-    goodbye.Send({});
+    UdpSocket wakingSocket;  // its packet wakes the thread, which waits in recvfrom
+    wakingSocket.Connect("127.0.0.1", port);
+    wakingSocket.Send({});
     thread.join();
   }
   close(socket);

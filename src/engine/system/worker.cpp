@@ -16,7 +16,7 @@ Worker::~Worker() {
 }
 
 void Worker::Run(std::function<void()> job) {
-  if (!thread.joinable()) thread = StartWorker([this] { Work(); });
+  if (!thread.joinable()) thread = StartWorker([this] { RunJobs(); });
   {
     std::lock_guard lock(guard);
     jobs.push_back(std::move(job));
@@ -35,15 +35,16 @@ bool Worker::Idle() {
   return jobs.empty();
 }
 
-void Worker::Work() {
+/// Runs on the thread, until `ending` is set and no job is left.
+void Worker::RunJobs() {
   std::unique_lock lock(guard);
   for (;;) {
     changed.wait(lock, [this] { return ending || !jobs.empty(); });
     if (jobs.empty()) return;
-    {
+    {  // destroys the job before Finish() can return
       const auto job = std::move(jobs.front());
       lock.unlock();
-      Guarded(nullptr, job);
+      Guarded(/*who=*/nullptr, job);
     }
     lock.lock();
     jobs.pop_front();

@@ -25,7 +25,7 @@ class Worker {
   bool Idle();
 
  private:
-  void Work();
+  void RunJobs();
 
   std::mutex guard;
   std::condition_variable changed;

@@ -15,8 +15,9 @@ int main(int count, char** arguments) {
        .icon = "start/icon",
        .firstScene = "PreBoot",
        .options = {levelTrial.Option(),
-                   Engine::Takes("--backend", "ADDRESS",
-                                 "uses the backend that ./dev backend runs at this address", backendAddress)},
+                   Engine::MakeOption("--backend", "ADDRESS",
+                                      "uses the backend that ./dev backend runs at this address",
+                                      backendAddress)},
        .isTrial = [&levelTrial] { return levelTrial.Wanted(); },
        .beforeFirstScene = applyOptions},
       count, arguments);

@@ -114,7 +114,7 @@ void PreBootstrap::UseRemoteConfig(const Engine::HttpReply& reply) {
 /// Cancels the download and its timeout.
 void PreBootstrap::CleanUp() {
   CancelCalls();
-  configRequest.GiveUp();
+  configRequest.Cancel();
 }
 
 /// Loads the game if the player has accepted the current terms of service. Otherwise, asks for that first.

@@ -53,7 +53,7 @@ void PromptWindow::Describe(Engine::Description<PromptWindow>& d) {
 
 void PromptWindow::Open(const Prompts::Shown& shown) {
   id = shown.id;
-  Engine::Input::LetGo();  // ends touches that began in the game, such as aiming
+  Engine::Input::ReleaseAll();  // ends touches that began in the game, such as aiming
   Engine::UIEvents::SetModal(&Object());
   if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, musicVolume);
   Audio::PlaySound(Audio::AudioActionNames::PlayGenericPopupSound);

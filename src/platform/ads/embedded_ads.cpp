@@ -27,7 +27,7 @@ class AdPlayer : public Engine::Tracked {
       prompt.choices = {{"finish"}, {"skip"}, {"fail"}, {.name = "leave", .closes = false}};
     }
     Prompts::Post(this, std::move(prompt), [then](const Prompt::Answer& answer) {
-      if (answer.choice == "leave") return Engine::App::Away(/*seconds=*/0);
+      if (answer.choice == "leave") return Engine::App::SimulateBackground(/*seconds=*/0);
       then(answer.choice == "skip"   ? AdResult::Skipped
            : answer.choice == "fail" ? AdResult::Failed
                                      : AdResult::Finished);

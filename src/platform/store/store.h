@@ -63,7 +63,8 @@ class IStore {
   /// Whether the store's own window is open. While it is open, purchases must not time out.
   virtual bool IsAskingPlayer() const = 0;
   /// Call this when the player has received the purchase: the store then forgets the order. An implementation
-  /// for an online store must first wait for Files::Saved(), as a power cut can undo the game's last writes.
+  /// for an online store must first wait for Files::WhenSaved(), as a power cut can undo the game's last
+  /// writes.
   virtual void ConfirmPurchase(const std::string& orderId) = 0;
 
   /// See EmbeddedStore.

@@ -58,7 +58,7 @@ TEST(Frame, GoesThroughItsStepsInOrder) {
     world.Step();
     EXPECT_EQ(story, "answer started early physics touch update call routine tween late end");
     story.clear();
-    App::Away(3600);
+    App::SimulateBackground(3600);
     EXPECT_EQ(story, "pause back");
     story.clear();
   }

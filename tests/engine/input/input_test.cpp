@@ -40,7 +40,7 @@ TEST(Input, NothingIsLostHoweverFastItComes) {
   EXPECT_EQ(Frame(), "1:Stationary 0:Canceled");
   Input::Take({Kind::TouchDown, 2, {51, 50}});
   EXPECT_EQ(Frame(), "1:Stationary");
-  Input::LetGo();
+  Input::ReleaseAll();
   EXPECT_EQ(Frame(), "1:Canceled");
   EXPECT_EQ(Frame(), "");
 }

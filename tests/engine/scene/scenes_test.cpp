@@ -168,7 +168,7 @@ TEST_F(Scenes, LeaveNothingBehind) {
     EXPECT_FALSE(bundle.Get());
     heard.clear();
     if (i != 24) continue;
-    Files::Saved().wait();  // until the list of known bundles is written
+    Files::WhenSaved().wait();  // until the list of known bundles is written
     level = Memory::HeapInUse();
   }
   EXPECT_LE(Memory::HeapInUse(), level + 1024);

@@ -156,7 +156,7 @@ TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
       Log::Quiet(true);
       Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
       chmod(Files::DataFolder().c_str(), 0500);
-      Files::Saved().wait();
+      Files::WhenSaved().wait();
       chmod(Files::DataFolder().c_str(), 0700);
       std::optional<Files::Transaction> transaction;
       if (inTransaction) transaction.emplace();
@@ -319,12 +319,12 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
     EXPECT_TRUE(Settings::Save());
     for (int frame = 0; frame < 1000; ++frame) {  // more often than a disk can write
       Settings::SetInt("frame", frame);
-      Settings::EndFrame();
+      Settings::SaveUnlessBusy();
     }
     EXPECT_TRUE(Settings::Save());
-    Files::Saved().wait();
+    Files::WhenSaved().wait();
     Settings::SetInt("late", 1);
-    Settings::EndFrame();
+    Settings::SaveUnlessBusy();
     Settings::SetInt("too late", 1);
   }
   {
@@ -353,17 +353,17 @@ TEST_F(Profile, KeepsSettingsWhileTheDiskIsBusyAndAfterAFailedSave) {
   Settings::Save();
   Files::Write(Files::DataFolder() + "/large", std::string(10'000'000, 'x'));  // keeps the disk busy
   Settings::SetInt("frame", 1);
-  Settings::EndFrame();
+  Settings::SaveUnlessBusy();
   Settings::SetInt("level", 2);
-  for (int frame = 0; frame < 10; ++frame) Settings::EndFrame();
+  for (int frame = 0; frame < 10; ++frame) Settings::SaveUnlessBusy();
   EXPECT_TRUE(levelSaved());
 
   Log::Quiet(true);
   for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))
     if (entry.path().filename().string().starts_with("fresh.")) std::filesystem::remove(entry);
-  Files::Saved().wait();
+  Files::WhenSaved().wait();
   EXPECT_TRUE(Settings::Save());
-  Files::Saved().wait();
+  Files::WhenSaved().wait();
   EXPECT_TRUE(levelSaved());
 }
 

@@ -180,8 +180,8 @@ TEST(Http, NobodyHearsOfWhatIsGivenUpOrWhoseAskerIsGone) {
   auto late = HttpRequest::Start({.address = good.Address()}, asker.Answer());
   auto waiting = HttpRequest::Start({.address = silent.Address()}, asker.Answer());
   usleep(200000);  // both replies are here, and wait for the next frame
-  late.GiveUp();
-  waiting.GiveUp();
+  late.Cancel();
+  waiting.Cancel();
   RunUntil([&] { return unheard.Done() && left == 1; });
   RunFor(0.05);
   EXPECT_TRUE(asker.replies.empty() && !late.Done() && !waiting.Done());

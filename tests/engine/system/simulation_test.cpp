@@ -22,7 +22,7 @@ TEST(Simulation, RepeatsWithItsSeedAndGoesOnFromTheLastOneInItsFolder) {
     TestWorld world({.home = home, .profile = profile, .simulation = {.seed = seed}});
     const std::int64_t began = Clock::UtcMilliseconds();
     world.Play(10, 0.02);
-    App::Away(50);
+    App::SimulateBackground(50);
     world.Kill();
     Log::Quiet(true);
     return Run{began, Clock::UtcMilliseconds(), Device::Id()};

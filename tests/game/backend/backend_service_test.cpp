@@ -32,7 +32,7 @@ void PlayFirstLevel(AccountGame& game) {
   ASSERT_TRUE(game.EmptyQueue());
 }
 
-void GoAwayAndComeBack() { Engine::App::Away(1); }
+void GoAwayAndComeBack() { Engine::App::SimulateBackground(1); }
 
 TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
   AccountGame game;
@@ -250,7 +250,7 @@ TEST(BackendService, SoonOffersToBeginAgainWhenTheSessionEndsBehindTheBar) {
     return backend && backend->IsOnlineAndLoggedIn();
   }));
   ASSERT_FALSE(ServiceLocator::GetGameService());
-  Engine::App::Away(100 * 3600);
+  Engine::App::SimulateBackground(100 * 3600);
   const double back = Engine::Frame::Time();
   ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
   EXPECT_LT(Engine::Frame::Time() - back, 20);

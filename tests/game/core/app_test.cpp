@@ -26,7 +26,7 @@ TEST(App, TellsOfPauseAndQuit) {
     App::OnApplicationQuitEvent().RegisterListener(Engine::Listen<&Ear::Quit>(&ear));
     world.Step();
     EXPECT_TRUE(App::InitializationDone());
-    Engine::App::Away(10);
+    Engine::App::SimulateBackground(10);
     EXPECT_EQ(std::exchange(heard, ""), "pause back ");
   }
   EXPECT_EQ(std::exchange(heard, ""), "pause quit ");

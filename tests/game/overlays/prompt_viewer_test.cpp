@@ -118,7 +118,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
       std::vector<Engine::Text*> labels;
       Engine::UIEvents::Modal()->FindAllInSubtree(labels);
       for (const Engine::Text* label : labels) EXPECT_NE(label->Value(), "") << label->LogName();
-      if (shots) Engine::WriteShot(std::string(shots) + '/' + c.name + '-' + language + ".png");
+      if (shots) Engine::WriteScreenshot(std::string(shots) + '/' + c.name + '-' + language + ".png");
       EXPECT_EQ(heard, "");
       for (const char* name : c.taps) ASSERT_TRUE(game.Tap(std::string("Prompts/") + name));
       ASSERT_TRUE(Closes());

@@ -114,7 +114,7 @@ TEST(CacheFile, IsWrittenAgainIfTheLastWriteFailedAfterItsReturn) {
   Engine::Log::Quiet(true);
   for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))
     if (entry.path().string().ends_with("=record.dat")) std::filesystem::remove(entry);
-  Files::Saved().wait();
+  Files::WhenSaved().wait();
   file.Write(R"({"level":2})");
   std::string level;
   make().Read([&](std::string_view json) { level = Engine::Json::parse(json)["level"].dump(); });

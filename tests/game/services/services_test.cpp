@@ -75,18 +75,19 @@ TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {
   ASSERT_TRUE(game.Begin());
   // Skips to 23:00.
   const std::int64_t utc = Engine::Clock::UtcMilliseconds() / 1000;
-  Engine::App::Away((47 * 3600 - (utc + Engine::Clock::LocalOffsetSeconds(utc)) % 86400) % 86400);
+  Engine::App::SimulateBackground((47 * 3600 - (utc + Engine::Clock::LocalOffsetSeconds(utc)) % 86400) %
+                                  86400);
   game.Play(1);
   const auto before = fired(Texts::Notifications::FullLives());
   qiv::service::LivesService::Instance().SetLives(0);
-  Engine::App::Away(8 * 3600);
+  Engine::App::SimulateBackground(8 * 3600);
   EXPECT_EQ(fired(Texts::Notifications::FullLives()), before);  // nobody is notified in the night
   EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty());
 
   game.Play(1);
   qiv::service::LivesService::Instance().SetLives(0);
   const auto feedings = fired(Texts::Notifications::PetFeeding());
-  Engine::App::Away(game.day);
+  Engine::App::SimulateBackground(game.day);
   EXPECT_EQ(fired(Texts::Notifications::FullLives()), before + 1);
   EXPECT_LE(fired(Texts::Notifications::PetFeeding()), feedings + 1);
   EXPECT_EQ(fired(Texts::Notifications::Day7Return()), 0);
@@ -122,7 +123,7 @@ TEST(Notifications, ComeNoMoreAfterANo) {
   const auto fired = [&](QIV::SoftNotificationOptIn answer) {
     QIV::ConfirmUI::OnSoftNotificationOptIn().CallListeners(answer);
     const auto before = EmbeddedNotifications::Current()->Fired().size();
-    Engine::App::Away(8 * game.day);
+    Engine::App::SimulateBackground(8 * game.day);
     return EmbeddedNotifications::Current()->Fired().size() - before;
   };
   QIV::ServiceLocator::GetNotificationService()->ScheduleLocalNotification(
@@ -134,7 +135,7 @@ TEST(Notifications, ComeNoMoreAfterANo) {
   game.User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
   game.User().SaveUserData();
   ASSERT_TRUE(game.Restart());
-  Engine::App::Away(8 * game.day);
+  Engine::App::SimulateBackground(8 * game.day);
   EXPECT_EQ(EmbeddedNotifications::Current()->Fired().size(), before)
       << "a refusal in the saved record must still count after a restart";
 }

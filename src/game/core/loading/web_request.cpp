@@ -82,7 +82,7 @@ void WebRequest::Download(const std::string& url) {
 void WebRequest::Clear() {
   AbstractWebRequest::Clear();
   OnDone.Clear();
-  transfer.GiveUp();
+  transfer.Cancel();
   transfer = {};
 }
 

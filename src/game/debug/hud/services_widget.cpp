@@ -69,8 +69,9 @@ void ServicesWidget::AddNetworkAndFaults() {
 void ServicesWidget::AddTime() {
   for (const auto& [title, hours] :
        {std::pair{"Away an hour", 1}, {"Away a day", 24}, {"Away a week", 7 * 24}})
-    buttons->Add(
-        title, [seconds = hours * hourSeconds] { Engine::Post([seconds] { Engine::App::Away(seconds); }); });
+    buttons->Add(title, [seconds = hours * hourSeconds] {
+      Engine::Post([seconds] { Engine::App::SimulateBackground(seconds); });
+    });
 }
 
 /// These buttons decide how the next ad or purchase ends.

@@ -171,7 +171,7 @@ void Journey::RunWithoutWindow() {
   const Engine::TestWorld world({.home = home.Path(),
                                  .profile = robot->Profile(),
                                  .simulation = {.seed = options.seed + report.starts}});
-  Engine::KeepLog(Engine::Files::DataFolder() + "/log.txt");
+  Engine::StartLogFile(Engine::Files::DataFolder() + "/log.txt");
   std::optional<Engine::OffscreenGraphics> graphics;
   if (!options.shots.empty()) {
     graphics.emplace(options.width, options.height);
@@ -223,7 +223,7 @@ void Journey::PrepareGame() {
 void Journey::SavePictureOfNewView() {
   const std::optional<std::string> view = robot->TakeNewView();
   if (view && robot == &player && !options.shots.empty() && !Simulation::Killed())
-    Engine::WriteShot(options.shots + '/' + *view + ".png");
+    Engine::WriteScreenshot(options.shots + '/' + *view + ".png");
 }
 
 /// Runs the checks, then mishaps, and then lets the robot act. Returns false when this run of the game is

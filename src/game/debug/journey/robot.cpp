@@ -36,7 +36,7 @@ bool Robot::Tap(std::string_view name) {
 void Robot::TapTargetWhenStill() {
   constexpr float maxMovement = 4;  // pixels per frame; a pulsing button moves less
   const Engine::Vec2 pixelBefore = target->pixel;
-  target = target->object ? Engine::TapTargets::Of(*target->object) : std::nullopt;
+  target = target->object ? Engine::TapTargets::FromObject(*target->object) : std::nullopt;
   if (target && glm::distance(pixelBefore, target->pixel) < maxMovement)
     Press(target->pixel, tapSeconds, "taps " + target->path);
 }
@@ -66,7 +66,7 @@ void Robot::Type(std::string_view text) {
 
 void Robot::PauseGameFor(double seconds, const std::function<void()>& meanwhile) {
   Note("goes away for " + std::to_string(std::lround(seconds)) + " s");
-  Engine::Input::LetGo();
+  Engine::Input::ReleaseAll();
   fingerDown.reset();
   Engine::App::SetPaused(true);
   if (meanwhile) meanwhile();

@@ -172,7 +172,7 @@ TEST(DailyChallenge, BeginsWithTheTutorialWhichStandsForTheChallengeOfItsDay) {
   service.ShowEndOfChallengeUI([&] { ++continued; });  // nothing is pending
   EXPECT_EQ(continued, 2);
 
-  Engine::App::Away(hour);
+  Engine::App::SimulateBackground(hour);
   EXPECT_EQ(game.CurrentId(), "tutorial");
   Engine::Clock::Skip(hour);
   game.Step();
@@ -204,7 +204,7 @@ TEST(DailyChallenge, ThemesFollowEachOtherOverARestartAndOneLossEndsIt) {
   EXPECT_EQ(game.Lives(), lives);
   EXPECT_EQ(game.User().CurrentLevel, 20);
 
-  Engine::App::Away(2 * hour);
+  Engine::App::SimulateBackground(2 * hour);
   EXPECT_EQ(game.PlayLevel(true), 1006) << "the override must last only one day";
 }
 
@@ -214,13 +214,13 @@ TEST(DailyChallenge, FollowsTheServersClockAlone) {
                                       EntryOf("within", 3, 5), EntryOf("after a gap", 6, 7)}));
   EXPECT_EQ(game.Service().TimeLeftFormated(), "-");
   Engine::Clock::SetDeviceError(std::llround(2.5 * hour * 1000), 0);
-  Engine::App::Away(1);
+  Engine::App::SimulateBackground(1);
   game.Play(0.1);
   EXPECT_EQ(game.CurrentId(), "none");
 
   bool inBackground = false;
   for (const char* id : {"first", "second", "second", "within", "none", "after a gap", "none"}) {
-    (inBackground = !inBackground) ? Engine::App::Away(hour) : Engine::Clock::Skip(hour);
+    (inBackground = !inBackground) ? Engine::App::SimulateBackground(hour) : Engine::Clock::Skip(hour);
     game.Step(), game.Step();
     EXPECT_EQ(game.CurrentId(), id);
     EXPECT_EQ(game.Service().IsAbleToPlay(), game.Service().IsRunning()) << id;
@@ -232,7 +232,7 @@ TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
   Engine::Clock::SetDeviceError(0, std::llround(3 * hour * 1000));
-  Engine::App::Away(1);
+  Engine::App::SimulateBackground(1);
   game.Step();
   EXPECT_EQ(game.CurrentId(), "tomorrow");
 
@@ -319,7 +319,7 @@ TEST(DailyChallenge, FollowsATutorialThatADeviceWithAWrongClockHasDatedAhead) {
   game.SetOnline(true);
   EXPECT_TRUE(game.Until([&] { return game.Record().TutorialFinishedUtc <= QIV::ServerNow(); },
                          secondsBetweenExchanges + 1));
-  Engine::App::Away(2 * hour);
+  Engine::App::SimulateBackground(2 * hour);
   game.Step();
   EXPECT_EQ(game.Record().Id, "tomorrow");
   EXPECT_TRUE(game.Service().IsAbleToPlay());
@@ -331,7 +331,7 @@ TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeThatItBeganIn) {
   for (const bool won : {true, false}) {
     game.StartLevel();
     const std::string played = game.CurrentId();
-    Engine::App::Away(hour);
+    Engine::App::SimulateBackground(hour);
     game.Level().OnLevelEnded().CallListeners(won);
     EXPECT_EQ(game.Service().PlayedDailyChallenge()->Id, played);
     EXPECT_NE(game.Record().Id, played);
@@ -408,7 +408,7 @@ TEST(DailyChallenge, AStartAsksFirstHowFarAnotherDeviceHasCome) {
   game.StartLevel(GameplayMode::Standard);  // no other pull comes in a level
   game.SaveOnBackend(R"({"Id":"today","LevelIndex":1})");
   Platform::Faults::Of(Platform::Service::Backend).FailNext(3);
-  Engine::App::Away(hour + 1);
+  Engine::App::SimulateBackground(hour + 1);
   ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
   EXPECT_EQ(game.RecordOnBackend()["LevelIndex"], 1);
   EXPECT_EQ(game.Record().LevelIndex, 1);
@@ -450,7 +450,7 @@ TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
     if (remote)
       game.Service().DeserializeRemotePlayerData(remote);
     else
-      Engine::App::Away(2 * hour);
+      Engine::App::SimulateBackground(2 * hour);
     EXPECT_EQ(game.Queue().IsInQueue<action::PlayFabSaveDailyChallengePlayerAction>(), sends);
     EXPECT_EQ(game.Record().LevelIndex, 1);
   }

@@ -109,7 +109,7 @@ TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
 
   for (const std::int64_t days : {30, -30}) {
     Engine::Clock::SetDeviceError(days * 86'400'000, 0);
-    App::Away(1);
+    App::SimulateBackground(1);
     game.Play(1.2);
     EXPECT_TRUE(game.Event().IsAllowedToPlay());
     EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
@@ -122,7 +122,7 @@ TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
     game.Event().LevelEnded(true);
   }
 
-  App::Away(Game::untilTheEnd);
+  App::SimulateBackground(Game::untilTheEnd);
   EXPECT_FALSE(game.Event().IsAllowedToPlay()) << "the event must be closed as soon as the player returns";
   game.Event().SubmitItems(5);
   game.Play(2);
@@ -205,7 +205,7 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
   EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
 
-  App::Away(Game::fromEndToStart);
+  App::SimulateBackground(Game::fromEndToStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 3));
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 0);
   EXPECT_FALSE(game.Event().GetRewards()[0].AlreadyClaimed);
@@ -287,7 +287,7 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   game.Play(1);
   EXPECT_EQ(Ranking(), "me 30, Bob 30");
   ASSERT_TRUE(Invite(game, "Pippa"));
-  App::Away(Game::day);
+  App::SimulateBackground(Game::day);
   game.Pass(200);  // Pippa's items of that day arrive little by little
   game.Pull();
   EXPECT_EQ(Ranking(), "Pippa 36, me 30, Bob 30");
@@ -314,9 +314,9 @@ TEST(CollectionEventService, CallsThePlayerBackBeforeTheEndAndAtTheNextStart) {
   game.Play(2);
   EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{32});
   EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{});
-  App::Away(Game::untilTheEnd - Game::hour);
+  App::SimulateBackground(Game::untilTheEnd - Game::hour);
   EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{});
-  App::Away(2 * Game::hour);
+  App::SimulateBackground(2 * Game::hour);
   game.Play(2);
   EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{128});
   game.Quit();

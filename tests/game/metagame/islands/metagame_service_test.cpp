@@ -119,7 +119,7 @@ TEST_F(MetagameServiceTest, PullsTheAccountAtOnceWhenThePlayerComesBack) {
   int pulls = 0;
   const Engine::HttpRoute counted =
       Answering("GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
-  Engine::App::Away(1);
+  Engine::App::SimulateBackground(1);
   Play(0.5);
   EXPECT_EQ(pulls, 1);
 }

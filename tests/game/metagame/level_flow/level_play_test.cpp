@@ -265,7 +265,7 @@ TEST(LevelPlay, ReturnsALifeWhileTheBackendHearsLateThatItWasTaken) {
   ASSERT_TRUE(game.Start());
   game.SetOnline(false);
   ASSERT_TRUE(game.EnterLevel());
-  Engine::App::Away(120);
+  Engine::App::SimulateBackground(120);
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(1);
   game.SetOnline(true);
   ASSERT_TRUE(game.Until([&] { return !game.Queue().Running<PlayFabSetLivesAction>().empty(); }));
@@ -298,7 +298,7 @@ TEST(LevelPlay, WarnsNobodyWithUnlimitedLivesOfALostOne) {
     ASSERT_TRUE(game.EnterLevel());
     ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
     ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
-    if (secondsAway > 0) Engine::App::Away(secondsAway);
+    if (secondsAway > 0) Engine::App::SimulateBackground(secondsAway);
     UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
     const Vexo::UIContainer* dialog = ServiceLocator::GetUIService()->GetTopUIContainer();
     EXPECT_EQ(dialog->Object().Find("Panel/Body")->Get<Engine::Text>()->Value(),
@@ -317,7 +317,7 @@ TEST(LevelPlay, ShowsALostLifeOnlyAfterALevelThatTookOne) {
     game.User().CurrentLevel = 17;
     if (unlimited) game.User().SetCheatUnlimitedLivesTime(ServerNow(), 3600);
     ASSERT_TRUE(game.EnterLevel());
-    Engine::App::Away(4000);  // they end
+    Engine::App::SimulateBackground(4000);  // they end
     game.Level().InstantLose();
     ASSERT_TRUE(game.Until([&] { return game.Reaches("ConfirmLevelFailUI/Anywhere"); }));
     const Vexo::UIContainer* screen = ServiceLocator::GetUIService()->GetTopUIContainer();
@@ -333,7 +333,7 @@ TEST(LevelPlay, APauseWhileTheBackendAnswersMakesNoLifeLate) {
   Platform::Faults::Of(Platform::Service::Backend).DelayNextAnswers(1, /*seconds=*/0.1);
   LivesService::Instance().ConsumeLives(1);
   game.Step();
-  Engine::App::Away(900);
+  Engine::App::SimulateBackground(900);
   ASSERT_TRUE(game.EmptyQueue());
   EXPECT_NEAR(LivesService::Instance().NextLifeGainInSeconds(), 900, 20);
 }

@@ -346,7 +346,7 @@ TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
       Wait(hours);
     } else {
       Screens().CloseAllPopups();
-      Engine::App::Away(hours);
+      Engine::App::SimulateBackground(hours);
     }
     Platform::Faults::Clear();
     if (c.isKilled) {
@@ -407,7 +407,7 @@ TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     lookAtDialog(c.asksForRefill);
-    Engine::App::Away(c.secondsAway);
+    Engine::App::SimulateBackground(c.secondsAway);
     Play(1);
     EXPECT_EQ(Screens().PopupCount(), c.popupsLeft);
     Screens().CloseAllPopups();
@@ -420,7 +420,7 @@ TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
     lookAtDialog(/*asksForRefill=*/true);
     BackendFaults().SetDelay(3);
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-    Engine::App::Away(isOfUse ? 0.7 * hour : 3 * hour);
+    Engine::App::SimulateBackground(isOfUse ? 0.7 * hour : 3 * hour);
     EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
     EXPECT_EQ(answers.size(), isOfUse ? 1u : 0u);
     Platform::Faults::Clear();
@@ -437,7 +437,7 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
   User().Gems.Set(0);
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
-  Engine::App::Away(3 * 3600);
+  Engine::App::SimulateBackground(3 * 3600);
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   ASSERT_TRUE(Tap("Gems1/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
@@ -553,7 +553,7 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   ASSERT_TRUE(OnTop<DiamondShopUI>());
   std::chrono::milliseconds untilTomorrow{};
   EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
-  Engine::App::Away(std::chrono::duration<double>(untilTomorrow).count() - 3);
+  Engine::App::SimulateBackground(std::chrono::duration<double>(untilTomorrow).count() - 3);
   EXPECT_FALSE(Until([] { return Reaches("Gems0/Buy"); }, 2));
   EXPECT_TRUE(Until([] { return Reaches("Gems0/Buy"); }, 3))
       << "the free gems must return while the shop is open";
@@ -779,7 +779,7 @@ TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
   };
   const auto wakesPets = [&](Vexo::UIContainer& screen) {
     ASSERT_TRUE(Until([&] { return anySleeps(screen); }, 5));
-    Engine::App::Away(3 * 3600);
+    Engine::App::SimulateBackground(3 * 3600);
     EXPECT_TRUE(Until([&] { return !anySleeps(screen); }, 5));
   };
   nap();

@@ -348,7 +348,7 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
 
   ASSERT_TRUE(game.ConnectAs("Ann"));
   ASSERT_TRUE(game.Reaches("FacebookConflictUI/Restore"));
-  Engine::App::Away(5);
+  Engine::App::SimulateBackground(5);
   game.Play(1);
   EXPECT_FALSE(game.Reaches("FacebookConflictUI/Restore"));
   game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
@@ -679,7 +679,7 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
     game.Pass(25);
     EXPECT_EQ(game.LivesWaiting(), 1);
   }
-  Engine::App::Away(Friend::day);
+  Engine::App::SimulateBackground(Friend::day);
   game.Play(1);
   EXPECT_EQ(game.LivesWaiting(), 2);
   FacebookService::Instance().LoadFirstNamesBasedOnIds({"1001"});
@@ -704,7 +704,7 @@ TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
   const std::string forged =
       people.SendRequest("1001", {me}, R"({"type":"other","fbId":"1002","pfId":"forged"})");
   const std::string garbled = people.SendRequest("1001", {me}, "no JSON");
-  Engine::App::Away(1);
+  Engine::App::SimulateBackground(1);
   game.Play(1);
   EXPECT_EQ(listener.heard, "honest ");
   EXPECT_TRUE(people.FindRequest(honest, me));
@@ -764,7 +764,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   ASSERT_TRUE(game.ConnectAs({}));
   const std::string token = game.User().FacebookToken.tokenString;
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#access_token=" + token + "&request_ids=1");
-  Engine::App::Away(1);
+  Engine::App::SimulateBackground(1);
   HelpshiftService::Instance().ShowConversation();
   game.Pass(100);
   // Leaves a link request waiting in the queue file.

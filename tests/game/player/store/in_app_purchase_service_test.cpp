@@ -137,7 +137,7 @@ TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
   } cases[] = {
       {"slow store", [] { Faults::Of(Service::Store).SetDelay(25); }, [] {}},
       {"lost answer of the store", [] { Faults::Of(Service::Store).LoseNextAnswers(1); },
-       [] { Engine::App::Away(1); }},
+       [] { Engine::App::SimulateBackground(1); }},
       {"no backend", [] { Faults::Of(Service::Backend).FailNext(1000); }, [] {}},
       {"lost answers of the backend", [] { Faults::Of(Service::Backend).LoseNextAnswers(1000); }, [] {}}};
   Shopper game;

@@ -56,7 +56,7 @@ TEST(Ads, TellHowTheyEndedAndCountOnlyWhatWasWatched) {
       Ads().PlayAd(AdId::OutOfLives);
       if (c.leftAfter > 0) {
         game.Pass(c.leftAfter);
-        Engine::App::Away(10);
+        Engine::App::SimulateBackground(10);
         game.heard += "left ";
       }
       ASSERT_TRUE(game.Answer(AdWatcher::Kind::Ad, c.choice));
@@ -86,10 +86,10 @@ TEST(Ads, StopAtTheDailyLimitUntilItsResetAndWhileOffline) {
 
   const int cooldown = Ads().GetAdCooldown(AdId::OutOfLives);
   ASSERT_GT(cooldown, 60);
-  Engine::App::Away(cooldown - 30);
+  Engine::App::SimulateBackground(cooldown - 30);
   game.Play(1);
   EXPECT_FALSE(Ads().IsAdAvailable(AdId::OutOfLives));
-  Engine::App::Away(40);
+  Engine::App::SimulateBackground(40);
   game.Play(1);
   EXPECT_TRUE(Ads().IsAdAvailable(AdId::OutOfLives));
 

@@ -122,7 +122,7 @@ TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   TrackNumbered(0, 12);
-  Engine::App::Away(60);
+  Engine::App::SimulateBackground(60);
   game.Pass(31);  // some arrive
   TrackNumbered(12, 16);
   Faults::Of(Service::Analytics).FailNext(1);

@@ -57,7 +57,7 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   for (const auto& pet : island.Pets())
     if (pet->Dooberable() && robot.Chance(chanceOfNoticing))
       if (const auto target =
-              Engine::TapTargets::Of(pet->Object().FindInSubtree<Engine::Volume>()->Object())) {
+              Engine::TapTargets::FromObject(pet->Object().FindInSubtree<Engine::Volume>()->Object())) {
         robot.Press(target->pixel, /*seconds=*/0.05, "taps a pet");
         return true;
       }

@@ -76,7 +76,7 @@ struct ChallengeDays : ScreensGame {
   }
   static void SkipPastTheEnd(bool inBackground) {
     const double seconds = Challenge().TimeLeft() + 2;
-    inBackground ? Engine::App::Away(seconds) : Engine::Clock::Skip(seconds);
+    inBackground ? Engine::App::SimulateBackground(seconds) : Engine::Clock::Skip(seconds);
   }
   static int GemsOfTheme() {
     const auto& rewards = Challenge().DailyChallenge()->Rewards;
@@ -258,7 +258,7 @@ TEST(ChallengeDays, TheDevicesClockAndZoneMoveNoChallengeButItsNotifications) {
   const TimeZoneForTest abroad("EAST-3");
   for (const int days : {3, -3, 0}) {
     Engine::Clock::SetDeviceError(days * 86'400'000ll, 0);
-    Engine::App::Away(1);
+    Engine::App::SimulateBackground(1);
     ASSERT_TRUE(game.WayBackToIsland());
     EXPECT_EQ(game.Record().ToString(), today) << days;
     EXPECT_NEAR(game.Challenge().TimeLeft(), left, 30) << days;

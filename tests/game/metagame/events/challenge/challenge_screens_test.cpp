@@ -144,7 +144,7 @@ TEST(ChallengeOverview, EndsAboveTheIslandWhenTheNextChallengeBeginsAtOnce) {
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   ASSERT_TRUE(game.Until([] { return Game::Reaches("PreGameUI/Play"); }, 3));
-  Engine::App::Away(3 * Game::hour);
+  Engine::App::SimulateBackground(3 * Game::hour);
   ASSERT_TRUE(game.Until([] { return !Game::Open<Game::Overview>(); }, 3));
   EXPECT_FALSE(Game::Open<Gameplay::UI::PreGameUI>());
   EXPECT_TRUE(Game::Open<ChallengeEndContent>());
@@ -193,7 +193,7 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
   ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer").substr(0, 2), "4h");
-  Engine::App::Away(5 * Game::hour);
+  Engine::App::SimulateBackground(5 * Game::hour);
   game.Play(1.5);
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
   game.PressBack();
@@ -230,7 +230,7 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
       ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
       ASSERT_TRUE(game.Until([] { return Game::Reaches("Gems1/Buy"); }, 5));
     }
-    Engine::App::Away(3 * Game::hour);
+    Engine::App::SimulateBackground(3 * Game::hour);
     Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
     ASSERT_TRUE(game.Tap(lacksGems ? "Gems1/Buy" : "DesperateBuy/Buy"));
     if (lacksGems) {
@@ -264,7 +264,7 @@ TEST(ChallengeContinueOffer, IsLeftOutWhenTheChallengeHasEndedDuringItsLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  Engine::App::Away(3 * Game::hour);
+  Engine::App::SimulateBackground(3 * Game::hour);
   game.Play(1);
   ASSERT_FALSE(game.Challenges().IsRunning());
   game.Level().CheatDesperateBuy();
@@ -313,7 +313,7 @@ TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
   for (const char* left : {"1h 59m", "59m", "-"}) {
     game.Play(1.5);
     EXPECT_TRUE(Game::TextOf("Countdown/Plate/Timer").starts_with(left)) << left;
-    Engine::App::Away(Game::hour);
+    Engine::App::SimulateBackground(Game::hour);
   }
   ASSERT_TRUE(game.Tap("Welcome/Continue"));
   game.Play(1);

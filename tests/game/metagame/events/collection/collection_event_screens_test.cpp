@@ -151,13 +151,13 @@ TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme
 
     // The event ends behind the open screen.
     const std::string id = game.Event().Id();
-    Engine::App::Away(3 * game.day);
+    Engine::App::SimulateBackground(3 * game.day);
     ASSERT_TRUE(game.Until([&] { return !game.Event().IsAllowedToPlay(); }));
     EXPECT_EQ(CountShown(), "15");
     ASSERT_TRUE(game.Tap("MainUI/Play"));
     ASSERT_TRUE(game.ReturnsToIslandScreen());
     ASSERT_TRUE(game.Until([&] { return !game.Find("CollectionEvent/Button"); }, 1.1));
-    Engine::App::Away(4 * game.day);
+    Engine::App::SimulateBackground(4 * game.day);
     ASSERT_TRUE(game.Until([&] { return game.Event().IsAllowedToPlay() && game.Event().Id() != id; }, 300));
     game.Screens().CloseAllPopups();
     game.Play(1.1);
@@ -278,7 +278,7 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
     game.LaunchWithEvent();
     ASSERT_TRUE(game.ArriveInEvent());
     const auto endEvent = [&] {
-      Engine::App::Away(3 * game.day);
+      Engine::App::SimulateBackground(3 * game.day);
       return game.Until([&] { return !game.Event().IsAllowedToPlay(); });
     };
     ASSERT_TRUE(game.OpenMain());
@@ -343,7 +343,7 @@ TEST(CollectionEventScreens, WelcomeNobodyWithTheTimeOfAnEventThatHasEnded) {
   ASSERT_TRUE(game.Tap("CollectionEvent/Button"));
   ASSERT_TRUE(game.Shows("CollectionEventWelcomeView"));
   EXPECT_EQ(game.TextOf("WelcomeView/Timer/Left"), "1d 13h");
-  Engine::App::Away(3 * game.day);
+  Engine::App::SimulateBackground(3 * game.day);
   game.Play(1.5);
   EXPECT_EQ(game.TextOf("WelcomeView/Timer/Left"), "-");
   ASSERT_TRUE(game.Tap("WelcomeView/Play"));

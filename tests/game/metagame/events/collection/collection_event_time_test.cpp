@@ -131,7 +131,7 @@ TEST(CollectionEventTime, TheScreenOfTheLastEventClosesForAPlayerWhoComesBackInT
   game.Collect(15);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterRests());
-  App::Away(untilTheNextStart);
+  App::SimulateBackground(untilTheNextStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 5));
   ASSERT_TRUE(game.Tap("MainUI/Claim"));
   EXPECT_TRUE(game.Until([] { return !Game::Find("MainUI"); }, 2)) << "top screen: " << Game::Top();
@@ -184,7 +184,7 @@ TEST_P(CollectionEventEnds, AndThePlayerFindsTheIslandAndGetsEachRewardOnce) {
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterRests());
   ASSERT_NO_FATAL_FAILURE(place.reach(game));
-  App::Away(jump);
+  App::SimulateBackground(jump);
   if (place.afterTheJump) {
     ASSERT_NO_FATAL_FAILURE(place.afterTheJump(game));
   }
