@@ -68,6 +68,7 @@ void Overview::Initialize() {
   const Snapshot current{CurrentChallenge(), CurrentPlayer()};
   Snapshot& lastShown = LastShown();
   const bool showsChange = isGamePlayActive && lastShown.challenge && lastShown.player;
+  // The challenge may have ended since the popup was asked to open, so the popup has a copy of it.
   if (!showsChange)
     lastShown = {current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
                  current.player.value_or(DailyChallengePlayerVO())};

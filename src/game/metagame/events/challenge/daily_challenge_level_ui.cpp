@@ -95,6 +95,7 @@ void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
       .Operations<&D::OnConfirmButtonClicked, &D::OnCancelButtonClicked, &D::OnGemsButtonClicked>();
 }
 
+/// Shows the price of more bubbles, and the rewards that the player can still win with them.
 void DesperateBuy::Initialize() {
   ServiceLocator::GetInputService()->UnPauseUI();  // the level may have paused the buttons
   Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));

@@ -55,6 +55,8 @@ Engine::Routine IconView::DataPolling() {
   }
 }
 
+/// The button shows the sign post, the current challenge, or nothing. A new challenge must be announced to
+/// the player before the button shows it.
 void IconView::UpdateMetaGameButton() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   if (service.ShowSignPost()) {

@@ -93,11 +93,13 @@ bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine:
   return true;
 }
 
-/// Returns true when the camera has flown back, but not when the flight was cancelled because a level began
-/// or the player travelled to another island.
-bool DailyChallengeThreatContent::HasFlownBack(State state) {
-  if (state == State::AnimatingOut || state == State::Idle) StopLookingAtThreat();
-  return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
+/// Remembers the flight's new state, and returns whether the camera has just flown back. Returns false if the
+/// flight was cancelled because a level began or the player travelled to another island.
+bool DailyChallengeThreatContent::HasFlownBack(State newState) {
+  const State oldState = flightState;
+  flightState = newState;
+  if (newState == State::AnimatingOut || newState == State::Idle) StopLookingAtThreat();
+  return oldState == State::AnimatingOut && newState == State::Idle;
 }
 
 // Flies the camera back if it is at the threat, or on the way there. The threat's CameraTarget can't do this,

@@ -43,7 +43,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   using State = Metagame::CameraTarget::State;
 
   bool FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler);
-  bool HasFlownBack(State state);
+  bool HasFlownBack(State newState);
   void IntroductionHandler(State state);
   void OutroHandler(State state);
   void OnOutroToasterClosed(Vexo::UIContainer* toaster);
