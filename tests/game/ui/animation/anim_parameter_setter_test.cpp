@@ -13,14 +13,14 @@ struct Listening : Engine::Behaviour {
   static void Describe(Engine::Description<Listening>& d) {
     d.Base<Behaviour>().Operations<&Listening::Ended, &Listening::EndedWith>();
   }
-  std::string said;
-  void Ended() { said += "ended "; }
-  void EndedWith(bool value) { said += value ? "yes " : "no "; }
-  std::string Said() { return std::exchange(said, {}); }
+  std::string calls;
+  void Ended() { calls += "Ended "; }
+  void EndedWith(bool value) { calls += value ? "EndedWith(true) " : "EndedWith(false) "; }
+  std::string TakeCalls() { return std::exchange(calls, {}); }
 };
 ENGINE_REGISTER(Listening);
 
-TEST(AnimParameterSetter, DrivesItsMachine) {
+TEST(AnimParameterSetter, PassesTriggersAndItsValueToTheAnimator) {
   Engine::TestWorld world({{"m.tree", R"(+Machine
   bool Happy yes
   bool IsRestarted no
@@ -38,7 +38,7 @@ TEST(AnimParameterSetter, DrivesItsMachine) {
       " onAnimEndedDetailed=:EndedWith\n");
   auto& machine = *object.Get<Engine::Animator>();
   auto& setter = *object.Get<AnimParameterSetter>();
-  for (int round = 0; round < 2; ++round) {
+  for (int round = 0; round < 2; ++round) {  // in the second round, the animator starts again
     SCOPED_TRACE(round);
     object.SetActive(true);
     setter.SetTrigger("Jump");
@@ -51,18 +51,18 @@ TEST(AnimParameterSetter, DrivesItsMachine) {
     EXPECT_EQ(machine.State().name, "Waving");
     EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
     world.Play(0.1);
-    EXPECT_FALSE(machine.Get<bool>("IsRestarted"));
+    EXPECT_FALSE(machine.Get<bool>("IsRestarted")) << "it must be true only in the first frames";
     object.SetActive(false);
   }
   auto* listening = object.Get<Listening>();
-  EXPECT_EQ(listening->Said(), "");
+  EXPECT_EQ(listening->TakeCalls(), "");
   setter.AnimationEnded();
-  EXPECT_EQ(listening->Said(), "ended no ");
+  EXPECT_EQ(listening->TakeCalls(), "Ended EndedWith(false) ");
   setter.AnimationEndedForFadeIn();
-  EXPECT_EQ(listening->Said(), "yes ");
+  EXPECT_EQ(listening->TakeCalls(), "EndedWith(true) ");
 }
 
-TEST(AnimParameterSetter, WrapsItsOnlyChildInAHolderOnce) {
+TEST(AnimParameterSetter, PutsItsOnlyChildIntoAHolderThatClipsCanMove) {
   Engine::TestWorld world({{"m.tree", "+Machine\n  bool Happy\n  state Idle\n"}});
   auto& badge = world.Place(R"(Badge size=200,100 +Animator machine=m
   +AnimParameterSetter parameterName=Happy hasRestartFeature=no CreateHolderForAnim=yes

@@ -55,7 +55,7 @@ class AnimationHelpers : public testing::Test {
   }
 };
 
-TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
+TEST_F(AnimationHelpers, AStateReportsEachEntryExitAndFirstEndOfItsClipOnce) {
   Animator& machine = Machine(R"(  bool Open no
   state Shut
     to Shaking when=Open
@@ -71,7 +71,7 @@ TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
   machine.Set("Open", true);
   world.Play(0.35);
   EXPECT_EQ(watcher->Said(), "in:Shaking ref ");
-  EXPECT_NEAR(events.NormalizedTime(), 3.3f, 0.3f);
+  EXPECT_NEAR(events.NormalizedTime(), 3.3f, 0.3f) << "the clip of 0.1 s must be in its fourth loop";
   events.OnStateAnimationComplete.Add(Engine::Listen<&StateWatcher::Done>(watcher));
   world.Play(0.35);
   EXPECT_EQ(watcher->Said(), "done ")
@@ -83,7 +83,7 @@ TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
   EXPECT_EQ(watcher->Said(), "out in:Shaking ref done ");
 }
 
-TEST_F(AnimationHelpers, ListenersMoveAndThenBendWhatAClipHasPosed) {
+TEST_F(AnimationHelpers, ListenersCanMoveAndTurnAnObjectAfterItsClipHasMovedIt) {
   Animator& machine = Machine(R"(  state Waving clip=Wave
     +AnimatorStateEvents
   clip Wave length=1 loop=yes
@@ -93,6 +93,7 @@ TEST_F(AnimationHelpers, ListenersMoveAndThenBendWhatAClipHasPosed) {
   auto& events = *machine.Behaviours<AnimatorStateEvents>().at(0);
   events.OnIKState.Add(Engine::Listen<&StateWatcher::Point>(watcher));
   events.OnMoveState.Add(Engine::Listen<&StateWatcher::Climb>(watcher));
+  // The clip moves the object along x and turns it. The listeners lift it by 1, and turn it to a lamp.
   for (const float x : {0.f, 0.5f, 1.f}) {
     const Engine::Transform& waving = machine.GetTransform();
     world.Step(0.25);
@@ -101,7 +102,7 @@ TEST_F(AnimationHelpers, ListenersMoveAndThenBendWhatAClipHasPosed) {
   }
 }
 
-TEST_F(AnimationHelpers, ChanceFollowsItsWeights) {
+TEST_F(AnimationHelpers, RandomTransitionsFollowTheirWeights) {
   Animator& machine = Machine(R"(  trigger Often
   trigger Seldom
   trigger Never
@@ -143,13 +144,14 @@ TEST_F(AnimationHelpers, ChanceFollowsItsWeights) {
     EXPECT_NE(machine.State().name, "Wrong");
     ++entered[watcher->Said()];
   }
+  // "Often" has three times the weight of "Seldom", and leads to one of three equally likely idle states.
   const int idles = entered["in:One "] + entered["in:Two "] + entered["in:Three "];
   EXPECT_NEAR(idles, rounds * 3 / 4, rounds / 10);
   for (const char* idle : {"in:One ", "in:Two ", "in:Three "})
     EXPECT_NEAR(entered[idle], idles / 3, rounds / 10);
 }
 
-TEST_F(AnimationHelpers, FiguresStartApart) {
+TEST_F(AnimationHelpers, FiguresStartAtDifferentTimesAndPointsOfTheirClip) {
   Animator& machine = Machine(R"(  trigger canStart
   trigger again
   state Waiting
@@ -183,7 +185,7 @@ TEST_F(AnimationHelpers, FiguresStartApart) {
       << "the routine must end when its animator is destroyed";
 }
 
-TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {
+TEST_F(AnimationHelpers, TriggersAndValuesWaitUntilTheAnimatorIsActive) {
   Animator& machine =
       Machine("  trigger Go\n  float Pace 1\n  state Standing\n    to Going when=Go\n  state Going\n");
   EXPECT_TRUE(AnimatorExtensions::HasParameter(machine, "Pace"));
@@ -205,11 +207,12 @@ TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {
   EXPECT_EQ(machine.Get<float>("Pace"), 4) << "a running animator must get the value at once";
 }
 
-TEST_F(AnimationHelpers, RoutinesWaitForClips) {
+TEST_F(AnimationHelpers, ARoutineCanWaitForAPointOrTheWeightOfAClip) {
   Engine::Assets::AddText({{"bee.tree", "+SkeletonClips\n  clip wave length=0.5\n  clip nod length=0.5\n"}});
   auto& bee = world.Place("Bee +StateWatcher +Skeleton clips=bee\n");
   watcher = bee.Get<StateWatcher>();
   auto& skeleton = *bee.Get<Engine::Skeleton>();
+  // Each condition, and after how many frames it is met while the clip "wave" plays for 30 frames.
   const std::pair<WaitForAnimation, int> cases[] = {
       {AnimatorExtensions::WaitForAnimation(&bee, "wave", 0.5f), 15},
       {AnimatorExtensions::WaitForAnimation(&bee, "wave", 7), 30},  // its end at the latest
@@ -220,8 +223,7 @@ TEST_F(AnimationHelpers, RoutinesWaitForClips) {
   for (auto& [condition, frames] : cases) {
     SCOPED_TRACE(frames);
     skeleton.Play("wave");
-    // A new condition counts from its own first frame.
-    WaitForAnimation fresh = condition;
+    WaitForAnimation fresh = condition;  // a condition counts from the frame in which it is first asked
     const auto before = Engine::Frame::Number();
     watcher->StartRoutine(watcher->Wait(fresh));
     while (watcher->said.empty() && Engine::Frame::Number() < before + 100) world.Step();
