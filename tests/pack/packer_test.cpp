@@ -160,7 +160,7 @@ TEST_F(Packer, LetsMusicBeginAtFullLoudness) {
   EXPECT_GT(std::ranges::max(samples), 10000);
 }
 
-TEST_F(Packer, ListsWhatShips) {
+TEST_F(Packer, ListsTheBundlesThatShipWithEachPlatform) {
   Write({{"game/ui/Popup.tree", "+Machine\n"},
          {"layers.tree", "Default\n"},
          {"island_ftux/Island.tree", "Island\n"},
@@ -181,6 +181,8 @@ TEST_F(Packer, ListsWhatShips) {
   EXPECT_EQ(entry["BundleSizeInKB"], 1);
   EXPECT_EQ(entry["BundleFileList"], "Island,House");
   EXPECT_EQ(entry["BundleHash"], Crypto::Hex(Crypto::Sha256(Packed("android/island_ftux"))).substr(0, 32));
+
+  // The bundle game needs no line in bundles.tree. It has a list of its own.
   ASSERT_EQ(list["OwnBundlesList"].size(), 1u);
   EXPECT_EQ(list["OwnBundlesList"][0]["BundleName"], "game");
   EXPECT_EQ(list["OwnBundlesList"][0]["BundleHash"],
@@ -188,13 +190,14 @@ TEST_F(Packer, ListsWhatShips) {
   EXPECT_EQ(Open("android/game")->Find("ui/Popup", AssetKind::Text)->Text(), "+Machine\n");
   EXPECT_TRUE(Open("android/game")->Find("layers", AssetKind::Text));
   EXPECT_TRUE(Open("unshipped/gallery")->Find("Page", AssetKind::Text));
-  EXPECT_FALSE(Open("android/gallery"));
+  EXPECT_FALSE(Open("android/gallery")) << "it has ships=no";
 
+  // The bundle elsewhere has ships=iOS.
   EXPECT_FALSE(Open("android/elsewhere"));
   EXPECT_TRUE(Open("ios/elsewhere"));
   const auto listForIPhones = nlohmann::json::parse(Packed("ios/assetbundleversions.json"));
   EXPECT_EQ(listForIPhones["Platform"], "iOS");
-  EXPECT_EQ(listForIPhones["AssetBundlesList"].size(), 2u);
+  EXPECT_EQ(listForIPhones["AssetBundlesList"].size(), 2u) << "island_ftux and elsewhere";
 }
 
 TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
@@ -216,23 +219,25 @@ TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
   EXPECT_EQ(Pack(), "content/bundles.tree:1: missing scene content/game/Mian.tree\n");
 }
 
-TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillBuilt) {
+TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillInTheList) {
   using Platform = com::kvib::lib::enums::Platform;
   const std::vector<std::string> before{"pets", "levels"}, after{"levels", "islands"};
   Pack::AssetBundleCopyConfiguration shipped;
   shipped.Init(before);
-  EXPECT_EQ(shipped.AssetBundleCopyConfigAndroid().size(), 3u);
+  EXPECT_EQ(shipped.AssetBundleCopyConfigAndroid().size(), 3u)
+      << "both bundles, and one named after the platform";
   EXPECT_TRUE(shipped.CanCopyAssetBundle("ios", Platform::iOS));
 
-  shipped.AssetBundleCopyConfigAndroid()[1].IsCopyBundle = false;
+  shipped.AssetBundleCopyConfigAndroid()[1].IsCopyBundle = false;  // levels
   shipped.UpdateAssetBundles({});
-  EXPECT_TRUE(shipped.CanCopyAssetBundle("pets", Platform::Android));
+  EXPECT_TRUE(shipped.CanCopyAssetBundle("pets", Platform::Android)) << "an empty list must change nothing";
+
   shipped.UpdateAssetBundles(after);
   const struct {
     const char* bundle;
     bool android, iOS;
-  } cases[] = {{"pets", false, false},
-               {"levels", false, true},
+  } cases[] = {{"pets", false, false},   // no longer in the list
+               {"levels", false, true},  // keeps the choice for Android
                {"islands", true, true},
                {"android", true, false},
                {"ios", false, false}};
@@ -265,16 +270,16 @@ TEST_F(Packer, GivesEqualBytesForEqualContent) {
   EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3) << "old files must be deleted";
 }
 
-TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {
+TEST_F(Packer, InstallsOnlyWhatAllCheckersAccept) {
   Write({{"game/Good.tree", "Good\n"}});
   ASSERT_EQ(Pack(), "");
   const std::string good = Packed("android/game");
   Write({{"game/Other.tree", "Other\n"}});
-  options.install = false;
+  options.install = false;  // packs and checks, but leaves the installed bundles alone
   EXPECT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), good);
   options.install = true;
-  options.checkers = {"/bin/true", "/bin/false"};
+  options.checkers = {"/bin/true", "/bin/false"};  // one accepts everything, one nothing
   EXPECT_EQ(Pack(), "refused");
   options.checkers = {folder + "/missing"};
   EXPECT_EQ(Pack(), "refused");

@@ -48,10 +48,11 @@ TEST(PetModels, MistakesAreToldWithFileAndLine) {
 }
 
 TEST(PetModels, OnlyThePetThatHasChangedIsMadeAgain) {
+  // The jobs [1] and [2] make the two pets. The key of a job changes with everything that it uses.
   const auto before = PlanTwoPets(firstCat + secondCat);
   for (const char* change : {" fur=onyx", " paw=star", " hat=toadstool"}) {
     const auto after = PlanTwoPets("\n" + firstCat + secondCat + change);
-    EXPECT_EQ(before[1].key, after[1].key) << change;
+    EXPECT_EQ(before[1].key, after[1].key) << change << ": the first pet has only moved to another line";
     EXPECT_NE(before[2].key, after[2].key) << change;
   }
 }
