@@ -1,6 +1,7 @@
 #include "pack/packer.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -248,20 +249,29 @@ TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillInTheLis
   }
 }
 
-TEST_F(Packer, GivesEqualBytesForEqualContent) {
+TEST_F(Packer, GivesEqualBytesForEqualContentAndWritesOnlyChanges) {
   const Files files{
       {"game/ui/mark.svg", drawing}, {"game/ui/Popup.tree", "+Machine\n"}, {"game/a.svg", drawing}};
   Write(files);
   ASSERT_EQ(Pack(), "");
   const std::string first = Packed("android/game");
-  const auto inode = fs::hard_link_count(options.assets + "/android/game");
+  // A file or folder that is made anew gets another inode, even if it has the same bytes.
+  const auto inodeOf = [&](const std::string& name) {
+    struct stat info {};
+    EXPECT_EQ(stat((options.assets + name).c_str(), &info), 0);
+    return info.st_ino;
+  };
+  const ino_t firstFile = inodeOf("/android/game"), firstFolder = inodeOf("/android");
   ASSERT_EQ(Pack(), "");
-  EXPECT_EQ(fs::hard_link_count(options.assets + "/android/game"), inode)
-      << "unchanged content must not be written again";
+  EXPECT_EQ(inodeOf("/android/game"), firstFile) << "unchanged content must not be written again";
+  EXPECT_EQ(inodeOf("/android"), firstFolder) << "unchanged content must not be installed again";
   EXPECT_EQ(Packed("android/game"), first);
+
   Write({{"game/ui/Popup.tree", "+Machine \n"}});
   ASSERT_EQ(Pack(), "");
   EXPECT_NE(Packed("android/game"), first);
+  EXPECT_NE(inodeOf("/android"), firstFolder);
+
   Write(files);
   for (const auto& kept : fs::recursive_directory_iterator(options.work))  // as after a power cut
     if (kept.is_regular_file()) fs::resize_file(kept, fs::file_size(kept) / 2);
