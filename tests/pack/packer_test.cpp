@@ -183,7 +183,7 @@ TEST_F(Packer, ListsTheBundlesThatShipWithEachPlatform) {
   EXPECT_EQ(entry["BundleFileList"], "Island,House");
   EXPECT_EQ(entry["BundleHash"], Crypto::Hex(Crypto::Sha256(Packed("android/island_ftux"))).substr(0, 32));
 
-  // The bundle game needs no line in bundles.tree. It has a list of its own.
+  // The bundle game needs no line in bundles.tree. It is in the second list.
   ASSERT_EQ(list["OwnBundlesList"].size(), 1u);
   EXPECT_EQ(list["OwnBundlesList"][0]["BundleName"], "game");
   EXPECT_EQ(list["OwnBundlesList"][0]["BundleHash"],

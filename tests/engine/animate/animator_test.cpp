@@ -206,7 +206,7 @@ TEST_F(Animators, ParametersDecideWhichStatePlays) {
   boss.SetActive(true);
   EXPECT_EQ(m.Get<int>("Stage"), 2);
   EXPECT_EQ(m.Get<float>("Rate"), 2);
-  EXPECT_FALSE(m.Get<bool>("Hit")) << "a trigger must be lost when the object is activated";
+  EXPECT_FALSE(m.Get<bool>("Hit")) << "a trigger that is set while the object is inactive must be lost";
 
   m.SetTrigger("Hit");
   world.Play(0.1);

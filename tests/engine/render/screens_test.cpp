@@ -56,7 +56,7 @@ class Screens : public testing::Test {
       "    Corner at=topleft size=100,100 +Image colour=#ffff00\n");
 };
 
-TEST_F(Screens, ScreensModelsAndEffectsCoverEachOtherByTheirDistance) {
+TEST_F(Screens, PopupsCoverTheScreensModelsAndEffectsBelowThem) {
   AddRedColumn(*game.Child("RedModel"));
   for (const char* name : {"BlackPopup", "WhiteEffect", "BluePopup"}) game.Child(name)->SetActive(true);
   world.Step();

@@ -97,10 +97,10 @@ struct Host : Tracked {
       co_await NextFrame();
     }
   }
-  /// A static function belongs to no object, so it goes on when `host` ends.
-  static Routine LooksFor(Ref<Host> host) {
+  /// A static function belongs to no object, so it goes on when `object` is destroyed.
+  static Routine LooksFor(Ref<Host> object) {
     co_await NextFrame();
-    LogStep(host ? "host found" : "host gone");
+    LogStep(object ? "object found" : "object gone");
   }
 };
 
@@ -187,7 +187,7 @@ TEST_F(RoutinesTest, EndWithTheirHostAndTheirOwnObject) {
   EXPECT_EQ(TakeLog(), "begun, freed") << "the two functions of the guest must end with it";
   guest.reset();
   Frame();
-  EXPECT_EQ(TakeLog(), "host gone") << "the static function must go on";
+  EXPECT_EQ(TakeLog(), "object gone") << "the static function must go on";
 
   host->Start(host->EndsItsHost());
   host->Start(host->RunsForever());

@@ -281,7 +281,7 @@ TEST(Http, TheEngineEndsWithoutWaitingForReplies) {
     while (!asked) usleep(1000);
     // ~State() ends the engine
   }
-  EXPECT_LT(Clock::RealSeconds() - start, 5) << "the request would wait for longer";
+  EXPECT_LT(Clock::RealSeconds() - start, 5) << "the engine must not wait for the reply";
 }
 
 }  // namespace

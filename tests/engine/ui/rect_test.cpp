@@ -137,7 +137,7 @@ TEST(Rect, CopiesKeepTheLayoutOfTheirOriginal) {
 
   Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});  // now relative to the lower left corner
   SceneObject& shop = Instantiate(original);
-  EXPECT_BOX(shop, "Headline", -340, -140, 680, 80);
+  EXPECT_BOX(shop, "Headline", -340, -140, 680, 80);     // its upper edge has its middle at 0,-60
   EXPECT_BOX(shop, "Bar/Close/Cross", 985, 65, 50, 50);  // as in the original
 
   SceneObject& star =
