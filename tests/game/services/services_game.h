@@ -68,7 +68,7 @@ class ServicesGame : public AccountGame {
   }
 
   /// The headline of the confirm dialog on top; empty when there is none.
-  static std::string Notice() {
+  static std::string DialogHeadline() {
     auto* dialog = dynamic_cast<QIV::ConfirmUI*>(QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
     if (!dialog || !dialog->InitializedOrOpen()) return {};
     return std::string(
