@@ -56,6 +56,8 @@ class ServicesGame : public AccountGame {
     return shown;
   }
 
+  /// Connects to Facebook under the profile's own name.
+  testing::AssertionResult Connect() { return ConnectAs({}); }
   /// Connects as the settings do; without a name, under the profile's.
   testing::AssertionResult ConnectAs(std::string_view name) {
     Platform::Prompts::SetViewer(this);

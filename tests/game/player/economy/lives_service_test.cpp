@@ -7,10 +7,14 @@ namespace {
 
 class PlayersLives : public PlayerTest {
  protected:
-  static void ReceiveLives(int lives, int secondsToNext) {
+  struct LivesOnBackend {
+    int lives, secondsToNext;
+  };
+  static void ReceiveLives(const LivesOnBackend& answer) {
     Inventory().UpdateInventory(PlayFab::GetUserInventoryResult{
-        .VirtualCurrency = {{"EN", lives}},
-        .VirtualCurrencyRechargeTimes = {{"EN", {.RechargeMax = 5, .SecondsToRecharge = secondsToNext}}}});
+        .VirtualCurrency = {{"EN", answer.lives}},
+        .VirtualCurrencyRechargeTimes = {
+            {"EN", {.RechargeMax = 5, .SecondsToRecharge = answer.secondsToNext}}}});
   }
   static int LivesLeft() { return Lives().Lives.Value(); }
 };
@@ -42,7 +46,7 @@ TEST(LivesOverTime, ComeBackAtTheSameRateInARunningAndInAKilledGame) {
 }
 
 TEST_F(PlayersLives, ALifeThatCameBackDuringALevelIsNotLostToTheWin) {
-  ReceiveLives(3, 100);
+  ReceiveLives({.lives = 3, .secondsToNext = 100});
   Lives().ConsumeLives(1);  // when the level begins
   SkipTime(200);            // one life comes back after 100 s
   Lives().AddLives(1);      // the win returns the life
@@ -69,28 +73,28 @@ TEST_F(PlayersLives, ALifeThatComesBackKeepsTheTimeOfTheQueuedCount) {
 }
 
 TEST_F(PlayersLives, TheBackendsCountOfLivesWinsUnlessAChangeIsQueued) {
-  ReceiveLives(2, 300);
+  ReceiveLives({.lives = 2, .secondsToNext = 300});
   EXPECT_EQ(LivesLeft(), 2);
   EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 300);
   // With this argument, AddLives only changes an action that is already queued. There is none.
   Lives().AddLives(1, /*updateExistingPlayFabSetLivesAction*/ true);
   EXPECT_EQ(CountQueued("SetLives"), 0);
-  ReceiveLives(2, 300);
+  ReceiveLives({.lives = 2, .secondsToNext = 300});
   EXPECT_EQ(LivesLeft(), 2);
 
   // This change is queued, so the older count from the backend must not undo it.
   Lives().ConsumeLives(1);
-  ReceiveLives(2, 300);
+  ReceiveLives({.lives = 2, .secondsToNext = 300});
   EXPECT_EQ(LivesLeft(), 1);
 }
 
 TEST_F(PlayersLives, AClockThatWasYearsAheadKeepsNoLifeBack) {
   // The next life is due in 1000 days, as the clock was ahead when the last one was used.
-  ReceiveLives(2, 1000 * day);
+  ReceiveLives({.lives = 2, .secondsToNext = 1000 * day});
   Lives().RecalculateLives(/*calculateLocalOnly*/ true);
   EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1800) << "the wait must be cut to the usual 30 minutes";
 
-  ReceiveLives(2, 1000 * day);
+  ReceiveLives({.lives = 2, .secondsToNext = 1000 * day});
   Engine::App::SetPaused(true);
   SkipTime(1900);
   Engine::App::SetPaused(false);

@@ -40,7 +40,7 @@ struct Friend : ServicesGame {
   /// Begins as a new player who is connected under the profile's name.
   testing::AssertionResult BeginConnected(const std::string& profile, int level = 10) {
     if (auto begun = Begin(profile, level); !begun) return begun;
-    if (auto connected = ConnectAs({}); !connected) return connected;
+    if (auto connected = Connect(); !connected) return connected;
     return EmptyQueue();
   }
   /// Waits for the save that comes before a switch of account, and fails the login after it.
@@ -197,7 +197,7 @@ TEST(Connect, PaysTheRewardAtTheNextStartIfTheAnswerWasLost) {
   ASSERT_TRUE(game.Begin("ann"));
   std::vector<int> coins{game.User().Coins.Value()};
   Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_EQ(game.User().Coins.Value(), coins[0]);
   for (int start = 0; start < 2; ++start) {
@@ -217,7 +217,7 @@ TEST(Connect, StillPaysTheRewardAfterALostAnswerAndARefusedOtherPerson) {
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
   Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   ServiceLocator::GetUIService()->CloseAllPopups();
   game.LogOut();
   ASSERT_TRUE(game.ConnectAs("Cleo"));
@@ -257,7 +257,7 @@ TEST(Connect, PaysEachAccountItsOwnReward) {
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
   Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   ServiceLocator::GetUIService()->CloseAllPopups();
   for (const char* name : {"Cleo", "Ann"}) {  // Cleo begins a new game, whose link is paid at once
     game.LogOut();
@@ -310,7 +310,7 @@ TEST(Connect, ReportsAtOnceThatTheConnectionFailed) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   Faults::Of(Service::Backend).FailNext(1000);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
 }
@@ -319,7 +319,7 @@ TEST(Connect, ReportsAConnectionThatGetsNoAnswer) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   Faults::Of(Service::Backend).SetDelay(100);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   game.Pass(30);
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
@@ -797,7 +797,7 @@ TEST(Secrets, AreInNoLogCrashReportOrUnencryptedFile) {
   Faults::Of(Service::Experiments).FailNext(1);
   ASSERT_TRUE(game.Ready());
   ConfirmUI::OnSoftNotificationOptIn().CallListeners(SoftNotificationOptIn::softOptIn);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   const std::string token = game.User().FacebookToken.tokenString;
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#access_token=" + token + "&request_ids=1");
   Engine::App::SimulateBackground(1);
