@@ -109,7 +109,7 @@ bool PlayFabConsumeItemAction::Send() {
          const int remainingUses = data.value("RemainingUses", 0);
          auto& inventory = InventoryService::Instance();
          if (auto* item = inventory.GetItemInstance(instanceId)) {
-           item->RemainingUses = InventoryService::UsesLeft(instanceId, remainingUses);
+           item->RemainingUses = InventoryService::SubtractQueuedUses(instanceId, remainingUses);
            DataCortexTrackingService::Instance().SendItemConsumptionEvent(item->ItemId, remainingUses);
          }
          inventory.CacheToDiskDeferred();

@@ -48,8 +48,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void AddProduct(std::string productId, Platform::ProductType type) {
     addedProducts.push_back({.id = std::move(productId), .type = type});
   }
-  /// Tells the store which products the game sells. Load the catalog first. May be called again after a
-  /// failure.
+  /// Starts the store: tells it which products the game sells. The store then calls OnInitialized or
+  /// OnInitializeFailed. Load the catalog first. After a failure, this function may be called again.
   void Finalize();
   bool IsInitialized() const { return initialized; }
   bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }

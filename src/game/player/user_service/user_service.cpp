@@ -95,12 +95,11 @@ void UserService::OnPauseApplication(bool pause) {
   ScheduleReturnNotifications();
 }
 
-/// Assigns the pets to their islands now, and after each change of the inventory.
 void UserService::InitializeGame() {
   auto& inventory = InventoryService::Instance();
   inventory.OnInventoryUpdated.RegisterListener(Listen<&UserService::OnInventoryUpdated>(this));
   ResetPetAndIslandAssociationData();
-  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload=*/false);
+  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload=*/false);  // finds an island for each pet
   if (!PlayFabFacebookId.empty())
     FacebookService::Instance().LoadAndCachedProfilePictures({PlayFabFacebookId}, profilePictureSize);
 }
@@ -143,12 +142,11 @@ void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
     notifications->CancelAndClearLocalNotifications();
 }
 
-/// The next import then takes the backend's record, as holdsAccountProgress is false.
 void UserService::Clear() {
   UserData::Clear();
   SetDeviceId("");
   RewardService::Instance().Clear();
-  holdsAccountProgress = false;
+  holdsAccountProgress = false;  // so that the next import takes the backend's copy
   UpdateEnergySaverMode();
 }
 
@@ -161,9 +159,8 @@ void UserService::OnResetPlayerProgress() {
   SaveUserData();  // otherwise the next login would restore the old progress
 }
 
-/// Deletes the old account's data from this device. The files change only when accountChange is committed,
-/// which happens when the new account's record is saved.
 void UserService::ForgetAccount(std::string newDeviceId) {
+  // Begin a transaction: the files change only when WriteUserData commits it.
   if (!accountChange) accountChange.emplace();
   const DeviceSwitches deviceSettings = *this;
   Clear();
@@ -201,7 +198,6 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   InitialiseDeviceRelatedData();
 }
 
-/// Copies the progress that was loaded so far into the new object.
 void UserService::SetTutorialProgress(Engine::Ref<ITutorialProgress> progress) {
   const Vexo::FTUE::FTUEStepSaveData progressSoFar = TutorialProgress().CreateFTUESaveData();
   tutorialProgress = progress;
@@ -214,7 +210,6 @@ ITutorialProgress& UserService::TutorialProgress() {
   return storedTutorialProgress;
 }
 
-/// Goes to `level` or, if that is empty, to the next one. Only the latter counts as reaching a level.
 int UserService::ToNextLevel(std::optional<int> level) {
   LastFinishedLevel = CurrentLevel;
   CurrentLevel = level.value_or(CurrentLevel + 1);

@@ -69,6 +69,7 @@ void UserService::LateUpdateSaving() {
 bool UserService::WriteUserData(bool onlySaveOffline) {
   if (!isUserServiceInitDone) return false;  // the file has not been read yet
   RefreshDayCounters();
+  // The time 0 tells ReadSaveData that the account's progress was not loaded yet.
   const std::int64_t savedAt = holdsAccountProgress ? DateUtilities::GetCurrentTimestamp() : 0;
   const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
 
@@ -78,6 +79,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
     ActionService::Instance().EnqueueAction(
         ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(
+            // An empty text leaves the backend's copy as it is.
             backendIslandsUnreadable ? "" : islands.UserIslandUpgradeDataJson(),
             Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
   ActionService::Instance().SaveChanges();
@@ -93,17 +95,21 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   Settings::Save();
 
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  // If Commit fails, the next save calls it again.
+  // After a change of account, the files of the new one replace those of the old one now. If Commit fails,
+  // the next save calls it again.
   if (accountChange && isCompletelyLoaded && accountChange->Commit()) accountChange.reset();
   return written;
 }
 
+/// Reads the save file and the smaller files beside it. UserDataCacheValid then says whether the save file
+/// could be read.
 void UserService::ReadUserDataFromFile() {
   RefreshDayCounters();
   const auto result = userDataFile.Read([this](std::string_view json) { ReadSaveData(json); });
   UserDataCacheValid = result == CacheFile::ReadResult::Loaded;
   if (result == CacheFile::ReadResult::Damaged) ForgetDamagedSaveData();
 
+  // These two records come from the backend. Their files are for players who start offline.
   ReadWholeRecord(unlocksFile, IslandUpgradeRarities);
   ReadWholeRecord(rarityPricesFile, RarityPrices);
   ReadFacebookToken();
@@ -139,6 +145,7 @@ void UserService::LoadProgressOfQueuedSave() {
   OnProgressLoaded.CallListeners();
 }
 
+/// Copies the content of the save file into this record.
 void UserService::ReadSaveData(std::string_view json) {
   SaveData data;
   Engine::FromJsonText(data, json);
@@ -146,7 +153,8 @@ void UserService::ReadSaveData(std::string_view json) {
   LoadTimers(data);
   TutorialProgress().LoadFTUESaveData(data.ftueStepSaveData, data.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);
-  holdsAccountProgress = data.savedAt > 0;  // WriteUserData stores 0 if it was false
+  // WriteUserData stores the time 0 if the account's progress was not loaded yet.
+  holdsAccountProgress = data.savedAt > 0;
 }
 
 /// The device id stays, so the next login finds the same account and brings the progress back.
@@ -157,8 +165,10 @@ void UserService::ForgetDamagedSaveData() {
   InitialiseDeviceRelatedData();
 }
 
-/// Loads the feeding times and the day counters from a save file or the backend's copy.
+/// Loads the times when the pets are fed, and the counters of what they have brought today, from a save file
+/// or the backend's copy.
 void UserService::LoadTimers(const SharedUserData& data) {
+  // Old saves may count from 1970 instead of 1900, so convert their timestamps.
   dooberingData.lastGranted =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc=*/false);
   dooberingData.nextGrant =
@@ -185,7 +195,8 @@ void UserService::RefreshDayCounters() {
   dayOfCounters = today;
 }
 
-/// Downloads the tuned hopper sizes of the levels, unless a download is already queued or running.
+/// Downloads the tuned numbers of shots for the levels (hopper sizes), unless a download is already queued or
+/// running.
 void UserService::FetchTuning() {
   using Fetch = PlayFabFetchTuningAction;
   const ActionService& actions = ActionService::Instance();
