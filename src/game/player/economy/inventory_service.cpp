@@ -143,8 +143,9 @@ void InventoryService::ReplaceItemsAndCurrencies(
 
 void InventoryService::UpdateItems(const std::vector<PlayFab::ItemInstance>& instances) {
   for (const PlayFab::ItemInstance& instance : instances) {
+    const int usesOnBackend = instance.RemainingUses.value_or(-1);  // -1: its uses aren't counted
     if (vo::ItemVO* known = GetItemInstance(instance.ItemInstanceId))
-      known->RemainingUses = SubtractQueuedUses(instance.ItemInstanceId, instance.RemainingUses.value_or(-1));
+      known->RemainingUses = SubtractQueuedUses(instance.ItemInstanceId, usesOnBackend);
     else
       inventory.Items.emplace_back(instance);
   }

@@ -24,9 +24,9 @@ bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<Prom
   const std::string& offered = sellsFallback ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
   if (offered.empty() || inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
-    return bought.ItemId == bundle.itemIdInCatalogue &&
-           (bundle.IsFlexiblePromotion() ||
-            (bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC));
+    // The same item may have been bought in an earlier promotion, which had other dates.
+    const bool isWithinDates = bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC;
+    return bought.ItemId == bundle.itemIdInCatalogue && (bundle.IsFlexiblePromotion() || isWithinDates);
   });
 }
 
@@ -93,12 +93,14 @@ bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
   const Promotion kind = bundle.promotionKind;
   if (CurrentLevel < bundle.availableFromLevel) return false;
   if (bundle.IsFlexiblePromotion()) {
-    if (CheckIfStartTimeIsRequired(kind)) TryAddFlexiblePromotion({kind, /*startTime=*/Vexo::ToIso8601(now)});
+    const bool hasStarted = !CheckIfStartTimeIsRequired(kind);
+    if (!hasStarted) TryAddFlexiblePromotion({kind, /*startTime=*/Vexo::ToIso8601(now)});
     if (GetFlexiblePromotionTimeRemaining(kind, bundle.flexiblePromotionTime) < 0) return false;
   } else if (now < bundle.StartTimeUTC || now > bundle.EndTimeUTC) {
     return false;
   }
-  if (kind != Promotion::DiamondShopOffer && IsPromotionUsedUp(bundle, PurchasedPromotions)) return false;
+  const bool canBeBoughtAgain = kind == Promotion::DiamondShopOffer;
+  if (!canBeBoughtAgain && IsPromotionUsedUp(bundle, PurchasedPromotions)) return false;
   return kind != Promotion::EventOffer || (LiveEvents() && LiveEvents()->IsCollectionEventOpen());
 }
 
