@@ -162,6 +162,17 @@ void UserService::OnResetPlayerProgress() {
 void UserService::ForgetAccount(std::string newDeviceId) {
   // Begin a transaction: the files change only when WriteUserData commits it.
   if (!accountChange) accountChange.emplace();
+  ForgetRecord();
+  ForgetProgressInServices();
+  const auto* backend = ServiceLocator::GetBackendService();
+  if (const auto* firstIsland = backend ? backend->GetIslandData(0) : nullptr)
+    CurrentIslandId = firstIsland->Id();
+  SetDeviceId(std::move(newDeviceId));
+  InitialiseDeviceRelatedData();
+}
+
+/// Resets everything in this record that belongs to the old account, and deletes the save file.
+void UserService::ForgetRecord() {
   const DeviceSwitches deviceSettings = *this;
   Clear();
   static_cast<DeviceSwitches&>(*this) = deviceSettings;  // they don't belong to the account
@@ -177,7 +188,10 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   for (const char* key : {LatestPurchasedPetPrefsKey, ExperimentConstants::SETTINGS_KEY_UNLOCKED_EXPR_LIST})
     Engine::Settings::Delete(key);
   userDataFile.Delete();
+}
 
+/// Deletes the old account's upgrades, inventory, messages and progress in events and tutorials.
+void UserService::ForgetProgressInServices() {
   auto& islands = IslandUpgradeService::Instance();
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
@@ -189,13 +203,7 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   MessageService::Instance().Clear();
   if (ILiveEvents* events = LiveEvents()) events->Clear();
   TutorialProgress().ResetProgress();
-
   ResetPetAndIslandAssociationData();
-  auto* backend = ServiceLocator::GetBackendService();
-  if (const auto* firstIsland = backend ? backend->GetIslandData(0) : nullptr)
-    CurrentIslandId = firstIsland->Id();
-  SetDeviceId(std::move(newDeviceId));
-  InitialiseDeviceRelatedData();
 }
 
 void UserService::SetTutorialProgress(Engine::Ref<ITutorialProgress> progress) {

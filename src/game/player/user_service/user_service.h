@@ -268,8 +268,11 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void OnQuitApplication() { SaveUserData(); }
   void OnPauseApplication(bool pause);
   void OnSoftNotificationOptIn(SoftNotificationOptIn answer);
+  void ForgetRecord();
+  void ForgetProgressInServices();
 
   bool WriteUserData(bool onlySaveOffline);
+  void QueueUpload(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials);
   void LateUpdateSaving();
   void ReadSaveData(std::string_view json);
   void LoadProgressOfQueuedSave();

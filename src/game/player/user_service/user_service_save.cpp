@@ -75,18 +75,12 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
 
   // Write the queue file first. Otherwise, if the game were killed in between, the other files could contain
   // changes that never reach the backend.
-  auto& islands = IslandUpgradeService::Instance().Model();
-  if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
-    ActionService::Instance().EnqueueAction(
-        ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(
-            // An empty text leaves the backend's copy as it is.
-            backendIslandsUnreadable ? "" : islands.UserIslandUpgradeDataJson(),
-            Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+  if (holdsAccountProgress && !onlySaveOffline) QueueUpload(savedAt, tutorials);
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
   // The islands were already saved after each change, but the disk may have been full then.
-  islands.SaveUserIslandUpgradeDataToDisk();
+  IslandUpgradeService::Instance().Model().SaveUserIslandUpgradeDataToDisk();
   const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
   rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));
@@ -99,6 +93,18 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   // the next save calls it again.
   if (accountChange && isCompletelyLoaded && accountChange->Commit()) accountChange.reset();
   return written;
+}
+
+/// Queues a copy of the record and of the island upgrades for the backend. Does nothing if the upgrades are
+/// missing, for example because their file was damaged.
+void UserService::QueueUpload(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) {
+  const auto& islands = IslandUpgradeService::Instance().Model();
+  if (!islands.HasValidUserIslandUpgradeData()) return;
+  // An empty text leaves the upgrades on the backend as they are.
+  const std::string upgrades = backendIslandsUnreadable ? "" : islands.UserIslandUpgradeDataJson();
+  const std::string record = Engine::ToJsonText(ToOnlineData(savedAt, tutorials));
+  ActionService::Instance().EnqueueAction(
+      ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(upgrades, record)));
 }
 
 /// Reads the save file and the smaller files beside it. UserDataCacheValid then says whether the save file
