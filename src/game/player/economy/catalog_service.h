@@ -41,8 +41,8 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   const vo::PreGameBoostCustomData& GetPreGameBoostData(std::string_view itemId) const;
   const vo::ItemVO* GetPetItemByUnlockLevel(int level) const;
 
-  /// Replaces the catalog. An empty list changes nothing. The first function also writes the cache, and the
-  /// second takes the catalog that was read from it.
+  /// Replaces the catalog. An empty list changes nothing. Only the first of these functions also writes the
+  /// cache.
   void UpdateItems(const std::vector<PlayFab::CatalogItem>& items);
   void UpdateItems(vo::CatalogCacheVO cache);
   void LoadCacheFromDisk();

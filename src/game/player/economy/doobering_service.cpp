@@ -151,6 +151,7 @@ void DooberingService::OnApplicationPause(bool pause) {
   if (pause) ScheduleFeedPetsNotification();
 }
 
+/// Schedules a notification for the time when the pets can be fed again.
 void DooberingService::ScheduleFeedPetsNotification() {
   auto* notifications = ServiceLocator::GetNotificationService();
   const std::int64_t nextGrant = UserService::Instance().dooberingData.nextGrant;

@@ -199,6 +199,8 @@ void LivesService::DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedS
     unlimitedSymbol->SetActive(isUnlimited);
 }
 
+/// Schedules a notification for the time when all lives have recharged. Players who have many lives now, or
+/// who have finished all levels, get none.
 void LivesService::ScheduleFullLivesNotification() {
   auto* notifications = QIV::ServiceLocator::GetNotificationService();
   if (!notifications || !QIV::ServiceLocator::GetGameService() || !Lives.HasValue()) return;

@@ -98,11 +98,11 @@ void SocialAccount::SendLinkRequest(const LinkRequest& request) {
 /// Called when the backend has linked the two accounts.
 void SocialAccount::FinishLinking(const LinkRequest& request) {
   UserService& user = UserService::Instance();
-  EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);
+  EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);  // for the analytics
   user.PlayFabFacebookId = request.token.userId;
   accountLinkedInThisRun = user.PlayFabUserId();
   PayLinkReward();
-  ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
+  ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());  // fetches the name
   user.SaveUserData();
   // The start screen's `afterLinking` starts the game, so cover the screen first.
   if (IsStartScreenShowing())
@@ -129,13 +129,14 @@ void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequ
   const auto isError = [&](PlayFabErrorCode code) {
     return errorCode == std::to_string(static_cast<int>(code));
   };
-  const bool isPlayerLinked = isError(PlayFabErrorCode::AccountAlreadyLinked);
-  const bool isFacebookClaimed = isError(PlayFabErrorCode::LinkedAccountAlreadyClaimed);
-  if (request.earnsReward && (isPlayerLinked || isFacebookClaimed))
+  // Either account can already be linked: the player's one, or the Facebook account.
+  const bool hasOtherFacebookAccount = isError(PlayFabErrorCode::AccountAlreadyLinked);
+  const bool hasOtherBackendAccount = isError(PlayFabErrorCode::LinkedAccountAlreadyClaimed);
+  if (request.earnsReward && (hasOtherFacebookAccount || hasOtherBackendAccount))
     Engine::Settings::Delete(UnpaidLinkKey());  // refused, so this link earns no reward
-  if (isPlayerLinked) {
+  if (hasOtherFacebookAccount) {
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(request.token, request.afterLinking);
-  } else if (isFacebookClaimed) {
+  } else if (hasOtherBackendAccount) {
     HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(request.token, request.afterLinking);
   } else if (!request.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
     LinkRequest secondTry = request;  // the link may have worked, but its answer was lost

@@ -298,7 +298,8 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   action->OnDone().RegisterListener(
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
         if (!result.InfoResultPayload) return RejectPurchase(receipt, result.Status);
-        // If the player has changed the inventory meanwhile, this answer is dropped and a new pull follows.
+        // The answer contains the new inventory. If the player has changed the inventory in the meantime,
+        // ApplyInventory fetches it again.
         ServiceLocator::GetBackendService()->ApplyInventory(
             *result.InfoResultPayload,
             {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
@@ -311,7 +312,8 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// Called when the inventory holds the purchase.
+/// Called when the purchase has arrived in the inventory. Confirms the order, so that the store doesn't send
+/// it again, and tells the player.
 void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
@@ -372,6 +374,7 @@ void InAppPurchaseService::TrackPurchase(const std::string& productId, bool succ
        .sendImmediate = true});
   if (!success) return;
   const ItemVO* item = CatalogService::Instance().GetItem(productId);
+  // Report milestones to the analytics.
   if (item && item->HasTag(PromotionTag)) EventTrigger::CheckEventTrigger(EventTriggerEnum::SpecialPurchase);
   EventTrigger::InAppPurchase(cents / 100., "USD");
 }

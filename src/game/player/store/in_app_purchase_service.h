@@ -55,7 +55,8 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }
   /// The first pending purchase of the product, or null. Valid until the next frame.
   const InAppPurchase* GetInAppPurchaseByProduct(std::string_view productId) const;
-  /// Shows the spinner until the purchase ends or times out. While another is pending, only shows a notice.
+  /// Opens the store's window, where the player pays. Shows the spinner until the purchase ends or times out.
+  /// While another purchase is pending, only shows a notice.
   void BuyProduct(const std::string& productId);
 
   /// The store's price in the player's currency; nullopt or 0 if the store doesn't list the product.

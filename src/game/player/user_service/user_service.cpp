@@ -133,6 +133,7 @@ void UserService::RegisterPlayFabPush(const std::string& token) {
       [](const PlayFabError&) {});  // an error does no harm: each login registers the token again
 }
 
+/// Called when the player has answered the game's question about notifications.
 void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
   softNotificationOptIn = answer;
   SaveUserData({.onlySaveOffline = true, .deferred = true});

@@ -241,6 +241,7 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
   const bool isNewer = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
+  // A record that doesn't hold the account's progress yet is always replaced.
   if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;
   LoadOnlineData(online);
   LoadTimers(online);
@@ -257,7 +258,7 @@ void UserService::OnInventoryResult(const CombinedInfo& info) {
     FacebookService::Instance().LoadAndCachedProfilePictures(facebookIds, profilePictureSize);
 
   InventoryService::Instance().UpdateInventory(info);
-  // Set the balances before calling any listener. Listeners may save, and this would write the old balances
+  // Set the balances before calling the listeners below. They may save, and this would write the old balances
   // into the new inventory.
   SetCurrenciesToInventoryValues();
   OnPetsUpdated.CallListeners();

@@ -32,7 +32,7 @@ constexpr std::int64_t secondsOfDay = 86400;
 std::string FacebookTokenPath() { return Engine::Files::DataFolder() + "/facebook_token.dat"; }
 std::string FacebookTokenPassword() { return Platform::ServiceSettings::Secret("facebook_token_password"); }
 
-/// Replaces `record`, but only if the whole file can be read.
+/// Replaces `record` with the one in the file. Leaves it unchanged if a part of the file can't be read.
 template <class Record>
 void ReadWholeRecord(CacheFile& file, Record& record) {
   file.Read([&](std::string_view json) {
@@ -125,8 +125,9 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// Loads level and upgrades from the queue file if that file is ahead of the save file, for example after the
-/// game was killed. Otherwise an offline player could win the same level again, and be paid for it twice.
+/// The queue file holds what still has to be sent to the backend. If its copy of the record is ahead of the
+/// save file, for example after the game was killed, loads level and upgrades from that copy. Otherwise an
+/// offline player could win the same level again, and be paid for it twice.
 void UserService::LoadProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
@@ -230,6 +231,7 @@ void UserService::ReadFacebookToken() {
   facebookTokenOnDisk = FacebookToken;
 }
 
+/// Writes the token to its encrypted file, unless the file is up to date.
 void UserService::WriteFacebookToken() {
   // If the last write failed after its return, there is no file.
   const bool isOnDisk = FacebookToken.tokenString.empty() || Engine::Files::Exists(FacebookTokenPath());
