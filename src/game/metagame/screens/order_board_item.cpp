@@ -128,7 +128,7 @@ void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& 
   if ((first && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard)) ||
       (second && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
        !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard))) {
-    maskedFor = &parentContainer;
+    tutorialBoard = &parentContainer;
     parentContainer.OnPopupOpenedOnTop.RegisterListener(
         Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
   }
@@ -146,7 +146,7 @@ void OrderBoardItem::Despawned() {
   isMinor = false;
   onBought = {};
   purchaseButtonArrowHolder->SetActive(false);
-  if (Vexo::UIContainer* board = std::exchange(maskedFor, nullptr).Get())
+  if (Vexo::UIContainer* board = std::exchange(tutorialBoard, nullptr).Get())
     board->OnPopupOpenedOnTop.DeregisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
 }
 

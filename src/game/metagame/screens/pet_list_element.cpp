@@ -45,7 +45,7 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
                             .topViewPortPosition = placement.topPosition,
                             .bottomViewPortPosition = placement.bottomPosition,
                             .sleepingPet = offer.IsSleeping()});
-  ShowReach(placement.isPartOfUnlockedSection);
+  ShowAvailability(placement.isPartOfUnlockedSection);
 
   if (!IsTutorialsPet()) return;
   parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
@@ -57,10 +57,10 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
 
 void PetListElement::UpdatePetShadowing() {
   offer = PetOffer::For(offer.id);
-  ShowReach(/*pageIsUnlocked=*/true);
+  ShowAvailability(/*pageIsUnlocked=*/true);
 }
 
-void PetListElement::ShowReach(bool pageIsUnlocked) {
+void PetListElement::ShowAvailability(bool pageIsUnlocked) {
   const bool reachable = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
   petDisplay3D->ToggleShadowing(reachable ? PetShadowing::None : PetShadowing::UnlockedShadowing);
   ShowState(reachable);

@@ -81,6 +81,7 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   SetButtonsInteractable(true);
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true});
   Show();
+  // The main tutorial skips this screen: a bought pet goes straight to the island.
   if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE)) StartRoutine(CloseInNextFrame());
 }
 
@@ -102,20 +103,19 @@ void PetStatsUI::ApplicationPaused(bool paused) {
 
 void PetStatsUI::ShowBonusItem(PetId id) {
   const Reward bonus = CatalogHelper::GetPetBonusItem(id);
-  const bool any =
+  const bool hasBonus =
       bonus.itemType != ItemType::Undefined && bonus.itemType != ItemType::Pet && bonus.amount > 0;
-  BonusItem->Object().SetActive(any);
-  petDescription->Set(any ? FormatTerm(Loc::ScriptLocalization::PetStore::PetPurchaseDescription(), petName,
-                                       ItemTypeStringExtension::ToTranslation(bonus.itemType))
-                          : "");
-  if (!any) return;
+  BonusItem->Object().SetActive(hasBonus);
+  petDescription->Set(hasBonus ? FormatTerm(Loc::ScriptLocalization::PetStore::PetPurchaseDescription(),
+                                            petName, ItemTypeStringExtension::ToTranslation(bonus.itemType))
+                               : "");
+  if (!hasBonus) return;
   BonusItem->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(bonus.itemType));
   bonusItemAmount->Set(GrantedAmountText(ItemTypeStringExtension::IsPreGameBoost(bonus.itemType)
                                              ? CatalogHelper::GetAdditionalBubblesAmount(bonus.itemType)
                                              : bonus.amount));
 }
 
-/// Used in the main tutorial, which skips this screen: a bought pet goes straight to the island.
 Engine::Routine PetStatsUI::CloseInNextFrame() {
   co_await Engine::NextFrame();
   InstantClose();
