@@ -24,6 +24,12 @@ bool IsOnScreen(UIFlowElementComponent::UIState state) {
   return state >= UIState::Displaying && state != UIState::Despawned;
 }
 
+// Whether there is something to close. What is already closing can only be removed instantly.
+bool CanClose(UIFlowElementComponent::UIState state, bool instant) {
+  using UIState = UIFlowElementComponent::UIState;
+  return state == UIState::Displaying || (state == UIState::Despawning && instant);
+}
+
 // Ends the requester's pause. With `forceUI`, the UI works again even if another requester has paused it,
 // too.
 void EndPause(const Engine::Tracked* requester, bool forceUI) {
@@ -369,7 +375,7 @@ void UIFlowElementComponent::CloseToasterAndArrowIfNeeded(bool instant) {
 
 void UIFlowElementComponent::CloseToasterIfNeeded(bool instant) {
   UIState& state = currentUIStatus.toasterState;
-  if (!toaster || (state != UIState::Displaying && (state != UIState::Despawning || !instant))) return;
+  if (!toaster || !CanClose(state, instant)) return;
   state = instant ? UIState::DespawningImmediately : UIState::Despawning;
   if (instant)
     toaster->InstantClose();
@@ -379,7 +385,7 @@ void UIFlowElementComponent::CloseToasterIfNeeded(bool instant) {
 
 void UIFlowElementComponent::CloseArrowIfNeeded(bool instant) {
   UIState& state = currentUIStatus.arrowState;
-  if (state != UIState::Displaying && (state != UIState::Despawning || !instant)) return;
+  if (!CanClose(state, instant)) return;
   if (instant) state = UIState::Despawned;
   ftueService->SetArrowActivate(arrowToDisplay, /*state=*/false, instant);
 }

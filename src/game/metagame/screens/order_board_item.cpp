@@ -123,15 +123,16 @@ void OrderBoardItem::Purchase() {
 void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;
-  const bool first = upgrade.Id == "major1", second = upgrade.Id == "major2";
-  purchaseButtonArrowHolder->SetActive(first || second);
-  if ((first && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard)) ||
-      (second && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
-       !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard))) {
-    tutorialBoard = &parentContainer;
-    parentContainer.OnPopupOpenedOnTop.RegisterListener(
-        Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
-  }
+  const bool isFirst = upgrade.Id == "major1", isSecond = upgrade.Id == "major2";
+  purchaseButtonArrowHolder->SetActive(isFirst || isSecond);
+  const bool mustBuyFirst = isFirst && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard);
+  const bool mustBuySecond = isSecond && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
+                             !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard);
+  if (!mustBuyFirst && !mustBuySecond) return;
+  // The tutorial's toaster opens above the board. PopupOpenedOnTop keeps this item visible under it.
+  tutorialBoard = &parentContainer;
+  parentContainer.OnPopupOpenedOnTop.RegisterListener(
+      Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
 }
 
 void OrderBoardItem::PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {

@@ -68,7 +68,7 @@ Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());
   };
-  if (!mayShow()) co_await Engine::Until(mayShow);
+  co_await Engine::Until(mayShow);
   if (gameService->IsMetagameActive() && LevelPlay::CurrentPostGameReward().HasPostGameReward())
     SetUpAndShow();
 }
