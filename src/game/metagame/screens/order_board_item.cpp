@@ -120,6 +120,7 @@ void OrderBoardItem::Purchase() {
 
 // ---- In the tutorial, the player buys the first two major upgrades
 
+/// Lets the tutorial's arrow point at this item's button, if the tutorial is about this upgrade.
 void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;

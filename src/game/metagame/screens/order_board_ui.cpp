@@ -84,6 +84,7 @@ void OrderBoardUI::FitPanel() {
   scrollView->SetVerticalPosition(1);
 }
 
+/// Completes the tutorial's step that waits for the player to open the order board.
 void OrderBoardUI::ContinueTutorial() {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;

@@ -60,10 +60,11 @@ void PetListElement::UpdatePetShadowing() {
   ShowAvailability(/*pageIsUnlocked=*/true);
 }
 
+/// Hides the pet in shadow, unless the player owns it or can buy it now.
 void PetListElement::ShowAvailability(bool pageIsUnlocked) {
   const bool reachable = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
   petDisplay3D->ToggleShadowing(reachable ? PetShadowing::None : PetShadowing::UnlockedShadowing);
-  ShowState(reachable);
+  ShowTextsAndColours(reachable);
   ShowBonusItem(reachable);
 }
 
@@ -72,7 +73,7 @@ bool PetListElement::IsTutorialsPet() const {
   return offer.id == secondPet && !DurationExtensions::IsComplete(FTUEStep::FTUEBuySecondPet);
 }
 
-void PetListElement::ShowState(bool reachable) {
+void PetListElement::ShowTextsAndColours(bool reachable) {
   const Look* byRarity[] = {&common, &uncommon, &rare, &mythic};
   const auto rarity = static_cast<std::size_t>(offer.data.rarity);
   const Look& look = reachable && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;

@@ -48,7 +48,7 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
     Engine::Asset<Engine::Font> font;  // for the pet's number and name
   };
   void ShowAvailability(bool pageIsUnlocked);
-  void ShowState(bool reachable);
+  void ShowTextsAndColours(bool reachable);
   void ShowBonusItem(bool reachable);
   bool IsTutorialsPet() const;
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {

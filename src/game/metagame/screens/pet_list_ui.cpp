@@ -109,7 +109,8 @@ void PetListUI::ShowRefreshHeader() {
 
 // ---- drop tables
 
-/// If several tables have the same level, only the first gets a page.
+/// Reads the backend's drop tables. Each lists pets that are unlocked at the same level, and gets a page. If
+/// several tables have the same level, only the first gets one.
 void PetListUI::ReadTables() {
   tables.clear();
   const auto* dropTables = InventoryService::Instance().PetDropTables();

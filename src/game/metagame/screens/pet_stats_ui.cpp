@@ -159,13 +159,16 @@ void PetStatsUI::SetButtonsInteractable(bool value) {
   if (showPetListButton) showPetListButton->SetInteractable(value);
 }
 
+/// Takes a picture of the part of the screen that is inside the frame.
 void PetStatsUI::TakeScreenShot() {
-  const float pixels = petFrame->GetCanvas()->PixelsPerUnit();
+  const float pixelsPerUnit = petFrame->GetCanvas()->PixelsPerUnit();
+  const int offsetFromCenter = static_cast<int>(petFrame->AnchoredPosition().y * pixelsPerUnit);
+  const int frameWidth = static_cast<int>(std::round(petFrame->Width() * pixelsPerUnit));
   ScreenshotHelper::TakeScreenshot(
       PetImagePath(), *Vexo::UIService::Camera(),
       {this, [this](const Engine::Asset<Engine::Sprite>& picture) { OnPictureTaken(picture); }},
-      {this, [this] { OnPictureFailed(); }}, static_cast<int>(petFrame->AnchoredPosition().y * pixels),
-      static_cast<int>(std::round(petFrame->Width() * pixels)));
+      {this, [this] { OnPictureFailed(); }}, /*yPixleOffsetFromCenter=*/offsetFromCenter,
+      /*largestSide=*/frameWidth);
   ShowFrame(false);
 }
 
