@@ -225,6 +225,7 @@ void ReadCharacters(Fields& fields, std::set<char32_t>& characters) {
   });
 }
 
+/// Reads the description of a font from fonts.tree. The lines below it list the files that have its glyphs.
 FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
   FontPlan plan;
   Fields fields(tree, line);

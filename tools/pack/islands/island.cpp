@@ -78,7 +78,7 @@ void Island::NumberUpgrades() {
   }
 }
 
-/// Keeps a line of the file in the field for its keyword.
+/// Stores a line of the file in the field for its keyword. Fails if the line is wrong.
 void Island::ReadLine(const Line& line) {
   const std::map<std::string_view, Line*> singleLines{
       {"island", &head},   {"sky", &sky},         {"style", &style},
@@ -118,24 +118,24 @@ void Island::ReadUpgrade(const Line& line) {
   upgrade.line = line;
   upgrade.line.children.clear();
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
-  for (const Line& below : line.children) {
-    if (below.head == "board") {
-      CheckSpeech(below);
-      upgrade.board = below;
-    } else if (below.head == "icon") {
-      below.AllowOnly({"with turn focus sprite"});
-      upgrade.icon = below;
-    } else if (below.head == "says") {
-      if (!upgrade.isMajor) below.Fail("only a major can have a line \"says\"");
-      CheckSpeech(below, "by");
-      SpeakerNumber(below);  // throws if nobody has this name
-      upgrade.says = below;
+  for (const Line& child : line.children) {
+    if (child.head == "board") {
+      CheckSpeech(child);
+      upgrade.board = child;
+    } else if (child.head == "icon") {
+      child.AllowOnly({"with turn focus sprite"});
+      upgrade.icon = child;
+    } else if (child.head == "says") {
+      if (!upgrade.isMajor) child.Fail("only a major can have a line \"says\"");
+      CheckSpeech(child, "by");
+      SpeakerNumber(child);  // throws if nobody has this name
+      upgrade.says = child;
     } else {
-      if (below.head == "pet") {
-        CheckPosition(below, "view");
+      if (child.head == "pet") {
+        CheckPosition(child, "view");
         ++upgrade.pets;
       }
-      upgrade.line.children.push_back(below);
+      upgrade.line.children.push_back(child);
     }
   }
 }
@@ -159,7 +159,8 @@ void Island::Check() const {
   if (!draft) CheckIsComplete();
 }
 
-/// Checks the places where threats appear, and that no upgrade is in their way.
+/// Checks the places where threats appear, and that no upgrade is in their way. A `spot` is for a single
+/// threat. A `berth` is for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
   CheckPosition(threats, "r");
   const auto checkIsFree = [this](const Line& place, float radius) {
