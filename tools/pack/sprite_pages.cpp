@@ -114,10 +114,12 @@ std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sp
   std::map<std::string, int> areas;
   for (const Sprite& sprite : sprites) areas[drawingOf(sprite)] += AreaOnPage(sprite);
   std::map<std::string, std::vector<Sprite*>> groups;
-  for (Sprite& sprite : sprites)
-    if (!sprite.ownPage)
-      groups[areas[drawingOf(sprite)] > largeDrawing ? drawingOf(sprite) : folderOf(sprite)].push_back(
-          &sprite);
+  for (Sprite& sprite : sprites) {
+    if (sprite.ownPage) continue;
+    const std::string drawing = drawingOf(sprite);
+    const bool isLarge = areas[drawing] > largeDrawing;
+    groups[isLarge ? drawing : folderOf(sprite)].push_back(&sprite);
+  }
   return groups;
 }
 

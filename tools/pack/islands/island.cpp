@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 namespace Pack::Islands {
 
@@ -59,22 +60,24 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
   Check();
 }
 
-/// Sets the id of each upgrade, and the major that must be built before it.
+/// Sets the id of each upgrade, such as "minor2", and the major that must be built before it. The majors must
+/// already come before the minors in `upgrades`.
 void Island::NumberUpgrades() {
-  const auto majors = std::ranges::count(upgrades, true, &Upgrade::isMajor);
+  const auto majorCount = std::ranges::count(upgrades, true, &Upgrade::isMajor);
   for (std::ptrdiff_t i = 0; i < std::ssize(upgrades); ++i) {
     Upgrade& upgrade = upgrades[std::size_t(i)];
-    const auto number = upgrade.isMajor ? i + 1 : i + 1 - majors;
+    const auto number = upgrade.isMajor ? i + 1 : i + 1 - majorCount;
     upgrade.id = (upgrade.isMajor ? "major" : "minor") + std::to_string(number);
 
-    const auto usualMajor = upgrade.isMajor ? number - 1 : std::min(number + majorsBeforeMinors, majors);
-    const std::string usual = usualMajor > 0 ? "major" + std::to_string(usualMajor) : "none";
-    const std::string after = upgrade.line.Text("after", usual);
-    if (after == "none") continue;
-    const auto earlierMajorsEnd = upgrades.begin() + (upgrade.isMajor ? i : majors);
-    if (std::ranges::find(upgrades.begin(), earlierMajorsEnd, after, &Upgrade::id) == earlierMajorsEnd)
-      upgrade.line.Fail("after=" + after + " must name an earlier major");
-    upgrade.dependsOn = after;
+    // The island's file can name the required major with after=. Otherwise it follows from the number.
+    const auto usualNumber = upgrade.isMajor ? number - 1 : std::min(number + majorsBeforeMinors, majorCount);
+    const std::string usualMajor = usualNumber > 0 ? "major" + std::to_string(usualNumber) : "none";
+    const std::string requiredMajor = upgrade.line.Text("after", usualMajor);
+    if (requiredMajor == "none") continue;
+    const auto earlierMajors = std::span(upgrades).first(std::size_t(upgrade.isMajor ? i : majorCount));
+    if (std::ranges::count(earlierMajors, requiredMajor, &Upgrade::id) == 0)
+      upgrade.line.Fail("after=" + requiredMajor + " must name an earlier major");
+    upgrade.dependsOn = requiredMajor;
   }
 }
 

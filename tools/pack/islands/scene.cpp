@@ -112,6 +112,7 @@ class IslandMaker {
   const Piece& GroundPiece();
   Builder BuilderOnGround();
   Mat4 PlacementOnGround(const Line& line);
+  std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
   std::string CameraText(std::string_view object, const Line& line, const std::string& more = {}) const;
   std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string ThreatPlaces();
@@ -298,6 +299,18 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
   return text;
 }
 
+/// Returns the object at which the camera looks while the upgrade is built: the middle of `box`. The camera
+/// is farther away from large upgrades.
+std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
+  const float radius = glm::length(box.Size()) / 2;
+  const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
+  const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
+  const std::string cameraFields =
+      " distanceOverride=" + ToText(distance) + " focusPointOffset=" + ToText({0, -distance * aimBelow, 0});
+  return "  Target pos=" + ToText(Model::ToEngine(box.Centre())) + " turn=0," + ToText(turn - view) + ",0" +
+         CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
+}
+
 /// Makes both looks of the upgrade, and the template that shows them.
 void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const Mat4 placement = PlacementOnGround(upgrade.line);
@@ -305,8 +318,6 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
               neglected = BuildLook(upgrade, placement, /*isNew=*/false);
   const Bounds box = FocusBox(upgrade.line, built);
   const Vec3 size = box.Size(), middle = Model::ToEngine(box.Centre());
-  const float distance = std::clamp(glm::length(size) / 2 * distancePerRadius, nearestCamera, farthestCamera);
-  const float turn = upgrade.line.Number("turn", 0);
   const std::string path = PathOf(upgrade.id);
 
   std::string text = upgrade.id + " from=" + templates.TemplateOf(upgrade) + ' ' + PoseText(placement);
@@ -321,13 +332,8 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
       built, kit, {.lineStart = "Add/Look" + IconText(upgrade.icon, box, built), .meshPath = path + "/new"},
       product);
   text += AddMeshObject(neglected, kit, {.lineStart = "Remove/Look", .meshPath = path + "/old"}, product);
-  // Target is where the camera looks. Dust is where a cloud appears during building.
-  text += "  Target pos=" + ToText(middle) + " turn=0," + ToText(turn - upgrade.line.Number("view", turn)) +
-          ",0" +
-          CameraText("Upgrade", upgrade.line,
-                     " distanceOverride=" + ToText(distance) +
-                         " focusPointOffset=" + ToText({0, -distance * aimBelow, 0})) +
-          '\n';
+  text += TargetText(upgrade, box);
+  // Dust is where a cloud appears during building.
   text += "  Dust pos=" + ToText({middle.x, std::max(box.least.y, 0.f), middle.z}) +
           " scale=" + ToText(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
   text += "  Places\n" + PetPlaces(upgrade.line.children, glm::inverse(placement), "    ");
@@ -365,9 +371,10 @@ void IslandMaker::MakeFixtures(Product& product) {
 std::string IslandMaker::ThreatPlaces() {
   std::string text = "    new Patch " + PoseText(PlacementOnGround(island.threats)) + '\n';
   int spots = 0;
-  for (const Line& place : island.threats.children)
-    text += "    new " + (place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots)) + ' ' +
-            PoseText(PlacementOnGround(place)) + '\n';
+  for (const Line& place : island.threats.children) {
+    const std::string name = place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots);
+    text += "    new " + name + ' ' + PoseText(PlacementOnGround(place)) + '\n';
+  }
   return text;
 }
 

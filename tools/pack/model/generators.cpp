@@ -274,7 +274,8 @@ Clay Builder::ReadClay(const Line& line) const {
       lump.inverse = glm::inverse(copies[i]);
       lump.scale =
           std::min({glm::length(copies[i][0]), glm::length(copies[i][1]), glm::length(copies[i][2])});
-      lump.bone = BoneOf(child, child.Has("mirror") && i >= copies.size() / 2);
+      const bool isMirrored = child.Has("mirror") && i >= copies.size() / 2;  // see Copies()
+      lump.bone = BoneOf(child, isMirrored);
       clay.lumps.push_back(lump);
     }
   }
@@ -294,8 +295,8 @@ std::vector<Vec2> Builder::ReadOutline(const Line& line) const {
 /// Returns the point from which triangles fill the line's outline. All of the outline must be visible from
 /// there. Only outlines from the kit can have another centre than 0,0.
 Vec2 Builder::OutlineCentre(const Line& line) const {
-  return line.Has("outline") || !line.Has("shape") ? Vec2(0)
-                                                   : Vec2(FindOutlineShape(line).Vector("centre", Vec3(0)));
+  const bool isFromKit = line.Has("shape") && !line.Has("outline");  // as in ReadOutline()
+  return isFromKit ? Vec2(FindOutlineShape(line).Vector("centre", Vec3(0))) : Vec2(0);
 }
 
 const Line& Builder::FindOutlineShape(const Line& line) const {
@@ -358,7 +359,8 @@ void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const
   const std::vector<Mat4> copies = Copies(line);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
-    const int markBone = BoneOf(line, line.Has("mirror") && i >= copies.size() / 2);
+    const bool isMirrored = line.Has("mirror") && i >= copies.size() / 2;  // see Copies()
+    const int markBone = BoneOf(line, isMirrored);
     Shape projected = ProjectMark(mark, transform, rings, lift, shape);
     for (Vertex& vertex : projected.vertices) {
       vertex.tone = tone;

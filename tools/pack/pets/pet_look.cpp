@@ -144,10 +144,11 @@ Line Look::ModelLines() const {
       AddPart(*part, skins, model);
   }
   Engine::ForEachWord(trinketPlaces, [&](std::string_view placeName) {
-    if (Setting(placeName).empty()) return;
+    const std::string trinket = Setting(placeName);
+    if (trinket.empty()) return;
     const Line& place = parts.Part("places", placeName, line);
     const float lift = place.Text("bone") == "Hat" ? Number("lift", 0) : 0;  // high wool raises hats
-    model.children.push_back(Placed(parts.Part("trinket", Setting(placeName), line), place,
+    model.children.push_back(Placed(parts.Part("trinket", trinket, line), place,
                                     place.Vector("at", {}) + Model::Vec3(0, lift, 0)));
   });
   for (Line& skin : skins.children) {

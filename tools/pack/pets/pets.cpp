@@ -135,8 +135,8 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
   // Small errors are always allowed. Allow larger ones only until the budget is kept.
   Model::Simplify(marks, fineness.error / 4);
   Model::Simplify(shape, fineness.error / 4);
-  Model::Simplify(shape, fineness.error * 4,
-                  fineness.mostTriangles - std::min(marks.TriangleCount(), fineness.mostTriangles));
+  const std::size_t budget = fineness.mostTriangles - std::min(marks.TriangleCount(), fineness.mostTriangles);
+  Model::Simplify(shape, fineness.error * 4, budget);
   TurnOutward(shape);
   shape.Add(marks);
   if (shape.TriangleCount() <= fineness.mostTriangles) return;
