@@ -222,6 +222,7 @@ Shape Builder::GenerateSurface(const Line& line) {
 
 /// Makes any surface but clay. It has no colours yet.
 Shape Builder::MakeSweep(const Line& line) const {
+  CurveSteps(line);  // reports a wrong soft= even if this shape doesn't need it
   if (line.head == "lathe") return MakeLathe(line);
   if (line.head == "tube") return MakeTube(line);
   if (line.head == "sphere") return MakeSphere(line);
