@@ -189,6 +189,7 @@ void AddTable(const FontPlan& plan, const std::vector<Glyph>& glyphs, Product& p
               plan.source);
 }
 
+/// Draws all glyphs of the font, and adds its texture pages and its table of glyphs to the product.
 void MakeFont(const FontPlan& plan, Product& product) {
   std::vector<Glyph> glyphs = ChooseGlyphs(plan);
   Mistakes mistakes;

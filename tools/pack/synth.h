@@ -43,6 +43,7 @@ struct Noise {
   float attack = 0.002f;
   std::uint32_t seed = 1;
 };
+/// Adds a noise that fades out.
 void AddNoise(Recording& recording, const Noise& noise);
 
 }  // namespace Pack

@@ -180,6 +180,7 @@ void Island::CheckThreats() const {
   }
 }
 
+/// Checks that the island has as many places for pets as it says in pets=, and that this number is possible.
 void Island::CheckPetPlaces() const {
   int places = int(pets.size());
   for (const Upgrade& upgrade : upgrades) places += upgrade.pets;

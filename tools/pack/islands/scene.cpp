@@ -243,7 +243,7 @@ Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
   const std::string number = std::to_string(std::max(upgrade.paint, 0)),
-                    kind = upgrade.paint < 0 ? "paint" : "tint";
+                    kind = upgrade.paint < 0 ? "paint" : "tint";  // players can only change a tint
   model.pairs = {{"tint", kind + number}, {"tintline", kind + "line" + number}};
   return model;
 }
