@@ -62,7 +62,7 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
     list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
     ordered.RegisterListener(list.CachedAction_CallListeners(), 3);
     for (int i = 0; i < 50; ++i) {
-      const int colour = colours.GetRandomElement(Random::Rules(), 15);
+      const int colour = colours.GetRandomElement(Random::Gameplay(), 15);
       clusters.Set(i, colour);
       fields.Add(50 - i);
       score.Set(score + colour);

@@ -52,7 +52,7 @@ Tracked::Tracked() : slot(TakeSlot()), generation(Detail::slots[slot].generation
   Detail::slots[slot].object = this;
 }
 
-void Tracked::Retire() {
+void Tracked::MarkDestroyed() {
   if (!Alive()) return;
   Detail::Slot& freed = Detail::slots[slot];
   ++freed.generation;  // makes all Refs to this object null

@@ -19,7 +19,8 @@ struct BoundCall {
   std::shared_ptr<const void> argument;  // null: passes on the signal's first value
 
   void operator()(const void* own) const {
-    if (Tracked* t = target.Get()) Guarded(t, [&] { operation->call(t, argument ? argument.get() : own); });
+    if (Tracked* t = target.Get())
+      CatchAndLog(t, [&] { operation->call(t, argument ? argument.get() : own); });
   }
   /// `own` is the type of the signal's first value, or null if that can't be passed on.
   static void Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,

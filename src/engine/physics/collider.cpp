@@ -85,7 +85,7 @@ void Collider::NotifyListeners(Callback callback, Collider& other) {
     Behaviour* behaviour = behaviours[i].get();
     if (!behaviour->Alive()) continue;
     if (auto* listener = dynamic_cast<ITouchListener*>(behaviour))
-      Guarded(behaviour, [&] { (listener->*callback)(other); });
+      CatchAndLog(behaviour, [&] { (listener->*callback)(other); });
   }
 }
 

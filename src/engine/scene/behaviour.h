@@ -29,7 +29,7 @@ class Behaviour : public Tracked {
   virtual void Destroyed() {}  // only if Created was called
   /// Called when the object becomes inactive, even for a disabled behaviour. Comes before all calls of
   /// Disabled(), and may only reset the behaviour's own values.
-  virtual void SwitchedOff() {}
+  virtual void ObjectDeactivated() {}
 
   SceneObject& Object() const { return *object; }
   Transform& GetTransform() const;
@@ -52,8 +52,8 @@ class Behaviour : public Tracked {
   /// next, never immediately. `every` repeats the call at that interval. Inactive objects are called too,
   /// destroyed ones aren't.
   void CallLater(const Listener<>& call, float seconds, float every = 0);
-  void CancelCalls(const Listener<>& call);
-  void CancelCalls();
+  void CancelDelayedCalls(const Listener<>& call);
+  void CancelDelayedCalls();
 
   std::string LogName() const override;
 

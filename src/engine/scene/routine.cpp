@@ -56,7 +56,7 @@ void Routine::promise_type::unhandled_exception() {
   Log::Exception(Orphaned() ? nullptr : Detail::slots[selfSlot].object);
 }
 
-Routines& Routines::Running() { return State::Get<Routines>(); }
+Routines& Routines::Current() { return State::Get<Routines>(); }
 
 std::uint32_t Routines::TakeFreeEntry() {
   if (freeEntries.empty()) {
@@ -145,12 +145,12 @@ bool Routines::ConditionHolds(RoutineHandle handle) {
 }
 
 void Routines::Resume(std::uint32_t index) {
-  const std::uint32_t outer = std::exchange(current, index);
+  const std::uint32_t outer = std::exchange(runningIndex, index);
   entries[index].running = true;
   const auto coroutine = entries[index].coroutine;  // entries may grow while the routine runs
   coroutine.resume();
   entries[index].running = false;
-  current = outer;
+  runningIndex = outer;
   const bool stopped = entries[index].stopRequested && !coroutine.done();
   if (stopped || coroutine.done()) Remove(index, stopped);
 }
@@ -186,7 +186,7 @@ void Routines::ResumeWaiting(RoutineHandle ended, bool stopped) {
 }
 
 void Await::await_suspend(std::coroutine_handle<>) const {
-  auto& routines = Routines::Running();
+  auto& routines = Routines::Current();
   auto& e = routines.RunningEntry();
   e.wait = wait;
   e.until = until;

@@ -91,7 +91,7 @@ namespace Engine {
 /// Runs the routines, in the order in which they were started.
 class Routines {
  public:
-  static Routines& Running();
+  static Routines& Current();
 
   /// Runs the routine up to its first wait before returning.
   RoutineHandle Start(const Tracked& host, Routine&& routine);
@@ -125,7 +125,7 @@ class Routines {
     }
   };
   /// The routine that is running, for the awaitables below.
-  Entry& RunningEntry() { return entries[current]; }
+  Entry& RunningEntry() { return entries[runningIndex]; }
   Entry* Find(RoutineHandle handle) const;
 
  private:
@@ -139,7 +139,8 @@ class Routines {
   std::vector<Entry> entries = std::vector<Entry>(1);  // the first one is never used
   std::vector<std::uint32_t> freeEntries;
   std::vector<RoutineHandle> startOrder;
-  std::uint32_t current = 0, lastNumber = 0;
+  std::uint32_t runningIndex = 0;  // 0 while no routine runs
+  std::uint32_t lastNumber = 0;
 };
 
 struct Await {
@@ -156,7 +157,7 @@ inline Await EndOfFrame() { return {Routines::Wait::EndOfFrame}; }
 Await Seconds(float seconds);
 
 struct AwaitRoutine : Await {
-  bool await_ready() const noexcept { return !Routines::Running().IsRunning(awaitedRoutine); }
+  bool await_ready() const noexcept { return !Routines::Current().IsRunning(awaitedRoutine); }
 };
 /// Waits until another routine ends. If the other routine is stopped, this one is stopped, too.
 inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Routine, 0, handle}}; }
@@ -168,7 +169,7 @@ struct AwaitCondition {
   bool await_ready() { return condition(); }
   void await_suspend(std::coroutine_handle<> coroutine) {
     Await{Routines::Wait::Condition}.await_suspend(coroutine);
-    auto& entry = Routines::Running().RunningEntry();
+    auto& entry = Routines::Current().RunningEntry();
     entry.condition = this;
     entry.testCondition = [](void* self) -> bool { return static_cast<AwaitCondition*>(self)->condition(); };
   }

@@ -26,14 +26,14 @@ void SceneObject::FieldsChanged() {
 }
 
 SceneObject::~SceneObject() {
-  Retire();
+  MarkDestroyed();
   // Destructors may use Refs to these behaviours, so all these Refs become null first.
-  for (auto& b : behaviours) b->Retire();
+  for (auto& b : behaviours) b->MarkDestroyed();
 }
 
-void SceneObject::SetLayerWithAllBelow(int value) {
+void SceneObject::SetLayerInSubtree(int value) {
   SetLayer(value);
-  for (auto& c : children) c->SetLayerWithAllBelow(value);
+  for (auto& c : children) c->SetLayerInSubtree(value);
 }
 
 void SceneObject::SetActive(bool value) {
@@ -61,7 +61,7 @@ void SceneObject::PropagateActive(bool parentActive) {
   auto& changed = World::Current().changedBehaviours;
   for (auto& b : behaviours) {
     changed.push_back(b.get());
-    if (!newActive) b->SwitchedOff();
+    if (!newActive) b->ObjectDeactivated();
   }
   for (auto& c : children) c->PropagateActive(newActive);
 }
@@ -79,7 +79,7 @@ std::vector<std::unique_ptr<SceneObject>>& SceneObject::Siblings() {
 
 void SceneObject::SetParent(SceneObject* newParent, bool keepWorld) {
   if (newParent == parent) return;
-  Require(!newParent || (newParent != this && !newParent->IsBelow(*this)),
+  Require(!newParent || (newParent != this && !newParent->IsDescendantOf(*this)),
           "an object can't be a child of itself or of its descendants");
   const Mat4 worldMatrix = keepWorld ? transform.ToWorld() : Mat4(1);
   const Quat worldRotation = transform.Rotation();
@@ -132,7 +132,7 @@ SceneObject& SceneObject::Root() {
   return *o;
 }
 
-bool SceneObject::IsBelow(const SceneObject& other) const {
+bool SceneObject::IsDescendantOf(const SceneObject& other) const {
   for (const SceneObject* o = parent; o; o = o->parent)
     if (o == &other) return true;
   return false;
@@ -157,7 +157,7 @@ Behaviour& SceneObject::Add(const ClassInfo& info) {
   b.Attached();
   if (active) {
     b.created = true;
-    Guarded(&b, [&] { b.Created(); });
+    CatchAndLog(&b, [&] { b.Created(); });
     if (b.Alive()) b.UpdateEnabled();
   }
   return b;

@@ -9,7 +9,7 @@ World& World::Current() { return State::Get<World>(); }
 
 World::World() {
   // These parts of the engine state must outlive the world, so they are created first.
-  Routines::Running();
+  Routines::Current();
   Frame::Number();
   Layers::CollisionMask(0);
   foreverScene = &AddScene("Forever");
@@ -42,7 +42,7 @@ void World::RemoveScenes() {
 void World::RemoveScene(Scene& scene) {
   Require(&scene != foreverScene, "the permanent scene can't be removed");
   for (std::size_t i = 0; i < scene.roots.size(); ++i) Destroy(scene.roots[i].get());
-  scene.Retire();
+  scene.MarkDestroyed();
   if (activeScene == &scene)  // the newest remaining scene follows
     for (auto& s : scenes)
       if (s->Alive()) activeScene = s.get();
@@ -104,7 +104,7 @@ void World::NotifyChanged(std::size_t first) {
   for (std::size_t i = first; i < end; ++i)
     if (Behaviour* b = changedBehaviours[i].Get(); b && b->object->active && !b->created) {
       b->created = true;
-      Guarded(b, [&] { b->Created(); });
+      CatchAndLog(b, [&] { b->Created(); });
     }
   for (std::size_t i = first; i < end; ++i)
     if (Behaviour* b = changedBehaviours[i].Get()) b->UpdateEnabled();
@@ -137,7 +137,7 @@ void World::StartPending() {
     b->willStart = false;
     if (!b->activeAndEnabled || b->started) continue;
     b->started = true;
-    Guarded(b, [&] { b->Started(); });
+    CatchAndLog(b, [&] { b->Started(); });
     if (!b->Alive()) continue;
     if (b->info->updates) InsertByOrder(withUpdate, *b);
     if (b->info->lateUpdates) InsertByOrder(withLateUpdate, *b);
@@ -158,7 +158,7 @@ void World::CallEach(List& list, void (Behaviour::*function)(), bool early) {
   const std::size_t n = list.size();
   for (std::size_t i = 0; i < n; ++i) {
     Behaviour* b = list[i].Get();
-    if (b && b->activeAndEnabled && (b->info->order < 0) == early) Guarded(b, [&] { (b->*function)(); });
+    if (b && b->activeAndEnabled && (b->info->order < 0) == early) CatchAndLog(b, [&] { (b->*function)(); });
   }
 }
 
@@ -191,7 +191,7 @@ void World::RunDelayedCalls() {
       delayedCalls[i].dueTime += double(call.every);
     else
       delayedCalls[i].owner = nullptr;
-    Guarded(call.owner.Get(), [&] { call.listener(); });
+    CatchAndLog(call.owner.Get(), [&] { call.listener(); });
   }
   std::erase_if(delayedCalls, [](auto& c) { return !c.owner; });
 }
@@ -227,7 +227,7 @@ void World::CallDestroyed(SceneObject& object) {
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive() && b->created) {
       b->created = false;  // so that Destroyed() is called only once
-      Guarded(b, [&] { b->Destroyed(); });
+      CatchAndLog(b, [&] { b->Destroyed(); });
     }
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();
@@ -239,16 +239,16 @@ void World::CallDestroyed(SceneObject& object) {
   }
 }
 
-void World::RetireBehaviour(Behaviour& b) {
-  Routines::Running().EndRoutinesOf(b);
-  b.Retire();
+void World::EndRoutinesAndMarkDestroyed(Behaviour& b) {
+  Routines::Current().EndRoutinesOf(b);
+  b.MarkDestroyed();
 }
 
-void World::RetireSubtree(SceneObject& object) {
+void World::MarkSubtreeDestroyed(SceneObject& object) {
   object.destroying = true;
-  object.Retire();
-  for (auto& b : object.behaviours) RetireBehaviour(*b);
-  for (auto& c : object.children) RetireSubtree(*c);
+  object.MarkDestroyed();
+  for (auto& b : object.behaviours) EndRoutinesAndMarkDestroyed(*b);
+  for (auto& c : object.children) MarkSubtreeDestroyed(*c);
 }
 
 void World::Destroy(SceneObject* object) {
@@ -258,7 +258,7 @@ void World::Destroy(SceneObject* object) {
   object->UpdateActive();
   CallDestroyed(*object);
   if (!object->Alive()) return;  // a callback has destroyed one of its parents
-  RetireSubtree(*object);
+  MarkSubtreeDestroyed(*object);
   if (object->transform.Layout()) ILayout::MarkChanged();
   Current().dyingObjects.push_back(object);
 }
@@ -268,13 +268,13 @@ void World::Destroy(Behaviour* b) {
   const bool wasCreated = b->created;
   if (b->activeAndEnabled) {
     b->activeAndEnabled = false;
-    Guarded(b, [&] { b->Disabled(); });
+    CatchAndLog(b, [&] { b->Disabled(); });
   }
   if (!b->Alive()) return;  // the callback has destroyed it
   b->created = false;
-  if (wasCreated) Guarded(b, [&] { b->Destroyed(); });
+  if (wasCreated) CatchAndLog(b, [&] { b->Destroyed(); });
   if (!b->Alive()) return;
-  RetireBehaviour(*b);
+  EndRoutinesAndMarkDestroyed(*b);
   Current().dyingBehaviours.push_back(b);
 }
 

@@ -22,7 +22,7 @@ void DelayedEventCaller::Run(bool latePhase) {
       continue;
     }
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));
-    Engine::Guarded(due.action.Target(), [&] { due.action(); });
+    Engine::CatchAndLog(due.action.Target(), [&] { due.action(); });
   }
 }
 

@@ -87,7 +87,7 @@ void AssetBundleWebRequest::Download(const assetbundle::vo::AssetBundleVersionVO
                     IsEnoughDiskSpaceAvailable(assetBundleVersion.BundleSizeInKB);
   Begin();
   if (!room) {
-    Engine::Guarded(this, [&] { OnError.CallListeners(WebRequestErrorEnum::NotEnoughDiskSpace, {}); });
+    Engine::CatchAndLog(this, [&] { OnError.CallListeners(WebRequestErrorEnum::NotEnoughDiskSpace, {}); });
     End();
     return;
   }

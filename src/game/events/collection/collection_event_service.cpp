@@ -95,7 +95,7 @@ void CollectionEventService::ChooseCurrentEvent() {
 
 Engine::Routine CollectionEventService::CheckRegularly() {
   for (;;) {
-    Engine::Guarded(this, [this] { CheckForChanges(); });
+    Engine::CatchAndLog(this, [this] { CheckForChanges(); });
     co_await Engine::Seconds(SECONDS_BETWEEN_REGULAR_COLLECTION_EVENT_CHANGE_CHECKS);
   }
 }

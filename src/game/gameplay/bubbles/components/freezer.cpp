@@ -56,7 +56,7 @@ void BubbleComponentFreezer::FreezeOne() {
   alreadyFrozenBubbles.clear();
   CollectFrozenBubblesAndPotentialFrozenBubbles(*bubble->ParentHexField());
   if (possibleFrozenBubbles.empty()) return;
-  const int drawn = Engine::Random::Rules().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
+  const int drawn = Engine::Random::Gameplay().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
   possibleFrozenBubbles[static_cast<std::size_t>(drawn)]
       ->GetBubbleComponent<BubbleComponentFrozenBubble>()
       ->SetupComponent(frozenBubbleVisuals, Data(), this);

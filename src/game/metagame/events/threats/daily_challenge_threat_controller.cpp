@@ -175,7 +175,7 @@ void DailyChallengeThreatController::RemoveSpawnpoints() {
 }
 
 void DailyChallengeThreatController::RemoveThreat() {
-  CancelCalls();
+  CancelDelayedCalls();
   if (auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>()) marker->ResetPet();
   RemoveThreatObjects();
   RemoveSpawnpoints();
