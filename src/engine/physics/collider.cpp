@@ -76,6 +76,7 @@ void Collider::EndOverlap(Collider& other) {
   other.NotifyListeners(&ITouchListener::TriggerLeft, *this);
 }
 
+// Calls `callback` on all ITouchListeners of this collider's object.
 void Collider::NotifyListeners(Callback callback, Collider& other) {
   const bool shouldOverlap = callback == &ITouchListener::TriggerEntered;
   const auto& behaviours = Object().Behaviours();

@@ -18,7 +18,7 @@ void Mover::Step(float seconds) {
   auto& entries = space.Entries();
   bool nothingMoves =
       std::none_of(entries.begin(), entries.end(), [](auto& entry) { return entry.movedFromOutside; });
-  float farthestMove = 0;
+  float farthestMove = 0;  // no body moves farther in this step
   for (const Body* body : bodies) {
     if (!body->Moves()) continue;
     const float gainedSpeed = Physics::gravity * std::fabs(body->gravityScale) * seconds;
@@ -39,7 +39,7 @@ void Mover::Step(float seconds) {
   // right through a trigger, the next step calls TriggerLeft.
   for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
 
-  for (std::size_t i = 0; i < events.size(); ++i) Report(events[i]);
+  for (std::size_t i = 0; i < events.size(); ++i) NotifyListeners(events[i]);
 }
 
 void Mover::Move(Body& body, float seconds) {
@@ -50,11 +50,12 @@ void Mover::Move(Body& body, float seconds) {
     const std::size_t firstEvent = events.size();
     const Vec2 direction = body.velocity / speed;
     float distance = speed * seconds;
-    const Vec2 normal = FindBounce(body, direction, distance);
+    const Vec2 normal = FindBounce(body, direction, distance);  // may shorten `distance`
     FindOverlapsOnPath(body, direction, distance);
     SortEvents(firstEvent);
     transform.Move(Vec3(direction * distance, 0));
     const float bounciness = IsFalling(body) ? body.bounce : 1;
+    // Reverses the speed towards the obstacle. Without an obstacle, `normal` is 0, and nothing changes.
     body.velocity -= (1 + bounciness) * glm::dot(body.velocity, normal) * normal;
   }
   if (body.angularVelocity != 0)
@@ -71,7 +72,8 @@ void Mover::Move(Body& body, float seconds) {
 Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
   Space& space = Space::Current();
   Vec2 normal(0);
-  const Entry *obstacle = nullptr, *bouncing = nullptr;
+  const Entry* obstacle = nullptr;
+  const Entry* bouncing = nullptr;  // the body's collider that hits the obstacle
   for (const Collider* collider : body.colliders) {
     const Entry& own = space.EntryOf(*collider);
     if (own.trigger || !own.shape.IsCircle()) continue;
@@ -84,7 +86,8 @@ Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
         return;
       distance = impact.distance;
       normal = impact.normal;
-      obstacle = &other, bouncing = &own;
+      obstacle = &other;
+      bouncing = &own;
     });
   }
   if (obstacle) RecordEvent(Kind::Bounced, distance, *bouncing, *obstacle);
@@ -147,7 +150,7 @@ void Mover::FindOverlapChanges(const Entry& entry) {
         (entry.trigger || other.trigger) && space.CollidingLayers(entry) >> other.layer & 1;
     if (!canOverlap || !entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, entry, other);
   }
-  if (!entry.movedByBody)  // FindOverlapsOnPath has already checked the others
+  if (!entry.movedByBody)  // or else FindOverlapsOnPath has found them
     ForEachPossibleOverlap(entry, Vec2(0), [&](const Entry& other) {
       // Skips pairs that FindOverlapsOnPath or an earlier call has checked.
       const bool alreadyChecked = other.movedByBody || (other.movedFromOutside && &other < &entry);
@@ -156,6 +159,8 @@ void Mover::FindOverlapChanges(const Entry& entry) {
   SortEvents(firstEvent);
 }
 
+// Calls `call` with each collider that `own` may start to overlap along `path`. Skips a collider if neither
+// it nor `own` is a trigger.
 template <class F>
 void Mover::ForEachPossibleOverlap(const Entry& own, Vec2 path, F&& call) {
   const Space& space = Space::Current();
@@ -165,7 +170,7 @@ void Mover::ForEachPossibleOverlap(const Entry& own, Vec2 path, F&& call) {
     if (!sameBody && !own.collider->IsOverlapping(*other.collider)) call(other);
   };
   space.triggers.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
-  if (!own.trigger) return;
+  if (!own.trigger) return;  // solid colliders only overlap triggers
   space.resting.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
   space.moving.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
 }
@@ -184,7 +189,8 @@ void Mover::SortEvents(std::size_t first) {
             });
 }
 
-void Mover::Report(const Event& event) {
+// Calls the listeners of both colliders. BeginOverlap and EndOverlap do so, too.
+void Mover::NotifyListeners(const Event& event) {
   Collider &first = *event.first, &second = *event.second;
   // Skips the event if an earlier listener has disabled one of the colliders, or stopped or moved `first`.
   if (first.entryIndex < 0 || first.activation != event.firstActivation || second.entryIndex < 0 ||

@@ -5,7 +5,6 @@
 namespace Engine {
 
 namespace {
-// Colliders taller than this, such as walls, aren't sorted with the others: they would slow down each search.
 constexpr float maxSortedHeight = 5;
 }  // namespace
 
@@ -74,7 +73,7 @@ void Space::SortedEntries::Reset(std::size_t capacity) {
 
 void Space::SortedEntries::Add(const Entry& entry) {
   const Box bounds = entry.shape.Bounds();
-  if (bounds.height > maxSortedHeight) {
+  if (bounds.height > maxSortedHeight) {  // such as a wall: among the others, it would slow down each search
     tallEntries.push_back(&entry);
   } else {
     sorted.push_back({bounds.bottom, bounds.left, bounds.Right(), &entry});

@@ -9,6 +9,7 @@ namespace Engine {
 
 class Space {
  public:
+  /// What a physics step needs to know about a collider.
   struct Entry {
     Engine::Shape shape;
     float boundingRadius = 0;  // radius of a circle around the shape

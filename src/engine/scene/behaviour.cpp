@@ -26,8 +26,8 @@ void Behaviour::UpdateEnabled() {
   if (newValue == activeAndEnabled) return;
   activeAndEnabled = newValue;
   CatchAndLog(this, [&] { newValue ? Enabled() : Disabled(); });
-  if (Alive() && activeAndEnabled && !started && !willStart) {
-    willStart = true;
+  if (Alive() && activeAndEnabled && !started && !isWaitingToStart) {
+    isWaitingToStart = true;
     World::Current().waitingToStart.push_back(this);
   }
 }

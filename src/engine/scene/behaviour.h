@@ -64,13 +64,15 @@ class Behaviour : public Tracked {
  private:
   friend class SceneObject;
   friend class World;
-  void UpdateEnabled();  // updates ActiveAndEnabled(), and calls Enabled or Disabled if it has changed
+  /// Updates ActiveAndEnabled(). If it has changed, calls Enabled() or Disabled(). Started() follows before
+  /// the next update.
+  void UpdateEnabled();
 
   const ClassInfo* info = nullptr;
   SceneObject* object = nullptr;
   bool enabled = true, activeAndEnabled = false, created = false, started = false;
-  bool willStart = false;
-  bool hasRoutines = false;  // has started a routine, which may still run
+  bool isWaitingToStart = false;  // is in World::waitingToStart
+  bool hasRoutines = false;       // has started a routine, which may still run
 };
 
 }  // namespace Engine

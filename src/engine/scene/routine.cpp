@@ -53,7 +53,7 @@ void* Routine::promise_type::operator new(std::size_t size) { return Frames().Al
 void Routine::promise_type::operator delete(void* p, std::size_t size) { Frames().Free(p, size); }
 
 void Routine::promise_type::unhandled_exception() {
-  Log::Exception(Orphaned() ? nullptr : Detail::slots[selfSlot].object);
+  Log::Exception(IsOrphaned() ? nullptr : Detail::slots[selfSlot].object);
 }
 
 Routines& Routines::Current() { return State::Get<Routines>(); }
@@ -112,7 +112,7 @@ void Routines::Step(bool endOfFrame) {
     const RoutineHandle handle = startOrder[k];
     Entry* e = Find(handle);
     if (!e || e->running) continue;
-    if (e->Orphaned()) {
+    if (e->IsOrphaned()) {  // the object that it belongs to is destroyed
       End(handle.index);
       continue;
     }
@@ -137,13 +137,14 @@ bool Routines::ConditionHolds(RoutineHandle handle) {
     return e.testCondition(e.condition);
   } catch (...) {
     if (Entry* failed = Find(handle)) {  // the condition may have moved the entries, or stopped the routine
-      failed->coroutine.promise().unhandled_exception();
+      failed->coroutine.promise().unhandled_exception();  // logs it
       End(handle.index);
     }
     return false;
   }
 }
 
+// Runs a routine up to its next wait. If it ends there, removes it.
 void Routines::Resume(std::uint32_t index) {
   const std::uint32_t outer = std::exchange(runningIndex, index);
   entries[index].running = true;
@@ -163,6 +164,8 @@ void Routines::End(std::uint32_t index) {
     Remove(index, /*stopped=*/true);
 }
 
+// Destroys the coroutine, and continues or ends the routines that wait for it. `stopped` tells whether it was
+// stopped before its end.
 void Routines::Remove(std::uint32_t index, bool stopped) {
   const RoutineHandle ended{index, entries[index].number};
   const bool isAwaited = entries[index].isAwaited;
@@ -170,21 +173,23 @@ void Routines::Remove(std::uint32_t index, bool stopped) {
   entries[index] = {};
   freeEntries.push_back(index);
   coroutine.destroy();  // comes after freeing the entry, as destructors may start other routines
-  if (isAwaited) ResumeWaiting(ended, stopped);
+  if (isAwaited) ResumeOrEndWaitingFor(ended, stopped);
 }
 
-// Resumes the routines that wait for `ended`. If that one was stopped, ends them, too.
-void Routines::ResumeWaiting(RoutineHandle ended, bool stopped) {
-  for (std::uint32_t i = 1; i < entries.size(); ++i) {
+// Resumes the routines that wait for `ended`. If `ended` was stopped, ends them, too.
+void Routines::ResumeOrEndWaitingFor(RoutineHandle ended, bool stopped) {
+  for (std::uint32_t i = 1; i < entries.size(); ++i) {  // entry 0 is never used
     if (!entries[i].coroutine || entries[i].wait != Wait::Routine || entries[i].awaitedRoutine != ended)
       continue;
-    if (stopped || entries[i].Orphaned())
+    if (stopped || entries[i].IsOrphaned())
       End(i);
     else
       Resume(i);
   }
 }
 
+// Called by `co_await`, before the routine is suspended. Stores what it waits for, so that Routines::Step
+// knows when to resume it.
 void Await::await_suspend(std::coroutine_handle<>) const {
   auto& routines = Routines::Current();
   auto& e = routines.RunningEntry();

@@ -46,7 +46,8 @@ class [[nodiscard]] Routine {
     std::suspend_always final_suspend() noexcept { return {}; }
     void return_void() {}
     void unhandled_exception();
-    bool Orphaned() const { return Detail::slots[selfSlot].generation != selfGeneration; }
+    /// Whether the object on which the routine was called is destroyed.
+    bool IsOrphaned() const { return Detail::slots[selfSlot].generation != selfGeneration; }
     static void* operator new(std::size_t size);
     static void operator delete(void* p, std::size_t size);
   };
@@ -120,8 +121,9 @@ class Routines {
     bool (*testCondition)(void*) = nullptr;
     void* condition = nullptr;
     RoutineHandle awaitedRoutine;  // the routine this one waits for
-    bool Orphaned() const {
-      return Detail::slots[hostSlot].generation != hostGeneration || coroutine.promise().Orphaned();
+    /// Whether its host, or the object on which it was called, is destroyed.
+    bool IsOrphaned() const {
+      return Detail::slots[hostSlot].generation != hostGeneration || coroutine.promise().IsOrphaned();
     }
   };
   /// The routine that is running, for the awaitables below.
@@ -133,7 +135,7 @@ class Routines {
   std::uint32_t TakeFreeEntry();
   void End(std::uint32_t index);
   void Remove(std::uint32_t index, bool stopped);
-  void ResumeWaiting(RoutineHandle ended, bool stopped);
+  void ResumeOrEndWaitingFor(RoutineHandle ended, bool stopped);
   bool ConditionHolds(RoutineHandle handle);
 
   std::vector<Entry> entries = std::vector<Entry>(1);  // the first one is never used

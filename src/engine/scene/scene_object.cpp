@@ -9,7 +9,7 @@ void SceneObject::Describe(Description<SceneObject>& d) {
       .Part<&Transform::PositionField>("pos")
       .Part<&Transform::AnglesField>("turn")
       .Part<&Transform::ScaleField>("scale")
-      .CustomKey<&SceneObject::ReadScale>("scale")
+      .CustomKey<&SceneObject::ReadScale>("scale")  // in content, one number is enough
       .Changed<&SceneObject::FieldsChanged>();
 }
 
@@ -22,7 +22,7 @@ void SceneObject::ReadScale(std::string_view text, const ReadContext& c) {
 }
 
 void SceneObject::FieldsChanged() {
-  transform.SetLocalAngles(transform.angles);  // only the angles are a field: this sets the rotation, too
+  transform.SetLocalAngles(transform.angles);  // computes the rotation, as only the angles are a field
 }
 
 SceneObject::~SceneObject() {
@@ -84,14 +84,14 @@ void SceneObject::SetParent(SceneObject* newParent, bool keepWorld) {
   const Mat4 worldMatrix = keepWorld ? transform.ToWorld() : Mat4(1);
   const Quat worldRotation = transform.Rotation();
   const Vec3 worldScale = transform.Scale();
-  Engine::Scene* const itsScene = Scene();
+  Engine::Scene* const oldScene = Scene();
   auto& oldSiblings = Siblings();
   const auto found =
       std::find_if(oldSiblings.begin(), oldSiblings.end(), [this](auto& o) { return o.get() == this; });
   auto self = std::move(*found);
   oldSiblings.erase(found);
   parent = newParent;
-  scene = newParent ? nullptr : itsScene;
+  scene = newParent ? nullptr : oldScene;
   Siblings().push_back(std::move(self));
   World::Current().hierarchyIndexesValid = false;
   transform.MarkReparented();

@@ -77,7 +77,7 @@ class Transform {
   /// Like MarkMoved, but for an object with a new parent: always marks the descendants, too.
   void MarkReparented() {
     ILayout::MarkChanged();
-    moved = false;  // or else MarkMoved() would skip the descendants
+    matrixOutdated = false;  // or else MarkMoved() would skip the descendants
     MarkMoved();
   }
   /// A number that changes when the object or one of its ancestors moves. After a change, it may miss further
@@ -100,7 +100,7 @@ class Transform {
   Quat rotation{1, 0, 0, 0};
   ILayout* layout = nullptr;
   std::uint32_t version = 0;
-  mutable bool moved = true;  // the matrices of this object and its descendants are out of date
+  mutable bool matrixOutdated = true;  // the matrices of this object and its descendants are out of date
   mutable Mat4 toWorld{1};
 };
 

@@ -8,7 +8,8 @@ namespace Engine {
 World& World::Current() { return State::Get<World>(); }
 
 World::World() {
-  // These parts of the engine state must outlive the world, so they are created first.
+  // These calls create parts of the engine state that the world uses until its end. Parts are destroyed in
+  // reverse order.
   Routines::Current();
   Frame::Number();
   Layers::CollisionMask(0);
@@ -115,7 +116,7 @@ SceneObject* World::FindByTag(std::string_view tag) const {
   SceneObject* found = nullptr;
   Visit(/*inactiveToo=*/false, [&](const SceneObject& o) {
     if (o.Tag() == tag) found = const_cast<SceneObject*>(&o);
-    return !found;
+    return !found;  // true continues the search
   });
   return found;
 }
@@ -124,7 +125,7 @@ SceneObject* World::FindByName(std::string_view name) const {
   SceneObject* found = nullptr;
   Visit(/*inactiveToo=*/false, [&](const SceneObject& o) {
     if (o.Name() == name) found = const_cast<SceneObject*>(&o);
-    return !found;
+    return !found;  // true continues the search
   });
   return found;
 }
@@ -134,7 +135,7 @@ void World::StartPending() {
   for (std::size_t i = 0; i < waitingToStart.size(); ++i) {
     Behaviour* b = waitingToStart[i].Get();
     if (!b) continue;
-    b->willStart = false;
+    b->isWaitingToStart = false;
     if (!b->activeAndEnabled || b->started) continue;
     b->started = true;
     CatchAndLog(b, [&] { b->Started(); });
@@ -202,23 +203,26 @@ void World::RunLateUpdates() {
   CallEach(withLateUpdate, &Behaviour::LateUpdate, /*early=*/false);
 }
 
+// Frees the memory of all behaviours, objects and scenes that were destroyed in this frame. Until now, their
+// own callbacks may still have been running.
 void World::FreeDestroyed() {
   for (std::size_t i = 0; i < dyingBehaviours.size(); ++i) {
-    Behaviour* gone = dyingBehaviours[i];
-    std::erase_if(gone->object->behaviours, [gone](auto& b) { return b.get() == gone; });
+    Behaviour* destroyed = dyingBehaviours[i];
+    std::erase_if(destroyed->object->behaviours, [destroyed](auto& b) { return b.get() == destroyed; });
   }
   dyingBehaviours.clear();
   for (std::size_t i = 0; i < dyingObjects.size(); ++i) {
-    SceneObject* gone = dyingObjects[i];
-    std::erase_if(gone->Siblings(), [gone](auto& o) { return o.get() == gone; });
+    SceneObject* destroyed = dyingObjects[i];
+    std::erase_if(destroyed->Siblings(), [destroyed](auto& o) { return o.get() == destroyed; });
   }
   dyingObjects.clear();
   std::erase_if(scenes, [](auto& s) { return !s->Alive() && s->roots.empty(); });
   for (List* list : {&withUpdate, &withLateUpdate, &withPhysicsStep})
-    std::erase_if(*list, [](auto& b) { return !b; });
+    std::erase_if(*list, [](auto& b) { return !b; });  // Refs to destroyed behaviours are null
 }
 
-// Loops by index, as a callback may add behaviours or children.
+// Calls Destroyed() on all behaviours in the subtree. Loops by index, as a callback may add behaviours or
+// children.
 void World::CallDestroyed(SceneObject& object) {
   // If a Disabled() callback has destroyed the object, some behaviours may still be enabled. Disable them
   // first.
@@ -251,11 +255,13 @@ void World::MarkSubtreeDestroyed(SceneObject& object) {
   for (auto& c : object.children) MarkSubtreeDestroyed(*c);
 }
 
+// Calls Disabled() and Destroyed() in the whole subtree, and makes all Refs to it null. FreeDestroyed() frees
+// the memory later.
 void World::Destroy(SceneObject* object) {
   if (!object || object->destroying || !object->Alive()) return;
   Require(object->Scene(), "only objects in a scene can be destroyed");
   object->destroying = true;
-  object->UpdateActive();
+  object->UpdateActive();  // calls Disabled(), as the object now counts as inactive
   CallDestroyed(*object);
   if (!object->Alive()) return;  // a callback has destroyed one of its parents
   MarkSubtreeDestroyed(*object);
@@ -263,9 +269,11 @@ void World::Destroy(SceneObject* object) {
   Current().dyingObjects.push_back(object);
 }
 
+// Calls Disabled() and Destroyed(), and makes all Refs to the behaviour null. FreeDestroyed() frees the
+// memory later.
 void World::Destroy(Behaviour* b) {
   if (!b || !b->Alive() || b->object->destroying) return;
-  const bool wasCreated = b->created;
+  const bool wasCreated = b->created;  // or else Destroyed() isn't called
   if (b->activeAndEnabled) {
     b->activeAndEnabled = false;
     CatchAndLog(b, [&] { b->Disabled(); });
@@ -273,7 +281,7 @@ void World::Destroy(Behaviour* b) {
   if (!b->Alive()) return;  // the callback has destroyed it
   b->created = false;
   if (wasCreated) CatchAndLog(b, [&] { b->Destroyed(); });
-  if (!b->Alive()) return;
+  if (!b->Alive()) return;  // the callback has destroyed it or its object
   EndRoutinesAndMarkDestroyed(*b);
   Current().dyingBehaviours.push_back(b);
 }
