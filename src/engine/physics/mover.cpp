@@ -81,9 +81,8 @@ Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
       if (other.collider->Body() == &body) return;
       const Impact impact =
           FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
-      if (impact.distance > distance ||
-          (obstacle && impact.distance == distance && !other.ComesBefore(*obstacle)))
-        return;
+      const bool isTie = obstacle && impact.distance == distance;
+      if (impact.distance > distance || (isTie && !other.ComesBefore(*obstacle))) return;
       distance = impact.distance;
       normal = impact.normal;
       obstacle = &other;

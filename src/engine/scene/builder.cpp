@@ -185,9 +185,9 @@ struct Builder::Target {
 
   /// Returns the behaviour's copy of this line, which holds only words that belong to the behaviour.
   Tree::Line& ContentLine(int lineNumber) const {
-    if (behaviour->lines.back().number != lineNumber)
-      behaviour->lines.push_back({lineNumber, {}, {}, {}});
-    return behaviour->lines.back();
+    auto& lines = behaviour->lines;
+    if (lines.back().number != lineNumber) lines.push_back({lineNumber, {}, {}, {}});
+    return lines.back();
   }
 };
 

@@ -95,10 +95,12 @@ void Routines::StopAll(const Tracked& host) {
 void Routines::EndRoutinesOf(const Tracked& object) {
   StopAll(object);
   for (std::size_t k = 0; k < startOrder.size(); ++k)
-    if (Entry* e = Find(startOrder[k]))
-      if (auto& promise = e->coroutine.promise();
-          promise.selfSlot == object.Slot() && promise.selfGeneration == object.Generation())
-        End(startOrder[k].index);
+    if (Entry* e = Find(startOrder[k])) {
+      const auto& promise = e->coroutine.promise();
+      const bool wasCalledOnObject =
+          promise.selfSlot == object.Slot() && promise.selfGeneration == object.Generation();
+      if (wasCalledOnObject) End(startOrder[k].index);
+    }
 }
 
 Routines::Entry* Routines::Find(RoutineHandle handle) const {
@@ -116,7 +118,8 @@ void Routines::Step(bool endOfFrame) {
       End(handle.index);
       continue;
     }
-    if (e->waitingSince == Frame::Number() && e->wait != Wait::EndOfFrame) continue;
+    const bool beganWaitingNow = e->waitingSince == Frame::Number();
+    if (beganWaitingNow && e->wait != Wait::EndOfFrame) continue;  // it waits for the next frame at least
     bool due = false;
     switch (e->wait) {
       case Wait::Frame: due = !endOfFrame; break;
@@ -146,7 +149,8 @@ bool Routines::ConditionHolds(RoutineHandle handle) {
 
 // Runs a routine up to its next wait. If it ends there, removes it.
 void Routines::Resume(std::uint32_t index) {
-  const std::uint32_t outer = std::exchange(runningIndex, index);
+  const std::uint32_t outer = runningIndex;  // the routine that started or resumed this one, if any
+  runningIndex = index;
   entries[index].running = true;
   const auto coroutine = entries[index].coroutine;  // entries may grow while the routine runs
   coroutine.resume();
