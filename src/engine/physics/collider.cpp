@@ -39,7 +39,7 @@ void Collider::FieldsChanged() {
   MarkChanged();
 }
 void Collider::MarkChanged() {
-  if (entryIndex >= 0) Space::Current().MarkChanged(*this);
+  if (cacheIndex >= 0) Space::Current().MarkChanged(*this);
 }
 
 // Joins the nearest body, or leaves its body if the collider is disabled.
@@ -57,7 +57,7 @@ void Collider::Enabled() {
 
 void Collider::Disabled() {
   UpdateBody();                // leaves the body
-  if (entryIndex < 0) return;  // the space was destroyed first
+  if (cacheIndex < 0) return;  // the space was destroyed first
   Space::Current().Remove(*this);
   while (!overlapping.empty()) EndOverlap(*overlapping.back());
 }

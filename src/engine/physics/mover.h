@@ -14,7 +14,7 @@ class Mover {
   std::vector<Body*> bodies;  // the enabled ones
 
  private:
-  using Entry = Space::Entry;
+  using CachedCollider = Space::CachedCollider;
   enum class Kind { Left, Entered, Bounced };
   struct Event {
     Kind kind;
@@ -32,10 +32,10 @@ class Mover {
   Vec2 FindBounce(const Body& body, Vec2 direction, float& distance);
   void FindOverlapsOnPath(const Body& body, Vec2 direction, float distance);
   template <class F>
-  void ForEachPossibleOverlap(const Entry& own, Vec2 path, F&& call);
+  void ForEachPossibleOverlap(const CachedCollider& own, Vec2 path, F&& call);
   void BounceOffOthers(Body& body);
-  void FindOverlapChanges(const Entry& entry);
-  void RecordEvent(Kind kind, float distance, const Entry& first, const Entry& second);
+  void FindOverlapChanges(const CachedCollider& cached);
+  void RecordEvent(Kind kind, float distance, const CachedCollider& first, const CachedCollider& second);
   void SortEvents(std::size_t first);
   static void NotifyListeners(const Event& event);
 

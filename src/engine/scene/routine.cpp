@@ -58,6 +58,7 @@ void Routine::promise_type::unhandled_exception() {
 
 Routines& Routines::Current() { return State::Get<Routines>(); }
 
+// Returns the index of an unused entry. Adds an entry if all are in use.
 std::uint32_t Routines::TakeFreeEntry() {
   if (freeEntries.empty()) {
     entries.emplace_back();
@@ -74,7 +75,7 @@ RoutineHandle Routines::Start(const Tracked& host, Routine&& routine) {
   e.coroutine = routine.Release();
   e.hostSlot = host.Slot();
   e.hostGeneration = host.Generation();
-  e.number = ++lastNumber;
+  e.number = ++lastNumber;  // tells it from routines that had the same index before
   const RoutineHandle handle{index, e.number};
   startOrder.push_back(handle);
   Resume(index);

@@ -45,6 +45,7 @@ void SceneObject::SetActive(bool value) {
 
 // Updates Active() in the whole subtree, and calls the behaviours' callbacks if it has changed.
 void SceneObject::UpdateActive() {
+  // A root is active only in a scene: without a scene, it belongs to a template.
   const bool parentActive = !destroying && (parent ? parent->active : scene != nullptr);
   if ((parentActive && activeSelf) == active) return;
   World& world = World::Current();

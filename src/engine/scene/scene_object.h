@@ -43,6 +43,7 @@ class SceneObject : public Tracked {
   void SetParent(SceneObject* parent, bool keepWorld = true);
   /// Makes the object the last of its siblings, so that it is drawn over them.
   void BringToFront();
+  /// Moves the object to this index among its siblings, or to the end if there are fewer.
   void SetIndex(std::size_t index);
   std::size_t Index() const;
   SceneObject& Root();

@@ -95,7 +95,7 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
     object.PropagateActive(/*parentActive=*/true);
   }
   hierarchyIndexesValid = false;
-  NotifyChanged(firstChanged);
+  NotifyChanged(firstChanged);  // calls Created(), now that the objects can find each other
 }
 
 // Handles the entries of `changedBehaviours` from this index on. Calls Created() on the behaviours that have
@@ -139,8 +139,8 @@ void World::StartPending() {
     if (!b->activeAndEnabled || b->started) continue;
     b->started = true;
     CatchAndLog(b, [&] { b->Started(); });
-    if (!b->Alive()) continue;
-    if (b->info->updates) InsertByOrder(withUpdate, *b);
+    if (!b->Alive()) continue;                            // Started() has destroyed it
+    if (b->info->updates) InsertByOrder(withUpdate, *b);  // its class overrides Update()
     if (b->info->lateUpdates) InsertByOrder(withLateUpdate, *b);
     if (b->info->physicsSteps) InsertByOrder(withPhysicsStep, *b);
   }
@@ -176,9 +176,9 @@ void World::RunUpdates() {
   CallEach(withUpdate, &Behaviour::Update, /*early=*/false);
 }
 
+// Runs what Behaviour::CallLater has scheduled. If several calls are due, they run in the order of their
+// times. Calls that are added while these run wait for the next frame.
 void World::RunDelayedCalls() {
-  // If several calls are due, they run in the order of their times. Calls that are added while these run wait
-  // for the next frame.
   dueCalls.clear();
   for (std::size_t i = 0; i < delayedCalls.size(); ++i)
     if (delayedCalls[i].owner && delayedCalls[i].dueTime <= Frame::Time()) dueCalls.push_back(i);
