@@ -78,18 +78,18 @@ Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
   for (const Collider* collider : body.colliders) {
     const CachedCollider& own = space.CacheOf(*collider);
     if (own.isTrigger || !own.shape.IsCircle()) continue;  // only solid circles bounce
-    space.resting.ForEachNear(
-        own, direction * distance, space.CollidingLayers(own), [&](const CachedCollider& other) {
-          if (other.collider->Body() == &body) return;
-          const Impact impact =
-              FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
-          const bool isTie = obstacle && impact.distance == distance;
-          if (impact.distance > distance || (isTie && !other.ComesBefore(*obstacle))) return;
-          distance = impact.distance;
-          normal = impact.normal;
-          obstacle = &other;
-          bouncing = &own;
-        });
+    const Vec2 path = direction * distance;
+    space.resting.ForEachNear(own, path, space.CollidingLayers(own), [&](const CachedCollider& other) {
+      if (other.collider->Body() == &body) return;
+      const Impact impact =
+          FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
+      const bool isTie = obstacle && impact.distance == distance;
+      if (impact.distance > distance || (isTie && !other.ComesBefore(*obstacle))) return;
+      distance = impact.distance;
+      normal = impact.normal;
+      obstacle = &other;
+      bouncing = &own;
+    });
   }
   if (obstacle) RecordEvent(Kind::Bounced, distance, *bouncing, *obstacle);
   return normal;
