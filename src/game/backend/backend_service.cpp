@@ -40,7 +40,7 @@ bool BackendService::IsOnlineAndLoggedIn() const {
   return IsOnline() && BackendClient::Instance().IsClientLoggedIn();
 }
 
-/// Called once, when the backend's part of the loading bar begins.
+/// Called once, when the backend's part of the loading bar begins. This part fills over an assumed duration.
 void BackendService::StartProgression() {
   const auto queuedActions = static_cast<float>(ActionService::Instance().ActionQueueCount());
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +

@@ -373,7 +373,7 @@ void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   const Action*& blockingAction = BlockingAction(*action);
   if (!blockingAction) blockingAction = action.get();
   action->wasStartedFromQueue = true;
-  if (action->isAwaitedByFlush) hasFlushed = true;
+  if (action->isAwaitedByFlush) hasFlushed = true;  // FlushActionQueue had something to send
   try {
     action->Execute();
   } catch (const std::exception& fault) {
