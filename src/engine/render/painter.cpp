@@ -67,7 +67,7 @@ void SetPicture(const Shader::Program::PropertyLocations& locations, GLuint text
   glUniform4f(locations.limits, trimmed.left + x, trimmed.bottom + y, trimmed.Right() - x, trimmed.Top() - y);
 }
 
-/// Returns the number of texture units used.
+/// Sets the pictures and numbers that the shader declares, and returns the number of texture units used.
 GLuint SetProperties(const DrawItem& look, const Material& material, const Shader::Program& program,
                      const Texture& white) {
   const auto& properties = material.GetShader().Properties();

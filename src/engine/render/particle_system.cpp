@@ -114,6 +114,21 @@ struct Sheet {
   }
 };
 
+/// Sets the four corners of a quad that faces the camera and shows this frame. `angle` is in radians, and
+/// turns the quad to the left.
+void SetCorners(Vertex* corners, Vec3 position, float angle, float scale, const SheetFrame& frame,
+                Rgba colour, const View& view) {
+  const float cosine = std::cos(angle) * scale, sine = std::sin(angle) * scale;
+  const Vec3 across = view.right * cosine + view.up * sine, up = view.up * cosine - view.right * sine;
+  for (int i = 0; i < 4; ++i) {
+    const bool isRight = i & 1, isUpper = i & 2;
+    const float x = isRight ? frame.upperRight.x : frame.lowerLeft.x;
+    const float y = isUpper ? frame.upperRight.y : frame.lowerLeft.y;
+    const Vec2 uv(isRight ? frame.uv.Right() : frame.uv.left, isUpper ? frame.uv.Top() : frame.uv.bottom);
+    corners[i] = {position + across * x + up * y, uv, colour};
+  }
+}
+
 }  // namespace
 
 void Span::Read(std::string_view text, const ReadContext& context) {
@@ -311,7 +326,7 @@ ParticleSystem::Motion ParticleSystem::CurrentMotion() const {
 Vec3 ParticleSystem::PositionOf(const Particle& p, const Motion& motion) const {
   Vec3 position = p.start;
   if (look.drag > 0) {
-    // Without drag, the particle would fly as far in this time.
+    // The time in which the particle would fly as far without drag.
     const float seconds = (1 - std::exp(-look.drag * p.age)) / look.drag;
     position += p.velocity * seconds + motion.gravity * ((p.age - seconds) / look.drag);
   } else {
@@ -356,7 +371,7 @@ void ParticleSystem::Draw(DrawList& list) {
     objectAngle = std::atan2(glm::dot(across, view.up), glm::dot(across, view.right));
     objectScale = glm::length(across);
   }
-  Vertex* v = list.AddQuads(item, static_cast<int>(particles.size()));
+  Vertex* corners = list.AddQuads(item, static_cast<int>(particles.size()));
   for (const Particle& p : particles) {
     const float lifeFraction = p.age / p.life;
     const float frameShift = look.frameOverLife.Empty() ? 0 : look.frameOverLife.At(lifeFraction);
@@ -368,19 +383,10 @@ void ParticleSystem::Draw(DrawList& list) {
       angle += std::atan2(-glm::dot(velocity, view.right), glm::dot(velocity, view.up)) - objectAngle;
     }
     const float scale = p.size * objectScale * FactorAt(look.sizeOverLife, lifeFraction) / longerSide;
-    const float cosine = std::cos(angle) * scale, sine = std::sin(angle) * scale;
-    const Vec3 across = view.right * cosine + view.up * sine, up = view.up * cosine - view.right * sine;
-    const Vec3 position = PositionOf(p, motion);
     Colour colour = GetColour() * p.colour * ColourAt(look.fades, lifeFraction);
     colour.a *= FactorAt(look.alphaOverLife, lifeFraction);
-    const Rgba bytes = Premultiplied(colour, Additive());
-    for (int i = 0; i < 4; ++i) {
-      const float x = i & 1 ? frame.upperRight.x : frame.lowerLeft.x;
-      const float y = i & 2 ? frame.upperRight.y : frame.lowerLeft.y;
-      *v++ = {position + across * x + up * y,
-              {i & 1 ? frame.uv.Right() : frame.uv.left, i & 2 ? frame.uv.Top() : frame.uv.bottom},
-              bytes};
-    }
+    SetCorners(corners, PositionOf(p, motion), angle, scale, frame, Premultiplied(colour, Additive()), view);
+    corners += 4;
   }
 }
 

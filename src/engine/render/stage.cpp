@@ -89,6 +89,7 @@ void Stage::DrawView(const View& view, const Camera* camera) {
   for (std::size_t i = 0; i < drawables.size(); ++i) {
     Drawable& drawable = *drawables[i];
     if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
+    // A canvas that covers the whole view hides the models of the world, but not those on UI screens.
     const bool isHidden =
         worldIsHidden && dynamic_cast<MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
     const bool isTooNear = camera && camera->minOnScreenDistance > 0 &&

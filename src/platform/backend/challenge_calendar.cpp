@@ -146,7 +146,8 @@ std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
   const std::int64_t today = DayAt(utcMilliseconds);
   for (std::int64_t day = today; day <= today + daysAhead; ++day) {
     Json levelsOfThemes = Json::array();
-    // Each theme gets the next set of levels, also from one day to the next.
+    // Each theme gets the next set of levels, also from one day to the next. An empty rewardItemId keeps the
+    // theme's usual reward.
     auto levelSet = static_cast<std::size_t>(CountThemesBefore(day));
     for (const std::string& name : ThemesOf(day)) {
       levelsOfThemes.push_back(

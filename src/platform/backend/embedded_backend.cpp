@@ -91,7 +91,8 @@ void StoreAnswer(const Call& call, const std::string& actionId, const std::strin
   database.Run("DELETE FROM actions WHERE account = ? AND number = ?", account, number - actionIdsKept);
 }
 
-/// Runs a function of ExecuteCloudScript. Returns the "data" of the answer.
+/// Runs a function of ExecuteCloudScript. Returns the "data" of the answer, which contains the function's
+/// result or its ScriptError.
 std::string RunFunction(const Handler& function, Call& call) {
   const std::string jsonStart = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
   try {
@@ -105,6 +106,7 @@ std::string RunFunction(const Handler& function, Call& call) {
   }
 }
 
+/// Returns "PurchaseItem" for the address "http://…/Client/PurchaseItem".
 std::string_view OperationOf(const Engine::HttpCall& request) {
   constexpr std::string_view folder = "/Client/";
   const std::string_view path = std::string_view(request.address).substr(0, request.address.find('?'));

@@ -119,7 +119,8 @@ std::string AnswerWithMessages(const Call& call) { return call.account->UserData
 
 // ---- rewards
 
-/// If the player already owns the event's pet, grants the fallback instead.
+/// Grants one of the event's rewards, and marks it as claimed. If it is the pet and the player already owns
+/// that pet, grants the fallback instead.
 void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardIndex, Member& member) {
   const bool isPet = rewardIndex + 1 == event.rewards.size();  // the last reward
   const CollectionReward& reward = isPet && call.account->Owns(event.petId)
@@ -187,7 +188,8 @@ std::string AcceptCollectionEventInvite(Call& call) {
   const auto invitor = FindInvitor(call);
   if (!invitor) return AnswerWithMessages(call);
   const std::int64_t friendsOfFounder = std::ssize(MembersOfGroup(call, *invitor)) - 1;
-  if (friendsOfFounder >= call.title.collectionEvents.maxFriendInvites) return AnswerWithMessages(call);
+  const bool isFull = friendsOfFounder >= call.title.collectionEvents.maxFriendInvites;
+  if (isFull) return AnswerWithMessages(call);
   if (const auto memberOfOldGroup = EnterRunningEvent(call)) {
     Member memberOfNewGroup = *memberOfOldGroup;
     memberOfNewGroup.group = invitor->group;

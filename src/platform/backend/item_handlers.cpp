@@ -33,6 +33,7 @@ std::string PurchaseItem(Call& call) {
   const CatalogItem& item = call.RequireItem("ItemId");
   const std::string& code = call.arguments.Text("VirtualCurrency");
   const int seenPrice = call.arguments.Int("Price", {.min = 0, .max = Account::maxBalance});
+  // The pet shop has its own prices. Other items have theirs in the catalog.
   const std::optional<int> petPrice = call.title.PetPrice(item.id);
   const std::optional<Amount> listedPrice = petPrice ? Amount{std::string(coins), *petPrice} : item.price;
   if (!listedPrice || listedPrice->id != code || code == realMoney)

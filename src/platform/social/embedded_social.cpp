@@ -49,7 +49,8 @@ std::unique_ptr<ISocial> ISocial::Embedded() { return std::make_unique<EmbeddedS
 
 EmbeddedSocial* EmbeddedSocial::Current() { return dynamic_cast<EmbeddedSocial*>(&Provided<ISocial>::Get()); }
 
-/// Continues the session of the last run, unless it has ended.
+/// Continues the session of the last run, unless it has ended. Signs a new token for it, as tokens aren't
+/// stored.
 EmbeddedSocial::EmbeddedSocial() {
   const std::string userId = Engine::Settings::Text(sessionUserKey);
   const std::int64_t sessionEnd = Engine::Settings::Int(sessionEndKey);

@@ -404,6 +404,7 @@ void Launcher::Launch(const InputInfo& info) {
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   const Vec3 direction =
       smoothing.TakeMeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
+  // A shot that acts along a line is wasted if no bubble is highlighted.
   const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
                            visualizer->CurrentHighlightedHexfieldCount() == 0;
   ClearLine();

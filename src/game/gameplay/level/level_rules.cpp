@@ -37,7 +37,7 @@ std::string FindForeignColor(const HangingRack& rack, int numberOfColors) {
 /// Returns why the player can't reach the goal, or an empty string.
 std::string FindMistakeInGoal(const LevelData& level, const HangingRack& rack) {
   const int goal = level.WinConditionAmount();
-  if (level.GameMode() == GameMode::ClearTopRow) {  // the goal is a number of empty fields in the top row
+  if (level.GameMode() == GameMode::ClearTopRow) {  // the goal: how many fields of the top row must be empty
     const int emptyFields = HexMath::evenColumns - CountOccupiedFields(rack, /*row=*/0);
     if (goal <= HexMath::evenColumns && goal > emptyFields) return {};
     return "the goal is \"clear " + std::to_string(goal) + "\", but the top row has " +

@@ -84,6 +84,7 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
   const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
+  // The search for loose bubbles ends at this row, whose bubbles are all connected to the top.
   anchorProxyRow.Reset();
   anchorProxyRow.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (LevelMode() == GameMode::ClearTopRow) AddTopRowSparkles();

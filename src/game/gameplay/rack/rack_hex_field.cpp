@@ -179,9 +179,9 @@ bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   IBubble* destroyed = currentBubble->Destroyed(centerField, triggerMatchedParticles);
   if (!destroyed) return false;
   const int topRow = std::min(row, centerField->row);
-  const int resolutionStep =
+  const int newResolutionStep =
       rack->BubbleWasDestroyed(topRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  centerField->RemoveBubble(resolutionStep, {.checkAnchor = true});
+  centerField->RemoveBubble(newResolutionStep, {.checkAnchor = true});
   rack->FieldNeedsCheckupAfterDropping(*centerField);  // to join the cluster of the empty fields around it
   return true;
 }
@@ -205,11 +205,11 @@ void RackHexField::Drop(ExecutedTurnAction action) {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  const int resolutionStep = rack->ReportTemporarilyGhostingBubble(row);
+  const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)
-    RemoveBubble(resolutionStep, {.ghosting = true, .checkAnchor = true});  // only from its cluster
+    RemoveBubble(newResolutionStep, {.ghosting = true, .checkAnchor = true});  // only from its cluster
   else
-    node.CheckConnectionToAnchor(resolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
+    node.CheckConnectionToAnchor(newResolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
   // At the end of the turn, the bubble falls if nothing holds it, and the field's cluster is updated.
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
   rack->FieldNeedsCheckupAfterDropping(*this);

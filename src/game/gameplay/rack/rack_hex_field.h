@@ -64,7 +64,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
     bool checkNeighbours = false, reposition = false;
   };
   void AssignBubble(IBubble* bubble, AssignOptions options);
-  /// Also despawns the bubble.
+  /// Empties the field. Without options, also despawns the bubble.
   void RemoveCurrentBubble();
   struct ClearOptions {
     bool despawn = false, checkNeighbours = false;

@@ -103,6 +103,7 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
   const float maxLength = afterBounce && !showsWholePath ? currentMaxBounceLineLength : Engine::endless;
   Engine::SweepHit hit = Engine::Physics::Sweep(from, direction, aimLineConfiguration->AimLineBoxCastWidth(),
                                                 maxLength, layersToDetectCollisionsIn.bits);
+  // Returns if nothing is in the way, not even a wall.
   if (!hit && !afterBounce) return;
   if (!hit) hit.distance = currentMaxBounceLineLength;  // the line ends in the air
 
