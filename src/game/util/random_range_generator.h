@@ -29,7 +29,7 @@ class RandomElementRangeGenerator {
   /// Selects random candidates until the selection has this many elements or no candidate is left.
   void Generate(int amountToChoose) {
     while (selection.Count() < amountToChoose && candidates.Count() > 0)
-      selection.Add(GetOneRandomElement(true));
+      selection.Add(GetOneRandomElement(/*removeReturnedElementFromRange=*/true));
   }
   template <class Elements>
   void GenerateRandomElements(const Elements& elementsToChooseFrom, int amountToChoose) {

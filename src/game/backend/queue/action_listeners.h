@@ -13,7 +13,7 @@ class ActionListeners : public EventList<A...> {
 
   void CallListeners(A... arguments) override {
     this->CheckSanity();
-    this->CallEach(
+    this->ForEachListener(
         [&](const auto& listener) { Engine::CatchAndLog(nullptr, [&] { listener(arguments...); }); });
   }
 };

@@ -9,6 +9,7 @@ void BubbleManager::Enabled() {
   if (!Engine::Routines::Current().IsRunning(routine)) routine = StartRoutine(Run());
 }
 
+/// Updates all bubbles once in each frame. While it is paused, no bubble pops or drops.
 Engine::Routine BubbleManager::Run() {
   for (;;) {
     OnUpdateDestroyedBubbles.CallListeners();

@@ -9,7 +9,6 @@ static std::string NameOf(BubbleType type) { return std::string(Engine::NamesOf<
 
 ENGINE_REGISTER(HopperBubbleProbabilities);
 
-/// Gives all colours of the level the same weight.
 void HopperBubbleProbabilities::Initialize(const BubbleColorTypeConverter& levelConverter) {
   converter = &levelConverter;
   const int weight = 100 / std::max(1, converter->AmountOfColorTypesAvailableInThisLevel());

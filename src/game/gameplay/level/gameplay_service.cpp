@@ -47,6 +47,14 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
   endLevelCelebration->OnCelebrationBubblesLaunched.RegisterListener(
       Listen<&GameplayService::HideUIOnCelebrations>(this));
 
+  ConnectParts();
+  ListenToPartsAndGame();
+  Object().SetActive(false);
+}
+
+/// Gives the parts of the level access to each other. Most of them also add listeners. An EventList calls its
+/// newest listener first, so the powers hear of the level's end before LevelEnded is called.
+void GameplayService::ConnectParts() {
   powerUpsUsed.reserve(allPowerUps->PowerUps().size());
   bubblePool->Inject(*this, *rack);
   hopper->Inject(*rack, *this, host->TriggerPreGameBoost());
@@ -59,7 +67,9 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
     powerUp->Inject(*launcher, *this);
     powerUp->Initialize();
   }
+}
 
+void GameplayService::ListenToPartsAndGame() {
   game->OnGameplayStarted().RegisterListener(Listen<&GameplayService::StartNextLevel>(this));
   game->OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
   currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
@@ -75,7 +85,6 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
   sounds.Register(*this, *launcher, *rack, *ui->Charger());
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GrantWonLevelOnPause>(this));
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::GrantWonLevel>(this));
-  Object().SetActive(false);
 }
 
 // ---- start of a level

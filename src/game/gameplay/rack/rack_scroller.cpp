@@ -141,7 +141,7 @@ void RackScroller::ReleaseInputWhenSettled() {
   const bool isCharging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
   const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
   const bool mayEndLevel = isLastShot && ui && ui->IsLerpingTheObjective();
-  // Without a shot, the player can't do anything too early.
+  // If the launcher is empty, the player can't shoot too early. So the first check doesn't wait.
   const bool isFirstCheck = !waitingToReleaseInput;
   const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
   waitingToReleaseInput = (isCharging || mayEndLevel) && !(isFirstCheck && isOutOfShots);
