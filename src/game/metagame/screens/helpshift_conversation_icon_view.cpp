@@ -43,7 +43,7 @@ void HelpshiftConversationIconView::ShowButton(bool show) {
   if (show)
     CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), 0, helpshiftPollIntervalInSeconds);
   else
-    CancelCalls();
+    CancelDelayedCalls();
 }
 
 void HelpshiftConversationIconView::Poll() { HelpshiftService::Instance().GetConversationStatusAsync(); }

@@ -137,7 +137,7 @@ void PetStatsUI::Close() {
 
 void PetStatsUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
-  CancelCalls(Engine::Listen<&PetStatsUI::TakeScreenShot>(this));
+  CancelDelayedCalls(Engine::Listen<&PetStatsUI::TakeScreenShot>(this));
   ShowFrame(false);
   petDisplay->Clear();
   UIContainer::Closed();

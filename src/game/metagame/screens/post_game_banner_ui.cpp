@@ -75,7 +75,7 @@ Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
 
 void PostGameBannerUI::SetUpAndShow() {
   FinishClosingNow();
-  CancelCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
+  CancelDelayedCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
   const Gameplay::PostGameReward& won = LevelPlay::CurrentPostGameReward();
   const int bonusCoins = std::max(won.bonusCoins, 0);
   totalCoinsToGrant = bonusCoins;
