@@ -121,8 +121,9 @@ void IgnoreHarmlessDifferences(const Earnings& earnings, const Counts& gameCount
 
 /// `gameCounts` are the game's counts when it asked the backend for `backendCounts`.
 void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCounts) {
+  if (Engine::Simulation::Killed() || !BackendIsQuiet()) return;
   const bool hasGameChanged = CountsOfGame() != gameCounts;
-  if (Engine::Simulation::Killed() || !BackendIsQuiet() || hasGameChanged) return;
+  if (hasGameChanged) return;
   if (const int shown = robot.AccountMemory<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, but the player's record has lost it");
