@@ -45,6 +45,18 @@ bool HasLostProgress(const DailyChallengePlayerVO& before, const DailyChallengeP
          now.Completed < before.Completed;
 }
 
+/// Notes that the player has won or lost a level of the challenge. Does nothing if neither has happened.
+void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const DailyChallengePlayerVO& now) {
+  if (ThemeAndLevel(now) == ThemeAndLevel(before) && now.Failed == before.Failed) return;
+  robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
+  robot.NoteProgress();
+  robot.InviteMishap();
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
+  seen.played.insert(now.Id);
+  const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before.ThemeIndex;
+  if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
+}
+
 /// Fails the journey if the challenge has lost progress. Notes each new challenge, and each level won or
 /// lost.
 void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& now) {
@@ -57,8 +69,9 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   const bool isNew = !seen.record || seen.record->Id != now.Id;
   auto& confirmed = robot.Memory<ConfirmedProgress>();
   if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
-  if (const auto& last = isNew ? confirmed.record : seen.record;
-      last && last->Id == now.Id && HasLostProgress(*last, now)) {
+  // A wrong clock may have replaced this challenge by another for a while.
+  const auto& last = isNew ? confirmed.record : seen.record;
+  if (last && last->Id == now.Id && HasLostProgress(*last, now)) {
     // Don't report this if the challenge has ended: a device may keep an old record of it.
     if (!isRunning) return;
     // If the disk was full, the device may not know that the challenge was lost, but the backend does.
@@ -69,18 +82,9 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   }
   const auto before = std::exchange(seen.record, now);
   if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;
-  if (isNew) {
-    robot.Note("joins the challenge " + now.Id);
-    return robot.InviteMishap();
-  }
-  if (ThemeAndLevel(now) == ThemeAndLevel(*before) && now.Failed == before->Failed) return;
-
-  robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
-  robot.NoteProgress();
+  if (!isNew) return NotePlayedLevel(robot, *before, now);
+  robot.Note("joins the challenge " + now.Id);
   robot.InviteMishap();
-  seen.played.insert(now.Id);
-  const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before->ThemeIndex;
-  if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the

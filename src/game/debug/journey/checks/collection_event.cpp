@@ -118,6 +118,15 @@ void CountWin(Robot& robot, EventLevelSeen& seen, const std::string& levelName) 
   ++robot.AccountMemory<CollectionEventRecord>().levelsWon;
 }
 
+/// Fails the journey if the level that begins doesn't have the event's items among its bubbles.
+void CheckItemsInLevel(Robot& robot, const std::string& levelName) {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  const int items = CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
+  if (event.IsAllowedToPlay() && items != event.ItemsPerLevel())
+    robot.Fail(levelName + " has " + std::to_string(items) + " collectibles, expected " +
+               std::to_string(event.ItemsPerLevel()));
+}
+
 void CheckEventLevel(Robot& robot) {
   using States = Gameplay::GameplayService::States;
   auto& seen = robot.Memory<EventLevelSeen>();
@@ -132,10 +141,7 @@ void CheckEventLevel(Robot& robot) {
   if (isPlaying && !seen.isPlaying) {
     robot.Note("begins " + name);
     seen = {};
-    const int collectibles = CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
-    if (event.IsAllowedToPlay() && collectibles != event.ItemsPerLevel())
-      robot.Fail(name + " has " + std::to_string(collectibles) + " collectibles, expected " +
-                 std::to_string(event.ItemsPerLevel()));
+    CheckItemsInLevel(robot, name);
   }
   if (level->State() == States::Won && seen.isPlaying) {
     robot.InviteMishap();

@@ -79,8 +79,9 @@ void UpdateCoverage(Robot& robot) {
   ListenAfterStart(watch, robot.StartNumber());
   if (!Sight::GameIsLoaded()) return;
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
-  if (top && std::exchange(watch.lastScreen, &top->Class()) != &top->Class())
-    watch.coverage->met[CoverageName(top->Class())] = true;
+  if (!top || &top->Class() == watch.lastScreen) return;
+  watch.lastScreen = &top->Class();
+  watch.coverage->met[CoverageName(top->Class())] = true;
 }
 
 const Check coverageCheck("coverage", UpdateCoverage);

@@ -34,22 +34,27 @@ void CountTutorialReward(Robot& robot, TutorialProgress& seen) {
   robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(item);
 }
 
-/// After a restart, checks that the game still knows the last saved step. Then finds the furthest step that
-/// is saved now.
-void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
-  const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
-  if (hasRestarted) seen.savedInThisFrame = seen.lastSaved;
-  if (hasRestarted && seen.lastSaved != FTUEStep::None &&
-      !tutorials.Progress().HasFTUEStepCompleted(seen.lastSaved))
-    robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.lastSaved)) +
-               " was saved, but is lost after a restart");
-  seen.lastSaved = seen.savedInThisFrame;
-  seen.savedInThisFrame = FTUEStep::None;
+/// Among the steps with SaveOnCompletingThisStep. None if no such step was saved.
+FTUEStep FurthestSavedStep(const Vexo::FTUE::FTUEService& tutorials) {
   const auto flow = tutorials.MainFlow();
   const auto furthest = std::find_if(flow.rbegin(), flow.rend(), [&](const Vexo::FTUE::FlowElement* element) {
     return element->SaveOnCompletingThisStep() && tutorials.Progress().HasFTUEStepBeenSaved(element->Step());
   });
-  if (furthest != flow.rend()) seen.savedInThisFrame = (*furthest)->Step();
+  return furthest == flow.rend() ? FTUEStep::None : (*furthest)->Step();
+}
+
+/// After a restart, checks that the game still knows the last saved step. Then finds the furthest step that
+/// is saved now.
+void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
+  const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
+  if (hasRestarted) {
+    seen.savedInThisFrame = seen.lastSaved;
+    if (seen.lastSaved != FTUEStep::None && !tutorials.Progress().HasFTUEStepCompleted(seen.lastSaved))
+      robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.lastSaved)) +
+                 " was saved, but is lost after a restart");
+  }
+  seen.lastSaved = seen.savedInThisFrame;
+  seen.savedInThisFrame = FurthestSavedStep(tutorials);
 }
 
 void CheckMilestones(Robot& robot, TutorialProgress& seen) {
