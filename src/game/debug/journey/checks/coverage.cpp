@@ -70,9 +70,10 @@ void ListenAfterStart(CoverageWatch& watch, int startNumber) {
   }
 }
 
+/// Runs in every frame. Notes each screen that opens, and listens for backend functions and tutorial steps.
 void UpdateCoverage(Robot& robot) {
   auto& watch = robot.Memory<CoverageWatch>();
-  if (!watch.coverage) {
+  if (!watch.coverage) {  // in the first frame
     watch.coverage = &robot.Memory<Coverage>();
     ListScreensAndFunctions(*watch.coverage);
   }
