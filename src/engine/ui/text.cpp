@@ -83,7 +83,7 @@ void Text::ShrinkToFit(TextStyle& style, const Box& area) const {
     const PackedFontHeader& header = style.font->Header();
     // From the top of the first line's capital letters to the bottom of the last line.
     const float height =
-        typesetter.Height() - typesetter.Step() + (header.capitalHeight + header.descent) * style.size;
+        typesetter.Height() - typesetter.LineHeight() + (header.capitalHeight + header.descent) * style.size;
     return typesetter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
   };
   if (setTextAndCheckFit() || !shrink || area.width <= 0 || area.height <= 0) return;
@@ -142,7 +142,7 @@ void Text::Build(const Box& area) {
 /// Returns the height of the first line's baseline, which depends on the vertical alignment.
 float Text::FirstBaseline(const TextStyle& style, const Box& area) const {
   const PackedFontHeader& header = style.font->Header();
-  const float heightOfOtherLines = SharedTypesetter().Height() - SharedTypesetter().Step();
+  const float heightOfOtherLines = SharedTypesetter().Height() - SharedTypesetter().LineHeight();
   if (align.point.y > 0.5f) return area.Top() - header.ascent * style.size;
   if (align.point.y < 0.5f) return area.bottom + header.descent * style.size + heightOfOtherLines;
   // Centres the text as if all its letters were capitals.

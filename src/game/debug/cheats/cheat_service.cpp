@@ -47,7 +47,7 @@ void CallCheatFunction(std::string_view function, const Engine::Json& parameter,
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
       function, parameter,
       [finish](const QIV::Backend::ExecuteCloudScriptResult& result) {
-        Engine::Guarded(nullptr, [&] { ApplyInventory(result); });
+        Engine::CatchAndLog(nullptr, [&] { ApplyInventory(result); });
         finish();
       },
       [finish](const QIV::Backend::PlayFabError&) { finish(); });
