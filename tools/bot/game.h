@@ -66,6 +66,7 @@ class Game : public Engine::Tracked {
   /// stuck.
   bool PlayTurn(Result& result);
   std::optional<Move> SwapAndDecide();
+  Move ShotFromFile() const;
   void CountTakenBubbles(const QIV::Gameplay::ILaunchableBubble* oldestBubble, Result& result);
   void PlaceEventItems();
   void WatchRackAndShot();
