@@ -270,7 +270,8 @@ void Game::RecordLanding(IBubble* bubble) {
   if (const RackHexField* field = bubble->ParentHexField()) thisTurn.landed = {field->Column(), field->Row()};
 }
 
-/// Called when a bubble leaves its field. PlayTurn sorts the `otherRemovals` at the end of the turn.
+/// Called when a bubble leaves its field. PlayTurn later finds out which of the `otherRemovals` were
+/// destroyed.
 void Game::RecordRemoval(RackHexField* field, IBubble* bubble) {
   const Place place{field->Column(), field->Row()};
   const BubbleState state = bubble->CurrentState();
