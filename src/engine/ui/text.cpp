@@ -135,7 +135,8 @@ void Text::Build(const Box& area) {
 
   const float firstBaseline = FirstBaseline(style, area);
   // Draws the edges of all letters first, so that no edge covers another letter.
-  if (edge.a > 0) AddLayer(style, area, firstBaseline, {edgeWidth, edgeDrop, &edge});
+  if (edge.a > 0)
+    AddLayer(style, area, firstBaseline, {.extraWeight = edgeWidth, .drop = edgeDrop, .edgeColour = &edge});
   AddLayer(style, area, firstBaseline, {.extraWeight = weight, .drop = 0, .edgeColour = nullptr});
 }
 
@@ -165,6 +166,7 @@ void Text::AddLayer(const TextStyle& style, const Box& area, float firstBaseline
   }
 }
 
+/// Adds the quad of one letter. `pen` is where the letter begins on its baseline.
 void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer) {
   const PackedGlyph& glyph = *letter.glyph;
   const Engine::Texture& texture = style.font->Page(glyph);

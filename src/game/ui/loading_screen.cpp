@@ -18,6 +18,7 @@ struct SpinnerWait {
   bool coversGame = false;
 };
 
+/// The state of the loading screen and its spinner. The static functions of LoadingScreen use it.
 struct Curtain {
   LoadingScreen::States state = LoadingScreen::States::Idle;
   std::vector<LoadingScreen::Action> callbacks;
@@ -57,6 +58,7 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 
+// Passes the objects of the scene to the state that the static functions use.
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
   CurtainState().state = States::Idle;
@@ -78,7 +80,7 @@ void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   Curtain& curtain = CurtainState();
   const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
   const bool isClosed = curtain.state == States::CallbackExecution || curtain.state == States::Waiting;
-  if (isClosed && !callback) return;
+  if (isClosed && !callback) return;  // nothing is left to do
   if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
   if (callback) curtain.callbacks.push_back(std::move(callback));
   if (curtain.state == States::Waiting) curtain.state = States::CallbackExecution;  // runs this callback, too
@@ -112,6 +114,7 @@ void LoadingScreen::OnHideDone() {
   if (State() == States::Hide) CurtainState().state = States::Idle;
 }
 
+// Called when the curtain covers the game.
 void LoadingScreen::RunCallbacks() {
   Curtain& curtain = CurtainState();
   curtain.onShown.CallListeners();
@@ -122,7 +125,8 @@ void LoadingScreen::RunCallbacks() {
       callback();
     } catch (...) {
       Engine::Log::Exception(this);
-      // The callback may have failed before it called Hide. With -1, the curtain would then stay closed.
+      // The callback may have failed before it called Hide, so the curtain must open by itself. With -1, it
+      // would stay closed.
       curtain.framesUntilHide = std::max(curtain.framesUntilHide, 0);
     }
   }

@@ -55,6 +55,7 @@ UIContainer& UIService::GetUIContainerInstance(const Engine::ClassInfo& type) {
   return created;
 }
 
+// Returns a screen that reports to this service when it opens. Removes the listeners of earlier callers.
 UIContainer& UIService::PrepareUIContainer(const Engine::ClassInfo& type) {
   UIContainer* pooled = GetPooledUIContainer(type);
   UIContainer& container = pooled ? *pooled : GetUIContainerInstance(type);
@@ -99,6 +100,7 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
     layer = GetHighestLayer(UIType::Main);
   }
   container->Initialize(layer, planeDistanceOfCurrentlyHighestLayer, SpawnOverlay(*container, layer));
+  // The next popup must open in front of this screen's 3D models.
   planeDistanceOfCurrentlyHighestLayer -= container->PhysicalThickness();
   container->Object().BringToFront();
 }
@@ -119,7 +121,7 @@ void UIService::RemoveFromStack(UIContainer& popup) {
 void UIService::OnUIContainerClosing(UIContainer* closing) {
   if (closing->Type() == UIType::Popup) {
     const bool isOnStack = std::ranges::count(Popups(), Engine::Ref<UIContainer>(closing)) > 0;
-    if (!isOnStack) return;
+    if (!isOnStack) return;  // already removed, for example because its main screen is closing
     if (IsCovered(*closing))
       Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
                          stackedUIContainer.back()->LogName() + " - tried to close " + closing->LogName());
@@ -187,7 +189,7 @@ bool UIService::IsPopupFading() const {
 
 void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popup.PopupPriority, &popup); }
 
-bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
+bool UIService::MayOpenQueuedPopup() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
 
 // Shows queued popups after the loading screen has gone. If they opened earlier, a change of the main screen
 // could close them unseen.
@@ -201,7 +203,7 @@ void UIService::Update() {
 // Returns whether a popup has opened, or is about to. Skips popups that were destroyed, and those that decide
 // not to open.
 bool UIService::ShowNextFromQueue() {
-  while (queuedUIContainer.Count() > 0 && TakesPopupFromQueue()) {
+  while (queuedUIContainer.Count() > 0 && MayOpenQueuedPopup()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
     if (next && !next->MayLeaveQueue()) return false;
     if (next && next->Active()) return true;  // this popup is still closing, and opens again after that

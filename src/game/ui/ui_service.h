@@ -52,7 +52,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// PopupPriority opens first.
   void AddPopupToQueue(UIContainer& popup);
   /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
-  bool TakesPopupFromQueue();
+  bool MayOpenQueuedPopup();
   /// Closes all popups, either immediately or one after another. If a queued popup opens meanwhile, closes
   /// it, too.
   void CloseAllPopups(bool instantly = true);
