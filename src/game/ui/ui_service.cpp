@@ -85,24 +85,30 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
   // and a listener that is removed during a call can't be registered again until the call has ended.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
-  int layer = 0;
-  if (container->Type() == UIType::Popup) {
-    if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
-    // The next layer can't be computed from the number of popups, because a lower popup may have closed
-    // first.
-    if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
-    stackedUIContainer.push_back(container);
-    layer = std::max(layer, GetHighestLayer(UIType::Popup));
-  } else {
-    container->OnOpened.RegisterListener(Engine::Listen<&UIService::OnMainContainerOpened>(this));
-    if (mainContainer && mainContainer.Get() != container) mainContainer->Close();
-    mainContainer = container;
-    layer = GetHighestLayer(UIType::Main);
-  }
+  const bool isPopup = container->Type() == UIType::Popup;
+  const int layer = isPopup ? AddToStack(*container) : ReplaceMainContainer(*container);
   container->Initialize(layer, planeDistanceOfCurrentlyHighestLayer, SpawnOverlay(*container, layer));
   // The next popup must open in front of this screen's 3D models.
   planeDistanceOfCurrentlyHighestLayer -= container->PhysicalThickness();
   container->Object().BringToFront();
+}
+
+// Puts the popup on top of all others, and returns its sorting order.
+int UIService::AddToStack(UIContainer& popup) {
+  if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(popup);
+  const int layerAboveLastPopup =
+      Popups().empty() ? 0 : stackedUIContainer.back()->SortingOrder() + layerSteps;
+  stackedUIContainer.push_back(&popup);
+  // GetHighestLayer counts the popups. That isn't enough if a lower popup has closed before the last one.
+  return std::max(layerAboveLastPopup, GetHighestLayer(UIType::Popup));
+}
+
+// Closes the old main screen, and returns the sorting order of the new one.
+int UIService::ReplaceMainContainer(UIContainer& screen) {
+  screen.OnOpened.RegisterListener(Engine::Listen<&UIService::OnMainContainerOpened>(this));
+  if (mainContainer && mainContainer.Get() != &screen) mainContainer->Close();
+  mainContainer = &screen;
+  return GetHighestLayer(UIType::Main);
 }
 
 UIOverlay* UIService::SpawnOverlay(UIContainer& container, int layer) {

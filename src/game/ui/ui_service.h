@@ -90,7 +90,9 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void OnUIContainerClosing(UIContainer* closing);
   void OnUIContainerClosed(UIContainer* closed);
   UIOverlay* SpawnOverlay(UIContainer& container, int layer);
+  int AddToStack(UIContainer& popup);
   void RemoveFromStack(UIContainer& popup);
+  int ReplaceMainContainer(UIContainer& screen);
   void ShowQueuedPopupOrTutorial();
   bool ShowNextFromQueue();
   std::vector<Engine::Ref<UIContainer>>& Popups();
