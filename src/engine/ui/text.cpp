@@ -174,12 +174,12 @@ void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
   const Colour colour = layer.edgeColour ? *layer.edgeColour : letter.colour.value_or(GetColour());
   const Material* material =
       GetMaterial() ? GetMaterial().Get() : State::Get<StandardTextMaterial>().material.Get();
-  AddQuad(material, &texture,
-          {pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
-           glyph.drawn.width * style.size, glyph.drawn.height * style.size},
-          {float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
-           float(glyph.height) * texel.y},
-          Premultiplied(colour, Additive()), style.font->OutlineShift(layer.extraWeight / 2));
+  const Box area{pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
+                 glyph.drawn.width * style.size, glyph.drawn.height * style.size};
+  const Box uv{float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
+               float(glyph.height) * texel.y};
+  AddQuad(material, &texture, area, uv, Premultiplied(colour, Additive()),
+          style.font->OutlineShift(layer.extraWeight / 2));
 }
 
 /// Draws a sprite in the text. Its centre is at half the height of a capital letter.

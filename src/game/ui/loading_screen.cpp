@@ -61,11 +61,12 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
 // Passes the objects of the scene to the state that the static functions use.
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
-  CurtainState().state = States::Idle;
-  CurtainState().spinnerIsShown = false;
-  CurtainState().spinner = spinner;
-  CurtainState().cover = cover;
-  CurtainState().animator = animator;
+  Curtain& curtain = CurtainState();
+  curtain.state = States::Idle;
+  curtain.spinnerIsShown = false;
+  curtain.spinner = spinner;
+  curtain.cover = cover;
+  curtain.animator = animator;
   if (auto* fade = spinner ? spinner->Get<UIAnimationHelper>() : nullptr)
     fade->AnimationEnded.RegisterListener(Engine::Listen<&LoadingScreen::OnSpinnerFaded>(this));
   ServiceLocator::SetLoadingScreen(&view);
@@ -84,7 +85,8 @@ void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
   if (callback) curtain.callbacks.push_back(std::move(callback));
   if (curtain.state == States::Waiting) curtain.state = States::CallbackExecution;  // runs this callback, too
-  if (curtain.state != States::Idle && curtain.state != States::Hide) return;
+  const bool isOpenOrOpening = curtain.state == States::Idle || curtain.state == States::Hide;
+  if (!isOpenOrOpening) return;
   curtain.state = States::Show;
   if (curtain.animator) curtain.animator->SetTrigger("Show");
 }
@@ -134,14 +136,12 @@ void LoadingScreen::RunCallbacks() {
 
 void LoadingScreen::Update() {
   Curtain& curtain = CurtainState();
-  if (curtain.state == States::CallbackExecution) {
+  if (curtain.state == States::CallbackExecution)
     RunCallbacks();
-  } else if (curtain.state == States::Waiting && curtain.framesUntilHide >= 0) {
-    if (curtain.framesUntilHide == 0)
-      Hide();
-    else
-      --curtain.framesUntilHide;
-  }
+  else if (curtain.state == States::Waiting && curtain.framesUntilHide == 0)
+    Hide();
+  else if (curtain.state == States::Waiting && curtain.framesUntilHide > 0)
+    --curtain.framesUntilHide;  // but -1 stays, and waits for a call of Hide
   CallTimeouts();
   curtain.UpdateSpinner();
 }

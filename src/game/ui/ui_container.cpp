@@ -20,7 +20,8 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
 
 void UIContainer::Show() {
   UIService* service = ServiceLocator::GetUIService();
-  if (PopupPriority > 0 && service && !service->MayOpenQueuedPopup()) return service->AddPopupToQueue(*this);
+  const bool usesQueue = PopupPriority > 0 && service;
+  if (usesQueue && !service->MayOpenQueuedPopup()) return service->AddPopupToQueue(*this);
   FinishClosingNow();
   if (active) return;
   // An earlier closing may have scheduled this.

@@ -33,7 +33,10 @@ void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straigh
     const float cosine = glm::dot(mitre, previousDirection);
     const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
     const float nextLength = glm::distance(points[i + 1].pos, point.pos);
-    if (sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * point.width / sine / 2) {
+    // The sharper the bend, the longer the mitre, and the further it reaches along the next piece.
+    const bool mitreFits =
+        sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * point.width / sine / 2;
+    if (mitreFits) {
       point.normal = mitre * (point.width / sine);
       continue;
     }

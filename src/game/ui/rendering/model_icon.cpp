@@ -128,8 +128,9 @@ void DrawWithContour(const Engine::Texture& picture, Engine::RenderTarget& targe
 }  // namespace
 
 const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
-  std::vector<Engine::MeshRenderer*> models{Get<Engine::MeshRenderer>()};
-  if (sprite || !ShowsModel(models[0])) return sprite;
+  auto* ownModel = Get<Engine::MeshRenderer>();
+  if (sprite || !ShowsModel(ownModel)) return sprite;
+  std::vector<Engine::MeshRenderer*> models{ownModel};
   for (const auto& other : with)
     if (ShowsModel(other.Get())) models.push_back(other.Get());
   Engine::RenderTarget picture(pixels, pixels, /*depthBits=*/0);
