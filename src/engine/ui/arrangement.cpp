@@ -67,6 +67,7 @@ float Grid::PreferredLength(int axis) {
   return std::max(rows * (cell.y + spacing.y) - spacing.y, 0.f);
 }
 
+/// Fills the rows from left to right. The first row is at the top, where y is greatest.
 void Grid::ArrangeChildren() {
   const Vec2 ownSize = OwnRect().Size(), step = cell + spacing;
   const int columns = Columns();

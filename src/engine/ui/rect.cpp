@@ -33,6 +33,8 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
   point = *found;
 }
 
+/// Animation clips set the fields "size" and "pivot" directly. Content reads the same keys with ReadSize and
+/// ReadPivot.
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
@@ -90,7 +92,7 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
     const bool fills = lengths[axis] == "fill";
     place.hasSize[axis] = lengths[axis] != "auto";
     place.sizeDifference[axis] = 0;
-    if (fills)
+    if (fills)  // from one edge of the parent to the other
       place.lowerAnchor[axis] = 0, place.upperAnchor[axis] = 1;
     else if (place.fills[axis])  // replaces the "fill" of a template
       place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
@@ -190,8 +192,8 @@ Arrangement* Rect::EnabledArrangement() const {
 float Rect::Length(int axis) {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
-  if (lengthAtChange[axis] != changeCount) {
-    lengthAtChange[axis] = changeCount;  // set first, so that circular calls get the old length
+  if (lengthAtChange[axis] != changeCount) {  // a layout has changed since `length` was calculated
+    lengthAtChange[axis] = changeCount;       // set first, so that circular calls get the old length
     length[axis] = std::max(CalculateLength(axis), 0.f);
   }
   return length[axis];

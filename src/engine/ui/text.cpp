@@ -88,7 +88,7 @@ void Text::ShrinkToFit(TextStyle& style, const Box& area) const {
   };
   if (setTextAndCheckFit() || !shrink || area.width <= 0 || area.height <= 0) return;
   float fittingSize = style.size * smallestFactor, tooLargeSize = style.size;
-  for (int i = 0; i < 7; ++i) {
+  for (int i = 0; i < 7; ++i) {  // each round halves the range
     style.size = (fittingSize + tooLargeSize) / 2;
     (setTextAndCheckFit() ? fittingSize : tooLargeSize) = style.size;
   }
@@ -112,7 +112,7 @@ void Text::BalanceLines(TextStyle& style) const {
   const std::size_t lineCount = typesetter.Lines().size();
   if (lineCount < 2 || style.width <= 0) return;
   float tooNarrow = style.width / 2, wideEnough = style.width;
-  for (int i = 0; i < 6; ++i) {
+  for (int i = 0; i < 6; ++i) {  // each round halves the range
     style.width = (tooNarrow + wideEnough) / 2;
     typesetter.Set(Value(), style);
     const bool fits = typesetter.Lines().size() == lineCount && typesetter.Width() <= style.width;

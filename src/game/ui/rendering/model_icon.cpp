@@ -71,7 +71,6 @@ Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const Mode
 
   // Fits a square around the visible vertices, as they are seen from there.
   const Engine::Mat4 toView = glm::lookAtLH(view.eye, view.eye + view.forward, view.up);
-
   const Engine::Mat4 fromIcon = toView * transform.ToWorld();
   Engine::Vec2 least(1e9f), greatest(-1e9f);
   for (const Engine::Vec3 vertex : visibleVertices) {
