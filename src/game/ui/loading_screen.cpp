@@ -58,7 +58,7 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 
-// Passes the objects of the scene to the state that the static functions use.
+// Stores the objects that content has assigned in CurtainState(), where the static functions find them.
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
   Curtain& curtain = CurtainState();
@@ -116,7 +116,7 @@ void LoadingScreen::OnHideDone() {
   if (State() == States::Hide) CurtainState().state = States::Idle;
 }
 
-// Called when the curtain covers the game.
+// Called when the curtain (the loading screen's picture) covers the game.
 void LoadingScreen::RunCallbacks() {
   Curtain& curtain = CurtainState();
   curtain.onShown.CallListeners();

@@ -23,9 +23,9 @@ class LoadingScreen : public SceneBehaviour {
   using Action = std::function<void()>;
   static void Describe(Engine::Description<LoadingScreen>& d);
 
-  /// Closes the curtain, runs the callback, and opens the curtain after the given number of frames. With -1,
-  /// the curtain stays closed until Hide is called. If the curtain is already closing, the first caller's
-  /// number applies.
+  /// Covers the game ("closes the curtain"), runs the callback, and opens the curtain after the given number
+  /// of frames. With -1, the curtain stays closed until Hide is called. If the curtain is already closing,
+  /// the first caller's number applies.
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
   /// Closes the curtain until Hide is called.
   static void Show();

@@ -22,8 +22,8 @@ void UIContainer::Show() {
   UIService* service = ServiceLocator::GetUIService();
   const bool usesQueue = PopupPriority > 0 && service;
   if (usesQueue && !service->MayOpenQueuedPopup()) return service->AddPopupToQueue(*this);
-  FinishClosingNow();
-  if (active) return;
+  FinishClosingNow();  // if the screen is still closing
+  if (active) return;  // the screen is open
   // An earlier closing may have scheduled this.
   CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
   ChangeState(State::Opening);
@@ -88,6 +88,8 @@ void UIContainer::Opened() {
   ChangeState(State::Open);
   OnOpened.CallListeners(this);
   if (currentState != State::Open) return;  // a listener has closed the screen
+  // Ignores taps a little longer if content asks for it, so that a hurried second tap can't confirm a
+  // purchase.
   if (secondsUntilTaps > 0)
     CallLater(Engine::Listen<&UIContainer::AcceptTaps>(this), secondsUntilTaps);
   else

@@ -49,7 +49,7 @@ void AnimParameterSetter::Update() {
     if (!isTrigger) animator->Set(parameterName, value);  // only SetTrigger fires triggers
     previousValue = value;
   }
-  if (CreateHolderForAnim) CreateHolderForAnimation();
+  if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
   for (auto& trigger : triggerQueue) animator->SetTrigger(trigger);
   triggerQueue.clear();
 }
@@ -57,10 +57,10 @@ void AnimParameterSetter::Update() {
 void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
   if (triggerName.empty()) triggerName = parameterName;
   if (!hasUpdatedSinceEnabled) {
-    triggerQueue.emplace_back(triggerName);
+    triggerQueue.emplace_back(triggerName);  // the next update fires the trigger
     return;
   }
-  if (CreateHolderForAnim) CreateHolderForAnimation();
+  if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
   animator->SetTrigger(triggerName);
 }
 

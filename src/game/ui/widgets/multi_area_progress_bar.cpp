@@ -59,6 +59,7 @@ void MultiAreaProgressBar::CheckForProgressBarUpdate() {
   currentPointValue = std::min(currentPointValue, targetPointValue);  // a falling bar isn't animated
   const int area = FullAreas(currentPointValue);  // the index of the area that is being filled
   if (area == Count()) return ShowAllFull();
+  // `lastStep` is the area at the last update, or -1 if this is the first one.
   const bool hasEnteredNewArea = lastStep >= 0 && lastStep < area;
   if (hasEnteredNewArea && ReportFullAreas(area)) pauseLeft = timeInBetweenNewSteps;
   lastStep = area;
