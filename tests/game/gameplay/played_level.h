@@ -4,8 +4,8 @@
 //     1 1 2 2 3 3 4 4 1 1 2
 //      . . . . W . . . . .
 //     . . . . 3 . . . . . .)");
-//   level.Shoot(2, {5, 2});             // a blue one, into column 5 of row 2
-//   EXPECT_EQ(level.Rack(), Rows(R"(
+//   level.ShootColourTo(2, {5, 2});             // a blue one, into column 5 of row 2
+//   EXPECT_EQ(level.DrawRack(), Rows(R"(
 //     …)"));
 #pragma once
 #include <gtest/gtest.h>
@@ -22,7 +22,8 @@
 
 namespace QIV::Gameplay {
 
-/// Returns a drawn rack in the form of PlayedLevel::Rack, without indent, empty lines and empty last rows.
+/// Returns a drawn rack in the form of PlayedLevel::DrawRack, without indent, empty lines and empty last
+/// rows.
 inline std::string Rows(std::string_view drawing) {
   std::string rows, line;
   std::istringstream text{std::string(drawing)};
@@ -45,23 +46,23 @@ struct HostForTests : RobotHost {
   }
   void LevelBegan(const LevelStart& start) override {
     RobotHost::LevelBegan(start);
-    heard += start.restart ? "restarted " : "began ";
+    calls += start.restart ? "restarted " : "began ";
   }
   int GrantedInGamePlus(ItemType) const override { return grantedInGamePlus; }
   void OfferContinue(const ContinueOffer& offer) override {
-    heard += offer.cheated ? "cheated " : "offer ";
+    calls += offer.cheated ? "cheated " : "offer ";
     if (declines) RobotHost::OfferContinue(offer);
   }
   void LevelEnded(const LevelReport& report) override {
-    heard += report.won ? "won " : "lost ";
+    calls += report.won ? "won " : "lost ";
     if (OnReport) OnReport(report);
   }
   void GrantWin(const LevelResult& result) override {
-    heard += "granted ";
+    calls += "granted ";
     grantedScore = result.finalScore;
   }
   Vexo::UIContainer* ShowResult(const LevelResult& result) override {
-    heard += "result ";
+    calls += "result ";
     finalScore = result.finalScore;
     return nullptr;
   }
@@ -70,7 +71,7 @@ struct HostForTests : RobotHost {
   int grantedInGamePlus = 0;
   bool declines = true;  // if false, the test answers the offer
   std::function<void(const LevelReport&)> OnReport;
-  std::string heard;
+  std::string calls;
   int grantedScore = 0, finalScore = 0;
 };
 
@@ -95,13 +96,13 @@ class PlayedLevel : public Engine::Tracked {
     auto data = LevelData::Read(
         goal + "colors Red Blue Green Yellow\nshots 100\nseeds 1\n" + statements + "\nrack\n" + rack, "test");
     service.StartLevel({data.release()});
-    Settle();
+    PlayUntilReady();
   }
 
   /// Returns the rack as the robot's log writes it; see DrawRow.
-  std::string Rack() { return Debug::DrawRack(service); }
+  std::string DrawRack() { return Debug::DrawRack(service); }
   /// How many effects of this kind are out of their pool.
-  int Effects(SpecialPFX kind) const {
+  int CountEffects(SpecialPFX kind) const {
     const auto* pool = service.BubblePool().Object().Child(Engine::NamesOf<SpecialPFX>::Name(kind));
     return pool->Get<ParticlePool>()->ActiveItemCount();
   }
@@ -109,49 +110,49 @@ class PlayedLevel : public Engine::Tracked {
 
   /// Shoots a bubble of this colour slot so that it settles at `to`, after bounces if need be. Plays the
   /// turn.
-  void Shoot(int colour, Place to) { ShootAt(colour, AngleTo(to)); }
+  void ShootColourTo(int colour, Place to) { ShootColourAtAngle(colour, AngleTo(to)); }
   /// The same with a special bubble, which is loaded as power-ups are.
-  void ShootSpecial(BubbleType type, Place to) {
+  void ShootSpecialTo(BubbleType type, Place to) {
     LoadSpecial(type);
-    ShootAt(AngleTo(to));
+    ShootAtAngle(AngleTo(to));
   }
   void LoadSpecial(BubbleType type, SpecialBubbleOptions options = {.allowSwapping = true, .addSlot = true}) {
     const Engine::Vec3 from = service.LauncherOfLevel().GetTransform().Position();
     special = BubbleData(type);
     service.LauncherOfLevel().SpecialBubbleOverride(service.BubblePool().GetBubble(&special, from).bubble,
                                                     options);
-    Settle();
+    PlayUntilReady();
   }
   /// `degrees` count clockwise from straight up.
-  void ShootAt(int colour, float degrees) {
+  void ShootColourAtAngle(int colour, float degrees) {
     const auto type = static_cast<BubbleType>(colour);
     ILaunchableBubble* bubble = service.LauncherOfLevel().ActiveBubble();
     ASSERT_TRUE(bubble) << "there is no bubble in the launcher";
     dynamic_cast<IColoredBubble&>(*bubble).SwitchColor(service.ColorTypeConverter().Convert(type), type);
-    ShootAt(degrees);
+    ShootAtAngle(degrees);
   }
   /// Shoots whatever is on the launcher.
-  void ShootAt(float degrees) {
+  void ShootAtAngle(float degrees) {
     player.Shoot(degrees);
-    Settle();
+    PlayUntilReady();
   }
-  /// AimAt, MoveAimTo and LetGo play a finger that goes down, moves and lets go.
-  void AimAt(float degrees) {
+  /// AimAtAngle, MoveAimToAngle and LiftFingerAtAngle play a finger that goes down, moves and lets go.
+  void AimAtAngle(float degrees) {
     world.Play(0.1);  // the aim forgets earlier directions
     hand.Press(FingerAt(degrees));
     hand.Move(FingerAt(degrees));
   }
-  void MoveAimTo(float degrees) {
+  void MoveAimToAngle(float degrees) {
     world.Play(0.1);
     hand.Move(FingerAt(degrees));
   }
   Debug::RobotPlayer::Shot TraceShot(float degrees) const { return player.TraceShot(degrees); }
-  void LetGo(float degrees) {
+  void LiftFingerAtAngle(float degrees) {
     hand.Lift(FingerAt(degrees));
-    Settle();
+    PlayUntilReady();
   }
   /// Plays until the launcher takes the next shot, or the level is over.
-  void Settle() {
+  void PlayUntilReady() {
     constexpr double patience = 30;  // seconds of game time
     for (double time = 0; time < patience; time += frame) {
       world.Step(frame);
@@ -159,7 +160,7 @@ class PlayedLevel : public Engine::Tracked {
       if (Over() || player.Ready()) return;
     }
     ADD_FAILURE() << "the turn doesn't end; still waiting for: " << service.Rack().DescribeWaits() << "\n"
-                  << Rack();
+                  << DrawRack();
   }
   bool Over() const { return service.State() != GameplayService::States::Playing; }
   GameplayService& Service() const { return service; }
@@ -186,7 +187,7 @@ class PlayedLevel : public Engine::Tracked {
   float AngleTo(Place to) {
     for (float degrees = -44; degrees <= 44; degrees += 0.25f)
       if (player.TraceShot(degrees).field == &Field(to.column, to.row)) return degrees;
-    ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << Rack();
+    ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << DrawRack();
     return 0;
   }
 

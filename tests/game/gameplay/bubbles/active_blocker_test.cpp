@@ -39,8 +39,8 @@ TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . . . S . . . . .\n3 . . . . . . . . . .");
     for (const Shot& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
@@ -72,8 +72,8 @@ TEST(StateSwitcher, ChangesItsNatureAfterEachTurn) {
       EXPECT_EQ(fish.GetBubbleComponent<BubbleComponentStateSwitcher>()->CurrentNature(), expected);
       EXPECT_EQ(graphics.Child("Calm")->ActiveSelf(), expected == Nature::Static);
       EXPECT_EQ(graphics.Child("Angry")->ActiveSelf(), expected == Nature::Hazardous);
-      i == 0 ? level.Shoot(1, {5, 1}) : level.Shoot(2, {3, 1});
-      EXPECT_EQ(level.Rack(), Rows(top + c.after[i] + "\n3 . . . . . . . . . ."));
+      i == 0 ? level.ShootColourTo(1, {5, 1}) : level.ShootColourTo(2, {3, 1});
+      EXPECT_EQ(level.DrawRack(), Rows(top + c.after[i] + "\n3 . . . . . . . . . ."));
       expected = expected == Nature::Static ? Nature::Hazardous : Nature::Static;
     }
   }

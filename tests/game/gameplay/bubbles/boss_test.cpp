@@ -71,10 +71,10 @@ TEST(Boss, TakesHisStageWithHim) {
     };
     std::string next = upper + wall("t257", 10) + rest;
     next.replace(next.find('A'), 1, "t147");
-    EXPECT_EQ(level.Rack(), Rows(next + wall(c.wall, 10) + ". . . . . 2 2 . . . .\n" + c.standing));
+    EXPECT_EQ(level.DrawRack(), Rows(next + wall(c.wall, 10) + ". . . . . 2 2 . . . .\n" + c.standing));
     EXPECT_EQ(level.Service().Rack().TopRowToShow(), 5);
-    level.Shoot(1, c.shot);
-    EXPECT_EQ(level.Rack(), Rows(next));
+    level.ShootColourTo(1, c.shot);
+    EXPECT_EQ(level.DrawRack(), Rows(next));
     EXPECT_EQ(level.Service().Rack().TopRowToShow(), 1);
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
@@ -92,19 +92,19 @@ TEST(Boss, TakesTheColourOfTheNextShotOnceATurn) {
   const PlayedLevel::Place boss{4, 3};
   EXPECT_EQ(ShownBy(level, boss), BubbleColor::Red);
   SetSecondColour(level, 3);
-  level.Shoot(2, {3, 3});
+  level.ShootColourTo(2, {3, 3});
   EXPECT_EQ(ShownBy(level, boss), BubbleColor::Green);
 
   // An attempt to destroy him counts as a hit, after which he can't be defeated in that turn.
   SetSecondColour(level, 4);
   level.Service().LauncherOfLevel().BubbleHolder().ExchangeBubble();
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_FALSE(level.Field(4, 3).DestroyBubble(false));
   EXPECT_EQ(ShownBy(level, boss), BubbleColor::Yellow);
-  level.Shoot(4, {5, 3});
+  level.ShootColourTo(4, {5, 3});
   EXPECT_EQ(ShownBy(level, boss), BubbleColor::Yellow);
   EXPECT_FALSE(level.Over());
-  level.Shoot(4, {4, 4});
+  level.ShootColourTo(4, {4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
@@ -114,18 +114,19 @@ TEST(Boss, FloatsAndCanStillBeBeaten) {
      . . . . . . . . . .
     . . . . 4 4 . . . . .
      . . . . B . . . . .)");
-  level.Shoot(4, {3, 3});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(4, {3, 3});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
     t257 t257 t257 t257 t257 t257 t257 t257 t257 t257
     . . . . . . . . . . .
     . . . . t147 . . . . .)"));
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   const int colour = static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3})));
-  level.Shoot(colour % 4 + 1, {4, 4});
+  level.ShootColourTo(colour % 4 + 1, {4, 4});
   EXPECT_FALSE(level.Field(4, 4).CurrentBubble()) << "a floating boss must not hold other bubbles";
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-  level.Shoot(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))), {4, 4});
+  level.ShootColourTo(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))),
+                      {4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
@@ -147,13 +148,14 @@ TEST(Boss, StaysWhenSomethingElseProtectsHim) {
   +BubbleComponentBoss animator=Face hitAnimationTrigger=Hit
   new Face +Animator machine=test/Face
 )"}});
-  level.Shoot(1, {3, 3});
+  level.ShootColourTo(1, {3, 3});
   const Engine::SceneObject& boss = level.Field(4, 3).CurrentBubble()->BubbleObject();
   EXPECT_EQ(boss.Child("Face")->Get<Engine::Animator>()->State().name, "Hurt");
   EXPECT_FALSE(level.Over());
   EXPECT_EQ(level.Field(4, 3).CurrentBubbleType(), BubbleType::BossBubbleR1);
   level.Field(4, 3).CurrentBubble()->GetBubbleComponent<Charm>()->SetEnabled(false);
-  level.Shoot(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))), {4, 4});
+  level.ShootColourTo(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))),
+                      {4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
@@ -166,11 +168,11 @@ TEST(Boss, IsGoneWithALevelThatIsLeftWhileHeSuffers) {
     level.world.Play(20);
     level.Start(kind, rack);
   };
-  level.Shoot(1, {3, 3});
+  level.ShootColourTo(1, {3, 3});
   ASSERT_EQ(turns, 1);
   level.world.Play(100);
   EXPECT_FALSE(level.Over());
-  level.Shoot(1, {3, 3});
+  level.ShootColourTo(1, {3, 3});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
@@ -195,7 +197,7 @@ TEST(Boss, AsksForNoMemoryWhileHeBlowsBubbles) {
     Engine::Random::Visuals().Seed(3);
     const auto before = Engine::Memory::Allocations();
     for (int i = 0; i < 20 && !level.Over(); ++i)
-      level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+      level.ShootColourAtAngle(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
     return Engine::Memory::Allocations() - before;
   };
   for (int i = 0; i < 12; ++i) play();

@@ -61,12 +61,12 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   EXPECT_EQ(component(2).used, 1);
 
   BubbleComponentWaiter::order.clear();
-  level.Shoot(1, {5, 2});
-  level.Shoot(1, {6, 2});
+  level.ShootColourTo(1, {5, 2});
+  level.ShootColourTo(1, {6, 2});
   EXPECT_EQ(component(2).turns, 2);
   EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2}))
       << "components must act from the last field to the first";
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
     1 1 t137 2 3 3 4 t137 1 1
     . . . . 3 1 1 . . . .)"));

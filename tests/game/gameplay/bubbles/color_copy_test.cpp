@@ -64,8 +64,8 @@ TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, c.before);
     for (const Shot& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(shot.after));
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(shot.after));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
@@ -91,11 +91,11 @@ TEST(ColorCopy, SeveralOpenOneAfterAnother) {
     while (done.size() < count([](auto* c) { return c->CurrentState() == States::Colored; }))
       done.push_back(Vexo::Time::GamePlay::Now());
   };
-  level.Shoot(1, {4, 1});
+  level.ShootColourTo(1, {4, 1});
   ASSERT_EQ(opened.size(), 3u);
   EXPECT_NEAR(opened[1] - opened[0], 0.15, 0.02);
   EXPECT_NEAR(opened[2] - opened[0], 0.3, 0.02);
-  EXPECT_EQ(level.Rack(), Rows("2 2 . . 3 3 4 4 2 2 1"))
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 . . 3 3 4 4 2 2 1"))
       << "the turn must wait until all have opened, and then match them";
 }
 
@@ -105,14 +105,14 @@ TEST(ColorCopy, TakesAndLosesItsColourWhereAnotherRuleAsksForIt) {
   PlayedLevel level("def C 220", top + " . . . C" + end);
   auto& copy = *level.Field(3, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentColorCopy>();
   copy.ChangeColor(BubbleColor::Red);
-  level.Shoot(4, {0, 1});
+  level.ShootColourTo(4, {0, 1});
   EXPECT_EQ(copy.CurrentState(), BubbleComponentColorCopy::States::Colored);
-  EXPECT_EQ(level.Rack(), Rows(top + "4 . . t221" + end));
+  EXPECT_EQ(level.DrawRack(), Rows(top + "4 . . t221" + end));
   copy.ChangeColor(BubbleColor::Random);
-  EXPECT_EQ(level.Rack(), Rows(top + "4 . . t220" + end));
+  EXPECT_EQ(level.DrawRack(), Rows(top + "4 . . t220" + end));
   EXPECT_EQ(level.Field(3, 1).CurrentBubbleStatus(), BubbleStatus::Blocker);
-  level.Shoot(3, {4, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 1 1 . . 4 4 2 2 1\n4 . ." + (" ." + end)))
+  level.ShootColourTo(3, {4, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 1 1 . . 4 4 2 2 1\n4 . ." + (" ." + end)))
       << "a bubble that sleeps again must be able to open again";
 }
 
@@ -136,9 +136,9 @@ TEST(FakeColor, ShowsAColourAndTellsWhoHasIt) {
   component().OnNewNeighbourWithNonMatchingColorWasAdded().RegisterListener(
       Engine::Listen<&Ear::Other>(&ear));
   EXPECT_EQ(component().CurrentColor(), BubbleColor::Blue);
-  level.Shoot(2, {5, 1});
-  level.Shoot(1, {3, 1});
-  level.Shoot(2, {0, 1});
+  level.ShootColourTo(2, {5, 1});
+  level.ShootColourTo(1, {3, 1});
+  level.ShootColourTo(2, {0, 1});
   EXPECT_EQ(ear.heard, "same 5 other 3 ");
   EXPECT_EQ(level.Field(4, 1).CurrentBubbleType(), BubbleType::BlockerBubble);
 

@@ -13,9 +13,9 @@ struct Shot {
 };
 void Play(PlayedLevel& level, const char* top, const std::vector<Shot>& shots, bool judged = true) {
   for (const Shot& shot : shots) {
-    level.Shoot(shot.colour, shot.to);
+    level.ShootColourTo(shot.colour, shot.to);
     if (shot.after) {
-      EXPECT_EQ(level.Rack(), Rows(std::string(top) + '\n' + shot.after));
+      EXPECT_EQ(level.DrawRack(), Rows(std::string(top) + '\n' + shot.after));
     }
     if (judged) {
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
@@ -64,7 +64,7 @@ TEST(Ethereal, StaysAsItIsOffTheScreen) {
   std::string rack = "2 2 1 1 3 3 4 4 2 2 1\n . . . . E 4 . . . .\n";
   for (int row = 2; row < 16; ++row) rack += row % 2 ? " . . . . . 4 . . . .\n" : ". . . . . 3 . . . . .\n";
   PlayedLevel level("def E 21", rack);
-  for (int turn = 0; turn < 2; ++turn) level.ShootAt(2, 0);
+  for (int turn = 0; turn < 2; ++turn) level.ShootColourAtAngle(2, 0);
   EXPECT_FALSE(
       level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentEthereal>()->Transparent());
 }
@@ -115,10 +115,10 @@ TEST(Ghost, AgreesWithAFloodFill) {
   for (int seed = 1; seed <= 40; ++seed) {
     if (seed > 1) level.Start("def G 20\nseeds " + std::to_string(seed), rack);
     for (int turn = 0; turn < 15 && !level.Over(); ++turn) {
-      level.ShootAt(static_cast<float>((seed * 31 + turn * 37) % 80 - 40));
+      level.ShootAtAngle(static_cast<float>((seed * 31 + turn * 37) % 80 - 40));
       ASSERT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()))
           << "seed " << seed << ", turn " << turn << "\n"
-          << level.Rack();
+          << level.DrawRack();
     }
   }
 }
@@ -131,7 +131,7 @@ TEST(Ghost, LetsTheRackGrowAfterNeighboursGhostedTogether) {
                       : ". . . . . 3 . . . . .\n";
   PlayedLevel level("def G 21\ndef H 22", rack, ghosts);
   const std::size_t fields = level.Service().Rack().Fields().size();
-  for (int row = 12; row < 17; ++row) level.Shoot(1 + row % 2, {5, row});
+  for (int row = 12; row < 17; ++row) level.ShootColourTo(1 + row % 2, {5, row});
   EXPECT_GT(level.Service().Rack().Fields().size(), fields);
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }

@@ -39,8 +39,8 @@ TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . 1 1 G . . . . .\n3 . . . . . . . . . .");
     for (const Shot& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
@@ -53,15 +53,15 @@ TEST(GrumpyGhost, SharesNeighboursWithOthers) {
   EXPECT_EQ(shared(), BubbleStatus::FadedOut);
   level.Field(3, 1).DestroyBubble(false);
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_EQ(shared(), BubbleStatus::FadedOut) << "a bubble must stay faded while another ghost is beside it";
   level.Field(5, 1).DestroyBubble(false);
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_EQ(shared(), BubbleStatus::Default);
-  level.Shoot(1, {5, 1});
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
+  level.ShootColourTo(1, {5, 1});
+  level.ShootColourTo(1, {3, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
       << "a bubble that is no longer faded must match";
 
   level.Start("", "2 2 4 4 3 3 4 4 2 2 1\n 4 . . 1 1 1 . . . .\n3 . . . . . . . . . .");
@@ -77,8 +77,8 @@ TEST(DynamicEthereal, FadesABubbleForOtherRulesToo) {
   auto& component = *level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   component.SetupComponent(true);
   EXPECT_EQ(status(), BubbleStatus::FadedOut);
-  level.Shoot(2, {4, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
+  level.ShootColourTo(2, {4, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
       << "a shot must be able to replace a faded bubble";
   level.Start("", rack);
   EXPECT_EQ(status(), BubbleStatus::Default) << "no field may keep its status from the previous level";
@@ -112,7 +112,7 @@ TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
     return names;
   };
   EXPECT_EQ(changed(), "Appears ") << "a ghost that starts awake must play its transparent animation";
-  for (int i = 0; i < 3; ++i) level.Shoot(3, {i, 1});
+  for (int i = 0; i < 3; ++i) level.ShootColourTo(3, {i, 1});
   EXPECT_EQ(changed(), "Fades Appears ");
 }
 }  // namespace

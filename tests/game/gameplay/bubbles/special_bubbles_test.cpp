@@ -40,7 +40,7 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
       Engine::Random::Visuals().Seed(3);  // decides how long bubbles fall
       const auto before = Engine::Memory::Allocations();
       for (int i = 0; i < 25 && !level.Over(); ++i)
-        level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+        level.ShootColourAtAngle(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
       return Engine::Memory::Allocations() - before;
     };
     for (int i = 0; i < 12; ++i) play();  // until each pooled bubble has had a trail

@@ -87,9 +87,9 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
     PlayedLevel level(c.definition, c.before);
     int column = 9;
     for (const char* after : c.after) {
-      level.Shoot(column % 2 ? 3 : 4, {column, 1});
+      level.ShootColourTo(column % 2 ? 3 : 4, {column, 1});
       --column;
-      EXPECT_EQ(level.Rack(), Rows(after));
+      EXPECT_EQ(level.DrawRack(), Rows(after));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
@@ -127,7 +127,7 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
     int shot = 0;
     for (bool turns : c.turns) {
       const int before = counter.turns;
-      level.ShootAt(1 + shot++ % 4, 35);
+      level.ShootColourAtAngle(1 + shot++ % 4, 35);
       EXPECT_EQ(counter.turns - before, turns) << "shot " << shot;
     }
   }

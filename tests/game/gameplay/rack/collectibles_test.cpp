@@ -64,9 +64,9 @@ TEST(Collectibles, SparkleWhenTheyLeaveTheRack) {
      B . . . . . . . . B
     B 2 . . . . . . . . .)");
   ASSERT_EQ(PlaceAndFind(level, 1), std::vector{22});
-  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 0);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::CollectionHazardHit), 0);
   level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
-  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 1);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::CollectionHazardHit), 1);
 }
 
 TEST(Collectibles, FoundSideBySideShowOneWord) {
