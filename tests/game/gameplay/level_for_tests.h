@@ -82,6 +82,7 @@ class LevelForTests : public LevelEvents,
     ASSERT_TRUE(rack->IsReadyForNextMove()) << rack->DescribeWaits();
   }
 
+  /// Returns the rows from the top, separated by "/": a digit is a colour of the level, "#" a blocker.
   std::string DrawRack() const {
     std::string text;
     for (RackHexField* f : rack->Fields()) {

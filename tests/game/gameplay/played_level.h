@@ -4,7 +4,7 @@
 //     1 1 2 2 3 3 4 4 1 1 2
 //      . . . . W . . . . .
 //     . . . . 3 . . . . . .)");
-//   level.ShootColourTo(2, {5, 2});             // a blue one, into column 5 of row 2
+//   level.ShootColourTo(2, {5, 2});     // a blue bubble, into column 5 of row 2
 //   EXPECT_EQ(level.DrawRack(), Rows(R"(
 //     …)"));
 #pragma once
@@ -37,7 +37,7 @@ inline std::string Rows(std::string_view drawing) {
   return rows.substr(0, end);
 }
 
-/// Writes down what a level tells it.
+/// Writes down each call of the level in `calls`, as in "began offer lost ".
 struct HostForTests : RobotHost {
   LevelSetup LevelToPlay(GameplayMode mode) override {
     LevelSetup next = tuning;
@@ -92,6 +92,7 @@ class PlayedLevel : public Engine::Tracked {
   }
   /// Starts another level.
   void Start(const std::string& statements, const std::string& rack) {
+    ReadLetters(statements);
     const std::string goal = statements.starts_with("level ") ? "" : "level 1 clear 11\n";
     auto data = LevelData::Read(
         goal + "colors Red Blue Green Yellow\nshots 100\nseeds 1\n" + statements + "\nrack\n" + rack, "test");
@@ -99,17 +100,27 @@ class PlayedLevel : public Engine::Tracked {
     PlayUntilReady();
   }
 
-  /// Returns the rack as the robot's log writes it; see DrawRow.
-  std::string DrawRack() { return Debug::DrawRack(service); }
-  /// How many effects of this kind are out of their pool.
+  /// Returns the rack as it is drawn in a level: "." is an empty field, a digit a plain bubble of this
+  /// colour, and a letter the kind of bubble that the level defines with it. Kinds without a letter show
+  /// their name, kinds with several letters the first. "+" is a field that is covered by a larger bubble.
+  std::string DrawRack() {
+    std::string rack;
+    std::istringstream rows(Debug::DrawRack(service));
+    for (std::string row; std::getline(rows, row); rack += '\n') {
+      std::istringstream fields(row);
+      for (std::string field; fields >> field;)
+        rack += (rack.empty() || rack.back() == '\n' ? "" : " ") + NameOf(field);
+    }
+    return rack;
+  }
+  /// Returns how many effects of this kind play.
   int CountEffects(SpecialPFX kind) const {
     const auto* pool = service.BubblePool().Object().Child(Engine::NamesOf<SpecialPFX>::Name(kind));
     return pool->Get<ParticlePool>()->ActiveItemCount();
   }
   RackHexField& Field(int column, int row) const { return *service.Rack().Item(column, row); }
 
-  /// Shoots a bubble of this colour slot so that it settles at `to`, after bounces if need be. Plays the
-  /// turn.
+  /// Shoots a bubble of this colour so that it settles at `to`, after bounces if need be. Plays the turn.
   void ShootColourTo(int colour, Place to) { ShootColourAtAngle(colour, AngleTo(to)); }
   /// The same with a special bubble, which is loaded as power-ups are.
   void ShootSpecialTo(BubbleType type, Place to) {
@@ -136,7 +147,7 @@ class PlayedLevel : public Engine::Tracked {
     player.Shoot(degrees);
     PlayUntilReady();
   }
-  /// AimAtAngle, MoveAimToAngle and LiftFingerAtAngle play a finger that goes down, moves and lets go.
+  /// The next functions play a finger that goes down, moves, and is lifted, which shoots.
   void AimAtAngle(float degrees) {
     world.Play(0.1);  // the aim forgets earlier directions
     hand.Press(FingerAt(degrees));
@@ -180,6 +191,25 @@ class PlayedLevel : public Engine::Tracked {
     if (line.kind != Engine::LogKind::Log) ADD_FAILURE() << line.text;
   }
 
+  /// Remembers the letters of lines such as "def W Wheel".
+  void ReadLetters(const std::string& statements) {
+    letters.clear();
+    std::istringstream lines(statements);
+    for (std::string line; std::getline(lines, line);) {
+      std::istringstream words(line);
+      std::string keyword, letter, kind;
+      if (words >> keyword >> letter >> kind && keyword == "def") letters.emplace(kind, letter);
+    }
+  }
+  /// Turns "t137", as Debug::DrawRow writes a wheel, into the level's letter for wheels or into "Wheel".
+  std::string NameOf(const std::string& field) const {
+    if (!field.starts_with('t')) return field;
+    const std::string kind(
+        Engine::NamesOf<BubbleType>::Name(static_cast<BubbleType>(std::stoi(field.substr(1)))));
+    const auto letter = letters.find(kind);
+    return letter == letters.end() ? kind : letter->second;
+  }
+
   Engine::Vec3 FingerAt(float degrees) const {
     return service.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition() +
            6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
@@ -191,6 +221,7 @@ class PlayedLevel : public Engine::Tracked {
     return 0;
   }
 
+  std::map<std::string, std::string> letters;  // by the names of the kinds of bubbles that they stand for
   BubbleData special;
   Debug::RobotHand hand;
   GameplayService& service;

@@ -18,7 +18,7 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 . . 4 4 2 2 1
     . . . . . . . . . .
-    . . . 2 t231 . . . . . .
+    . . . 2 A . . . . . .
     . . 4 . . . . . . .)"))
       << "the anchor must hold bubbles that are cut off from the top";
   level.ShootColourTo(2, {4, 3});
@@ -26,7 +26,7 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 . . 4 4 2 2 1
     . . . . . . . . . .
-    . . . 2 t231 1 . . . . .
+    . . . 2 A 1 . . . . .
     . . 4 . 2 . . . . .)"))
       << "the anchor must also hold bubbles that are added later";
   level.ShootColourTo(1, {5, 3});
@@ -112,7 +112,8 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
     ? ? ? ? . . ? ? ? ? ?
      ? ? ? ? ? ? ? ? ? ?)";
   const std::string kinds =
-      "def A 230\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D TriangleBubblePointyTop\n"
+      "def A ColoredAnchorRandom\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D "
+      "TriangleBubblePointyTop\n"
       "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
   // These covers hide nothing, so that only bubbles that are blown up leave.
   auto cover = [](const std::string& radius) {

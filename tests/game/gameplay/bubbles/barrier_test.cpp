@@ -18,7 +18,7 @@ void Build(PlayedLevel& level, BubbleData& piece, int row) {
 }
 
 TEST(Barrier, StandsUntilItIsRemoved) {
-  PlayedLevel level("", R"(
+  PlayedLevel level("def W BouncyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . . .
     . . . . 1 . . . . . .
@@ -47,7 +47,7 @@ TEST(Barrier, StandsUntilItIsRemoved) {
     2 2 4 4 3 3 2 4 2 2 1
     . . . . 1 . . . . .
     . . . . 1 . . . . . .
-    t257 t257 t257 t257 t257 t257 t257 t257 t257 t257)";
+    W W W W W W W W W W)";
   EXPECT_EQ(level.DrawRack(), Rows(standing));
   level.ShootColourTo(1, {4, 4});
   EXPECT_EQ(level.DrawRack(), Rows(standing + "\n. . . . 1 . . . . . ."));

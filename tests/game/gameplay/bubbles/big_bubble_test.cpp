@@ -102,8 +102,8 @@ TEST(BigBubble, CoversWhatItsShapeSays) {
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 3 1 1 2
     + + . . 1 . . 1 . 1
-    + t78 + . t157 . . . + + .
-    + + . + + . . . t158 .)"));
+    + A + . B . . . + + .
+    + + . + + . . . C .)"));
 }
 
 // The game's cover hides bubbles. This one hides none, so that the fields show what has left.
@@ -133,7 +133,7 @@ TEST(BigBubble, CountsAsOneAndPopsWithItsColourAllAround) {
     1 1 2 2 4 4 4 2 1 1 2
     . . . . 1 1 . . . 3
     . . . . . + + . . . .
-    . . . 3 + t113 + . . .
+    . . . 3 + C + . . .
     . . . . . + + . . . .
     . . . . 1 . . . . .)"));
   level.ShootColourTo(3, {7, 3});

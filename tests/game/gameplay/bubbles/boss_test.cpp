@@ -22,65 +22,58 @@ void SetSecondColour(PlayedLevel& level, int slot) {
       .SwitchColor(level.Service().ColorTypeConverter().Convert(type), type);
 }
 
-TEST(Boss, TakesHisStageWithHim) {
+// Two bosses hang one above the other. Each has a wall of ten barrier bubbles (W) some rows above him.
+TEST(Boss, TakesHisWallAndWhatHangsOnItWithHim) {
   struct Case {
-    const char *boss, *wall, *above, *below, *standing;
-    PlayedLevel::Place shot;
+    const char *lowerBoss, *rowsAboveHim, *rowsBelowHim;
+    const char* drawnWithHim;  // those rows and his own, with "+" for each field that he covers
+    PlayedLevel::Place shot;   // beside him
   };
   const Case cases[] = {
-      {"147",
-       "t257",
+      {"BossBubbleR1",
        ". . . . . 2 . . . .\n. . . . . 2 . . . . .",
        "",
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . t147 . . . .",
+       // Here both bosses are of one kind, so the lower one is drawn with the upper one's letter.
+       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . A . . . .",
        {6, 9}},
-      {"247",
-       "t257",
+      {"BossSpawnerBubbleR1",
        ". . . . . 2 . . . .\n. . . . . 2 . . . . .",
        "",
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . t247 . . . .",
+       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . B . . . .",
        {6, 9}},
-      {"148",
-       "t257",
+      {"BossBubbleR2",
        ". . . . . 2 . . . .\n. . . . . . . . . . .",
        ". . . . . . . . . . .",
-       ". . . . . 2 . . . .\n. . . . . + + . . . .\n. . . . + t148 + . . .\n. . . . . + + . . . .",
+       ". . . . . 2 . . . .\n. . . . . + + . . . .\n. . . . + B + . . .\n. . . . . + + . . . .",
        {5, 11}},
-      {"149",
-       "t257",
+      {"BossBubbleR3",
        ". . . . . . . . . .\n. . . . . . . . . . .",
        ". . . . . . . . . . .\n. . . . . . . . . .",
-       ". . . . + + + . . .\n. . . . + + + + . . .\n. . . + + t149 + + . .\n. . . . + + + + . . .\n. . . . + "
-       "+ + . . .",
+       ". . . . + + + . . .\n. . . . + + + + . . .\n. . . + + B + + . .\n. . . . + + + + . . .\n. . . . + + "
+       "+ . . .",
        {5, 12}},
   };
-  // Another boss waits above, so that the level goes on.
-  const std::string upper = "1 1 2 2 3 3 4 4 1 1 2\n";
-  const std::string rest = ". . . . 2 . . . . . .\n. . . . A . . . . .\n. . . . . 3 . . . . .\n";
+  const std::string top = "1 1 2 2 3 3 4 4 1 1 2\n", wall = "W W W W W W W W W W\n",
+                    noWallYet = ". . . . . . . . . .\n";
+  const std::string upperBoss = ". . . . 2 . . . . . .\n. . . . A . . . . .\n. . . . . 3 . . . . .\n";
+  const std::string belowLowerWall = ". . . . . 2 2 . . . .\n";
   for (const Case& c : cases) {
-    SCOPED_TRACE(c.boss);
-    PlayedLevel level("level 1 boss 2\ndef A 147 Staging r=2\ndef B " + std::string(c.boss) +
-                          " Staging r=4 FakeColor c=Red",
-                      upper + ". . . . . . . . . .\n" + rest +
-                          ". . . . . . . . . .\n. . . . . 2 2 . . . .\n" + c.above +
-                          "\n. . . . . B . . . .\n" + c.below);
-    auto wall = [](const char* piece, int count) {
-      std::string row;
-      for (int i = 0; i < count; ++i) row += (i ? " " : "") + std::string(piece);
-      return row + "\n";
-    };
-    std::string next = upper + wall("t257", 10) + rest;
-    next.replace(next.find('A'), 1, "t147");
-    EXPECT_EQ(level.DrawRack(), Rows(next + wall(c.wall, 10) + ". . . . . 2 2 . . . .\n" + c.standing));
-    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 5);
-    level.ShootColourTo(1, c.shot);
-    EXPECT_EQ(level.DrawRack(), Rows(next));
-    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 1);
+    SCOPED_TRACE(c.lowerBoss);
+    PlayedLevel level("level 1 boss 2\ndef W BouncyBarrierBubble\ndef A BossBubbleR1 Staging r=2\ndef B " +
+                          std::string(c.lowerBoss) + " Staging r=4 FakeColor c=Red",
+                      top + noWallYet + upperBoss + noWallYet + belowLowerWall + c.rowsAboveHim +
+                          "\n. . . . . B . . . .\n" + c.rowsBelowHim);
+    EXPECT_EQ(level.DrawRack(), Rows(top + wall + upperBoss + wall + belowLowerWall + c.drawnWithHim));
+    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 5) << "the view must begin at the lower boss's wall";
+    level.ShootColourTo(/*Red, as he is*/ 1, c.shot);
+    EXPECT_EQ(level.DrawRack(), Rows(top + wall + upperBoss));
+    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 1) << "the view must begin at the upper boss's wall";
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
-const std::string kind = "level 1 boss 1\ndef B 147 Staging r=2 FakeColor c=Red";
+const std::string kind =
+    "level 1 boss 1\ndef W BouncyBarrierBubble\ndef B BossBubbleR1 Staging r=2 FakeColor c=Red";
 const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 2
      . . . . . . . . . .
@@ -117,9 +110,9 @@ TEST(Boss, FloatsAndCanStillBeBeaten) {
   level.ShootColourTo(4, {3, 3});
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-    t257 t257 t257 t257 t257 t257 t257 t257 t257 t257
+    W W W W W W W W W W
     . . . . . . . . . . .
-    . . . . t147 . . . . .)"));
+    . . . . B . . . . .)"));
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   const int colour = static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3})));
   level.ShootColourTo(colour % 4 + 1, {4, 4});
@@ -178,7 +171,8 @@ TEST(Boss, IsGoneWithALevelThatIsLeftWhileHeSuffers) {
 
 TEST(Boss, AsksForNoMemoryWhileHeBlowsBubbles) {
   const std::string kinds =
-      "level 1 boss 2\ndef A 147 Staging r=2\ndef B 247 Staging r=4\ndef S Spawner\ndef C "
+      "level 1 boss 2\ndef A BossBubbleR1 Staging r=2\ndef B BossSpawnerBubbleR1 Staging r=4\ndef S "
+      "Spawner\ndef C "
       "CoverBubbleR2Color1";
   const std::string drawing = R"(
     1 1 2 2 3 3 4 4 1 1 2

@@ -48,7 +48,7 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
     1 1 2 2 3 3 4 4 1 1 2
      1 1 W 2 3 3 4 V 1 1
     . . . . 3 . . . . . .)";
-  PlayedLevel level("def V 137 Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
+  PlayedLevel level("def V Wheel Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
                     {{"gameplay/bubbles/Wheel.tree",
                       "Wheel from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentWaiter\n    data\n"
                       "      +BubbleComponentWaiterData frames=1\n"}});
@@ -68,10 +68,10 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
       << "components must act from the last field to the first";
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-    1 1 t137 2 3 3 4 t137 1 1
+    1 1 V 2 3 3 4 V 1 1
     . . . . 3 1 1 . . . .)"));
 
-  level.Start("def V Wheel\ndef W 137", rack);
+  level.Start("def V Wheel\ndef W Wheel", rack);
   EXPECT_EQ(component(7).Data().frames, 1) << "data of the previous level must be gone";
 }
 TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {

@@ -21,7 +21,7 @@ void BuildWall(PlayedLevel& level, BubbleData& piece) {
 }
 
 TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
-  PlayedLevel level("", R"(
+  PlayedLevel level("def W DeadlyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . 4 .
     . . . . 1 . . . 3 . .
@@ -38,13 +38,13 @@ TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
   const std::string above = "2 2 4 4 3 3 2 4 2 2 1\n. . . . 1 . . . 4 .\n. . . . 1 . . . 3 . .\n";
   for (int left = 2; left > 0; --left) {
     level.ShootColourTo(1, {4, 4});
-    EXPECT_EQ(level.DrawRack(), Rows(above + "t258 t258 t258 t258 t258 t258 t258 t258 t258 t258"));
+    EXPECT_EQ(level.DrawRack(), Rows(above + "W W W W W W W W W W"));
     EXPECT_EQ(health(3), left);
     EXPECT_EQ(health(4), left);
     EXPECT_EQ(health(5), 3);
   }
   level.ShootColourTo(1, {4, 4});
-  EXPECT_EQ(level.DrawRack(), Rows(above + ". . . . . t258 t258 t258 t258 t258"))
+  EXPECT_EQ(level.DrawRack(), Rows(above + ". . . . . W W W W W"))
       << "bubbles that nothing holds must have fallen";
 }
 

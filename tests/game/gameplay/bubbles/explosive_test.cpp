@@ -14,7 +14,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
     const char* after;
   } cases[] = {
       {"a fireball destroys its neighbours, and bubbles without a hold fall",
-       "def F 37 FireBall r=2 i=1",
+       "def F FireBall FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 F 3 3 4 4 1 1
@@ -25,7 +25,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
         1 1 2 . . 3 4 4 1 1 2
         1 1 . . . 3 4 4 1 1)"},
       {"a fireball sets off another one, which the shot has not touched",
-       "def F 37 FireBall r=2 i=1",
+       "def F FireBall FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 F F 3 4 4 1 1
@@ -36,7 +36,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
         1 1 . . . . 4 4 1 1
         . . . . . . . . . . 2)"},
       {"a line blast clears its row",
-       "def L 217 LineBlast r=1 i=1",
+       "def L LineBlast LineBlast r=1 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 2 L 3 4 4 1 1
@@ -46,7 +46,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
        R"(
         1 1 2 2 3 3 4 4 1 1 2)"},
       {"a bomb with nothing in its rings has no splinters",
-       "def B 297 FireBall r=2 i=1 ClusterBomb minr=19 maxr=99",
+       "def B ClusterBombRackVariant1 FireBall r=2 i=1 ClusterBomb minr=19 maxr=99",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 B 3 3 4 4 1 1
@@ -101,7 +101,10 @@ TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
 }
 
 TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
-  PlayedLevel level("def F 37 FireBall r=2 i=1\ndef B 317 FireBall r=1 i=1 ClusterBomb a=4 minr=3 maxr=4", R"(
+  PlayedLevel level(
+      "def F FireBall FireBall r=2 i=1\ndef B ClusterBombRackVariant3 FireBall r=1 i=1 ClusterBomb a=4 "
+      "minr=3 maxr=4",
+      R"(
         1 1 2 2 3 3 4 4 1 1 2
          2 2 3 3 4 4 1 1 2 2
         1 1 2 2 B 3 4 4 1 1 2
@@ -131,7 +134,7 @@ TEST(Explosives, SplintersEndWithTheirLevel) {
 }
 
 TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
-  PlayedLevel level("def F 37 FireBall r=2 i=1",
+  PlayedLevel level("def F FireBall FireBall r=2 i=1",
                     "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 F 3 3 4 4 1 1\n. . . . . . . . . . 2");
   EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 1);
   level.Service().RestartLevel();

@@ -39,7 +39,7 @@ TEST(FragileNeighbour, BreaksUnderShotsThatLandBesideIt) {
         . . . . . 4 . . . . .)",
          {{3, {5, 1}, R"(
         2 2 4 4 1 2 . . 2 2 1
-        . . . . t198 . . . . .
+        . . . . W . . . . .
         . . . . . 4 . . . . .)"},
           {2, {3, 1}, "2 2 4 4 1 2 . . 2 2 1\n. . . 2 . . . . . ."}}}});
 }
@@ -63,12 +63,12 @@ TEST(FragileNeighbour, ShowsWhatItsHealthIs) {
 
 TEST(Spikes, LeaveNothingBesideThem) {
   const std::string end = "\n. . . . . . . . 4 . .";
-  const std::string thorn = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t177 . . . 1 ." + end;
-  const std::string hungry = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t187 . . . 1 ." + end;
+  const std::string thorn = "2 2 4 4 1 2 3 3 2 2 1\n. . . . S . . . 1 ." + end;
+  const std::string hungry = "2 2 4 4 1 2 3 3 2 2 1\n. . . . B . . . 1 ." + end;
   const std::string burst = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . . . . 1 ." + end;
-  const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . t187 . t187 . . 1 ." + end;
-  const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . t187 . . 1 ." + end;
-  const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . t177 . . . 1 ." + end;
+  const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . B . B . . 1 ." + end;
+  const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . B . . 1 ." + end;
+  const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . S . . . 1 ." + end;
   Play({{"thorns burst the shot, unless it has matched",
          "def S SpikeBubble",
          R"(

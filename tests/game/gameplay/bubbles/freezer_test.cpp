@@ -56,7 +56,7 @@ TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
             level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFreezer>());
   level.ShootColourTo(1, {3, 1});
   EXPECT_EQ(heard.count, 1);
-  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 t289 . . . 1 .\n. . . . . . . . 4 . ."))
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 F . . . 1 .\n. . . . . . . . 4 . ."))
       << "frozen bubbles must not match";
   EXPECT_EQ(CountIce(level), 1) << "the next turn must freeze one bubble again";
 }

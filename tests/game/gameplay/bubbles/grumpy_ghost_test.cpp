@@ -17,22 +17,22 @@ TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
     std::vector<Shot> shots;
   } cases[] = {
       {"awake at first: its neighbour is faded and doesn't match until the ghost sleeps",
-       "def G 52",
-       {{1, {1, 1}, "4 1 1 1 t52 . . . . ."},
-        {3, {8, 1}, "4 1 1 1 t52 . . . 3 ."},
-        {1, {1, 2}, "4 . . . t52 . . . 3 ."}}},
+       "def G GhostColor2",
+       {{1, {1, 1}, "4 1 1 1 G . . . . ."},
+        {3, {8, 1}, "4 1 1 1 G . . . 3 ."},
+        {1, {1, 2}, "4 . . . G . . . 3 ."}}},
       {"shots pass faded bubbles and may take their place",
-       "def G 52",
-       {{2, {3, 1}, "4 . 1 2 t52 . . . . ."}}},
+       "def G GhostColor2",
+       {{2, {3, 1}, "4 . 1 2 G . . . . ."}}},
       {"asleep at first, the ghost fades nothing",
-       "def G 52 Ethereal f=1",
-       {{1, {1, 1}, "4 . . . t52 . . . . ."}}},
+       "def G GhostColor2 Ethereal f=1",
+       {{1, {1, 1}, "4 . . . G . . . . ."}}},
       {"a bubble that is added later fades only from the next change on",
-       "def G 52",
-       {{3, {8, 1}, "4 . 1 1 t52 . . . 3 ."},
-        {4, {9, 1}, "4 . 1 1 t52 . . . 3 4"},
-        {2, {5, 1}, "4 . 1 1 t52 2 . . 3 4"},
-        {1, {5, 1}, "4 . 1 1 t52 1 . . 3 4"}}},
+       "def G GhostColor2",
+       {{3, {8, 1}, "4 . 1 1 G . . . 3 ."},
+        {4, {9, 1}, "4 . 1 1 G . . . 3 4"},
+        {2, {5, 1}, "4 . 1 1 G 2 . . 3 4"},
+        {1, {5, 1}, "4 . 1 1 G 1 . . 3 4"}}},
   };
   const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
   for (const auto& c : cases) {
@@ -48,7 +48,7 @@ TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
 
 TEST(GrumpyGhost, SharesNeighboursWithOthers) {
   const std::string rack = "2 2 4 4 3 3 4 4 2 2 1\n 4 . . G 1 G . . . .\n3 . . . . . . . . . .";
-  PlayedLevel level("def G 52", rack);
+  PlayedLevel level("def G GhostColor2", rack);
   auto shared = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
   EXPECT_EQ(shared(), BubbleStatus::FadedOut);
   level.Field(3, 1).DestroyBubble(false);

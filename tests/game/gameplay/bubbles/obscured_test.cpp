@@ -27,17 +27,17 @@ TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
       {"a shot settles",
        2,
        {4, 1},
-       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 1 A A C 2 C 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
        {{{5, 0}, true}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
       {"a shot matches what was hidden",
        1,
        {4, 1},
-       "2 2 4 4 . . . t263 2 t263 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 . . . C 2 C 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
        {{{7, 0}, true}, {{9, 0}, false}}},
       {"far from it nothing happens",
        1,
        {1, 1},
-       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 1 A A C 2 C 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
        {{{5, 0}, false}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
   };
   for (const Case& c : cases) {
@@ -75,7 +75,7 @@ TEST(Oil, ClearsFirstWhereItIsMatchedAndNothingPopsBefore) {
     note(pops, plain->CurrentState() == BubbleState::Destroyed);
   };
   level.ShootColourTo(1, {3, 1});
-  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . . t263 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . . C 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
   EXPECT_GT(matchedClears, 0);
   EXPECT_GT(besideClears, matchedClears);
   EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "clearing must take 0.3 seconds";

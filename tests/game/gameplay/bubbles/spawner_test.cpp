@@ -70,7 +70,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .
-        . . . . o t97 o . . . .
+        . . . . o S o . . . .
          . . . . o o . . . .)"},
       {"never spawns", "spawnerTurnAmount=0",
        R"(
@@ -80,7 +80,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . o
-        o . . . . t97 . . . . .)",
+        o . . . . S . . . . .)",
        3},
       {"the turn waits for the delay before spawning",
        "spawnerTurnAmount=1 spawnerSpawnRadius=2 spawnerAmountOfBubblesToSpawn=4 delayBeforeSpawning=0.5",
@@ -92,7 +92,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .
-        . . . . o t97 o . . . .
+        . . . . o S o . . . .
          . . . . o o . . . .)"},
   };
   const PlayedLevel::Place shots[] = {{0, 1}, {9, 1}, {0, 2}};
@@ -235,9 +235,9 @@ TEST(SpawnerUnderCover, SparesAnimalsAndBigBubblesBesideItsCover) {
   EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(R"(
     o o o o o o o o o o o
      . . . . o o . . . o
-    . . . . o o t77 . . . .
+    . . . . o o N . . . .
      . . . . + + . . . .
-    . . . . + t78 + . . . .
+    . . . . + B + . . . .
      . . . . + + . . . .)")));
 }
 

@@ -11,7 +11,7 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
     const char *name, *kinds, *rack;
   } mixes[] = {{"large, holding, turning and biting bubbles",
                 "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\n"
-                "def W 137 Wheel r=1\ndef T TriangleBubblePointyTop\ndef P SpikeBubble\n"
+                "def W Wheel Wheel r=1\ndef T TriangleBubblePointyTop\ndef P SpikeBubble\n"
                 "def D WoodBubbleLevel2\ndef E BadBubble\ndef O OilBubbleRandom\ndef F FreezerBubble",
                 R"(
                 1 1 2 2 3 3 4 4 1 1 2

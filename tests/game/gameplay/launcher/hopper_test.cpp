@@ -13,11 +13,19 @@ constexpr const char* allColors = R"(
    1 . . . . . . . . 2
   1 . . . . . . . . . 2)";
 
-/// The types in the slots, from the front; "." is an empty one.
+/// Returns the loaded bubbles from the front: a digit is the colour of a plain bubble, "." an empty slot.
+/// Other bubbles show the name of their kind.
 std::string Loaded(PlayedLevel& level) {
   std::string text;
-  for (const auto& slot : level.Service().LauncherOfLevel().BubbleHolder().Slots())
-    text += (text.empty() ? "" : " ") + (slot.Bubble() ? std::to_string(int(slot.Bubble()->Type())) : ".");
+  for (const auto& slot : level.Service().LauncherOfLevel().BubbleHolder().Slots()) {
+    if (!text.empty()) text += ' ';
+    if (!slot.Bubble())
+      text += '.';
+    else if (const BubbleType type = slot.Bubble()->Type(); BubbleTypeExtension::IsBasicColoredType(type))
+      text += std::to_string(static_cast<int>(type));
+    else
+      text += Engine::NamesOf<BubbleType>::Name(type);
+  }
   return text;
 }
 
@@ -112,10 +120,10 @@ TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
   PlayedLevel level("shots 9 next 1 2 3 4", allColors);
   const Hopper& hopper = level.Service().Hopper();
   level.LoadSpecial(BubbleType::PowerupFireBall, {.showOnlyFirstSlot = true});
-  EXPECT_EQ(Loaded(level), "39 1");
+  EXPECT_EQ(Loaded(level), "PowerupFireBall 1");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
   level.Service().LauncherOfLevel().SwapButtonPressed();
-  EXPECT_EQ(Loaded(level), "39 1") << "a power-up must stay in the front slot";
+  EXPECT_EQ(Loaded(level), "PowerupFireBall 1") << "a power-up must stay in the front slot";
   level.Service().LauncherOfLevel().SpecialBubbleAbort();
   level.PlayUntilReady();
   EXPECT_EQ(Loaded(level), "1 2");
@@ -123,7 +131,7 @@ TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
 
   level.Start("def k PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 k 2 3", allColors);
   level.ShootAtAngle(20);
-  EXPECT_EQ(Loaded(level), "39 .") << "a power-up planned by the level must be loaded, too";
+  EXPECT_EQ(Loaded(level), "PowerupFireBall .") << "a power-up planned by the level must be loaded, too";
   level.ShootAtAngle(20);
   EXPECT_EQ(Loaded(level), "2 3");
 }
@@ -146,7 +154,7 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   const float ofThree = second();
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "38 2 3 1");
+  EXPECT_EQ(Loaded(level), "SpecialPowerFireBall 2 3 1");
   EXPECT_GT(second(), ofThree) << "the second bubble must make room for the fourth";
   level.ShootAtAngle(20);
   level.world.Play(0.5);
@@ -158,7 +166,7 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.showVisuals = true});
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "38 . . .") << "only the special bubble must be loaded";
+  EXPECT_EQ(Loaded(level), "SpecialPowerFireBall . . .") << "only the special bubble must be loaded";
   EXPECT_GT(second(), ofThree) << "an empty second slot must make room, too";
   service.BoostAditionalBubbles(2);
   level.world.Play(2);
@@ -262,13 +270,13 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
 }
 
 TEST(Launcher, ShootsThreeInAFan) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", allColors);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
   level.ShootAtAngle(0);
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-     1 . . . t67 . . . . 2
-    1 t67 . . . . . . . t67 2)"));
+     1 . . . S . . . . 2
+    1 S . . . . . . . S 2)"));
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 
@@ -292,13 +300,13 @@ TEST(Launcher, TakesBackAShotThatNeverArrives) {
 }
 
 TEST(Launcher, EndsTheTurnWhenOneOfThreeNeverArrives) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", allColors);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
   ShootAstray(level);
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 . . . . . . . . 2
-    1 t67 . . . . . . . t67 2)"));
+    1 S . . . . . . . S 2)"));
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 
