@@ -360,9 +360,10 @@ void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const
   const std::vector<Mat4> copies = Copies(line);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
+    Shape projected = ProjectMark(mark, transform, rings, lift, shape);
+    if (projected.vertices.empty()) continue;                              // it would hang over an edge
     const bool isMirrored = line.Has("mirror") && i >= copies.size() / 2;  // see Copies()
     const int markBone = BoneOf(line, isMirrored);
-    Shape projected = ProjectMark(mark, transform, rings, lift, shape);
     for (Vertex& vertex : projected.vertices) {
       vertex.tone = tone;
       // Without this keyword, the mark moves with what it lies on.
