@@ -65,6 +65,7 @@ void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverB
     screen->OnPopupOpenedOnTop.RegisterListener(
         Listen<&UIArrowHolder::PopupOpenedOnTopOfParentUIContainer>(this));
   if (!targetButton) return;
+  // Covers the target with a button that receives the taps instead.
   currentCoverButton = &coverButtonPool.Spawn(&Object());
   MoveIntoParent(currentCoverButton->Object(), Object());
   currentCoverButton->OnClick.RegisterListener(Listen<&UIArrowHolder::DespawnArrow>(this));
