@@ -24,7 +24,7 @@ void UIContainer::Show() {
   if (PopupPriority > 0 && service && !service->TakesPopupFromQueue()) return service->AddPopupToQueue(*this);
   FinishClosingNow();
   if (active) return;
-  CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
   ChangeState(State::Opening);
   graphicRaycaster->SetEnabled(false);
   OnOpen.CallListeners(this);  // the UIService calls Initialize now
@@ -96,7 +96,7 @@ void UIContainer::Opened() {
 // Returns false if a listener has already ended the closing.
 bool UIContainer::StartClosing() {
   ChangeState(State::Closing);
-  CancelCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
   graphicRaycaster->SetEnabled(false);
   OnClose.CallListeners(this);
   return currentState == State::Closing;
@@ -136,7 +136,7 @@ void UIContainer::FinishClosingNow() {
 }
 
 void UIContainer::Closed() {
-  CancelCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
   ChangeState(State::Closed);
   active = false;
   if (originalOverlayEffect != UIOverlayEffect::Unassigned) {

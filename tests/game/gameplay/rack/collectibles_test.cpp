@@ -34,7 +34,7 @@ TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
 
   const auto withSeed = [&](int seed) {
     level.Start("", many);
-    Engine::Random::Rules().Seed(seed);
+    Engine::Random::Gameplay().Seed(seed);
     return PlaceAndFind(level, 5);
   };
   const std::vector<int> first = withSeed(1);

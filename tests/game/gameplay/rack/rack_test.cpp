@@ -108,7 +108,7 @@ TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
   random.Seed(7);
   Debug::DropJudge judge;
   for (int seed = 0; seed < 40; ++seed) {
-    Engine::Random::Rules().Seed(seed);
+    Engine::Random::Gameplay().Seed(seed);
     level.Start({"???????????", " ??????????", "???????????", " ????#?????", "???????????", " ??????????",
                  "?????.?????", " ??????????", "??.????.???", " ??..???.??", "??...??...?", " ?.........?"});
     ExpectSoundRack(level);
@@ -160,7 +160,7 @@ TEST(Rack, GivesTheSameColoursForASeedAndNoChainOfSeven) {
     for (int i = 0; i < 12; ++i) rows.push_back(i % 2 ? row.substr(1) : row);
     std::string first;
     for (int seed : {1, 2, 3, 4, 1}) {
-      Engine::Random::Rules().Seed(seed);
+      Engine::Random::Gameplay().Seed(seed);
       level.Start(rows);
       for (RackHexField* f : level.rack->Fields())
         if (f->CurrentBubble()) {
@@ -196,7 +196,7 @@ TEST(Rack, MakesOnlyTheChainsThatItsLevelAllows) {
 TEST(Rack, PlaysWithoutAllocating) {
   LevelForTests level;
   auto play = [&] {
-    Engine::Random::Rules().Seed(3);
+    Engine::Random::Gameplay().Seed(3);
     Engine::Random::Visuals().Seed(3);  // decides how long bubbles fall
     level.Start({"11223344112", " 2233441122", "33441122334", " 4411223344"});
     const auto before = Engine::Memory::Allocations();
