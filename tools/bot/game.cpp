@@ -57,7 +57,7 @@ Result& Result::operator+=(const Result& other) {
   sacrifices += other.sacrifices;
   hopperNeeded += other.hopperNeeded;
   deadColors += other.deadColors;
-  wrongDrops += other.wrongDrops;
+  dropMistakes += other.dropMistakes;
   errors += other.errors;
   incompleteBlasts += other.incompleteBlasts;
   stuck += other.stuck;
@@ -182,10 +182,10 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
     if (turn <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
     result.longestIdle = std::max(result.longestIdle, idleTurns);
-    result.wrongDrops += !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
+    result.dropMistakes += !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
     if (log.is_open()) LogTurn();
   }
-  result.wrongDrops += dropJudge.WrongDrops() - wrongDropsBefore;
+  result.dropMistakes += dropJudge.WrongDrops() - wrongDropsBefore;
   result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
@@ -238,7 +238,7 @@ bool Game::PlayTurn(Result& result) {
   if (thisTurn.sacrificed)
     player->MakeMove(move);
   else
-    player->Shoot(move.shot.degrees, /*fromBelow=*/turn % 5 == 4);  // to try both ways to shoot
+    player->Shoot(move.shot.degrees, /*likeSlingshot=*/turn % 5 == 4);  // tests both ways to shoot
   ++turn;
   if (launcher.AllowInput()) {
     std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
@@ -255,7 +255,7 @@ bool Game::PlayTurn(Result& result) {
 
 // ---- the log
 
-/// Makes the judges and the log follow the next move.
+/// Called before each move, since the rack may have new rows. Makes the judges and the log follow the move.
 void Game::WatchRackAndShot() {
   dropJudge.Watch(level->Rack());
   blastJudge.Watch(level->Rack(), &level->LauncherOfLevel().ActiveBubble()->AsBubble());
@@ -271,6 +271,7 @@ void Game::RecordLanding(IBubble* bubble) {
   if (const RackHexField* field = bubble->ParentHexField()) thisTurn.landed = {field->Column(), field->Row()};
 }
 
+/// Called when a bubble leaves its field. PlayTurn sorts the `otherRemovals` at the end of the turn.
 void Game::RecordRemoval(RackHexField* field, IBubble* bubble) {
   const Place place{field->Column(), field->Row()};
   const BubbleState state = bubble->CurrentState();

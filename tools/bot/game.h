@@ -15,7 +15,7 @@ struct Result {
   int shots = 0, swaps = 0, sacrifices = 0;  // sacrifice: a bubble that is put into the charge bar
   int hopperNeeded = 0;      // how many bubbles the hopper had to hold for the moves that the robot made
   int deadColors = 0;        // turns in which the loaded bubble's colour was no longer in the rack
-  int wrongDrops = 0;        // bubbles that fell or stayed by mistake
+  int dropMistakes = 0;      // bubbles that fell by mistake, and turns after which a bubble stayed by mistake
   int errors = 0;            // warnings and errors in the log
   int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
   int stuck = 0;             // a turn waited for ever, or a move did nothing
@@ -48,7 +48,8 @@ class Game : public Engine::Tracked {
   void OpenLog(const std::string& file);
   /// Makes all further games shoot at the angles in this file.
   void ReadAngles(const std::string& file);
-  /// If `seed` is -1, the level picks one of its own seeds.
+  /// Plays the level once, with at most `maxTurns` moves, and counts what happens. If `seed` is -1, the level
+  /// picks one of its own seeds.
   Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int maxTurns);
 
  private:

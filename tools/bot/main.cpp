@@ -52,14 +52,14 @@ int main(int count, char** words) {
     }
     const std::chrono::duration<double> duration = std::chrono::steady_clock::now() - start;
     std::printf("%d shots in %.1f s; the wrong bubbles fell or stayed %d times; %d errors logged\n",
-                all.shots, duration.count(), all.wrongDrops, all.errors);
+                all.shots, duration.count(), all.dropMistakes, all.errors);
     std::printf("%d blasts missed a bubble in their range; %d games got stuck\n", all.incompleteBlasts,
                 all.stuck);
     std::printf(
         "%d swaps, %d bubbles put into the charge bar; median turn %.2f s; %.2f %% of the bubbles were "
         "loaded in a colour that had left the rack\n",
         all.swaps, all.sacrifices, all.MedianTurn(), all.DeadColorPercent());
-    return all.wrongDrops || all.errors || all.incompleteBlasts || all.stuck ? 1 : 0;
+    return all.dropMistakes || all.errors || all.incompleteBlasts || all.stuck ? 1 : 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

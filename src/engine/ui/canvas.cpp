@@ -179,7 +179,7 @@ void Canvas::DrawTree(DrawList& list, DrawItem& item, const SceneObject& object,
     if (inherited.alpha <= 0) return;
     if (Graphic* graphic = rect->graphic.Get();
         graphic && graphic->ActiveAndEnabled() && graphic->HasStarted())
-      Guarded(graphic, [&] {
+      CatchAndLog(graphic, [&] {
         graphic->AddTo(list, WithCropAndMark(list, item, *graphic, inherited.crop), inherited.alpha);
       });
     inherited.ApplyCrop(*rect);

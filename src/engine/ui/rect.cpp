@@ -120,7 +120,7 @@ void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
 void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
   // No other rectangle's layout depends on the position, so this needs no ILayout::MarkChanged. If the
-  // position is outdated anyway, Settle will update it.
+  // position is outdated anyway, UpdateLayout will update it.
   if (positionAtChange == ILayout::ChangeCount()) UpdatePosition();
 }
 
@@ -156,7 +156,7 @@ void Rect::SetSize(Vec2 value) {
 
 /// Called when other code moves the object. Changes the anchored position by the same distance.
 void Rect::SetLocalPosition(Vec3 localPosition) {
-  const Vec3 oldPosition = GetTransform().LocalPosition();  // up to date, as reading it calls Settle
+  const Vec3 oldPosition = GetTransform().LocalPosition();  // up to date, as reading it calls UpdateLayout
   place.z = localPosition.z;
   place.position += Vec2(localPosition - oldPosition);
   UpdatePosition();
@@ -237,14 +237,14 @@ void Rect::UpdatePosition() {
 }
 
 /// Called before the object's position is read. Updates it if any layout has changed since the last time.
-void Rect::Settle() {
+void Rect::UpdateLayout() {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
   if (positionAtChange == changeCount) return;
   positionAtChange = changeCount;
   for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
     if (Rect* parent = Of(*o)) {
-      parent->Settle();  // this object's position in the world depends on `parent`
+      parent->UpdateLayout();  // this object's position in the world depends on `parent`
       break;
     }
   UpdatePosition();

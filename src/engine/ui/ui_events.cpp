@@ -81,7 +81,7 @@ void ForEachTarget(const SceneObject* object, F&& call) {
   for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {
     Behaviour* behaviour = object->Behaviours()[i].get();
     if (!behaviour->Alive() || !behaviour->ActiveAndEnabled()) continue;
-    if (auto* target = dynamic_cast<PointerTarget*>(behaviour)) Guarded(target, [&] { call(*target); });
+    if (auto* target = dynamic_cast<PointerTarget*>(behaviour)) CatchAndLog(target, [&] { call(*target); });
     if (!object->Alive()) return;
   }
 }
@@ -134,7 +134,7 @@ void PointerEvents::CancelPresses() {
   const std::vector<Press> cancelled = std::exchange(presses, {});  // listeners may begin new ones
   for (const Press& press : cancelled) {
     if (PointerTarget* dragTarget = press.dragTarget.Get())
-      Guarded(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
+      CatchAndLog(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
     ForEachTarget(press.control.Get(), [](PointerTarget& t) { t.PointerLost(); });
   }
 }
@@ -143,7 +143,7 @@ void PointerEvents::ContinuePress(Press& press, const Touch& touch) {
   press.pointer.position = touch.position;
   press.pointer.movement = touch.movement;
   if (PointerTarget* dragTarget = press.dragTarget.Get()) {
-    if (touch.movement != Vec2(0)) Guarded(dragTarget, [&] { dragTarget->Dragged(press.pointer); });
+    if (touch.movement != Vec2(0)) CatchAndLog(dragTarget, [&] { dragTarget->Dragged(press.pointer); });
     return;
   }
   if (BeginDrag(press) || !press.control) return;
@@ -171,7 +171,7 @@ bool PointerEvents::BeginDrag(Press& press) {
     SendToControl(press, &PointerTarget::PointerUp);
     press.control = nullptr;
   }
-  Guarded(dragTarget, [&] {
+  CatchAndLog(dragTarget, [&] {
     dragTarget->DragBegan(press.pointer);
     dragTarget->Dragged(press.pointer);
   });
@@ -180,7 +180,7 @@ bool PointerEvents::BeginDrag(Press& press) {
 
 void PointerEvents::EndPress(Press& press, bool mayClick) {
   if (PointerTarget* dragTarget = press.dragTarget.Get())
-    Guarded(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
+    CatchAndLog(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
   SendToControl(press, &PointerTarget::PointerUp);
   if (mayClick && press.isInside && !press.dragTarget && press.control) {
     lastTap = {.control = press.control, .position = press.pointer.position, .passed = 0};
@@ -249,7 +249,7 @@ SceneObject* UIEvents::Modal() {
 
 bool UIEvents::AllowsEventsFor(const SceneObject& object) {
   const SceneObject* modal = Modal();
-  return modal ? &object == modal || object.IsBelow(*modal) : Enabled();
+  return modal ? &object == modal || object.IsDescendantOf(*modal) : Enabled();
 }
 
 void UIEvents::SetEnabled(bool on) {

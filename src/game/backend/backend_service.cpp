@@ -47,7 +47,7 @@ void BackendService::StartProgression() {
                                             queuedActions * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
   // Continue even if Initialize throws an exception: the player may be able to play offline.
-  Engine::Guarded(this, [this] { Initialize(); });
+  Engine::CatchAndLog(this, [this] { Initialize(); });
   ProgressionRestarted();
 }
 

@@ -52,9 +52,11 @@ class RobotPlayer {
   void MakeMove(const Move& move);
   /// The best shot for the active bubble.
   Shot ChooseShot() const;
-  /// With `fromBelow`, shoots like a slingshot: the finger pulls down, and lets go on the HUD.
-  void Shoot(float degrees, bool fromBelow = false);
-  /// Returns where a shot at this angle will settle.
+  /// Shoots by touching a point above the launcher, in the direction of the shot. With `likeSlingshot`, the
+  /// finger instead pulls the bubble down, and lets go on the HUD.
+  void Shoot(float degrees, bool likeSlingshot = false);
+  /// Follows a shot at this angle, with its bounces off the walls, to the field where it will settle. If the
+  /// shot never reaches a bubble or the top row, its `field` is null.
   Shot TraceShot(float degrees) const;
 
  private:

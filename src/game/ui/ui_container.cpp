@@ -25,7 +25,7 @@ void UIContainer::Show() {
   FinishClosingNow();  // if the screen is still closing
   if (active) return;  // the screen is open
   // An earlier closing may have scheduled this.
-  CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
   ChangeState(State::Opening);
   graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
   OnOpen.CallListeners(this);           // the UIService calls Initialize now
@@ -99,7 +99,7 @@ void UIContainer::Opened() {
 // Tells all listeners that the screen closes. Returns false if one of them has already ended the closing.
 bool UIContainer::StartClosing() {
   ChangeState(State::Closing);
-  CancelCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
   graphicRaycaster->SetEnabled(false);
   OnClose.CallListeners(this);
   return currentState == State::Closing;
@@ -138,7 +138,7 @@ void UIContainer::FinishClosingNow() {
 }
 
 void UIContainer::Closed() {
-  CancelCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
   ChangeState(State::Closed);
   active = false;
   // SetOverlayEffect applies to one opening only.

@@ -215,7 +215,7 @@ bool UIService::ShowNextFromQueue() {
     if (next && next->Active()) return true;  // this popup is still closing, and opens again after that
     queuedUIContainer.RemoveAt(0);
     if (!next) continue;
-    Engine::Guarded(next.Get(), [&] { next->ShowPopupFromQueue(); });
+    Engine::CatchAndLog(next.Get(), [&] { next->ShowPopupFromQueue(); });
     if (PopupCount() > 0) return true;
   }
   return false;

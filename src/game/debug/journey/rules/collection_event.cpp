@@ -50,13 +50,15 @@ const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event
   return true;
 });
 
+/// On the event's main screen, the robot claims a reward, looks around, plays a level, or leaves.
 const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& robot, auto&) {
   constexpr float chanceOfClaiming = 0.8f, chanceOfLookingAround = 0.35f, chanceOfBackKey = 0.3f;
   constexpr float chanceOfNeededLevel = 0.9f, chanceOfOtherLevel = 0.4f;
+  // Invites friends twice as often as it taps the other buttons.
   constexpr const char* otherButtons[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
                                           "MainUI/Information"};
   if (!Engine::UIEvents::Enabled()) return;  // the screen ignores taps while the item counter moves
-  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.InviteMishap();
+  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.RaiseMishapRisk();
   if (robot.Chance(chanceOfLookingAround))
     robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
   else if (robot.Chance(NeedsEventLevels(robot) ? chanceOfNeededLevel : chanceOfOtherLevel))

@@ -16,6 +16,8 @@ bool WantsAnotherAccount(Robot& robot) {
          Engine::Device::Network() != Engine::Reachability::None;
 }
 
+/// On the start screen and in the settings, the robot sometimes logs in to the social network, or logs out.
+/// It always taps the button if it wants to switch to another account.
 const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
   constexpr float chanceOfConnecting = 0.3f, chanceOfLoggingOut = 0.05f;
   const std::string view = Sight::NameOfView();
@@ -50,6 +52,7 @@ struct LoginWindow {
   Platform::Prompts::Id personPickedIn = 0;  // the last window in which the robot has chosen a person
 };
 
+// In the login window, picks the person whose account the robot wants, and then confirms.
 // The robot tries rules in alphabetical order. This name must come before "prompt", the rule for all windows.
 const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();

@@ -33,6 +33,7 @@ bool PressOnIsland(Robot& robot, Engine::Vec3 point, double seconds, std::string
   return true;
 }
 
+/// Sometimes taps a pet, if possible one that has coins for the player.
 bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
   constexpr float chanceWithCoin = 0.7f, chanceWithoutCoin = 0.1f;
   if (island.Pets().empty()) return false;
@@ -77,7 +78,7 @@ const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   const auto* giftPosition =
       metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
   if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
-  robot.InviteMishap();
+  robot.RaiseMishapRisk();
   return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 

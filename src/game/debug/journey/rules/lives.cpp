@@ -33,6 +33,7 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
+// On a rare bad day, the robot gives up one level for each of its lives, so that it runs out of lives.
 // The robot tries errands in alphabetical order, so "A bad day" comes first.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
