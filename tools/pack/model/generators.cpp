@@ -323,6 +323,8 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
   const std::vector<Vec2> path = line.Has("path")
                                      ? SmoothCurve(line.Points2("path"), /*steps=*/5, /*closed=*/false)
                                      : std::vector<Vec2>();
+  // Returns roughly how far a point is from the area; negative inside. The keyword that limits it most
+  // counts.
   const auto distanceToArea = [&](Vec3 p) {
     float distance = std::max({(glm::length(p / radius) - 1) * thinnest, lowest - p.y, p.y - highest});
     if (stripes > 0) distance = std::max(distance, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
@@ -360,9 +362,11 @@ void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const
   const std::vector<Mat4> copies = Copies(line);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
+    Shape projected = ProjectMark(mark, transform, rings, lift, shape);
+    if (projected.vertices.empty()) continue;  // it would hang over an edge
+
     const bool isMirrored = line.Has("mirror") && i >= copies.size() / 2;  // see Copies()
     const int markBone = BoneOf(line, isMirrored);
-    Shape projected = ProjectMark(mark, transform, rings, lift, shape);
     for (Vertex& vertex : projected.vertices) {
       vertex.tone = tone;
       // Without this keyword, the mark moves with what it lies on.

@@ -34,9 +34,11 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
     const Vec3 ahead = glm::cross(ring.y, ring.x);
+    // x: how much the surface widens here; y: how much it leads ahead
     const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
     for (std::size_t side = 0; side < sides; ++side) {
       const Vec2 corner = section[side];
+      // Away from the middle of the section: at right angles to the line between the neighbouring corners.
       const Vec2 edge = section[(side + 1) % sides] - section[(side + sides - 1) % sides];
       const Vec2 outward = Vec2(NormalisedOr({edge.y, -edge.x, 0}, {1, 0, 0})) * outwardSign;
       Vertex vertex;

@@ -24,6 +24,7 @@ struct BossLevelsCheat {
   bool on = false;
 };
 
+/// Takes over the items, coins and gems that the backend has returned after a cheat.
 void ApplyInventory(const QIV::Backend::ExecuteCloudScriptResult& result) {
   if (!result.Error.empty() || !result.HasFunctionResult())
     return Engine::Log::Warning("a cheat was refused: " + result.Error);
