@@ -32,7 +32,7 @@ class ContentLine {
   std::string Text(std::string_view key) const { return std::string(Find(key).value_or("")); }
   bool Flag(std::string_view key) const;
   std::vector<std::string> Words(std::string_view key) const;
-  /// Throws if the number is negative.
+  /// Returns `otherwise` if the key is missing. Throws unless the value is a whole number of at least 0.
   int Number(std::string_view key, int otherwise = 0) const;
 
   [[noreturn]] void Fail(const std::string& what) const { tree->Fail(line->number, what); }

@@ -36,13 +36,16 @@ void EmbeddedServer::Receive(const HttpCall& call, HttpRoute::Respond respond) {
   });
 }
 
+/// Lets the handler answer the call, unless `fault` is a failure. Other faults lose, cut or delay the answer.
 void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const HttpRoute::Respond& respond) {
-  if (fault.kind == Fault::Kind::Fails)
-    return respond(fault.status ? HttpReply::WithStatus(fault.status, loginPage)
-                                : HttpReply::Failure("no connection"));
+  if (fault.kind == Fault::Kind::Fails) {
+    const bool isConnected = fault.status != 0;
+    return respond(isConnected ? HttpReply::WithStatus(fault.status, loginPage)
+                               : HttpReply::Failure("no connection"));
+  }
   auto answerCall = [this, call, fault, respond] {
     HttpReply reply = HttpReply::WithStatus(500);  // stays if the handler throws
-    Engine::Guarded(/*who=*/nullptr, [&] { reply = handler(call); });
+    Engine::CatchAndLog(/*who=*/nullptr, [&] { reply = handler(call); });
     reply = WithFault(std::move(reply), fault.kind);
     if (fault.answerDelay <= 0) return respond(std::move(reply));
     // A worker can't call PostAfter, so let the main thread do it.

@@ -42,7 +42,8 @@ Prompt::Answer AnswerWithInitialPicks(const Prompt& prompt, std::string choice) 
   return answer;
 }
 
-/// Also closes the window, unless the player may choose again. The default choice always closes it.
+/// Passes the answer to the asker. Also closes the window, unless the player may choose again. The default
+/// choice always closes it.
 void DeliverAnswer(const OpenPrompt& open, Prompt::Answer answer) {
   const Prompt& prompt = open.shown.prompt;
   const bool staysOpen = answer.choice != prompt.defaultChoice &&
@@ -69,6 +70,7 @@ Prompts::Id Prompts::Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnsw
                         .asker = asker,
                         .onAnswer = std::move(onAnswer)});
   if (queue.viewer) return id;  // the viewer lets the player answer
+  // Nobody can answer, so give the default answer.
   if (seconds > 0)
     Engine::PostAfter(seconds, [id] { GiveDefaultAnswer(id); });
   else

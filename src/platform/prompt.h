@@ -66,8 +66,8 @@ class Prompts {
   using Id = int;  // never 0
   using OnAnswer = std::function<void(const Prompt::Answer&)>;
 
-  /// When the player has answered, calls `onAnswer` in a later frame, unless `asker` no longer exists. Some
-  /// choices leave the window open, so the player can answer again.
+  /// Asks the player. Calls `onAnswer` in a later frame, unless `asker` no longer exists. Some choices leave
+  /// the window open, so the player can answer again.
   static Id Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer);
   /// Replaces the contents of an open prompt, for example when a chat message arrives.
   static void Update(Id id, Prompt prompt);

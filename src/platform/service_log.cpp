@@ -19,7 +19,7 @@ void ServiceLog::Write(std::string_view entry) const {
   namespace fs = std::filesystem;
   std::error_code error;  // the file may be missing
   if (const auto size = fs::file_size(path, error); !error && size > maxBytes)
-    fs::rename(path, path + ".before", error);
+    fs::rename(path, path + ".before", error);  // the entry below then begins a new file
   const std::time_t now = Engine::Clock::UtcMilliseconds() / 1000;
   std::tm utc{};
   char time[32] = "";

@@ -10,7 +10,7 @@ namespace Platform {
 class ServiceLog {
  public:
   explicit ServiceLog(const std::string& fileName);
-  /// Any thread may call this function, but only one at a time.
+  /// Appends an entry. Any thread may call this function, but only one at a time.
   void Write(std::string_view entry) const;
 
  private:

@@ -7,14 +7,14 @@
 
 #include "engine/base/state.h"
 #include "engine/system/crypto.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "engine/system/files.h"
 
 namespace Platform {
 
 namespace {
 
-constexpr const char* lockEnding = ".lock";  // of the file that a FileTurn locks
+constexpr const char* lockEnding = ".lock";  // of the file that a FileLock locks
 
 using SettingsByName = std::map<std::string, std::string, std::less<>>;
 
@@ -57,6 +57,7 @@ struct SettingsOfFiles {
   SettingsByName unsaved;  // secrets that could not be written yet
 };
 
+/// Searches the places that ServiceSettings lists, in the same order.
 std::optional<std::string> FindSetting(std::string_view name) {
   const auto& setInThisRun = Engine::State::Get<SettingsOfThisRun>().values;
   if (const auto found = setInThisRun.find(name); found != setInThisRun.end()) return found->second;
@@ -70,8 +71,8 @@ std::optional<std::string> FindSetting(std::string_view name) {
   return {};
 }
 
-/// Appends the unsaved secrets to the file of all profiles. Call this during a FileTurn, or another profile
-/// that writes at the same time may lose its secrets.
+/// Appends the unsaved secrets to the file that all profiles share. The caller must hold its FileLock, or a
+/// game that runs with another profile could lose its secrets.
 bool AppendUnsavedSecrets(const std::string& path) {
   auto& unsaved = Engine::State::Get<SettingsOfFiles>().unsaved;
   std::string text = Engine::Files::Read(path).value_or("");
@@ -88,15 +89,15 @@ std::string ServiceSettings::Text(std::string_view name, std::string_view otherw
   return FindSetting(name).value_or(std::string(otherwise));
 }
 
-/// Returns the secret. At the first call, creates and stores it.
 std::string ServiceSettings::Secret(std::string_view name, int length) {
   auto& stored = Engine::State::Get<SettingsOfFiles>();
   SaveSecrets();  // tries again with those that couldn't be written before
   if (const auto value = FindSetting(name)) return *value;
 
-  // Another profile may have stored the secret since the file was read, or may be about to.
+  // A game that runs with another profile may have stored the secret since this one has read the file, or may
+  // be about to.
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
-  const Engine::FileTurn turn(path + lockEnding);
+  const Engine::FileLock lock(path + lockEnding);
   AddSettingsOf(Engine::Files::Read(path).value_or(""), stored.values);
   if (const auto value = FindSetting(name)) return *value;
 
@@ -111,7 +112,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
 bool ServiceSettings::SaveSecrets() {
   if (Engine::State::Get<SettingsOfFiles>().unsaved.empty()) return true;
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
-  const Engine::FileTurn turn(path + lockEnding);
+  const Engine::FileLock lock(path + lockEnding);
   return AppendUnsavedSecrets(path);
 }
 

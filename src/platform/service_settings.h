@@ -16,8 +16,8 @@ class ServiceSettings {
   static constexpr std::string_view fileName = "services.txt";
 
   static std::string Text(std::string_view name, std::string_view otherwise = {});
-  /// If the secret isn't set, creates a random one of `length` hexadecimal digits. Stores it in
-  /// .services/services.txt.
+  /// Returns the secret. If it isn't set, creates a random one of `length` hexadecimal digits, and stores it
+  /// in .services/services.txt.
   static std::string Secret(std::string_view name, int length = 32);
   /// Saves new secrets that couldn't be written before. While this returns false, don't encrypt files with
   /// them: the files would be unreadable after a restart.

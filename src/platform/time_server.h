@@ -16,6 +16,7 @@ class TimeServer {
   int Port() const { return server.Port(); }
 
  private:
+  /// Returns the reply to an SNTP packet. Empty unless the packet comes from a client.
   static std::string Answer(std::string_view request);
   Engine::UdpServer server;
 };

@@ -42,7 +42,7 @@ TEST_F(PromptAnswers, ComeFromTheViewerOnePromptAtATime) {
   world.Play(1);
   EXPECT_EQ(heard, "send close ");
   EXPECT_EQ(Prompts::Current()->id, store);
-  asker.Retire();
+  asker.MarkDestroyed();
   EXPECT_FALSE(Prompts::Current()) << "a prompt must close when its requester is destroyed";
 }
 

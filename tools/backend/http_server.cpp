@@ -30,7 +30,7 @@ void Send(Engine::HttpReply reply, httplib::Response& response) {
 HttpServer::HttpServer(int port, Platform::EmbeddedBackend::Options backendOptions,
                        Platform::EmbeddedLevelServer::Options levelOptions)
     : backend(std::move(backendOptions)),
-      levels(std::move(levelOptions)),
+      levelServer(std::move(levelOptions)),
       server(std::make_unique<httplib::Server>()) {
   const auto handler = [this](const httplib::Request& request, httplib::Response& response) {
     Send(Answer(CallOf(request)), response);
@@ -45,11 +45,11 @@ HttpServer::HttpServer(int port, Platform::EmbeddedBackend::Options backendOptio
     setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   });
 
-  const int bound = port == 0                              ? server->bind_to_any_port(loopback)
-                    : server->bind_to_port(loopback, port) ? port
-                                                           : -1;
-  if (bound < 0) throw std::runtime_error("can't listen on port " + std::to_string(port));
-  address = "http://" + std::string(loopback) + ':' + std::to_string(bound);
+  const int usedPort = port == 0                              ? server->bind_to_any_port(loopback)
+                       : server->bind_to_port(loopback, port) ? port
+                                                              : -1;
+  if (usedPort < 0) throw std::runtime_error("can't listen on port " + std::to_string(port));
+  address = "http://" + std::string(loopback) + ':' + std::to_string(usedPort);
   listener = std::thread([this] { server->listen_after_bind(); });
   // Wait until the server runs: before that, stop() does nothing, and the destructor would hang.
   while (!server->is_running()) std::this_thread::yield();
@@ -60,13 +60,14 @@ HttpServer::~HttpServer() {
   listener.join();
 }
 
+/// Passes the call to the backend or to the level server. Each of them answers one call at a time.
 Engine::HttpReply HttpServer::Answer(const Engine::HttpCall& call) {
   if (call.address.starts_with("/Client/")) {
-    const std::lock_guard lock(backendGuard);
+    const std::lock_guard lock(backendMutex);
     return backend.Answer(call);
   }
-  const std::lock_guard lock(levelsGuard);
-  return levels.Answer(call);
+  const std::lock_guard lock(levelServerMutex);
+  return levelServer.Answer(call);
 }
 
 }  // namespace Served

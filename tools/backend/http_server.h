@@ -29,8 +29,8 @@ class HttpServer {
   Engine::HttpReply Answer(const Engine::HttpCall& call);
 
   Platform::EmbeddedBackend backend;
-  Platform::EmbeddedLevelServer levels;
-  std::mutex backendGuard, levelsGuard;
+  Platform::EmbeddedLevelServer levelServer;
+  std::mutex backendMutex, levelServerMutex;
   std::unique_ptr<httplib::Server> server;
   std::string address;
   std::thread listener;

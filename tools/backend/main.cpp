@@ -19,7 +19,8 @@ struct Options {
   bool debug = false;
 };
 
-/// The server reads its keys from the game's default data folder, so that it uses the same keys as the game.
+/// Starts the server, and prints how to connect to it. It reads its keys from the game's default data folder,
+/// so that it uses the same keys as the game.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
   const Engine::State state;
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)
@@ -56,16 +57,16 @@ int main(int count, char** words) {
     return 2;
 
   // Block the signals before there are other threads, so that sigwait gets them.
-  sigset_t endings;
-  sigemptyset(&endings);
-  sigaddset(&endings, SIGINT);
-  sigaddset(&endings, SIGTERM);
-  pthread_sigmask(SIG_BLOCK, &endings, nullptr);
+  sigset_t signalsToStop;
+  sigemptyset(&signalsToStop);
+  sigaddset(&signalsToStop, SIGINT);
+  sigaddset(&signalsToStop, SIGTERM);
+  pthread_sigmask(SIG_BLOCK, &signalsToStop, nullptr);
   try {
     if (options.port < 0 || options.port > 65535) throw std::runtime_error("--port must be from 0 to 65535");
     const auto server = Start(options);
     int signal = 0;
-    sigwait(&endings, &signal);
+    sigwait(&signalsToStop, &signal);  // meanwhile, the server answers calls on threads of its own
     return 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

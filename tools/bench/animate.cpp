@@ -18,12 +18,13 @@ const Bench::Figure machines("100 state machines: allocations per frame", "", Be
                     "  state Lit clip=Glow\n    to Dark when=!On blend=0.1\n"
                     "  clip Glow length=0.5 loop=yes\n    Light scale 0=0.5 0.5=1 ease=out\n"}});
   const auto lamp = BuildTemplate({"Bench.tree", "Lamp +Animator machine=Lamp\n  Light\n"});
-  std::vector<Animator*> all;
-  for (int i = 0; i < 100; ++i) all.push_back(Instantiate(*lamp).Get<Animator>());
+  std::vector<Animator*> animators;
+  for (int i = 0; i < 100; ++i) animators.push_back(Instantiate(*lamp).Get<Animator>());
   int frame = 0;
   return Bench::Allocations(600, [&] {
-    if (frame++ % 50 == 0)
-      for (Animator* animator : all) animator->Set("On", frame % 100 == 1);
+    if (frame % 50 == 0)  // switch all lamps on or off
+      for (Animator* animator : animators) animator->Set("On", frame % 100 == 0);
+    ++frame;
     Frame::Advance(1 / 60.);
     Animation::Step();
   });

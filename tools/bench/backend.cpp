@@ -101,8 +101,8 @@ void AddAccounts(const Platform::EmbeddedBackend::Options& options, int count) {
 const Bench::Figure manyAccounts(
     "backend: slowdown from 10 to 100,000 accounts", "times", Bench::AtMost(1.5), [] {
       Engine::OpenContent();
-      struct Side {
-        Side(const std::string& name, int accounts)
+      struct MeasuredBackend {
+        MeasuredBackend(const std::string& name, int accounts)
             : options(Platform::EmbeddedBackend::Options::For(Engine::Files::SharedFolder())) {
           options.databasePath += name;
           AddAccounts(options, accounts - 1);
@@ -118,6 +118,7 @@ const Bench::Figure manyAccounts(
         std::string ticket;
         double best = 1e30;
       } few("few", 10), many("many", 100'000);
+      // Measure both in turn, so that other programs slow both down equally.
       for (int turn = 0; turn < 5; ++turn) few.Measure(), many.Measure();
       return many.best / few.best;
     });

@@ -13,24 +13,24 @@
 
 namespace Bench {
 
-struct Bound {
-  bool most;
+struct Limit {
+  bool isMaximum;
   double value;
-  bool Holds(double measured) const { return most ? measured <= value : measured >= value; }
+  bool Allows(double measured) const { return isMaximum ? measured <= value : measured >= value; }
 };
-inline Bound AtMost(double value) { return {true, value}; }
-inline Bound AtLeast(double value) { return {false, value}; }
+inline Limit AtMost(double value) { return {.isMaximum = true, .value = value}; }
+inline Limit AtLeast(double value) { return {.isMaximum = false, .value = value}; }
 
 /// `Own` measures the figure in a new process, so that earlier measurements can't change it.
 enum class Process { Shared, Own };
 
 /// A value to measure, such as a time. Registers itself. `measure` runs in an engine state of its own.
 struct Figure {
-  Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure,
+  Figure(std::string name, std::string unit, Limit limit, std::function<double()> measure,
          Process process = Process::Shared);
 
   std::string name, unit;
-  Bound bound;
+  Limit limit;
   std::function<double()> measure;
   Process process;
 };
@@ -40,13 +40,22 @@ struct Figure {
 template <class F>
 double Microseconds(int times, F&& call) {
   double best = 1e30;
-  for (int row = 0; row < 7; ++row) {
+  for (int run = 0; run < 7; ++run) {
     const auto start = std::chrono::steady_clock::now();
     for (int i = 0; i < times; ++i) call();
     const std::chrono::duration<double, std::micro> taken = std::chrono::steady_clock::now() - start;
     best = std::min(best, taken.count() / times);
   }
   return best;
+}
+
+template <class F>
+double Milliseconds(int times, F&& call) {
+  return Microseconds(times, call) / 1e3;
+}
+template <class F>
+double Seconds(int times, F&& call) {
+  return Microseconds(times, call) / 1e6;
 }
 
 /// Heap allocations of one call, after a warm-up.

@@ -11,7 +11,7 @@ using Quillmoor::Log::Widget::ConsoleWidget;
 
 /// Fills the log console with this many lines, and then logs one more line in each frame. Returns how many
 /// microseconds such a frame takes.
-double FrameOfConsole(int lines) {
+double MicrosecondsOfConsoleFrame(int lines) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);
   Engine::OpenContent();
@@ -30,6 +30,6 @@ double FrameOfConsole(int lines) {
 }
 
 const Bench::Figure console("log console: slowdown from 50 to 900 lines", "times", Bench::AtMost(1.3),
-                            [] { return FrameOfConsole(900) / FrameOfConsole(50); });
+                            [] { return MicrosecondsOfConsoleFrame(900) / MicrosecondsOfConsoleFrame(50); });
 
 }  // namespace

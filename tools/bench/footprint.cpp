@@ -31,19 +31,19 @@ double SecondsSince(Stopwatch::time_point then) {
 
 /// Returns the seconds until the start screen is shown. Frames shorter than 1/60 s count as 1/60 s.
 double RunToStartScreen() {
-  constexpr double shortestFrame = 1 / 60., patience = 60;
+  constexpr double shortestFrame = 1 / 60., timeout = 60;
   double seconds = 0, frame = shortestFrame;
-  const auto arrived = [] {
+  const auto isStartScreenShown = [] {
     const auto* screen = Engine::World::Current().Find<QIV::UI::StartScreenUI>();
     return screen && screen->Active();
   };
-  while (!arrived()) {
-    if (seconds > patience) throw std::runtime_error("the start screen doesn't appear");
-    const auto began = Stopwatch::now();
+  while (!isStartScreenShown()) {
+    if (seconds > timeout) throw std::runtime_error("the start screen doesn't appear");
+    const auto frameStart = Stopwatch::now();
     if (const auto accept = TapTargets::Find("Terms/Accept")) TapTargets::Tap(accept->pixel);
     Engine::StepFrame(frame);
     if (Engine::Graphics::Drawing()) Engine::Graphics::Wait();
-    seconds += frame = std::max(SecondsSince(began), shortestFrame);
+    seconds += frame = std::max(SecondsSince(frameStart), shortestFrame);
   }
   return seconds;
 }
@@ -54,21 +54,25 @@ void OpenFirstScene() {
   Engine::LoadScene("PreBoot");
 }
 
-double SecondStart() {
+/// Returns the seconds from the start of the game to its start screen, for a player who has started it
+/// before.
+double SecondsOfLaterStart() {
   const Engine::TemporaryFolder home;
-  const auto start = [&home] {
+  const auto startGame = [&home] {
     const auto began = Stopwatch::now();
     TestWorld world({.home = home.Path()});
     const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
     OpenFirstScene();
-    const double opening = SecondsSince(began);
-    return opening + RunToStartScreen();
+    const double secondsToOpen = SecondsSince(began);
+    return secondsToOpen + RunToStartScreen();
   };
-  start();
-  return std::min({start(), start(), start()});  // the best, as other programs use the machine too
+  startGame();  // the first start isn't measured
+  // Take the best time, as other programs use the machine too.
+  return std::min({startGame(), startGame(), startGame()});
 }
 
-/// Shoots two bubbles in each level. Draws only every tenth frame.
+/// Returns how much memory the game uses after it has shot two bubbles in each of 40 levels. Draws only every
+/// tenth frame.
 double MegabytesAfterFortyLevels() {
   TestWorld world;
   const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
@@ -103,8 +107,8 @@ double MegabytesAfterFortyLevels() {
 const Bench::Figure bundle("bundle game: size", "MB", Bench::AtMost(40), [] {
   return double(std::filesystem::file_size(Engine::Files::Package() + "/android/game")) / 1e6;
 });
-const Bench::Figure start("second start: time to the start screen", "s", Bench::AtMost(1), SecondStart,
-                          Bench::Process::Own);
+const Bench::Figure start("second start: time to the start screen", "s", Bench::AtMost(1),
+                          SecondsOfLaterStart, Bench::Process::Own);
 const Bench::Figure memory("40 levels drawn in software: memory", "MB", Bench::AtMost(300),
                            MegabytesAfterFortyLevels, Bench::Process::Own);
 

@@ -11,21 +11,21 @@ namespace {
 using namespace QIV::Gameplay;
 
 /// A robot plays level 3, with the same seed each time.
-class Play {
+class RobotOnLevel3 {
  public:
-  Play() {
+  RobotOnLevel3() {
     data = Engine::Load<LevelData>("Levels/3");
     data->SetSeeds(3, std::vector{31});
   }
-  void Start() {
+  void StartLevel() {
     Engine::Random::Visuals().Seed(1);
     level.StartLevel({data});
-    Wait();
+    PlayUntilReadyOrOver();
   }
   void Shoot(int times) {
     for (int i = 0; i < times && level.State() == GameplayService::States::Playing; ++i) {
       player.Shoot(player.ChooseShot().degrees);
-      Wait();
+      PlayUntilReadyOrOver();
     }
   }
 
@@ -34,7 +34,7 @@ class Play {
     Engine::OpenContent();
     return QIV::OpenGameFor(hand);
   }
-  void Wait() {
+  void PlayUntilReadyOrOver() {
     do Engine::StepFrame(1 / 60.);
     while (!player.Ready() && level.State() == GameplayService::States::Playing);
   }
@@ -45,48 +45,52 @@ class Play {
 };
 
 const Bench::Figure shotsFigure("30 turns: time to compute them", "ms", Bench::AtMost(1000), [] {
-  Play play;
-  play.Start();
-  return Bench::Microseconds(1, [&] { play.Start(), play.Shoot(15), play.Start(), play.Shoot(15); }) / 1000;
+  RobotOnLevel3 robot;
+  robot.StartLevel();
+  return Bench::Milliseconds(1, [&] {
+    for (int level = 0; level < 2; ++level) robot.StartLevel(), robot.Shoot(15);
+  });
 });
 
-/// Lets the robot play every level three times, with the random seeds that the level's file lists.
+/// Lets the robot play every level three times, with the random seeds that the level's file lists. Returns
+/// the results of all games together.
 Bot::Result PlayAllLevels() {
   Engine::OpenContent();
   Engine::Random::Visuals().Seed(1);
-  Bot::Game game(1 / 60.);
-  Bot::Result all;
+  constexpr int gamesPerLevel = 3, maxTurns = 200;
+  Bot::Game game(/*secondsPerFrame=*/1 / 60.);
+  Bot::Result total;
   for (const std::string& name : Bot::Game::AllLevels()) {
     const auto level = Engine::Load<LevelData>("Levels/" + name);
     const std::vector<int> seeds = level->Seeds();
-    for (std::size_t i = 0; i < 3 && !seeds.empty(); ++i)
-      all += game.Play(level, seeds[i % seeds.size()], 200);
+    for (std::size_t i = 0; i < gamesPerLevel && !seeds.empty(); ++i)
+      total += game.Play(level, seeds[i % seeds.size()], maxTurns);
   }
-  return all;
+  return total;
 }
 
-constexpr int mostOfASmallTurn = 7;  // a match and the few bubbles that hang on it
+constexpr int largestSmallTurn = 7;  // a match and the few bubbles that hang on it
 const Bench::Figure idleTurn("median turn: no bubbles freed", "s", Bench::AtMost(0.7),
                              [] { return PlayAllLevels().MedianTurn(0, 0); });
 const Bench::Figure smallTurn("median turn: 1 to 7 bubbles freed", "s", Bench::AtMost(1.1),
-                              [] { return PlayAllLevels().MedianTurn(1, mostOfASmallTurn); });
+                              [] { return PlayAllLevels().MedianTurn(1, largestSmallTurn); });
 const Bench::Figure bigTurn("median turn: 8 or more bubbles freed", "s", Bench::AtMost(1.5),
-                            [] { return PlayAllLevels().MedianTurn(mostOfASmallTurn + 1); });
+                            [] { return PlayAllLevels().MedianTurn(largestSmallTurn + 1); });
 const Bench::Figure deadColors("loaded bubbles whose colour has left the rack", "%", Bench::AtMost(1),
                                [] { return PlayAllLevels().DeadColorPercent(); });
 
 const Bench::Figure frame("full rack at rest: time to compute a frame", "us", Bench::AtMost(1000), [] {
-  Play play;
-  play.Start();
+  RobotOnLevel3 robot;
+  robot.StartLevel();
   return Bench::Microseconds(600, [] { Engine::StepFrame(1 / 60.); });
 });
 
 const Bench::Figure heap("50 turns: allocations after warm-up", "", Bench::AtMost(0), [] {
-  Play play;
-  for (int warm = 0; warm < 2; ++warm) play.Start(), play.Shoot(50);
-  play.Start();
+  RobotOnLevel3 robot;
+  for (int warmUp = 0; warmUp < 2; ++warmUp) robot.StartLevel(), robot.Shoot(50);
+  robot.StartLevel();
   const std::uint64_t before = Engine::Memory::Allocations();
-  play.Shoot(50);
+  robot.Shoot(50);
   return double(Engine::Memory::Allocations() - before);
 });
 

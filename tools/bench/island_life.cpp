@@ -27,7 +27,7 @@ using QIV::ServiceLocator;
 using QIV::Backend::UserService;
 using Vexo::LoadingScreen;
 
-constexpr double frame = 1 / 60.;
+constexpr double secondsPerFrame = 1 / 60.;
 constexpr int firstLevel = 10, petsOnAnIsland = 16;
 
 /// A player who has unlocked and built all islands, with pets on each.
@@ -46,7 +46,7 @@ class Player {
     });
     UserService::Instance().CurrentLevel = firstLevel;
     IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
-    for (int index = 0; index < Islands(); ++index) {
+    for (int index = 0; index < IslandCount(); ++index) {
       if (index > 0) upgrades.UnlockIsland(index);
       for (const auto& major : upgrades.GetIslandUpgradeData(index)->Major)
         upgrades.GetIslandUpgradeUserData(index)->Major.push_back(major.Id);
@@ -57,7 +57,9 @@ class Player {
   }
 
   static QIV::Metagame::MetagameService& Metagame() { return *ServiceLocator::GetMetagameService(); }
-  static int Islands() { return static_cast<int>(IslandUpgradeService::Instance().Model().Islands().size()); }
+  static int IslandCount() {
+    return static_cast<int>(IslandUpgradeService::Instance().Model().Islands().size());
+  }
 
   /// Travel and PlayLevelAndReturn return the seconds for which the loading screen hid the game.
   double Travel(int index) {
@@ -76,7 +78,7 @@ class Player {
     return seconds;
   }
   /// Plays until the island has greeted the player and no popup is left.
-  void Rest() {
+  void WaitUntilQuiet() {
     for (int i = 0; i < 4; ++i) {
       Play(2);
       ServiceLocator::GetUIService()->CloseAllPopups();
@@ -84,7 +86,8 @@ class Player {
     Play(1);
   }
   static void Play(double seconds) {
-    for (double past = 0; past < seconds; past += frame) Engine::StepFrame(frame, false);
+    for (double past = 0; past < seconds; past += secondsPerFrame)
+      Engine::StepFrame(secondsPerFrame, /*draw=*/false);
   }
 
  private:
@@ -97,10 +100,10 @@ class Player {
           island.IslandData()->Index() * petsOnAnIsland + i));
     Metagame().IslandService()->Activate();
   }
-  static void PlayUntil(const std::function<bool()>& holds) {
-    for (int frames = 0; !holds(); ++frames) {
+  static void PlayUntil(const std::function<bool()>& condition) {
+    for (int frames = 0; !condition(); ++frames) {
       if (frames > 3600) throw std::runtime_error("the game is stuck");
-      Engine::StepFrame(frame, false);
+      Engine::StepFrame(secondsPerFrame, /*draw=*/false);
     }
   }
   /// Returns the seconds for which the loading screen hid the game. Each frame counts as at least 1/60 s.
@@ -111,8 +114,8 @@ class Player {
       const auto start = std::chrono::steady_clock::now();
       world.Step();
       if (graphics) Engine::Graphics::Wait();
-      seconds +=
-          std::max(frame, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+      seconds += std::max(secondsPerFrame,
+                          std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
     }
     PlayUntil([] { return !LoadingScreen::IsActive(); });
     return seconds;
@@ -122,13 +125,15 @@ class Player {
   std::optional<Engine::OffscreenGraphics> graphics;
 };
 
+/// What the game holds in memory at one time. A leak makes these numbers grow.
 struct Census {
   double islands = 0, objects = 0, listeners = 0, megabytes = 0;
 };
 
-Census Count() {
+/// Counts what exists now. `listeners` only counts those of event lists that outlive an island or a level.
+Census TakeCensus() {
   Census census{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
-  Engine::World::Current().Visit(true, [&census](const Engine::SceneObject& object) {
+  Engine::World::Current().Visit(/*inactiveToo=*/true, [&census](const Engine::SceneObject& object) {
     census.objects += double(1 + object.Behaviours().size());
     census.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
     return true;
@@ -150,74 +155,81 @@ Census Count() {
 }
 
 /// Measures what stays in memory after 50 trips between islands and 300 short levels. The first visit to each
-/// island and level doesn't count.
-const Census& Growth() {
+/// island and level doesn't count. `islands` isn't the growth, but how many are in memory at the end.
+const Census& GrowthAfterManyVisits() {
   static const Census growth = [] {
-    constexpr int inTurn = 3, travels = 50, levels = 300;
+    constexpr int differentPlaces = 3, trips = 50, levels = 300;
     Player player(/*draws=*/false);
-    const auto go = [&](int travelCount, int levelCount) {
-      for (int i = 0; i < travelCount; ++i) player.Travel(Player::Islands() - 1 - i % inTurn);
-      for (int i = 0; i < levelCount; ++i) player.PlayLevelAndReturn(firstLevel + i % inTurn);
-      player.Rest();
-      return Count();
+    const auto visit = [&](int travelCount, int levelCount) {
+      for (int i = 0; i < travelCount; ++i) player.Travel(Player::IslandCount() - 1 - i % differentPlaces);
+      for (int i = 0; i < levelCount; ++i) player.PlayLevelAndReturn(firstLevel + i % differentPlaces);
+      player.WaitUntilQuiet();
+      return TakeCensus();
     };
-    const Census before = go(inTurn, inTurn), after = go(travels - inTurn, levels - inTurn);
+    const Census before = visit(differentPlaces, differentPlaces),
+                 after = visit(trips - differentPlaces, levels - differentPlaces);
     return Census{after.islands, after.objects - before.objects, after.listeners - before.listeners,
                   after.megabytes - before.megabytes};
   }();
   return growth;
 }
 
-double SlowestTravel() {
+/// Returns how many seconds the loading screen is shown during the slowest trip to another island.
+double SecondsOfSlowestTrip() {
   Player player(/*draws=*/true);
-  double most = 0;
-  for (int index = Player::Islands() - 1; index >= 0; --index) most = std::max(most, player.Travel(index));
-  return most;
+  double slowest = 0;
+  for (int index = Player::IslandCount() - 1; index >= 0; --index)
+    slowest = std::max(slowest, player.Travel(index));
+  return slowest;
 }
 
-double SlowestReturn() {
+/// Returns how many seconds the loading screen is shown during the slowest return from a level to the island.
+double SecondsOfSlowestReturn() {
   Player player(/*draws=*/true);
-  player.Travel(Player::Islands() - 1);
-  double most = 0;
-  for (int i = 0; i < 3; ++i) most = std::max(most, player.PlayLevelAndReturn(firstLevel + i));
-  return most;
+  player.Travel(Player::IslandCount() - 1);
+  double slowest = 0;
+  for (int i = 0; i < 3; ++i) slowest = std::max(slowest, player.PlayLevelAndReturn(firstLevel + i));
+  return slowest;
 }
 
 /// Returns the number of heap allocations in ten seconds in which a pet is tapped in every tenth frame.
 double AllocationsOfTappedPets() {
-  constexpr int pets = 20, inARow = 5;
+  constexpr int pets = 20, petsPerRow = 5;
   Player player(/*draws=*/false);
-  player.Rest();
+  player.WaitUntilQuiet();
   QIV::Metagame::IslandService& island = *Player::Metagame().IslandService();
   island.ClearSpawnpoints();
   std::vector<Engine::Vec3> places;
   for (int i = 0; i < pets; ++i) {
     auto& point = Engine::Template<QIV::Metagame::PetSpawnPoint>::Load("islands/SpawnPoint").Instantiate();
-    places.emplace_back(float(i % inARow - 2) * 3, float(i / inARow) * 3, -9);
+    places.emplace_back(float(i % petsPerRow - 2) * 3, float(i / petsPerRow) * 3, -9);
     point.GetTransform().SetPosition(places.back());
     Player::Metagame().MetagameElementsPool().SpawnPet(
-        point, static_cast<QIV::Metagame::IslandService::PetId>(i + 1), true);
+        point, static_cast<QIV::Metagame::IslandService::PetId>(i + 1), /*randomizeWelcomeAnimation=*/true);
   }
   const auto tapAll = [&] {
     for (int round = 0; round < 3; ++round)
       for (const Engine::Vec3 place : places) {
         Engine::TapTargets::Tap(
             Engine::Vec2(Engine::Camera::Main()->WorldToScreen(place + Engine::Vec3(0, 0.8f, 0))));
-        Player::Play(10 * frame);
+        Player::Play(10 * secondsPerFrame);
       }
   };
-  tapAll(), tapAll();
+  tapAll(), tapAll();  // the first taps may allocate memory that is reused later
   return Bench::Allocations(1, tapAll);
 }
 
 const Bench::Figure figures[] = {
-    {"50 trips and 300 levels: islands in memory", "", Bench::AtMost(1), [] { return Growth().islands; }},
-    {"50 trips and 300 levels: growth in objects", "", Bench::AtMost(0), [] { return Growth().objects; }},
-    {"50 trips and 300 levels: growth in listeners", "", Bench::AtMost(0), [] { return Growth().listeners; }},
+    {"50 trips and 300 levels: islands in memory", "", Bench::AtMost(1),
+     [] { return GrowthAfterManyVisits().islands; }},
+    {"50 trips and 300 levels: growth in objects", "", Bench::AtMost(0),
+     [] { return GrowthAfterManyVisits().objects; }},
+    {"50 trips and 300 levels: growth in listeners", "", Bench::AtMost(0),
+     [] { return GrowthAfterManyVisits().listeners; }},
     {"50 trips and 300 levels: growth of the heap", "MB", Bench::AtMost(1),
-     [] { return Growth().megabytes; }},
-    {"loading screen: from island to island", "s", Bench::AtMost(1), SlowestTravel},
-    {"loading screen: from a level to the island", "s", Bench::AtMost(1), SlowestReturn},
+     [] { return GrowthAfterManyVisits().megabytes; }},
+    {"loading screen: from island to island", "s", Bench::AtMost(1), SecondsOfSlowestTrip},
+    {"loading screen: from a level to the island", "s", Bench::AtMost(1), SecondsOfSlowestReturn},
     {"20 tapped pets on an island: allocations", "", Bench::AtMost(0), AllocationsOfTappedPets},
 };
 

@@ -29,58 +29,56 @@ struct Window {
   Graphics::Shown shown = Graphics::Shown::Offscreen;
 };
 
-/// Returns the largest `measure` of any island, with all its upgrades and pets.
+/// Shows each island in turn with all its upgrades and pets, and calls `measure`. Returns the largest result.
 template <class F>
-double OnEveryIsland(Window window, F&& measure) {
+double LargestOfAnyIsland(Window window, F&& measure) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(window.width, window.height, window.shown);
   Engine::OpenContent();
-  double most = 0;
+  double largest = 0;
   for (const auto& data : IslandShow::All()) {
     IslandShow show(data);
     show.SetBuilt(static_cast<int>(show.Upgrades().size()));
     show.AddPets(petsOnAnIsland);
     for (int i = 0; i < 4; ++i) world.Step();
-    most = std::max(most, double(measure(world)));
+    largest = std::max(largest, double(measure(world)));
   }
-  return most;
+  return largest;
 }
 
 /// Calls `measure` without a threat, and then with a threat of each theme. Returns the largest increase.
 template <class F>
-double AddedByThreat(F&& measure) {
+double LargestIncreaseByThreat(F&& measure) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(108, 192);
   Engine::OpenContent();
   IslandShow show(IslandShow::All()[0]);
   world.Step();
-  const double without = measure(world);
-  double most = 0;
+  const double withoutThreat = measure(world);
+  double largest = 0;
   for (const auto theme : Gallery::ThreatShow::AllThemes()) {
     const Gallery::ThreatShow threat(show, theme);
     for (int i = 0; i < 16; ++i) Engine::StepFrame(0.25, /*draw=*/true);  // until the threat has arrived
-    most = std::max(most, double(measure(world)) - without);
+    largest = std::max(largest, double(measure(world)) - withoutThreat);
   }
-  return most;
+  return largest;
 }
 
 double FrameMilliseconds(Engine::TestWorld& world) {
-  return Bench::Microseconds(1,
-                             [&] {
-                               world.Step();
-                               Graphics::Wait();
-                             }) /
-         1000;
+  return Bench::Milliseconds(1, [&] {
+    world.Step();
+    Graphics::Wait();
+  });
 }
 
-double ResidentMegabytes() {
+double MegabytesInUse() {
   double pages = 0;
   std::ifstream("/proc/self/statm") >> pages >> pages;
   return pages * double(sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
 /// Returns how many megabytes a built island adds to a game that already draws something.
-double IslandMemory() {
+double MegabytesOfIsland() {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(1080, 1920);
   Engine::OpenContent();
@@ -89,69 +87,84 @@ double IslandMemory() {
   world.Play(0.1);
   Graphics::Wait();
   Engine::Memory::Trim();
-  const double before = ResidentMegabytes();
+  const double before = MegabytesInUse();
   IslandShow show(IslandShow::All()[0]);
   show.SetBuilt(static_cast<int>(show.Upgrades().size()));
   world.Play(0.05);
   Graphics::Wait();
   Engine::Memory::Trim();
-  return ResidentMegabytes() - before;
+  return MegabytesInUse() - before;
 }
 
-double LargestBundle() {
-  double most = 0;
+double MegabytesOfLargestBundle() {
+  double largest = 0;
   for (const auto& file : fs::directory_iterator(Engine::Files::Package() + "/android"))
     if (file.path().filename().string().starts_with("island_"))
-      most = std::max(most, double(file.file_size()) / 1e6);
-  return most;
+      largest = std::max(largest, double(file.file_size()) / 1e6);
+  return largest;
 }
 
-struct Packing {
-  double coldSeconds, megabytes, againSeconds;
-};
-
-/// Packs a copy of the content that leaves out sounds, fonts, and pictures other than postcards.
-Packing PackModels() {
-  const Engine::TemporaryFolder temporary;
-  const fs::path folder = temporary.Path();
+/// Copies the content, but leaves out sounds, fonts, and pictures other than postcards.
+void CopyModels(const fs::path& folder) {
   for (const auto& entry : fs::recursive_directory_iterator("content")) {
     const std::string name = entry.path().generic_string();
-    const bool other = name.ends_with(".svg") || name.ends_with(".music") || name.ends_with(".sounds") ||
-                       name.ends_with("/fonts.tree") || name.ends_with("/pictures.tree");
-    if (!entry.is_regular_file() || (other && name.find("/postcards/") == name.npos)) continue;
+    const bool isPostcard = name.find("/postcards/") != name.npos;
+    const bool isForModels = !name.ends_with(".svg") && !name.ends_with(".music") &&
+                             !name.ends_with(".sounds") && !name.ends_with("/fonts.tree") &&
+                             !name.ends_with("/pictures.tree");
+    if (!entry.is_regular_file() || !(isForModels || isPostcard)) continue;
     fs::create_directories((folder / name).parent_path());
     fs::copy_file(name, folder / name);
   }
-  const auto pack = [&] {
-    const auto packer = fs::read_symlink("/proc/self/exe").replace_filename("pack");
-    if (std::system(("cd '" + folder.string() + "' && '" + packer.string() + "' > /dev/null").c_str()) != 0)
-      throw std::runtime_error("the models can't be packed in " + folder.string());
-  };
-  const auto childSeconds = [] {
-    rusage use{};
-    getrusage(RUSAGE_CHILDREN, &use);
-    return double(use.ru_utime.tv_sec + use.ru_stime.tv_sec) +
-           double(use.ru_utime.tv_usec + use.ru_stime.tv_usec) / 1e6;
-  };
-  Packing packing{-childSeconds(), 0, 0};
-  pack();
-  packing.coldSeconds += childSeconds();
-  for (const auto& file : fs::directory_iterator(folder / "assets/android"))
-    if (const auto bundle = Engine::BundleFile::Open(file.path().string()))
-      for (const Engine::BundleEntry& entry : bundle->Entries())
-        if (entry.kind == Engine::AssetKind::Mesh) packing.megabytes += double(entry.data.size()) / 1e6;
-  packing.againSeconds =
-      Bench::Microseconds(1,
-                          [&] {
-                            // Add a part to the last upgrade, so that this upgrade must be packed again.
-                            std::ofstream(folder / "content/island_ftux/KettleCove.island", std::ios::app)
-                                << "  Stone\n";
-                            pack();
-                          }) /
-      1e6;
-  return packing;
 }
 
+void Pack(const fs::path& folder) {
+  const auto packer = fs::read_symlink("/proc/self/exe").replace_filename("pack");
+  if (std::system(("cd '" + folder.string() + "' && '" + packer.string() + "' > /dev/null").c_str()) != 0)
+    throw std::runtime_error("the models can't be packed in " + folder.string());
+}
+
+/// The processor time of all child processes that have ended.
+double ProcessorSecondsOfChildren() {
+  rusage use{};
+  getrusage(RUSAGE_CHILDREN, &use);
+  return double(use.ru_utime.tv_sec + use.ru_stime.tv_sec) +
+         double(use.ru_utime.tv_usec + use.ru_stime.tv_usec) / 1e6;
+}
+
+double MegabytesOfMeshes(const fs::path& bundleFolder) {
+  double megabytes = 0;
+  for (const auto& file : fs::directory_iterator(bundleFolder))
+    if (const auto bundle = Engine::BundleFile::Open(file.path().string()))
+      for (const Engine::BundleEntry& entry : bundle->Entries())
+        if (entry.kind == Engine::AssetKind::Mesh) megabytes += double(entry.data.size()) / 1e6;
+  return megabytes;
+}
+
+struct Packing {
+  double processorSeconds;      // to pack all models without a cache
+  double megabytes;             // of all packed models
+  double secondsForOneUpgrade;  // to pack again after a change of one upgrade
+};
+
+/// Packs a copy of the models, changes an upgrade, and packs again.
+Packing PackModels() {
+  const Engine::TemporaryFolder temporary;
+  const fs::path folder = temporary.Path();
+  CopyModels(folder);
+  const double processorSecondsBefore = ProcessorSecondsOfChildren();
+  Pack(folder);
+  const double processorSeconds = ProcessorSecondsOfChildren() - processorSecondsBefore;
+  const double megabytes = MegabytesOfMeshes(folder / "assets/android");
+  const double secondsForOneUpgrade = Bench::Seconds(1, [&] {
+    // Add a part to the last upgrade, so that this upgrade must be packed again.
+    std::ofstream(folder / "content/island_ftux/KettleCove.island", std::ios::app) << "  Stone\n";
+    Pack(folder);
+  });
+  return {processorSeconds, megabytes, secondsForOneUpgrade};
+}
+
+/// Packs the models only once, for all figures that need it.
 const Packing& Packed() {
   static const Packing packing = PackModels();
   return packing;
@@ -159,39 +172,40 @@ const Packing& Packed() {
 
 const Bench::Figure figures[] = {
     {"models: packing all of them without cache", "CPU s", Bench::AtMost(120),
-     [] { return Packed().coldSeconds; }},
+     [] { return Packed().processorSeconds; }},
     {"models: size of all of them", "MB", Bench::AtMost(120), [] { return Packed().megabytes; }},
-    {"models: packing one changed upgrade", "s", Bench::AtMost(3), [] { return Packed().againSeconds; }},
-    {"island: size of the largest bundle", "MB", Bench::AtMost(8), LargestBundle},
-    {"island: memory with all upgrades", "MB", Bench::AtMost(140), IslandMemory},
+    {"models: packing one changed upgrade", "s", Bench::AtMost(3),
+     [] { return Packed().secondsForOneUpgrade; }},
+    {"island: size of the largest bundle", "MB", Bench::AtMost(8), MegabytesOfLargestBundle},
+    {"island: memory with all upgrades", "MB", Bench::AtMost(140), MegabytesOfIsland},
     {"island with 16 pets: triangles except outlines", "", Bench::AtMost(200'000),
      [] {
-       return OnEveryIsland({}, [](auto&) {
+       return LargestOfAnyIsland({}, [](auto&) {
          return Graphics::FrameStats().triangles - Graphics::FrameStats().outlineTriangles;
        });
      }},
     {"island with 16 pets: draw calls", "", Bench::AtMost(160),
      [] {
-       return OnEveryIsland({108, 192}, [](auto&) { return Graphics::FrameStats().drawCalls; });
+       return LargestOfAnyIsland({108, 192}, [](auto&) { return Graphics::FrameStats().drawCalls; });
      }},
     // The largest island with its pets has 158,000 triangles, so with a threat 207,000 at most.
     {"threat on an island: additional triangles", "", Bench::AtMost(49'000),
      [] {
-       return AddedByThreat(
+       return LargestIncreaseByThreat(
            [](auto&) { return Graphics::FrameStats().triangles - Graphics::FrameStats().outlineTriangles; });
      }},
     {"threat on an island: additional draw calls", "", Bench::AtMost(40),
-     [] { return AddedByThreat([](auto&) { return Graphics::FrameStats().drawCalls; }); }},
+     [] { return LargestIncreaseByThreat([](auto&) { return Graphics::FrameStats().drawCalls; }); }},
     {"island with 16 pets: allocations per frame", "", Bench::AtMost(0),
      [] {
-       return OnEveryIsland({108, 192},
-                            [](auto& world) { return Bench::Allocations(3, [&] { world.Step(); }); });
+       return LargestOfAnyIsland({108, 192},
+                                 [](auto& world) { return Bench::Allocations(3, [&] { world.Step(); }); });
      }},
     {"island with 16 pets: frame drawn in software", "ms", Bench::AtMost(150),
-     [] { return OnEveryIsland({}, FrameMilliseconds); }},
+     [] { return LargestOfAnyIsland({}, FrameMilliseconds); }},
     {"island with 16 pets: frame in the default window", "ms", Bench::AtMost(50),
      [] {
-       return OnEveryIsland({540, 960, Graphics::Shown::InWindow}, FrameMilliseconds);
+       return LargestOfAnyIsland({540, 960, Graphics::Shown::InWindow}, FrameMilliseconds);
      }},
 };
 

@@ -13,36 +13,36 @@ using namespace Vexo;
 using Engine::Random;
 
 /// The time of our look-up divided by that of the standard map, for the same keys in the same run.
-double LookUps(int count) {
+double LookUpTimeVsStandardMap(int count) {
   Random random;
   random.Seed(1);
   GCFree::IntByInt ours(count);
   std::unordered_map<int, int> standard;
   while (ours.Count() < count) ours.Set(random.Int(0, 100000), ours.Count());
   for (auto [key, value] : ours) standard[key] = value;
-  std::vector<int> asked;
-  for (int i = 0; i < 4096; ++i) asked.push_back(ours.GetKeyAtIndex(random.Int(0, count)));
+  std::vector<int> keysToFind;
+  for (int i = 0; i < 4096; ++i) keysToFind.push_back(ours.GetKeyAtIndex(random.Int(0, count)));
 
-  volatile int kept = 0;  // so that the compiler can't leave the loops out
-  auto time = [&](auto&& find) {
+  volatile int lastSum = 0;  // so that the compiler can't leave the loops out
+  auto measure = [&](auto&& find) {
     return Bench::Microseconds(50, [&] {
       int sum = 0;
-      for (int key : asked) sum += find(key);
-      kept = sum;
+      for (int key : keysToFind) sum += find(key);
+      lastSum = sum;
     });
   };
-  const double mine = time([&](int key) { return ours[key]; });
-  return mine / time([&](int key) { return standard.find(key)->second; });
+  const double ourTime = measure([&](int key) { return ours[key]; });
+  return ourTime / measure([&](int key) { return standard.find(key)->second; });
 }
 
 const Bench::Figure few("look-up in 8 keys vs. std::unordered_map", "times", Bench::AtMost(1),
-                        [] { return LookUps(8); });
+                        [] { return LookUpTimeVsStandardMap(8); });
 const Bench::Figure some("look-up in 26 keys vs. std::unordered_map", "times", Bench::AtMost(1),
-                         [] { return LookUps(26); });
+                         [] { return LookUpTimeVsStandardMap(26); });
 const Bench::Figure many("look-up in 301 keys vs. std::unordered_map", "times", Bench::AtMost(1),
-                         [] { return LookUps(301); });
+                         [] { return LookUpTimeVsStandardMap(301); });
 const Bench::Figure most("look-up in 2,000 keys vs. std::unordered_map", "times", Bench::AtMost(1),
-                         [] { return LookUps(2000); });
+                         [] { return LookUpTimeVsStandardMap(2000); });
 
 struct Screen : Engine::Tracked {
   void Show(int value) { text.OverwriteWithFormat("{0} / {1:.0}", value, 0.5f * static_cast<float>(value)); }
@@ -50,6 +50,7 @@ struct Screen : Engine::Tracked {
 };
 
 const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations", "", Bench::AtMost(0), [] {
+  // Use the collections in the way that a level does: from the second round on, they reuse their memory.
   Screen screen;
   EventList<int> list;
   OrderedEventList<int> ordered;
@@ -57,12 +58,12 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
   ProbabilityRange<int> colours({{1}, {2}, {3}, {4}});
   GCFree::IntByInt clusters;
   GCFree::FastListOfUniques<int> fields;
-  score.Get(&screen, list.CachedAction_CallListeners());
+  score.Get(&screen, list.CachedAction_CallListeners());  // each new score calls the listeners of `list`
   return Bench::Allocations(100, [&] {
     list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
-    ordered.RegisterListener(list.CachedAction_CallListeners(), 3);
+    ordered.RegisterListener(list.CachedAction_CallListeners(), /*order=*/3);
     for (int i = 0; i < 50; ++i) {
-      const int colour = colours.GetRandomElement(Random::Rules(), 15);
+      const int colour = colours.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/15);
       clusters.Set(i, colour);
       fields.Add(50 - i);
       score.Set(score + colour);

@@ -9,38 +9,41 @@
 
 namespace Bench {
 
-static std::vector<const Figure*>& All() {
+/// The figures that the other files of this folder have declared.
+static std::vector<const Figure*>& AllFigures() {
   static std::vector<const Figure*> figures;
   return figures;
 }
 
-Figure::Figure(std::string name, std::string unit, Bound bound, std::function<double()> measure,
+Figure::Figure(std::string name, std::string unit, Limit limit, std::function<double()> measure,
                Process process)
     : name(std::move(name)),
       unit(std::move(unit)),
-      bound(bound),
+      limit(limit),
       measure(std::move(measure)),
       process(process) {
-  All().push_back(this);
+  AllFigures().push_back(this);
 }
 
-static bool Report(const Figure& figure) {
+/// Returns whether the measured value is within the figure's limit.
+static bool MeasureAndPrint(const Figure& figure) {
   const Engine::State state;
   double value = 0;
-  bool holds = false;
+  bool isAllowed = false;
   try {
     value = figure.measure();
-    holds = figure.bound.Holds(value);
+    isAllowed = figure.limit.Allows(value);
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s: %s\n", figure.name.c_str(), fault.what());
   }
   std::printf("%-48s %10.4g %-6s %s %-8.4g %s\n", figure.name.c_str(), value, figure.unit.c_str(),
-              figure.bound.most ? "<=" : ">=", figure.bound.value, holds ? "ok" : "FAILED");
+              figure.limit.isMaximum ? "<=" : ">=", figure.limit.value, isAllowed ? "ok" : "FAILED");
   std::fflush(stdout);
-  return holds;
+  return isAllowed;
 }
 
-static bool ReportFromOwnProcess(const Figure& figure) {
+/// Starts this program again with the figure's name, so that the new process measures only this figure.
+static bool MeasureInNewProcess(const Figure& figure) {
   const std::string program = std::filesystem::read_symlink("/proc/self/exe");
   return std::system(("'" + program + "' '" + figure.name + "'").c_str()) == 0;
 }
@@ -48,7 +51,7 @@ static bool ReportFromOwnProcess(const Figure& figure) {
 }  // namespace Bench
 
 int main(int count, char** words) {
-  auto figures = Bench::All();
+  auto figures = Bench::AllFigures();
   std::sort(figures.begin(), figures.end(), [](auto* a, auto* b) { return a->name < b->name; });
   if (count >= 2)
     std::erase_if(figures, [&](auto* figure) { return figure->name.find(words[1]) == std::string::npos; });
@@ -56,11 +59,11 @@ int main(int count, char** words) {
     std::fprintf(stderr, "no measurement has \"%s\" in its name\n", words[1]);
     return 2;
   }
-  bool all = true;
+  bool allAreAllowed = true;
   for (const Bench::Figure* figure : figures) {
-    const bool alone = count >= 2 && figure->name == words[1];
-    const bool apart = figure->process == Bench::Process::Own && !alone;
-    all &= apart ? Bench::ReportFromOwnProcess(*figure) : Bench::Report(*figure);
+    const bool isOnlyFigure = count >= 2 && figure->name == words[1];
+    const bool needsNewProcess = figure->process == Bench::Process::Own && !isOnlyFigure;
+    allAreAllowed &= needsNewProcess ? Bench::MeasureInNewProcess(*figure) : Bench::MeasureAndPrint(*figure);
   }
-  return all ? 0 : 1;
+  return allAreAllowed ? 0 : 1;
 }

@@ -40,7 +40,7 @@ double MillisecondsOfRecordSave() {
     user.ToNextLevel();
     user.SaveUserData();
   };
-  return Bench::Microseconds(10, winAndSave) / 1000;
+  return Bench::Milliseconds(10, winAndSave);
 }
 
 constexpr double halfAFrame = 1000. / 60 / 2;

@@ -10,9 +10,10 @@ namespace {
 
 using namespace Engine;
 
-/// Calls `measure` while a screen of a phone's size shows 300 sprites, 30 texts and 10 effects.
+/// Returns the result of `measure`, which is called while a screen of a phone's size shows 300 sprites, 30
+/// texts and 10 effects.
 template <class F>
-double OnAFullLevel(F&& measure) {
+double MeasureFullLevel(F&& measure) {
   TestWorld world;
   const OffscreenGraphics graphics(1080, 1920);
   OpenContent("gallery");
@@ -25,17 +26,15 @@ double OnAFullLevel(F&& measure) {
 }
 
 const Bench::Figure calls("full level: draw calls", "", Bench::AtMost(25), [] {
-  return OnAFullLevel([](auto&) { return Graphics::FrameStats().drawCalls; });
+  return MeasureFullLevel([](auto&) { return Graphics::FrameStats().drawCalls; });
 });
 
 const Bench::Figure picture("full level: frame drawn in software", "ms", Bench::AtMost(20), [] {
-  return OnAFullLevel([](TestWorld& world) {
-    return Bench::Microseconds(10,
-                               [&] {
-                                 world.Step();
-                                 Graphics::Wait();
-                               }) /
-           1000;
+  return MeasureFullLevel([](TestWorld& world) {
+    return Bench::Milliseconds(10, [&] {
+      world.Step();
+      Graphics::Wait();
+    });
   });
 });
 

@@ -49,8 +49,9 @@ using QIV::IslandUpgradeService;
 using QIV::ServiceLocator;
 using QIV::Backend::UserService;
 
-constexpr double frame = 1 / 60.;
-constexpr std::chrono::milliseconds pace(4);  // pause after each frame, instead of 16 ms at normal speed
+constexpr double secondsPerFrame = 1 / 60.;
+constexpr std::chrono::milliseconds pauseAfterFrame(
+    4);  // pause after each frame, instead of 16 ms at normal speed
 
 /// Measures how long this thread sleeps. Waiting for a processor that other programs use doesn't count.
 class SleepMeter {
@@ -122,50 +123,52 @@ class Game {
     PlayUntil([] { return !Vexo::LoadingScreen::IsActive(); });
     Play(1);
   }
+  /// Returns the most milliseconds that a frame has slept since the last call.
   double TakeLongestSleep() { return std::exchange(longestSleep, 0); }
 
  private:
   void Step(const std::function<void()>& playersAction = [] {}) {
     const SleepMeter sleep;
     playersAction();
-    Engine::StepFrame(frame, /*draw=*/false);
+    Engine::StepFrame(secondsPerFrame, /*draw=*/false);
     longestSleep = std::max(longestSleep, sleep.Milliseconds());
-    std::this_thread::sleep_for(pace);
+    std::this_thread::sleep_for(pauseAfterFrame);
   }
   void Play(double seconds) {
-    for (double past = 0; past < seconds; past += frame) Step();
+    for (double played = 0; played < seconds; played += secondsPerFrame) Step();
   }
-  void PlayUntil(const std::function<bool()>& holds) {
-    for (int frames = 0; !holds(); ++frames) {
+  void PlayUntil(const std::function<bool()>& condition) {
+    for (int frames = 0; !condition(); ++frames) {
       if (frames > 3600) throw std::runtime_error("the game is stuck");
       Step();
     }
   }
 
-  double longestSleep = 0;  // the most milliseconds that this thread slept during a frame
+  double longestSleep = 0;
 };
 
-/// The median of three rounds: another program that uses the disk may disturb one of them.
-double LongestWait() {
+/// Returns the most milliseconds that a frame waits for the disk while the game saves. Takes the median of
+/// three rounds, as another program that uses the disk may disturb one of them.
+double MillisecondsOfLongestWait() {
   setenv("TMPDIR", "/var/tmp", /*overwrite=*/1);  // on a disk, while /tmp may be in memory
   Game game;
-  game.TakeLongestSleep();
+  game.TakeLongestSleep();  // forgets how long frames slept while the game started
   flushesAreSlow = true;
-  std::array<double, 3> longest{};
-  for (double& ofRound : longest) {
+  std::array<double, 3> longestSleeps{};
+  for (double& longestOfRound : longestSleeps) {
     game.GetCoins();
     game.Build();
     game.WinLevelAndReturn();
-    ofRound = game.TakeLongestSleep();
+    longestOfRound = game.TakeLongestSleep();
     if (slowFlushes.exchange(0) < 10)
       throw std::runtime_error("the game has written fewer than 10 files to the disk");
   }
-  std::ranges::sort(longest);
-  return longest[1];
+  std::ranges::sort(longestSleeps);
+  return longestSleeps[1];
 }
 
-const Bench::Figure wait("saving: longest wait of a frame for the disk", "ms", Bench::AtMost(2), LongestWait,
-                         Bench::Process::Own);
+const Bench::Figure wait("saving: longest wait of a frame for the disk", "ms", Bench::AtMost(2),
+                         MillisecondsOfLongestWait, Bench::Process::Own);
 
 }  // namespace
 

@@ -11,18 +11,18 @@ namespace {
 
 using namespace Engine;
 
-class Patient : public Behaviour {
+class WaitingBehaviour : public Behaviour {
  public:
-  static void Describe(Description<Patient>& d) { d.Base<Behaviour>(); }
+  static void Describe(Description<WaitingBehaviour>& d) { d.Base<Behaviour>(); }
   Routine Wait() { co_await Seconds(1e6f); }
 };
 
 const Bench::Figure waiting("1,000 waiting routines: time per frame", "us", Bench::AtMost(20), [] {
-  auto& patient = World::Current().Make("Patient").Add<Patient>();
-  for (int i = 0; i < 1000; ++i) patient.StartRoutine(patient.Wait());
+  auto& behaviour = World::Current().Make("Patient").Add<WaitingBehaviour>();
+  for (int i = 0; i < 1000; ++i) behaviour.StartRoutine(behaviour.Wait());
   return Bench::Microseconds(100, [] {
     Frame::Advance(0.01);
-    Routines::Running().Step(/*endOfFrame=*/false);
+    Routines::Current().Step(/*endOfFrame=*/false);
   });
 });
 

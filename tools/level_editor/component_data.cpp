@@ -5,23 +5,24 @@
 namespace QIV::LevelEditorNew {
 
 namespace {
-/// Null for the base class.
-const Engine::ClassInfo* KindOf(const BubbleComponentData& data) {
+/// Finds the registered class of `data`. Makes an object of each class to compare their C++ types. Returns
+/// null for an object of class BubbleComponentData.
+const Engine::ClassInfo* FindClassOf(const BubbleComponentData& data) {
   const Engine::ClassInfo& base = Engine::ClassOf<BubbleComponentData>();
   for (const Engine::ClassInfo* info : Engine::AllClasses()) {
     if (info == &base || !info->make || !info->Is(base)) continue;
-    const std::unique_ptr<Engine::Tracked> made(info->make());
-    const Engine::Tracked& sample = *made;
+    const std::unique_ptr<Engine::Tracked> madeObject(info->make());
+    const Engine::Tracked& sample = *madeObject;
     if (typeid(sample) == typeid(data)) return info;
   }
   return nullptr;
 }
 
 /// The class of `data` if `other` belongs to it too, else null.
-const Engine::ClassInfo* SharedKind(const BubbleComponentData& data, const BubbleComponentData* other) {
-  const Engine::ClassInfo* kind = KindOf(data);
-  const Engine::ClassInfo* otherKind = other ? KindOf(*other) : nullptr;
-  return kind && otherKind && otherKind->Is(*kind) ? kind : nullptr;
+const Engine::ClassInfo* FindSharedClass(const BubbleComponentData& data, const BubbleComponentData* other) {
+  const Engine::ClassInfo* dataClass = FindClassOf(data);
+  const Engine::ClassInfo* otherClass = other ? FindClassOf(*other) : nullptr;
+  return dataClass && otherClass && otherClass->Is(*dataClass) ? dataClass : nullptr;
 }
 
 Engine::Json ValueOf(const Engine::Field& field, const BubbleComponentData& data) {
@@ -37,15 +38,16 @@ int CompareTo(const BubbleComponentData& a, const BubbleComponentData& b) {
 
 bool CheckEquality(const BubbleComponentData& data, const BubbleComponentData* other) {
   if (&data == other) return true;
-  const Engine::ClassInfo* kind = SharedKind(data, other);
-  return kind && std::ranges::all_of(kind->fields, [&](const Engine::Field& field) {
+  const Engine::ClassInfo* sharedClass = FindSharedClass(data, other);
+  return sharedClass && std::ranges::all_of(sharedClass->fields, [&](const Engine::Field& field) {
            return ValueOf(field, data) == ValueOf(field, *other);
          });
 }
 
 void SetSettings(BubbleComponentData& data, const BubbleComponentData* from) {
-  if (const Engine::ClassInfo* kind = SharedKind(data, from))
-    for (const Engine::Field& field : kind->fields) field.type->take(field.at(&data), ValueOf(field, *from));
+  if (const Engine::ClassInfo* sharedClass = FindSharedClass(data, from))
+    for (const Engine::Field& field : sharedClass->fields)
+      field.type->take(field.at(&data), ValueOf(field, *from));
 }
 
 }  // namespace QIV::LevelEditorNew

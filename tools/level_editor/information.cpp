@@ -47,20 +47,21 @@ void LevelEditorInformation::AddAvailableColor(BubbleColor color) {
 }
 
 void LevelEditorInformation::InitColors() {
-  constexpr std::size_t spare = 2;
+  constexpr std::size_t coloursForNewSettings = 2;  // so that the first new settings don't change all colours
   std::vector<Engine::Colour>& colors = serializationObject->selectionColor;
-  const std::size_t settings = serializationObject->bubbleComponentDataDictionary.size();
-  if (!colors.empty() && colors.size() >= settings) return;
-  colors.resize(colors.empty() ? settings + spare : settings);
+  const std::size_t settingCount = serializationObject->bubbleComponentDataDictionary.size();
+  if (!colors.empty() && colors.size() >= settingCount) return;  // each setting has a colour already
+  colors.resize(colors.empty() ? settingCount + coloursForNewSettings : settingCount);
   Vexo::Colors::ColourGenerator generator;
   for (Engine::Colour& color : colors) color = generator.NextColour();
 }
 
 Engine::Colour LevelEditorInformation::GetColor(const Gameplay::BubbleComponentDataList& settings) {
   InitColors();
-  const auto& known = serializationObject->bubbleComponentDataDictionary;
-  for (std::size_t i = 0; i < known.size() && !settings.empty(); ++i)
-    if (CheckEquality(*known[i].Key, settings.front().Get())) return serializationObject->selectionColor[i];
+  const auto& settingsWithColours = serializationObject->bubbleComponentDataDictionary;
+  for (std::size_t i = 0; i < settingsWithColours.size() && !settings.empty(); ++i)
+    if (CheckEquality(*settingsWithColours[i].Key, settings.front().Get()))
+      return serializationObject->selectionColor[i];
   return Engine::Colour::Hex(0x0000ff);
 }
 

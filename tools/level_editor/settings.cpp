@@ -30,10 +30,10 @@ ENGINE_REGISTER(LevelEditorNameConfig, LevelEditorSerializationObject);
 
 std::vector<BubbleType> EnumRangeBubbleType::GetRange() const {
   std::vector<BubbleType> range;
-  bool running = false;
+  bool isInRange = false;
   for (const BubbleType type : Engine::NamesOf<BubbleType>::Values()) {
-    running = type == min || (running && type <= max);
-    if (running) range.push_back(type);
+    isInRange = type == min || (isInRange && type <= max);
+    if (isInRange) range.push_back(type);
   }
   return range;
 }

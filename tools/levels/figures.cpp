@@ -16,22 +16,25 @@ namespace {
 /// number chooses the rate: every tenth level is hard.
 struct Band {
   int lastLevel;
-  Aim oneAndTwo, threeToSix, sevenToNine, hard;
+  Range oneAndTwo, threeToSix, sevenToNine, hard;
 };
 constexpr Band bands[] = {{10, {90, 100}, {90, 100}, {80, 90}, {70, 80}},
                           {20, {85, 95}, {75, 85}, {65, 75}, {45, 55}},
                           {40, {80, 90}, {70, 80}, {60, 70}, {40, 50}},
                           {70, {75, 85}, {60, 70}, {50, 60}, {35, 45}},
                           {100, {70, 80}, {55, 65}, {45, 55}, {30, 40}}};
-constexpr Aim dailyChallenge{85, 95};  // easy, as the first lost level ends the challenge
-constexpr Aim collectionEvent{70, 85};
+constexpr Range dailyChallenge{85, 95};  // easy, as the first lost level ends the challenge
+constexpr Range collectionEvent{70, 85};
 
-constexpr int mostGoneEarly = 35;  // limit for Figures::goneEarly, in percent
-constexpr double longestEnding = 3;
+constexpr int maxPercentGoneEarly = 35;  // limit for Figures::percentGoneEarly
+constexpr double maxEndingShots = 3;
 
-std::string Text(const Aim& aim) { return std::to_string(aim.least) + " to " + std::to_string(aim.most); }
+std::string RangeText(const Range& range) {
+  return std::to_string(range.least) + " to " + std::to_string(range.most);
+}
 
-std::string Head() {
+/// The text of the table's file up to the first row.
+std::string ExplanationAndTableHead() {
   std::string text =
       "# How hard the levels are\n"
       "Written by `./dev levels`: a robot that aims like a casual player has played each level 200 times. "
@@ -40,23 +43,23 @@ std::string Head() {
       "of shots under \"needed\", it wins half of the games. With the number that the level gives, it should "
       "win the percentage in this table, which depends on the last digit of the level's number:\n\n"
       "| levels | …1, …2 | …3 to …6 | …7 to …9 | …0 (hard) |\n|--:|:--|:--|:--|:--|\n";
-  int first = 1;
+  int firstLevel = 1;
   for (const Band& band : bands) {
-    text += "| " + std::to_string(first) + " to " + std::to_string(band.lastLevel);
-    for (const Aim& aim : {band.oneAndTwo, band.threeToSix, band.sevenToNine, band.hard})
-      text += " | " + Text(aim);
+    text += "| " + std::to_string(firstLevel) + " to " + std::to_string(band.lastLevel);
+    for (const Range& range : {band.oneAndTwo, band.threeToSix, band.sevenToNine, band.hard})
+      text += " | " + RangeText(range);
     text += " |\n";
-    first = band.lastLevel + 1;
+    firstLevel = band.lastLevel + 1;
   }
-  return text + "\nIn levels of daily challenges (from 1001), it should win " + Text(dailyChallenge) +
-         " %, and in levels of collection events (from 2001) " + Text(collectionEvent) +
-         " %.\n\nA level should be neither too short nor slow to end. It gives " + Text(shotsOfALevel) +
-         " shots, and the first three free at most " + std::to_string(mostGoneEarly) +
+  return text + "\nIn levels of daily challenges (from 1001), it should win " + RangeText(dailyChallenge) +
+         " %, and in levels of collection events (from 2001) " + RangeText(collectionEvent) +
+         " %.\n\nA level should be neither too short nor slow to end. It gives " + RangeText(allowedShots) +
+         " shots, and the first three free at most " + std::to_string(maxPercentGoneEarly) +
          " % of its bubbles (\"gone early\"). When only a quarter of the animals or three fields of the top "
          "row are left, the robot should need at most " +
-         std::to_string(static_cast<int>(longestEnding)) +
+         std::to_string(static_cast<int>(maxEndingShots)) +
          " more shots (\"ending\"). Levels with a boss are exempt from these limits, and one level in " +
-         std::to_string(levelsForOneCleverShot) +
+         std::to_string(levelsPerAllowedFault) +
          " may exceed them to reward a clever shot. \"idle\" is the longest series of shots "
          "that free nothing: the shorter, the better.\n\n"
          "| level | idea | shots | needed | won % | hardest seed % | gone early % | ending | idle | turn s "
@@ -65,7 +68,7 @@ std::string Head() {
 }
 }  // namespace
 
-std::string Figures::SumOf(std::string_view file) {
+std::string Figures::ChecksumOf(std::string_view file) {
   return Engine::Crypto::Hex(Engine::Crypto::Md5(file)).substr(0, 8);
 }
 
@@ -76,55 +79,59 @@ Table ReadTable() {
     std::vector<std::string> cells;
     std::istringstream row(line);
     for (std::string cell; std::getline(row, cell, '|');) {
-      const std::size_t first = cell.find_first_not_of(' ');
-      cells.push_back(first == cell.npos ? "" : cell.substr(first, cell.find_last_not_of(' ') - first + 1));
+      const std::size_t start = cell.find_first_not_of(' ');
+      cells.push_back(start == cell.npos ? "" : cell.substr(start, cell.find_last_not_of(' ') - start + 1));
     }
+    // Skip the explanation and the table's head. The line starts with |, so cells[0] is empty.
     if (cells.size() != 12 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
     table[std::stoi(cells[1])] = {.idea = cells[2],
                                   .shots = std::stoi(cells[3]),
-                                  .needed = std::stoi(cells[4]),
-                                  .won = std::stoi(cells[5]),
-                                  .hardestSeed = std::stoi(cells[6]),
-                                  .goneEarly = std::stoi(cells[7]),
-                                  .ending = std::stod(cells[8]),
-                                  .idle = std::stod(cells[9]),
-                                  .turn = std::stod(cells[10]),
-                                  .sum = cells[11]};
+                                  .shotsNeeded = std::stoi(cells[4]),
+                                  .percentWon = std::stoi(cells[5]),
+                                  .percentWonWithHardestSeed = std::stoi(cells[6]),
+                                  .percentGoneEarly = std::stoi(cells[7]),
+                                  .endingShots = std::stod(cells[8]),
+                                  .longestIdle = std::stod(cells[9]),
+                                  .secondsPerShot = std::stod(cells[10]),
+                                  .checksum = cells[11]};
   }
   return table;
 }
 
 bool WriteTable(const Table& table) {
   std::ostringstream text;
-  text << Head() << std::fixed << std::setprecision(1);
-  for (const auto& [level, f] : table)
-    text << "| " << level << " | " << f.idea << " | " << f.shots << " | " << f.needed << " | " << f.won
-         << " | " << f.hardestSeed << " | " << f.goneEarly << " | " << f.ending << " | " << f.idle << " | "
-         << f.turn << " | " << f.sum << " |\n";
+  text << ExplanationAndTableHead() << std::fixed << std::setprecision(1);
+  for (const auto& [level, figures] : table)
+    text << "| " << level << " | " << figures.idea << " | " << figures.shots << " | " << figures.shotsNeeded
+         << " | " << figures.percentWon << " | " << figures.percentWonWithHardestSeed << " | "
+         << figures.percentGoneEarly << " | " << figures.endingShots << " | " << figures.longestIdle << " | "
+         << figures.secondsPerShot << " | " << figures.checksum << " |\n";
   return Engine::Files::Write(tableFile, text.str());
 }
 
-Aim AimOf(int level) {
+Range TargetWinRate(int level) {
   if (Bot::UseOf(level) == Bot::Use::DailyChallenge) return dailyChallenge;
   if (Bot::UseOf(level) == Bot::Use::CollectionEvent) return collectionEvent;
-  const auto* band = std::ranges::find_if(bands, [&](const Band& b) { return level <= b.lastLevel; });
-  if (band == std::end(bands)) band = std::prev(std::end(bands));
-  const int digit = level % 10;
-  if (digit == 0) return band->hard;
-  return digit <= 2 ? band->oneAndTwo : digit <= 6 ? band->threeToSix : band->sevenToNine;
+  const auto* band =
+      std::ranges::find_if(bands, [&](const Band& candidate) { return level <= candidate.lastLevel; });
+  if (band == std::end(bands)) band = std::prev(std::end(bands));  // all further levels
+  const int lastDigit = level % 10;
+  if (lastDigit == 0) return band->hard;
+  return lastDigit <= 2 ? band->oneAndTwo : lastDigit <= 6 ? band->threeToSix : band->sevenToNine;
 }
 
-std::string LengthFault(const Figures& figures) {
+std::string DescribeLengthFaults(const Figures& figures) {
   std::ostringstream text;
-  if (figures.shots < shotsOfALevel.least || figures.shots > shotsOfALevel.most)
-    text << " gives " << figures.shots << " shots (limit: " << Text(shotsOfALevel) << ");";
-  if (figures.goneEarly > mostGoneEarly)
-    text << " loses " << figures.goneEarly
-         << " % of its bubbles in the first three shots (limit: " << mostGoneEarly << " %);";
-  if (figures.ending > longestEnding)
-    text << " needs " << figures.ending << " shots when it is nearly won (limit: " << longestEnding << ");";
+  if (figures.shots < allowedShots.least || figures.shots > allowedShots.most)
+    text << " gives " << figures.shots << " shots (limit: " << RangeText(allowedShots) << ");";
+  if (figures.percentGoneEarly > maxPercentGoneEarly)
+    text << " loses " << figures.percentGoneEarly
+         << " % of its bubbles in the first three shots (limit: " << maxPercentGoneEarly << " %);";
+  if (figures.endingShots > maxEndingShots)
+    text << " needs " << figures.endingShots << " shots when it is nearly won (limit: " << maxEndingShots
+         << ");";
   std::string faults = text.str();
-  if (!faults.empty()) faults.pop_back();
+  if (!faults.empty()) faults.pop_back();  // the semicolon at the end
   return faults;
 }
 

@@ -10,37 +10,40 @@ namespace Levels {
 struct Figures {
   std::string idea;  // the first line of the level's file
   int shots = 0;
-  int needed = 0;       // shots with which the robot wins half of the games
-  int won = 0;          // percent of games won with `shots`
-  int hardestSeed = 0;  // percent of games won with the hardest random seed
-  int goneEarly = 0;    // percent of the level's bubbles that are gone after three shots, on average
-  double ending = 0;    // turns played while the level is nearly won (see Game::IsNearlyWon), on average
-  double idle = 0;      // longest series of shots that free nothing, averaged over all games
-  double turn = 0;      // seconds from shot to shot, the median
-  std::string sum;      // checksum of the level's file
+  int shotsNeeded = 0;                // with these, the robot wins half of the games
+  int percentWon = 0;                 // of the games with `shots`
+  int percentWonWithHardestSeed = 0;  // of the games with the hardest random seed
+  int percentGoneEarly = 0;           // of the level's bubbles that are gone after three shots, on average
+  double endingShots = 0;     // shots while the level is nearly won (see Game::IsNearlyWon), on average
+  double longestIdle = 0;     // longest series of shots that free nothing, averaged over all games
+  double secondsPerShot = 0;  // the median
+  std::string checksum;       // of the level's file
 
-  static std::string SumOf(std::string_view file);
+  static std::string ChecksumOf(std::string_view file);
 };
 
 using Table = std::map<int, Figures>;  // by level
 inline constexpr const char* tableFile = "content/commons_leveldata/Levels/figures.md";
 
-/// Empty when there is no file.
+/// Reads the table from its file. Returns an empty table if there is no file.
 Table ReadTable();
-/// False when the file can't be written.
+/// Returns false if the file can't be written.
 bool WriteTable(const Table& table);
 
-/// The win rate, in per cent, that a level should have.
-struct Aim {
+struct Range {
   int least, most;
-  int LeastOfASeed() const { return least / 3; }
 };
-Aim AimOf(int level);
-inline constexpr Aim shotsOfALevel{14, 26};
+/// The percentage of games that the robot should win on a level.
+Range TargetWinRate(int level);
+/// The percentage of games that the robot must win with each random seed of the level.
+inline int LeastWinRateOfSeed(int level) { return TargetWinRate(level).least / 3; }
+/// How many shots a level may give.
+inline constexpr Range allowedShots{14, 26};
 
-/// Returns what is wrong with the level's length or ending, or an empty text. Not for levels with a boss.
-std::string LengthFault(const Figures& figures);
-/// One level in six may have a LengthFault, as some levels allow a clever shot that clears much of the rack.
-inline constexpr int levelsForOneCleverShot = 6;
+/// Says if the level gives too few or too many shots, or is slow to end. Returns an empty text if all is
+/// well, or else a text such as " gives 30 shots (limit: 14 to 26)". Don't call it for levels with a boss.
+std::string DescribeLengthFaults(const Figures& figures);
+/// One level in six may have such a fault, as some levels allow a clever shot that clears much of the rack.
+inline constexpr int levelsPerAllowedFault = 6;
 
 }  // namespace Levels

@@ -11,7 +11,7 @@ struct LevelFile {
   std::string Idea() const;
 };
 
-/// By level number.
+/// Returns the files by level number.
 std::map<int, LevelFile> AllLevels();
 
 }  // namespace Levels

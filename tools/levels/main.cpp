@@ -19,114 +19,129 @@ namespace Levels {
 
 using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
 
-static constexpr int mostShots = 100;
+static constexpr int maxShots = 100;
 
-struct Played {
-  int needed;  // shots; mostShots + 1 when the game wasn't won
+/// What one game of the robot tells about the level. Bot::Result explains the last three numbers.
+struct GameResult {
+  int shotsNeeded;  // maxShots + 1 if the game wasn't won
   double goneEarly;
-  int ending, longestIdle;
+  int endings, longestIdle;
 };
-using Games = std::vector<Played>;  // the shortest first
+using Games = std::vector<GameResult>;  // sorted by shotsNeeded
 using GamesBySeed = std::map<int, Games>;
 
-/// Seeds that are `known` are not played again.
-static GamesBySeed Play(Bot::Game& game, const LevelFile& file, int runs, Figures& figures,
-                        const GamesBySeed& known = {}) {
+/// Lets the robot play the level with all its random seeds. For a seed in `knownGames`, copies these games
+/// instead of playing again. If there are none, also sets figures.secondsPerShot.
+static GamesBySeed PlayLevel(Bot::Game& game, const LevelFile& file, int runs, Figures& figures,
+                             const GamesBySeed& knownGames = {}) {
   const Engine::Asset<LevelData> level = LevelData::Read(file.text, file.path).release();
   const std::vector<int> seeds = level->Seeds();
   if (seeds.empty()) throw std::runtime_error(file.path + ": missing line \"seeds\"");
-  level->HopperData() = HopperData(mostShots, level->HopperData().Bubbles());
+  // Give the robot more shots than it needs, to see how many it needs.
+  level->HopperData() = HopperData(maxShots, level->HopperData().Bubbles());
   GamesBySeed bySeed;
   Bot::Result all;
   runs = std::max(runs, static_cast<int>(seeds.size()));  // at least one game for each seed
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
-    if (known.contains(seed)) {
-      bySeed[seed] = known.at(seed);
+    if (knownGames.contains(seed)) {
+      bySeed[seed] = knownGames.at(seed);
       continue;
     }
-    const Bot::Result result = game.Play(level, seed, 2 * mostShots);
-    bySeed[seed].push_back({result.won ? result.hopperNeeded : mostShots + 1, result.goneEarly,
-                            result.endings, result.longestIdle});
+    const Bot::Result result = game.Play(level, seed, /*maxTurns=*/2 * maxShots);
+    bySeed[seed].push_back({result.won ? result.hopperNeeded : maxShots + 1, result.goneEarly, result.endings,
+                            result.longestIdle});
     all += result;
   }
-  for (auto& [seed, games] : bySeed) std::ranges::sort(games, {}, &Played::needed);
-  if (known.empty()) figures.turn = all.MedianTurn();
+  for (auto& [seed, games] : bySeed) std::ranges::sort(games, {}, &GameResult::shotsNeeded);
+  if (knownGames.empty()) figures.secondsPerShot = all.MedianTurn();
   return bySeed;
 }
 
+/// Joins the games of all seeds.
 static Games AllSeeds(const GamesBySeed& bySeed) {
   Games all;
   for (const auto& [seed, games] : bySeed) all.insert(all.end(), games.begin(), games.end());
-  std::ranges::sort(all, {}, &Played::needed);
+  std::ranges::sort(all, {}, &GameResult::shotsNeeded);
   return all;
 }
 
-static int Won(const Games& games, int shots) {
-  const auto won = std::ranges::upper_bound(games, shots, {}, &Played::needed) - games.begin();
+/// Returns the percentage of games that the robot would have won with this number of shots.
+static int PercentWonWith(const Games& games, int shots) {
+  const auto won = std::ranges::upper_bound(games, shots, {}, &GameResult::shotsNeeded) - games.begin();
   return static_cast<int>(100 * won / static_cast<std::ptrdiff_t>(games.size()));
 }
 
 template <class T>
-static double Average(const Games& games, T Played::*figure) {
+static double Average(const Games& games, T GameResult::*value) {
   double sum = 0;
-  for (const Played& played : games) sum += played.*figure;
+  for (const GameResult& result : games) sum += result.*value;
   return sum / double(games.size());
 }
 
-static int ShotsOf(const LevelFile& file) {
+static int ReadNumberOfShots(const LevelFile& file) {
   return LevelData::Read(file.text, file.path)->HopperData().HopperSize();
 }
 
-static void ReplaceInLevel(LevelFile& file, const std::string& pattern, const std::string& text) {
+/// Replaces the first match of the pattern in the level's file.
+static void ReplaceInFile(LevelFile& file, const std::string& pattern, const std::string& text) {
   file.text =
       std::regex_replace(file.text, std::regex(pattern), text, std::regex_constants::format_first_only);
   if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
 }
 
-/// Sets the number of shots in the level's file, so that the robot's win rate is close to AimOf(level).
+/// Sets the number of shots in the level's file, so that the robot's win rate is close to the target.
 static void TuneShots(LevelFile& file, int level, const Games& games) {
-  const Aim aim = AimOf(level);
-  const auto away = [&](int shots) { return std::abs(2 * Won(games, shots) - aim.least - aim.most); };
-  int shots = 3;
-  for (int more = shots; more <= mostShots; ++more)
-    if (away(more) < away(shots)) shots = more;
+  const Range target = TargetWinRate(level);
+  // Twice the distance between the win rate and the middle of the target.
+  const auto distanceFromTarget = [&](int shots) {
+    return std::abs(2 * PercentWonWith(games, shots) - target.least - target.most);
+  };
+  int shots = 3;  // the fewest that a level may get
+  for (int candidate = shots; candidate <= maxShots; ++candidate)
+    if (distanceFromTarget(candidate) < distanceFromTarget(shots)) shots = candidate;
   constexpr int shotsOfFirstLevel = 20;  // enough for players who aim only where the tutorial points
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
-  if (Won(games, shotsOfALevel.least) <= aim.most) shots = std::max(shots, shotsOfALevel.least);
-  ReplaceInLevel(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
+  // Don't make the level too short, unless it would become too easy otherwise.
+  if (PercentWonWith(games, allowedShots.least) <= target.most) shots = std::max(shots, allowedShots.least);
+  ReplaceInFile(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
-/// Replaces seeds that are too hard for the robot. Returns false if there is nothing to replace.
+/// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if there are none.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
-  const int shots = ShotsOf(file), highest = bySeed.rbegin()->first;
-  int next = highest;
-  std::string kept, added;
+  const int shots = ReadNumberOfShots(file), highestSeed = bySeed.rbegin()->first;
+  int newestSeed = highestSeed;
+  std::string keptSeeds, newSeeds;
   for (const auto& [seed, games] : bySeed)
-    if (Won(games, shots) >= AimOf(level).LeastOfASeed())
-      kept += ' ' + std::to_string(seed);
+    if (PercentWonWith(games, shots) >= LeastWinRateOfSeed(level))
+      keptSeeds += ' ' + std::to_string(seed);
     else
-      added += ' ' + std::to_string(++next);
-  if (!added.empty()) ReplaceInLevel(file, "\n[ \t]*seeds[ \t][0-9 \t]*[0-9]", "\nseeds" + kept + added);
-  return !added.empty();
+      newSeeds += ' ' + std::to_string(++newestSeed);
+  if (!newSeeds.empty())
+    ReplaceInFile(file, "\n[ \t]*seeds[ \t][0-9 \t]*[0-9]", "\nseeds" + keptSeeds + newSeeds);
+  return !newSeeds.empty();
 }
 
+/// Corrects the shots and the seeds in the level's file until no seed is too hard, but at most 20 times.
+/// Returns the games of the last round.
 static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int runs, Figures& figures) {
-  constexpr int mostRounds = 20;
+  constexpr int maxRounds = 20;
   GamesBySeed bySeed;
   for (int round = 1;; ++round) {
-    bySeed = Play(game, file, runs, figures, bySeed);
+    bySeed = PlayLevel(game, file, runs, figures, bySeed);  // after the first round, only plays new seeds
     TuneShots(file, level, AllSeeds(bySeed));
-    if (round == mostRounds || !ReplaceHardSeeds(file, level, bySeed)) return bySeed;
+    if (round == maxRounds || !ReplaceHardSeeds(file, level, bySeed)) return bySeed;
   }
 }
 
-/// Returns what is wrong with the level and which command helps; empty when the level is fine.
-static std::string Fault(int level, const Figures& figures) {
-  const char* fault = figures.won < AimOf(level).least                    ? "too hard"
-                      : figures.won > AimOf(level).most                   ? "too easy"
-                      : figures.hardestSeed < AimOf(level).LeastOfASeed() ? "too hard with one seed"
-                                                                          : nullptr;
+/// Says if the robot wins too often or too rarely, and which command helps. Returns an empty text if all is
+/// well.
+static std::string DescribeWinRateFault(int level, const Figures& figures) {
+  const char* fault = figures.percentWon < TargetWinRate(level).least  ? "too hard"
+                      : figures.percentWon > TargetWinRate(level).most ? "too easy"
+                      : figures.percentWonWithHardestSeed < LeastWinRateOfSeed(level)
+                          ? "too hard with one seed"
+                          : nullptr;
   return fault ? std::string(fault) + ": run ./dev levels --level " + std::to_string(level) + " --tune" : "";
 }
 
@@ -139,74 +154,136 @@ static void UpdateTable(Table table) {
   if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
 }
 
-/// The percentage of fields covered by both drawings, among those covered by either.
-static int Alike(const std::vector<QIV::Gameplay::BubbleData>& one,
-                 const std::vector<QIV::Gameplay::BubbleData>& other) {
-  const auto covers = [](const auto& fields, std::size_t i) {
+/// Returns how similar two racks are: of the fields with a bubble in either rack, the percentage with one in
+/// both.
+static int PercentAlike(const std::vector<QIV::Gameplay::BubbleData>& first,
+                        const std::vector<QIV::Gameplay::BubbleData>& second) {
+  const auto isFilled = [](const auto& fields, std::size_t i) {
     return i < fields.size() && fields[i].BubbleType() != QIV::Gameplay::BubbleType::None;
   };
-  int both = 0, either = 0;
-  for (std::size_t i = 0; i < std::max(one.size(), other.size()); ++i) {
-    both += covers(one, i) && covers(other, i);
-    either += covers(one, i) || covers(other, i);
+  int filledInBoth = 0, filledInEither = 0;
+  for (std::size_t i = 0; i < std::max(first.size(), second.size()); ++i) {
+    filledInBoth += isFilled(first, i) && isFilled(second, i);
+    filledInEither += isFilled(first, i) || isFilled(second, i);
   }
-  return 100 * both / std::max(1, either);
+  return 100 * filledInBoth / std::max(1, filledInEither);
 }
 
-/// Returns how many pairs of levels have nearly the same outline.
-static int CheckOutlines(const std::map<int, LevelFile>& levels) {
-  constexpr int mostAlike = 80;
-  std::map<int, Engine::Asset<LevelData>> drawings;
-  int wrong = 0;
+/// Prints the pairs of levels whose racks have nearly the same outline, and returns their number.
+static int ReportSimilarLevels(const std::map<int, LevelFile>& levels) {
+  constexpr int maxPercentAlike = 80;
+  std::map<int, Engine::Asset<LevelData>> levelsSoFar;
+  int faultCount = 0;
   for (const auto& [level, file] : levels) {
-    const auto& drawing = drawings[level] = LevelData::Read(file.text, file.path).release();
-    for (const auto& [before, other] : drawings)
-      if (before != level && Alike(drawing->RackData().Content(), other->RackData().Content()) > mostAlike)
+    const auto& levelData = levelsSoFar[level] = LevelData::Read(file.text, file.path).release();
+    for (const auto& [earlierNumber, earlierLevel] : levelsSoFar)
+      if (earlierNumber != level && PercentAlike(levelData->RackData().Content(),
+                                                 earlierLevel->RackData().Content()) > maxPercentAlike) {
         std::fprintf(
             stderr,
             "levels %d and %d have too similar outlines: they share more than %d %% of their filled fields\n",
-            before, level, mostAlike),
-            ++wrong;
+            earlierNumber, level, maxPercentAlike);
+        ++faultCount;
+      }
   }
-  return wrong;
+  return faultCount;
 }
 
 static bool HasBoss(const LevelFile& file) {
   return LevelData::Read(file.text, file.path)->GameMode() == QIV::Gameplay::GameMode::BeatTheBoss;
 }
 
-/// Prints the levels with a LengthFault, if there are more of them than allowed.
-static int CheckLengths(const std::map<int, LevelFile>& levels, const Table& table) {
-  int measured = 0, faulty = 0;
+/// Prints the levels that are too short, too long or slow to end, if there are more of them than allowed.
+/// Returns how many there are too many.
+static int ReportLengthFaults(const std::map<int, LevelFile>& levels, const Table& table) {
+  int levelsChecked = 0, faultyLevels = 0;
   std::string faults;
   for (const auto& [level, figures] : table) {
     if (!levels.contains(level) || HasBoss(levels.at(level))) continue;
-    ++measured;
-    const std::string fault = LengthFault(figures);
-    if (!fault.empty()) faults += "level " + std::to_string(level) + fault + '\n', ++faulty;
+    ++levelsChecked;
+    const std::string fault = DescribeLengthFaults(figures);
+    if (fault.empty()) continue;
+    faults += "level " + std::to_string(level) + fault + '\n';
+    ++faultyLevels;
   }
-  const int allowed = measured / levelsForOneCleverShot;
-  if (faulty <= allowed) return 0;
-  std::fprintf(stderr, "%s%d levels exceed these limits, but at most %d may\n", faults.c_str(), faulty,
+  const int allowed = levelsChecked / levelsPerAllowedFault;
+  if (faultyLevels <= allowed) return 0;
+  std::fprintf(stderr, "%s%d levels exceed these limits, but at most %d may\n", faults.c_str(), faultyLevels,
                allowed);
-  return faulty - allowed;
+  return faultyLevels - allowed;
 }
 
-static int Check(const Table& table) {
+/// Prints the levels whose row in the table is missing, out of date or shows a wrong win rate. Returns how
+/// many there are.
+static int ReportTableFaults(const std::map<int, LevelFile>& levels, const Table& table) {
+  int faultCount = 0;
+  const auto report = [&](int level, const std::string& fault) {
+    std::fprintf(stderr, "level %d %s\n", level, fault.c_str());
+    ++faultCount;
+  };
+  for (const auto& [level, file] : levels) {
+    const auto row = table.find(level);
+    if (row == table.end() || row->second.checksum != Figures::ChecksumOf(file.text))
+      report(level, "has changed: run ./dev levels to measure it again");
+  }
+  for (const auto& [level, figures] : table) {
+    const std::string fault = DescribeWinRateFault(level, figures);
+    if (!levels.contains(level))
+      report(level, "was deleted: run ./dev levels to update the table");
+    else if (!fault.empty())
+      report(level, "is " + fault);
+  }
+  return faultCount;
+}
+
+/// Returns the exit code of `--check`: 1 if there is a fault.
+static int CheckTableAndLevels(const Table& table) {
   const Engine::TestWorld world;
   Engine::OpenContent();
   const auto levels = AllLevels();
-  int wrong = CheckOutlines(levels) + CheckOpenings(levels) + CheckLengths(levels, table);
-  for (const auto& [level, file] : levels)
-    if (const auto row = table.find(level);
-        row == table.end() || row->second.sum != Figures::SumOf(file.text))
-      std::fprintf(stderr, "level %d has changed: run ./dev levels to measure it again\n", level), ++wrong;
-  for (const auto& [level, figures] : table)
-    if (!levels.contains(level))
-      std::fprintf(stderr, "level %d was deleted: run ./dev levels to update the table\n", level), ++wrong;
-    else if (const std::string fault = Fault(level, figures); !fault.empty())
-      std::fprintf(stderr, "level %d is %s\n", level, fault.c_str()), ++wrong;
-  return wrong > 0;
+  const int faultCount = ReportSimilarLevels(levels) + ReportUselessFirstShots(levels) +
+                         ReportLengthFaults(levels, table) + ReportTableFaults(levels, table);
+  return faultCount > 0 ? 1 : 0;
+}
+
+/// Lets a robot play the level. If `tune` is true, also corrects the shots and the seeds in the level's file.
+static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
+  Bot::Game game(/*secondsPerFrame=*/1 / 60., QIV::Debug::Handicap::Of("casual"));
+  Figures figures;
+  const GamesBySeed bySeed =
+      tune ? PlayAndTune(game, file, level, runs, figures) : PlayLevel(game, file, runs, figures);
+  const Games games = AllSeeds(bySeed);
+  figures.idea = file.Idea();
+  figures.checksum = Figures::ChecksumOf(file.text);
+  figures.shots = ReadNumberOfShots(file);
+  figures.shotsNeeded = games[games.size() / 2].shotsNeeded;
+  figures.percentWon = PercentWonWith(games, figures.shots);
+  figures.percentWonWithHardestSeed = 100;
+  for (const auto& [seed, gamesOfSeed] : bySeed)
+    figures.percentWonWithHardestSeed =
+        std::min(figures.percentWonWithHardestSeed, PercentWonWith(gamesOfSeed, figures.shots));
+  figures.percentGoneEarly = static_cast<int>(std::lround(100 * Average(games, &GameResult::goneEarly)));
+  // Round as WriteTable does, so that a later --check finds the same faults.
+  const auto roundToTenths = [](double value) { return std::round(10 * value) / 10; };
+  figures.endingShots = roundToTenths(Average(games, &GameResult::endings));
+  figures.longestIdle = roundToTenths(Average(games, &GameResult::longestIdle));
+  return figures;
+}
+
+static void PrintHead() {
+  std::printf("%5s %6s %6s %5s %5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "seed", "early",
+              "ending", "idle", "turn");
+}
+
+static void PrintFiguresAndFaults(int level, const LevelFile& file, const Figures& figures) {
+  std::string faults = HasBoss(file) ? "" : DescribeLengthFaults(figures);
+  if (const std::string fault = DescribeWinRateFault(level, figures); !fault.empty())
+    faults += (faults.empty() ? " " : "; ") + fault;
+  std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,
+              figures.shotsNeeded, figures.percentWon, figures.percentWonWithHardestSeed,
+              figures.percentGoneEarly, figures.endingShots, figures.longestIdle, figures.secondsPerShot,
+              faults.c_str());
+  std::fflush(stdout);
 }
 
 }  // namespace Levels
@@ -239,45 +316,24 @@ int main(int count, char** words) {
   }
 
   try {
-    const Table before = ReadTable();
-    if (check) return Check(before);
+    const Table tableBefore = ReadTable();
+    if (check) return CheckTableAndLevels(tableBefore);
     if (only && !AllLevels().contains(only))
       throw std::runtime_error("unknown level " + std::to_string(only) + " (levels for tests are left out)");
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
-    std::printf("%5s %6s %6s %5s %5s %6s %6s %5s %6s\n", "level", "shots", "needed", "won", "seed", "early",
-                "ending", "idle", "turn");
+    PrintHead();
     for (auto& [level, file] : AllLevels()) {
       if (level < from || level > to) continue;
-      Figures figures;
-      if (const auto known = before.find(level); known != before.end()) figures = known->second;
-      const bool isDue = figures.sum != Figures::SumOf(file.text) || (tune && !Fault(level, figures).empty());
-      if (only ? level != only : !all && !isDue) continue;
+      const auto rowBefore = tableBefore.find(level);
+      const bool hasRow = rowBefore != tableBefore.end();
+      const bool hasChanged = !hasRow || rowBefore->second.checksum != Figures::ChecksumOf(file.text);
+      const bool needsTuning = tune && hasRow && !DescribeWinRateFault(level, rowBefore->second).empty();
+      const bool isChosen = only ? level == only : all || hasChanged || needsTuning;
+      if (!isChosen) continue;
       Engine::TestWorld world;  // a new one for each level: earlier games have no effect
       Engine::OpenContent();
-      Bot::Game game(1 / 60., QIV::Debug::Handicap::Of("casual"));
-      const GamesBySeed bySeed =
-          tune ? PlayAndTune(game, file, level, runs, figures) : Play(game, file, runs, figures);
-      const Games games = AllSeeds(bySeed);
-      figures.idea = file.Idea();
-      figures.sum = Figures::SumOf(file.text);
-      figures.shots = ShotsOf(file);
-      figures.needed = games[games.size() / 2].needed;
-      figures.won = Won(games, figures.shots);
-      figures.hardestSeed = 100;
-      for (const auto& [seed, ofSeed] : bySeed)
-        figures.hardestSeed = std::min(figures.hardestSeed, Won(ofSeed, figures.shots));
-      figures.goneEarly = static_cast<int>(std::lround(100 * Average(games, &Played::goneEarly)));
-      // Round as WriteTable does, so that a later --check finds the same faults.
-      const auto tenths = [](double value) { return std::round(10 * value) / 10; };
-      figures.ending = tenths(Average(games, &Played::ending));
-      figures.idle = tenths(Average(games, &Played::longestIdle));
-      std::string faults = HasBoss(file) ? "" : LengthFault(figures);
-      if (const std::string fault = Fault(level, figures); !fault.empty())
-        faults += (faults.empty() ? " " : "; ") + fault;
-      std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,
-                  figures.needed, figures.won, figures.hardestSeed, figures.goneEarly, figures.ending,
-                  figures.idle, figures.turn, faults.c_str());
-      std::fflush(stdout);
+      const Figures figures = MeasureLevel(level, file, runs, tune);
+      PrintFiguresAndFaults(level, file, figures);
       UpdateTable({{level, figures}});
     }
     UpdateTable({});

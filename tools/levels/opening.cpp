@@ -12,46 +12,47 @@ namespace Levels {
 
 using namespace QIV::Gameplay;
 
-void AtEachOpening(const std::map<int, LevelFile>& levels,
-                   const std::function<void(int, const QIV::Debug::RobotPlayer&)>& look) {
+void ForEachLevelStart(const std::map<int, LevelFile>& levels,
+                       const std::function<void(int, const QIV::Debug::RobotPlayer&)>& onReady) {
   QIV::Debug::RobotHand hand;
-  GameplayService& service = QIV::OpenGameFor(hand);
-  const QIV::Debug::RobotPlayer player(service, hand);
+  GameplayService& gameplay = QIV::OpenGameFor(hand);
+  const QIV::Debug::RobotPlayer player(gameplay, hand);
   for (const auto& [number, file] : levels) {
-    service.StartLevel({LevelData::Read(file.text, file.path).release()});
-    do Engine::StepFrame(1 / 60., false);
+    gameplay.StartLevel({LevelData::Read(file.text, file.path).release()});
+    do Engine::StepFrame(1 / 60., /*draw=*/false);
     while (!player.Ready());
-    look(number, player);
-    service.Clear();
+    onReady(number, player);
+    gameplay.Clear();
   }
 }
 
 /// Whether a shot can affect the field's bubble directly. Stones and animals can only fall.
-static bool Answers(const RackHexField* field) {
+static bool ReactsToShot(const RackHexField* field) {
   return field && field->CurrentBubble() && field->CurrentBubbleType() != BubbleType::BlockerBubble &&
          !BubbleTypeExtension::IsAnimalRescue(field->CurrentBubbleType());
 }
 
-int CheckOpenings(const std::map<int, LevelFile>& levels) {
-  constexpr int widestAngle = 70, fewestAngles = 15;  // widestAngle is in degrees
-  int wrong = 0;
-  AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer& player) {
-    int useful = 0;
+int ReportUselessFirstShots(const std::map<int, LevelFile>& levels) {
+  constexpr int widestAngle = 70, minUsefulAngles = 15;  // widestAngle is in degrees
+  int faultyLevels = 0;
+  ForEachLevelStart(levels, [&](int level, const QIV::Debug::RobotPlayer& player) {
+    int usefulAngles = 0;
     for (int degrees = -widestAngle; degrees <= widestAngle; ++degrees) {
       const RackHexField* landing = player.TraceShot(float(degrees)).field;
-      useful += landing && std::ranges::any_of(HexOrientation::AllDirections, [&](auto direction) {
-                  return Answers(landing->Neighbour(direction));
-                });
+      const auto touchesUsefulBubble = [&](auto direction) {
+        return ReactsToShot(landing->Neighbour(direction));
+      };
+      if (landing && std::ranges::any_of(HexOrientation::AllDirections, touchesUsefulBubble)) ++usefulAngles;
     }
-    if (useful < fewestAngles)
-      std::fprintf(
-          stderr,
-          "level %d: only %d of %d first shots touch a bubble other than a stone or an animal, expected "
-          "at least %d\n",
-          level, useful, 2 * widestAngle + 1, fewestAngles),
-          ++wrong;
+    if (usefulAngles >= minUsefulAngles) return;
+    std::fprintf(
+        stderr,
+        "level %d: only %d of %d first shots touch a bubble other than a stone or an animal, expected "
+        "at least %d\n",
+        level, usefulAngles, 2 * widestAngle + 1, minUsefulAngles);
+    ++faultyLevels;
   });
-  return wrong;
+  return faultyLevels;
 }
 
 }  // namespace Levels

@@ -11,11 +11,12 @@ class RobotPlayer;
 
 namespace Levels {
 
-/// Starts each level in turn, and calls `look` when it is ready for the first shot.
-void AtEachOpening(const std::map<int, LevelFile>& levels,
-                   const std::function<void(int level, const QIV::Debug::RobotPlayer&)>& look);
+/// Starts each level in turn, and calls `onReady` when it is ready for the first shot.
+void ForEachLevelStart(const std::map<int, LevelFile>& levels,
+                       const std::function<void(int level, const QIV::Debug::RobotPlayer&)>& onReady);
 
-/// Returns the number of levels where nearly all possible first shots only reach stones and animals.
-int CheckOpenings(const std::map<int, LevelFile>& levels);
+/// Prints the levels where nearly all possible first shots only reach stones and animals, and returns their
+/// number.
+int ReportUselessFirstShots(const std::map<int, LevelFile>& levels);
 
 }  // namespace Levels

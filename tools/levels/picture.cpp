@@ -11,10 +11,10 @@
 
 namespace Levels {
 
-static constexpr int width = 360, height = 640, inARow = 10;
-static constexpr int shown = 440;  // pixel rows kept from the top; the launcher below them is cut off
+static constexpr int width = 360, height = 640, columns = 10;
+static constexpr int shownHeight = 440;  // pixel rows kept from the top; the launcher below them is cut off
 static constexpr int gap = 16;
-static constexpr const char* numberOfLevel = R"(Number at=fill +Canvas sorting=Interface order=100
+static constexpr const char* numberLabel = R"(Number at=fill +Canvas sorting=Interface order=100
   Text at=top pos=0,-1180 size=fill,140 +Text size=130 colour=#ffffff edge=#1b2252)";
 
 bool DrawLevels(const std::string& file, int from, int to) {
@@ -23,20 +23,21 @@ bool DrawLevels(const std::string& file, int from, int to) {
   Engine::OpenContent();
   auto levels = AllLevels();
   std::erase_if(levels, [&](const auto& level) { return level.first < from || level.first > to; });
-  const int count = static_cast<int>(levels.size()), rows = (count + inARow - 1) / inARow;
+  const int count = static_cast<int>(levels.size()), rows = (count + columns - 1) / columns;
   if (count == 0) return false;
-  Engine::Bitmap sheet((width + gap) * std::min(count, inARow) - gap, (shown + gap) * rows - gap);
+  Engine::Bitmap sheet((width + gap) * std::min(count, columns) - gap, (shownHeight + gap) * rows - gap);
 
-  auto& number = *world.Place(numberOfLevel).FindInSubtree<Engine::Text>();
-  int place = 0;
-  AtEachOpening(levels, [&](int level, const QIV::Debug::RobotPlayer&) {
+  auto& number = *world.Place(numberLabel).FindInSubtree<Engine::Text>();
+  int index = 0;
+  ForEachLevelStart(levels, [&](int level, const QIV::Debug::RobotPlayer&) {
     number.Set(std::to_string(level));
     Engine::StepFrame(1 / 60.);
     const Engine::Bitmap picture = Engine::Graphics::ReadScreen();
-    const int left = place % inARow * (width + gap), bottom = (rows - 1 - place / inARow) * (shown + gap);
-    for (int y = 0; y < shown; ++y)
-      std::copy_n(picture.Row(height - shown + y), width, sheet.Row(bottom + y) + left);
-    ++place;
+    const int left = index % columns * (width + gap),
+              bottom = (rows - 1 - index / columns) * (shownHeight + gap);
+    for (int y = 0; y < shownHeight; ++y)
+      std::copy_n(picture.Row(height - shownHeight + y), width, sheet.Row(bottom + y) + left);
+    ++index;
   });
   return Engine::Files::Write(file, sheet.ToPng());
 }

@@ -5,7 +5,7 @@
 #include <filesystem>
 
 #include "engine/assets/packed_page.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "pack/bundles.h"
 #include "pack/checker.h"
 #include "pack/draw_svg.h"
@@ -45,7 +45,7 @@ void SavePages(const std::string& folder, const Content& content,
 
 Outcome Run(const Options& options) {
   fs::create_directories(options.work);
-  const Engine::FileTurn turn(options.work + "/turn");  // waits for other packers, which write the same files
+  const Engine::FileLock lock(options.work + "/turn");  // waits for other packers, which write the same files
   Stores stores{Store(options.work + "/parts"), Store(options.work + "/large")};
   Mistakes mistakes;
   const Content content = ReadContent(options.content, mistakes);

@@ -10,14 +10,14 @@
 
 namespace {
 
-std::string Read(const std::string& file) {
+std::string ReadFile(const std::string& file) {
   std::ifstream in(file, std::ios::binary);
   std::ostringstream text;
   text << in.rdbuf();
   return text.str();
 }
 
-bool IsName(std::string_view text) {
+bool IsValidName(std::string_view text) {
   return !text.empty() &&
          text.find_first_not_of(
              "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz"
@@ -26,9 +26,9 @@ bool IsName(std::string_view text) {
 }
 
 /// Returns a header with a function for each term: Rate_Us::Text() for the term "Rate Us/Text".
-std::string Functions(const std::string& file) {
-  std::map<std::string, std::map<std::string, std::string>> categories;
-  const std::string table = Read(file);
+std::string HeaderWithFunctions(const std::string& file) {
+  std::map<std::string, std::map<std::string, std::string>> keysByCategory;
+  const std::string table = ReadFile(file);
   Engine::CsvRows rows(table);
   std::vector<std::string> row;
   if (!rows.Next(row) || row[0] != "Key")
@@ -40,14 +40,14 @@ std::string Functions(const std::string& file) {
     const auto slash = std::min(key.find('/'), key.size());
     std::string category = key.substr(0, slash), term = key.substr(std::min(slash + 1, key.size()));
     std::replace(category.begin(), category.end(), ' ', '_');
-    if (!IsName(category) || !IsName(term))
+    if (!IsValidName(category) || !IsValidName(term))
       throw std::runtime_error(file + ':' + std::to_string(rows.Line()) +
                                ": expected a key such as Shop/Buy, with only letters, digits and _, got \"" +
                                key + '"');
-    categories[category][term] = key;
+    keysByCategory[category][term] = key;
   }
   std::string text = "// Made from " + file + ".\n#pragma once\n\nnamespace Loc::ScriptLocalization {\n";
-  for (const auto& [category, terms] : categories) {
+  for (const auto& [category, terms] : keysByCategory) {
     text += "\nnamespace " + category + " {\n";
     for (const auto& [term, key] : terms)
       text += "inline const std::string& " + term + "() { return Get(\"" + key + "\"); }\n";
@@ -65,12 +65,12 @@ int main(int count, char** words) {
   }
   try {
     // Don't write an unchanged header, as that would recompile the game.
-    const std::string text = Functions(words[1]);
-    if (text != Read(words[2]) && !(std::ofstream(words[2], std::ios::binary) << text).flush())
+    const std::string text = HeaderWithFunctions(words[1]);
+    if (text != ReadFile(words[2]) && !(std::ofstream(words[2], std::ios::binary) << text).flush())
       throw std::runtime_error(std::string("can't write ") + words[2]);
     return 0;
-  } catch (const std::exception& fault) {
-    std::fprintf(stderr, "%s\n", fault.what());
+  } catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
     return 1;
   }
 }

@@ -8,29 +8,32 @@
 #include "world/sheets.h"
 
 int main(int count, char** words) {
-  WorldTool::Order order;
-  std::string kind, kinds;
-  for (const WorldTool::Sheets& sheets : WorldTool::Sheets::All()) kinds += ' ' + sheets.name;
+  WorldTool::Request request;
+  std::string requestedKind, kindNames;
+  for (const WorldTool::SheetKind& kind : WorldTool::SheetKind::All()) kindNames += ' ' + kind.name;
   const std::vector<Engine::Option> options{
-      Engine::MakeOption("--picture", "FOLDER", "saves the pictures in this folder", order.folder),
-      Engine::MakeOption("--only", "NAME", "draws only this island and its pets", order.only),
-      Engine::MakeOption("--sheets", "KIND", "draws only one kind of picture:" + kinds, kind)};
+      Engine::MakeOption("--picture", "FOLDER", "saves the pictures in this folder", request.folder),
+      Engine::MakeOption("--only", "NAME", "draws only this island and its pets", request.only),
+      Engine::MakeOption("--sheets", "KIND", "draws only one kind of picture:" + kindNames, requestedKind)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
-  if (order.folder.empty() || (kinds + ' ').find(kind.empty() ? "" : ' ' + kind + ' ') == std::string::npos) {
-    std::fprintf(stderr, "--picture FOLDER is required, and --sheets must be one of:%s\n", kinds.c_str());
+  const bool isKnownKind =
+      requestedKind.empty() ||
+      std::ranges::count(WorldTool::SheetKind::All(), requestedKind, &WorldTool::SheetKind::name) > 0;
+  if (request.folder.empty() || !isKnownKind) {
+    std::fprintf(stderr, "--picture FOLDER is required, and --sheets must be one of:%s\n", kindNames.c_str());
     return 2;
   }
   try {
-    std::filesystem::create_directories(order.folder);
-    for (const WorldTool::Sheets& sheets : WorldTool::Sheets::All()) {
-      if (!kind.empty() && sheets.name != kind) continue;
+    std::filesystem::create_directories(request.folder);
+    for (const WorldTool::SheetKind& kind : WorldTool::SheetKind::All()) {
+      if (!requestedKind.empty() && kind.name != requestedKind) continue;
       Engine::TestWorld world;
       const Engine::OffscreenGraphics graphics(108, 192);  // this size doesn't affect the sheets
       Engine::OpenContent();
       if (std::ranges::none_of(Gallery::IslandShow::All(),
-                               [&](auto& data) { return order.Wants(data->SceneName()); }))
-        throw std::runtime_error("unknown island " + order.only);
-      sheets.draw(world, order);
+                               [&](auto& data) { return request.Includes(data->SceneName()); }))
+        throw std::runtime_error("unknown island " + request.only);
+      kind.draw(world, request);
     }
     return 0;
   } catch (const std::exception& error) {

@@ -15,11 +15,11 @@ using QIV::Metagame::AnimationParameter;
 using PetId = QIV::PetConfiguration::PetId;
 namespace Parameters = QIV::Metagame::AnimationParameterExtension;
 
-const std::map<int, std::string> familyNames{{8, "KettleCove"}, {2, "Mistwood"},        {1, "LanternBay"},
+const std::map<int, std::string> islandNames{{8, "KettleCove"}, {2, "Mistwood"},        {1, "LanternBay"},
                                              {7, "Hushpeak"},   {9, "CloverSteps"},     {10, "Nightmarket"},
                                              {11, "Snorewell"}, {12, "WhistlingSands"}, {13, "Emberfield"},
                                              {14, "Moonmill"},  {15, "LastLantern"}};
-constexpr int petsInARow = 6, stripPictures = 8;
+constexpr int petsPerRow = 6, picturesPerStrip = 8;
 
 /// The pools of pet models, and a camera to photograph them.
 class PetStudio {
@@ -50,59 +50,75 @@ class PetStudio {
   Engine::Camera& camera;
 };
 
-void DrawFamilies(Engine::TestWorld& world, const Order& order) {
+struct PetPictures {
+  std::vector<Bitmap> onScreens;
+  std::vector<Bitmap> locked;  // dark, as in the list of pets
+  std::vector<Bitmap> small;   // from above, and from two sides
+};
+
+void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPictures& pictures) {
+  PetGraphicsTemplate& pet = studio.Spawn(id);
+  world.Step();
+  for (const float side : {20.f, 140.f}) {
+    studio.Aim({33, side, 0}, 2.75f);
+    pictures.small.push_back(Photograph(studio.camera, 165, 200));
+  }
+
+  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::GenericUI, /*sortingLayerId=*/0, /*sortingOrder=*/0);
+  world.Step();
+  studio.Aim({7, 12, 0}, 2.6f);
+  pictures.onScreens.push_back(Photograph(studio.camera, 330, 420));
+
+  pet.Inject({});
+  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
+                          QIV::PetShadowing::LockedShadowing);
+  world.Play(0.05);
+  studio.Aim({4, 0, 0}, 2.75f);
+  pictures.locked.push_back(Photograph(studio.camera, 220, 280));
+  pet.Despawn();
+}
+
+/// Draws three sheets with the pets of each island: pets-ISLAND.png, pets-ISLAND-shadow.png (as locked pets)
+/// and pets-ISLAND-small.png.
+void DrawPets(Engine::TestWorld& world, const Request& request) {
   PetStudio studio(world);
-  for (const auto& [island, name] : familyNames) {
-    if (!order.Wants(name)) continue;
-    std::vector<Bitmap> lit, shadowed, small;
-    for (const auto& [id, config] : studio.pools.Configuration().Config()) {
-      if (config.islandId != island) continue;
-      PetGraphicsTemplate& pet = studio.Spawn(id);
-      world.Step();
-      for (const float side : {20.f, 140.f}) {
-        studio.Aim({33, side, 0}, 2.75f);
-        small.push_back(Photograph(studio.camera, 165, 200));
-      }
-      pet.SetupForEnvironment(QIV::PetDisplayEnvironment::GenericUI, 0, 0);
-      world.Step();
-      studio.Aim({7, 12, 0}, 2.6f);
-      lit.push_back(Photograph(studio.camera, 330, 420));
-      pet.Inject({});
-      pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, 0, 0, {},
-                              QIV::PetShadowing::LockedShadowing);
-      world.Play(0.05);
-      studio.Aim({4, 0, 0}, 2.75f);
-      shadowed.push_back(Photograph(studio.camera, 220, 280));
-      pet.Despawn();
-    }
-    order.Save("pets-" + name, Tiled(lit, petsInARow));
-    order.Save("pets-" + name + "-shadow", Tiled(shadowed, petsInARow));
-    order.Save("pets-" + name + "-small", Tiled(small, 2 * petsInARow));
+  for (const auto& [island, name] : islandNames) {
+    if (!request.Includes(name)) continue;
+    PetPictures pictures;
+    for (const auto& [id, config] : studio.pools.Configuration().Config())
+      if (config.islandId == island) PhotographPet(world, studio, id, pictures);
+    request.Save("pets-" + name, ArrangeInGrid(pictures.onScreens, petsPerRow));
+    request.Save("pets-" + name + "-shadow", ArrangeInGrid(pictures.locked, petsPerRow));
+    request.Save("pets-" + name + "-small", ArrangeInGrid(pictures.small, 2 * petsPerRow));
   }
 }
 
-/// A row of pictures of the animation `parameter`. The animation `before` is played first, but not shown.
+/// A row of pictures that shows the animation `parameter`. The animation `before` is played first, but isn't
+/// shown.
 struct Strip {
   AnimationParameter parameter;
   float seconds;
   AnimationParameter before = AnimationParameter::none;
 };
 
+/// Lets a pet play the strip's animation, and adds pictures of it.
 void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip& strip,
-              std::vector<Bitmap>& to) {
+              std::vector<Bitmap>& pictures) {
   PetGraphicsTemplate& pet = studio.Spawn(id);
   Engine::Animator& animator = *pet.AnimationStateMachine();
   Parameters::TriggerAnimation(strip.before, animator);
   world.Play(strip.before == AnimationParameter::none ? 0.1 : 1.5);
   Parameters::TriggerAnimation(strip.parameter, animator);
-  for (int i = 0; i < stripPictures; ++i) {
-    world.Play(strip.seconds / stripPictures);
-    to.push_back(Photograph(studio.camera, 240, 310));
+  for (int i = 0; i < picturesPerStrip; ++i) {
+    world.Play(strip.seconds / picturesPerStrip);
+    pictures.push_back(Photograph(studio.camera, 240, 310));
   }
   pet.Despawn();
 }
 
-void DrawMotions(Engine::TestWorld& world, const Order& order) {
+/// Draws sheets with a row for each animation. The pets take turns. In motions-tricks.png, a pet of each
+/// animal is tapped.
+void DrawMotions(Engine::TestWorld& world, const Request& request) {
   using enum AnimationParameter;
   const std::pair<const char*, std::vector<Strip>> sheets[] = {{"rest",
                                                                 {{breathe_lookAround, 2.6f},
@@ -130,25 +146,26 @@ void DrawMotions(Engine::TestWorld& world, const Order& order) {
                                                                  {ufo_abduct, 2.4f}}}};
   PetStudio studio(world);
   studio.Aim({16, 10, 0}, 2.8f);
-  std::map<QIV::PetAnimalType, PetId> ofKind;
-  std::vector<PetId> cast;
+  std::map<QIV::PetAnimalType, PetId> onePetOfEachAnimal;
+  std::vector<PetId> pets;
   for (const auto& [id, config] : studio.pools.Configuration().Config())
-    if (order.Wants(familyNames.at(config.islandId)))
-      ofKind.try_emplace(config.animalType, id), cast.push_back(id);
-  if (cast.empty()) return;
-  std::size_t next = 0;
+    if (request.Includes(islandNames.at(config.islandId)))
+      onePetOfEachAnimal.try_emplace(config.animalType, id), pets.push_back(id);
+  if (pets.empty()) return;
+  std::size_t nextPet = 0;
   for (const auto& [name, strips] : sheets) {
     std::vector<Bitmap> pictures;
-    for (const Strip& strip : strips) AddStrip(world, studio, cast[next++ % cast.size()], strip, pictures);
-    order.Save(std::string("motions-") + name, Tiled(pictures, stripPictures));
+    for (const Strip& strip : strips) AddStrip(world, studio, pets[nextPet++ % pets.size()], strip, pictures);
+    request.Save(std::string("motions-") + name, ArrangeInGrid(pictures, picturesPerStrip));
   }
-  std::vector<Bitmap> tricks;
-  for (const auto& [kind, id] : ofKind) AddStrip(world, studio, id, {breathe_tapped_B, 1.75f}, tricks);
-  order.Save("motions-tricks", Tiled(tricks, stripPictures));
+  std::vector<Bitmap> tappedPets;
+  for (const auto& [kind, id] : onePetOfEachAnimal)
+    AddStrip(world, studio, id, {breathe_tapped_B, 1.75f}, tappedPets);
+  request.Save("motions-tricks", ArrangeInGrid(tappedPets, picturesPerStrip));
 }
 
-const Sheets petSheets("pets", &DrawFamilies);
-const Sheets motionSheets("motions", &DrawMotions);
+const SheetKind petSheets("pets", &DrawPets);
+const SheetKind motionSheets("motions", &DrawMotions);
 
 }  // namespace
 

@@ -10,17 +10,17 @@ namespace WorldTool {
 
 using Engine::Bitmap, Gallery::IslandShow;
 
-static std::vector<Sheets>& KnownSheets() {
-  static std::vector<Sheets> all;
+static std::vector<SheetKind>& AllKinds() {
+  static std::vector<SheetKind> all;
   return all;
 }
 
-Sheets::Sheets(std::string name, Draw draw) : name(std::move(name)), draw(draw) {
-  KnownSheets().push_back(*this);
+SheetKind::SheetKind(std::string name, Draw draw) : name(std::move(name)), draw(draw) {
+  AllKinds().push_back(*this);
 }
-const std::vector<Sheets>& Sheets::All() { return KnownSheets(); }
+const std::vector<SheetKind>& SheetKind::All() { return AllKinds(); }
 
-void Order::Save(const std::string& name, const Bitmap& picture) const {
+void Request::Save(const std::string& name, const Bitmap& picture) const {
   const std::string file = folder + '/' + name + ".png";
   if (!Engine::Files::Write(file, picture.ToPng())) throw std::runtime_error("can't write " + file);
   std::puts(file.c_str());
@@ -34,29 +34,33 @@ Bitmap Photograph(Engine::Camera& camera, int width, int height) {
   return target->Read(0, 0, width, height);
 }
 
-void Wait(double seconds) {
+void ShowAllUpgrades(IslandShow& show) { show.SetBuilt(static_cast<int>(show.Upgrades().size())); }
+
+void RunFor(double seconds) {
   for (int frame = 0; frame < seconds * 30; ++frame) Engine::StepFrame(1 / 30., false);
 }
 
-Bitmap Cropped(IslandShow& show, const IslandShow::Orbit& orbit, int width, int height, float part) {
+Bitmap PhotographIsland(IslandShow& show, const IslandShow::Orbit& orbit, int width, int height,
+                        float visibleFraction) {
   Engine::Camera& camera = show.Camera();
-  const float whole = camera.FieldOfView();
+  const float fieldOfView = camera.FieldOfView();
   show.LookFrom(orbit);
-  camera.SetFieldOfView(glm::degrees(2 * std::atan(std::tan(glm::radians(whole / 2)) * part)));
+  camera.SetFieldOfView(
+      glm::degrees(2 * std::atan(std::tan(glm::radians(fieldOfView / 2)) * visibleFraction)));
   Bitmap picture = Photograph(camera, width, height);
-  camera.SetFieldOfView(whole);
+  camera.SetFieldOfView(fieldOfView);
   return picture;
 }
 
-Bitmap Tiled(const std::vector<Bitmap>& pictures, int inARow) {
+Bitmap ArrangeInGrid(const std::vector<Bitmap>& pictures, int columns) {
   if (pictures.empty()) return Bitmap(1, 1);
   const int count = static_cast<int>(pictures.size()), width = pictures[0].width, height = pictures[0].height;
-  const int rows = (count + inARow - 1) / inARow;
-  Bitmap sheet(width * std::min(count, inARow), height * rows, {34, 44, 96, 255});
+  const int rows = (count + columns - 1) / columns;
+  Bitmap sheet(width * std::min(count, columns), height * rows, {34, 44, 96, 255});
   for (int i = 0; i < count; ++i)
     for (int y = 0; y < height; ++y)
       std::copy_n(pictures[static_cast<std::size_t>(i)].Row(y), width,
-                  sheet.Row((rows - 1 - i / inARow) * height + y) + i % inARow * width);
+                  sheet.Row((rows - 1 - i / columns) * height + y) + i % columns * width);
   return sheet;
 }
 

@@ -25,7 +25,7 @@ void Animator::Enabled() {
   if (!state) ApplyPose();
 }
 
-void Animator::SwitchedOff() {
+void Animator::ObjectDeactivated() {
   ++revision;  // ends the step that may have caused this call
   state = oldState = 0;
   requested = {};
@@ -34,8 +34,8 @@ void Animator::SwitchedOff() {
 
 void Animator::Destroyed() {
   for (auto& b : behaviours) {
-    Guarded(b.get(), [&] { b->Destroyed(); });
-    b->Retire();
+    CatchAndLog(b.get(), [&] { b->Destroyed(); });
+    b->MarkDestroyed();
   }
 }
 
@@ -51,7 +51,7 @@ void Animator::MakeStateBehaviours() {
       copy->animator = this;
       for (auto& f : info.fields) f.type->copy(f.at(copy.get()), f.at(original.get()), noReferences);
     }
-  for (auto& b : behaviours) Guarded(b.get(), [&] { b->Created(*this); });
+  for (auto& b : behaviours) CatchAndLog(b.get(), [&] { b->Created(*this); });
 }
 
 /// Calls `call` for each behaviour of the node. Returns false if a behaviour has reset or destroyed this
@@ -62,7 +62,7 @@ bool Animator::CallBehaviours(std::size_t node, F&& call) {
   const Machine::Node& called = machine->Nodes()[node];
   for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
     StateBehaviour& b = *behaviours[called.firstBehaviour + i];
-    Guarded(&b, [&] { call(b); });
+    CatchAndLog(&b, [&] { call(b); });
     if (!Alive() || revision != oldRevision) return false;
   }
   return true;
@@ -74,11 +74,13 @@ void Animator::Step(double seconds) {
   // The first state starts now, so no time has passed in it.
   if (!PassTime(isFirstStep ? 0 : seconds, /*hasEnteredState=*/isFirstStep)) return;
   ApplyPose();
+  // First the behaviours may move the whole object, and then its limbs.
   if (CallAfterPose(&StateBehaviour::Move)) CallAfterPose(&StateBehaviour::Reach);
 }
 
-/// Advances the states by `seconds`, and makes all transitions that are due on the way. If a parameter causes
-/// a transition, the new state advances by the full length of the frame. `hasEnteredState`: in this step.
+/// Advances the machine by `seconds`: plays the present state up to its next transition, enters the new
+/// state, plays that for the rest of the time, and so on. `hasEnteredState` tells whether this step has
+/// already entered a state.
 bool Animator::PassTime(double seconds, bool hasEnteredState) {
   constexpr int maxInstantTransitions = 16;  // this many without a pause count as an endless loop
   int instantTransitions = 0;
@@ -91,11 +93,12 @@ bool Animator::PassTime(double seconds, bool hasEnteredState) {
     }
     double secondsInState = seconds;
     const Machine::Transition* next = FindNextTransition(secondsInState);
+    // A state that goes on is updated in each step, even if the game's time stands still.
     const bool staysInState = !next && !hasEnteredState;
-    if (!AdvanceStates(secondsInState, /*alwaysUpdate=*/staysInState)) return false;
+    if (!AdvanceStates(secondsInState, /*updateWithoutTime=*/staysInState)) return false;
     seconds -= secondsInState;
     instantTransitions = secondsInState > 0 ? 0 : instantTransitions + 1;
-    if (requested.node) continue;
+    if (requested.node) continue;  // during AdvanceStates, code has called Play
     if (!next) break;
     if (!ConditionsHold(*next)) continue;  // AdvanceStates may have changed a parameter
     ResetTriggers(*next);
@@ -125,8 +128,8 @@ const Machine::Transition* Animator::FindNextTransition(double& seconds) const {
   return next;
 }
 
-/// Returns the playback time at which the transition's exit time is reached: in a loop, in the present round
-/// or the next one.
+/// Returns the playback time from which the transition is possible. A transition without an exit time is
+/// always possible. In a loop, an exit time up to 1 is reached again in each round.
 double Animator::EarliestTime(const Machine::Transition& transition) const {
   if (transition.exit < 0) return playback.time;
   const Machine::Node& node = machine->Nodes()[state];
@@ -154,16 +157,16 @@ void Animator::ResetTriggers(const Machine::Transition& transition) {
       ValuesToChange()[condition.parameter] = 0;
 }
 
-/// Advances the present state and, during a blend, the old one. If no time passes, calls Update of the
-/// present state's behaviours only with `alwaysUpdate`.
-bool Animator::AdvanceStates(double seconds, bool alwaysUpdate) {
+/// Advances the present state and, during a blend, the old one, and calls Update of their behaviours. If
+/// `seconds` is 0, calls Update only for the present state, and only with `updateWithoutTime`.
+bool Animator::AdvanceStates(double seconds, bool updateWithoutTime) {
   if (oldState && seconds > 0) {
-    const double blendPart = std::min(seconds, static_cast<double>(blendSeconds - blendedSeconds));
-    blendedSeconds += static_cast<float>(blendPart);
-    if (!AdvanceState(oldState, oldPlayback, blendPart, /*callUpdate=*/true)) return false;
+    const double secondsInBlend = std::min(seconds, static_cast<double>(blendSeconds - blendedSeconds));
+    blendedSeconds += static_cast<float>(secondsInBlend);
+    if (!AdvanceState(oldState, oldPlayback, secondsInBlend, /*callUpdate=*/true)) return false;
     if (blendedSeconds >= blendSeconds && !LeaveOldState()) return false;
   }
-  return AdvanceState(state, playback, seconds, /*callUpdate=*/seconds > 0 || alwaysUpdate);
+  return AdvanceState(state, playback, seconds, /*callUpdate=*/seconds > 0 || updateWithoutTime);
 }
 
 bool Animator::AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate) {
@@ -191,10 +194,10 @@ bool Animator::EnterRequestedState() {
   return EnterState(change);
 }
 
-/// Leaves the present state, at once or after a blend, and enters the new one. If that is a machine, enters
-/// the state that it leads to.
+/// Enters the new state or, if `change` names a sub-machine, the state in which that starts. The present
+/// state ends now or, with a blend, plays on until the blend ends.
 bool Animator::EnterState(StateChange change) {
-  if (oldState && !LeaveOldState()) return false;
+  if (oldState && !LeaveOldState()) return false;  // ends an earlier blend
   if (state && change.blendSeconds > 0) {
     oldState = state;
     oldPlayback = playback;
@@ -209,7 +212,7 @@ bool Animator::EnterState(StateChange change) {
   state = newState;
   const Machine::Node& node = machine->Nodes()[state];
   playback = {node.clip, node.Loops(), static_cast<double>(change.startTime * node.Length())};
-  binding.ForgetWritten();
+  binding.ForgetWritten();  // so that the first pose sets all values
   if (!CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); })) return false;
   if (requested.node == newState) {  // a behaviour has called Play with another start time
     playback.time = static_cast<double>(requested.startTime * node.Length());
@@ -307,6 +310,7 @@ void Animator::SetNumber(const ParameterName& name, double value, Machine::Kind 
   if (index < 0) return;
   const auto parameter = static_cast<std::size_t>(index);
   const auto knownKind = machine->Parameters()[parameter].kind;
+  // A parameter of the kind Float also takes an int.
   const bool fits = knownKind == kind || (knownKind == Machine::Kind::Float && kind == Machine::Kind::Int);
   if (!fits) return Warn("wrong type for the parameter \"" + std::string(name.Text()) + '"');
   ValuesToChange()[parameter] = value;
@@ -317,7 +321,6 @@ double Animator::GetNumber(const ParameterName& name) const {
   return index < 0 ? 0 : ValueOf(static_cast<std::size_t>(index));
 }
 
-/// Sets a trigger, which is a parameter that is 1 until a transition uses it.
 void Animator::SetTrigger(const ParameterName& name) {
   if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
   const int index = FindParameter(name);

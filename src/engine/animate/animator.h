@@ -23,7 +23,8 @@ class Animator : public Behaviour {
   T Get(const ParameterName& name) const {
     return static_cast<T>(GetNumber(name));
   }
-  /// Sets a trigger. The transition that uses it resets it. Has no effect while the object is inactive.
+  /// Sets a trigger, which is a parameter that is 1 until a transition uses it. Has no effect while the
+  /// object is inactive.
   void SetTrigger(const ParameterName& name);
   void ResetTrigger(const ParameterName& name);
   const std::vector<Machine::Parameter>& Parameters() const;
@@ -48,7 +49,7 @@ class Animator : public Behaviour {
 
   void Created() override;
   void Enabled() override;
-  void SwitchedOff() override;
+  void ObjectDeactivated() override;
   void Destroyed() override;
 
  private:

@@ -69,7 +69,7 @@ int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_vi
 
 }  // namespace
 
-/// Returns the index of the last key before this time.
+/// Returns the index of the last key up to this time, or 0 if the first key is later.
 std::size_t Clip::Track::KeyAt(float time) const {
   std::size_t key = 0;
   while (key + 1 < times.size() && times[key + 1] <= time) ++key;
@@ -224,7 +224,6 @@ void Clips::ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree) {
   clip.events.push_back(std::move(event));
 }
 
-/// Reads a skin as a clip whose values have a single key, at 0 s.
 void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
   Clip& skin = AddClip(line, tree);
   if (line.pairs.size() > 1) tree.Fail(line.number, "expected only a name");
@@ -242,13 +241,12 @@ void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
     }
 }
 
-/// Called when the first object with these clips is bound. Converts the texts of all keys to the type.
 void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   Value& value = values[valueIndex];
   const Tree tree(file, "");
   if (value.part >= type.floats) {  // this type has no such number
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no ." + "xyzw"[value.part]);
-    // ReadTrack took this for the angles of an object, and stored "turn.z". But this field has no z.
+    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles.
     value.part = -1;
   }
   for (auto& clip : clips)

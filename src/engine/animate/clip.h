@@ -71,7 +71,8 @@ class Clips {
 
   /// Reads a line such as "clip Hurt length=0.3", with its tracks and events.
   void ReadClip(const Tree::Line& line, const Tree& tree);
-  /// Reads "skin red", with lines such as "Body sprite=bubbles/red", as a clip of constant values.
+  /// Reads "skin red", with lines such as "Body sprite=bubbles/red", as a clip. Its values have a single
+  /// key, at 0 s.
   void ReadSkin(const Tree::Line& line, const Tree& tree);
 
   const Clip* Find(std::string_view name) const;
@@ -91,7 +92,8 @@ class Clips {
   static void UpdateLength(Clip& clip, const Tree& tree);
   void ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree);
   void ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree);
-  /// Sets the type of a value, and parses the keys of its tracks. Throws ContentError.
+  /// Called when a value is bound to an object for the first time, as only then its type is known. Converts
+  /// the texts of its keys to this type. Throws ContentError.
   void SetType(std::size_t valueIndex, const ValueType& type);
   static void ParseKeys(Clip::Track& track, const Value& value, const ValueType& type,
                         const ReadContext& context);

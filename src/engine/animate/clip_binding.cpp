@@ -54,21 +54,23 @@ void ClipBinding::Bind(Clips& clips, SceneObject& root, const Report& report) {
 }
 
 /// Finds the field that an animated value names: in the object's Rect, then in the object itself, then in its
-/// other behaviours. Tries first where the same value was found in the last object.
+/// other behaviours.
 std::string ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
   Clips::Value& value = clips->values[valueIndex];
   static const ClassInfo& objectClass = ClassOf<SceneObject>();
   static const ClassInfo* rectClass = FindClass("Rect");
+  // Looks first where the field was found in the last object.
   if (value.lastClass == &objectClass && !FindBehaviour(object, rectClass))
     return BindField(valueIndex, object, objectClass, *value.lastField);
   if (Behaviour* b = FindBehaviour(object, value.lastClass))
     return BindField(valueIndex, *b, b->Class(), *value.lastField);
+  // "active" isn't a field: it is written through SetActive.
   if (value.component.empty() && value.field == "active") {
     targets[valueIndex].kind = Kind::ObjectActive;
     targets[valueIndex].owner = &object;
     return SetType(valueIndex, TypeOf<bool>());
   }
-  Behaviour* found = nullptr;
+  Behaviour* found = nullptr;  // a second behaviour with this field is a mistake
   for (auto& b : object.Behaviours()) {
     if (!b->Alive() || !(value.component.empty() || b->Class().name == value.component)) continue;
     if (value.field.starts_with('_') && BindMaterialValue(valueIndex, *b))
@@ -82,8 +84,8 @@ std::string ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) 
              ": choose one, as in +" + std::string(b->Class().name);
     found = b.get();
   }
-  const Field* ofObject = value.component.empty() ? objectClass.FindField(value.field) : nullptr;
-  if (ofObject) return BindField(valueIndex, object, objectClass, *ofObject);
+  const Field* objectField = value.component.empty() ? objectClass.FindField(value.field) : nullptr;
+  if (objectField) return BindField(valueIndex, object, objectClass, *objectField);
   if (found) return BindField(valueIndex, *found, found->Class(), *found->Class().FindField(value.field));
   const std::string owner = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
   return owner + " has no field " + QuotedName(value.field);
@@ -193,7 +195,8 @@ void ClipBinding::ApplyPose(const Clip& clip, float time, float blend) {
           numbers[k] = Lerp(target.blendStart[k], numbers[k], blend);
       hasChanged |= WriteNumbers(target, track.valueIndex, numbers, track.numbersPerKey);
     }
-    // If several tracks in a row change the same owner, calls its function only once, after the last of them.
+    // If several tracks in a row change the same owner, calls its onChanged only once, after the last of
+    // them.
     const bool isLastOfOwner =
         i + 1 == clip.tracks.size() || targets[clip.tracks[i + 1].valueIndex].owner != target.owner;
     if (hasChanged && isLastOfOwner) {
@@ -262,7 +265,7 @@ void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
   std::string pathFault;
   SceneObject* object = FindByPath(*root, event.path, pathFault);
   if (!object) {
-    if (!pathFault.empty()) reportFault(pathFault);
+    if (!pathFault.empty()) reportFault(pathFault);  // it is empty for a path that leads out of a template
     return;
   }
   bool hasOperation = false;
@@ -281,7 +284,7 @@ void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
       reportFault(fault);
       continue;
     }
-    if (!report) Guarded(behaviour, [&] { operation->call(behaviour, event.value.get()); });
+    if (!report) CatchAndLog(behaviour, [&] { operation->call(behaviour, event.value.get()); });
   }
   if (!hasOperation) reportFault(object->Name() + " has no operation " + QuotedName(event.operation));
 }

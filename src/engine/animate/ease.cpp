@@ -78,7 +78,7 @@ float Eased(Ease ease, float time) {
 
 std::optional<Ease> EaseNames::Value(std::string_view name) {
   // The case of the first letter doesn't matter.
-  auto toLower = [](char letter) { return letter | 32; };
+  auto toLower = [](char letter) { return letter | 32; };  // in ASCII, this bit is the case
   for (Ease ease : Values()) {
     const std::string_view known = Name(ease);
     if (name.size() == known.size() && name.substr(1) == known.substr(1) &&

@@ -54,11 +54,17 @@ void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
     const std::string_view defaultValue = line.pairs[1].value;
     if (kind == Machine::Kind::Trigger || line.pairs.size() > 2 || !line.pairs[1].key.empty())
       tree.Fail(line.number, "unexpected value after " + InQuotes(parameter.name));
-    bool flag = false;
-    int whole = 0;
-    if (kind == Machine::Kind::Float) ReadValue(parameter.value, defaultValue, context);
-    if (kind == Machine::Kind::Bool) ReadValue(flag, defaultValue, context), parameter.value = flag;
-    if (kind == Machine::Kind::Int) ReadValue(whole, defaultValue, context), parameter.value = whole;
+    if (kind == Machine::Kind::Float) {
+      ReadValue(parameter.value, defaultValue, context);
+    } else if (kind == Machine::Kind::Int) {
+      int number = 0;
+      ReadValue(number, defaultValue, context);
+      parameter.value = number;
+    } else {
+      bool isOn = false;
+      ReadValue(isOn, defaultValue, context);
+      parameter.value = isOn;
+    }
   }
   machine.parameters.push_back(std::move(parameter));
 }

@@ -16,6 +16,7 @@ void Motion::Created() {
   restScale = transform.LocalScale();
 }
 
+/// Moves, turns and scales the object as its fields say for the present time.
 void Motion::Update() {
   constexpr float pi = std::numbers::pi_v<float>;
   const double cycles = Frame::Time() / double(std::max(every, 0.01f)) + double(phase);

@@ -53,9 +53,9 @@ float Skeleton::Play(std::string_view name, bool loop) {
     Log::Error(LogName() + ": unknown clip \"" + std::string(name) + '"');
     return 0;
   }
-  ++revision;
+  ++revision;  // ends the step that may have caused this call
   playback = {clip, loop};
-  clipBinding.ForgetWritten();
+  clipBinding.ForgetWritten();  // so that the first pose sets all values
   return clip->length;
 }
 
@@ -93,7 +93,6 @@ void Skeleton::SetSkin(std::string_view name) {
   if (clips) ApplySkin();
 }
 
-/// Returns the default state for all clips but the one that plays.
 Skeleton::ClipState Skeleton::State(std::string_view name) const {
   const Clip* clip = clips ? clips->Clips().Find(name) : nullptr;
   ClipState state;

@@ -53,6 +53,7 @@ class Skeleton : public Behaviour {
     bool enabled = false;  // is playing
     float normalisedTime = 0, weight = 0, speed = 1;
   };
+  /// Returns how far the clip has been played. A clip that isn't the current one counts as not started.
   ClipState State(std::string_view clip) const;
 
   const Asset<SkeletonClips>& GetClips() const { return clips; }

@@ -76,7 +76,7 @@ class Tweens {
   void Step(std::size_t index);
   bool Begin(std::size_t index);
   static void CallListener(const Movement& movement, const Listener<>& listener) {
-    Guarded(movement.value.object.Get(), [&] { listener(); });
+    CatchAndLog(movement.value.object.Get(), [&] { listener(); });
   }
   std::uint32_t lastNumber = 0;
 };
@@ -173,7 +173,7 @@ Tween Tween::ScaleFrom(SceneObject& o, Vec3 from, float seconds) {
 }
 
 Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
-  // Begin() replaces the scale 1 by the object's own scale.
+  // The target of 1 is provisional: Begin() replaces it by the object's own scale.
   const Tween tween = Change<LocalScale, SetLocalScale>(o, Vec3(1), seconds);
   auto& movement = Tweens::All().movements.back();
   movement.isPunch = true;

@@ -49,19 +49,20 @@ std::vector<const ClassInfo*> AllClasses() {
 }
 
 void Detail::AddClass(ClassInfo& info) {
-  auto& named = Classes()[info.name];
-  if (named && named->Is(info)) return;  // a derived class already has this name
-  if (named && !info.Is(*named))
-    throw std::logic_error("two classes have the same name: " + std::string(named->fullName) + ", " +
+  auto& registered = Classes()[info.name];
+  if (registered && registered->Is(info)) return;  // the registered class is derived from this one
+  if (registered && !info.Is(*registered))
+    throw std::logic_error("two classes have the same name: " + std::string(registered->fullName) + ", " +
                            std::string(info.fullName));
-  named = &info;
+  registered = &info;
 }
 
 namespace {
+/// Reads the fields of one record from content. Fails if a field is given twice.
 class FieldReader {
  public:
-  FieldReader(void* to, const ClassInfo& info, const Tree& tree, IPaths* paths)
-      : to(to), info(info), tree(tree), paths(paths) {}
+  FieldReader(void* record, const ClassInfo& info, const Tree& tree, IPaths* paths)
+      : record(record), info(info), tree(tree), paths(paths) {}
 
   void ReadPairs(const std::vector<Tree::Pair>& pairs, int line) {
     for (auto& pair : pairs)
@@ -69,7 +70,7 @@ class FieldReader {
         if (pair.key.empty())
           tree.Fail(line,
                     "expected a field and its value, as in size=3, got \"" + std::string(pair.value) + '"');
-        Next(pair.key, line).Read(to, pair.value, {tree, line, paths});
+        FindNewField(pair.key, line).Read(record, pair.value, {tree, line, paths});
       });
   }
   void ReadLines(const std::vector<Tree::Line>& lines) {
@@ -78,7 +79,7 @@ class FieldReader {
         ReadPairs(line.pairs, line.number);
         ReadLines(line.children);
       } else {
-        Mistakes::Collect([&] { ReadBehind(Next(line.head, line.number), line); });
+        Mistakes::Collect([&] { ReadBehind(FindNewField(line.head, line.number), line); });
       }
     }
   }
@@ -87,29 +88,30 @@ class FieldReader {
   void ReadBehind(const Field& field, const Tree::Line& line) {
     const ReadContext at{tree, line.number, paths};
     if (line.pairs.empty())
-      field.type->readLines(field.at(to), line.children, at);
+      field.type->readLines(field.at(record), line.children, at);
     else  // the pairs are on the same line as the field's name
-      field.type->readLines(field.at(to), {{line.number, {}, line.pairs, line.children}}, at);
+      field.type->readLines(field.at(record), {{line.number, {}, line.pairs, line.children}}, at);
   }
-  const Field& Next(std::string_view name, int line) {
+  /// Finds the field with this name, which must not have been read before.
+  const Field& FindNewField(std::string_view name, int line) {
     const Field* field = info.FindField(name);
     if (!field) tree.Fail(line, std::string(info.name) + " has no field \"" + std::string(name) + '"');
-    if (std::find(given.begin(), given.end(), field) != given.end())
+    if (std::find(fieldsRead.begin(), fieldsRead.end(), field) != fieldsRead.end())
       tree.Fail(line, "duplicate field \"" + std::string(name) + '"');
-    given.push_back(field);
+    fieldsRead.push_back(field);
     return *field;
   }
-  void* to;
+  void* record;
   const ClassInfo& info;
   const Tree& tree;
   IPaths* paths;
-  std::vector<const Field*> given;
+  std::vector<const Field*> fieldsRead;
 };
 }  // namespace
 
-void ReadFields(void* to, const ClassInfo& info, const std::vector<Tree::Pair>& pairs,
+void ReadFields(void* record, const ClassInfo& info, const std::vector<Tree::Pair>& pairs,
                 const std::vector<Tree::Line>& lines, const ReadContext& context) {
-  FieldReader reader(to, info, context.tree, context.paths);
+  FieldReader reader(record, info, context.tree, context.paths);
   reader.ReadPairs(pairs, context.line);
   reader.ReadLines(lines);
 }

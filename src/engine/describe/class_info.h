@@ -63,8 +63,10 @@ ClassInfo* FindClass(std::string_view name);
 std::vector<const ClassInfo*> AllClasses();
 
 namespace Detail {
+/// Lets FindClass find the class by its short name. If a class and a class derived from it have the same
+/// name, the derived one is found. Throws if two other classes have the same name.
 void AddClass(ClassInfo& info);
-}
+}  // namespace Detail
 
 /// Reads "key=value" pairs and the lines below them into the record at `to`.
 void ReadFields(void* to, const ClassInfo& info, const std::vector<Tree::Pair>& pairs,

@@ -16,8 +16,12 @@ namespace Detail {
 struct Nothing {
   void CopyFrom(const Nothing&, const CopyMap&) {}
 };
-void Inherit(ClassInfo& info, const ClassInfo& base, bool first);
+/// Starts the description of a class with that of its base class. Throws unless this is the first of its base
+/// classes.
+void Inherit(ClassInfo& info, const ClassInfo& base, bool isFirstBase);
+/// Replaces any field with the same name, such as an inherited one.
 Field& AddField(ClassInfo& info, std::string_view name, const ValueType& type, void* (*at)(void*));
+/// Replaces any operation with the same name, such as an inherited one.
 void AddOperation(ClassInfo& info, const Operation& operation);
 }  // namespace Detail
 

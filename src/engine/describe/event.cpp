@@ -5,10 +5,10 @@ namespace Engine {
 CallText CallText::Split(std::string_view text, const ReadContext& c) {
   CallText call;
   call.operation = text;
-  if (const auto open = text.find('('); open != text.npos) {
+  if (const auto openBracket = text.find('('); openBracket != text.npos) {
     if (!text.ends_with(')')) c.Fail("missing )");
-    call.argument = text.substr(open + 1, text.size() - open - 2);
-    call.operation = text.substr(0, open);
+    call.argument = text.substr(openBracket + 1, text.size() - openBracket - 2);
+    call.operation = text.substr(0, openBracket);
     call.hasArgument = true;
   }
   if (const auto colon = call.operation.find(':'); colon != text.npos) {
@@ -18,23 +18,23 @@ CallText CallText::Split(std::string_view text, const ReadContext& c) {
   return call;
 }
 
-void BoundCall::Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,
+void BoundCall::Read(std::vector<BoundCall>& calls, std::string_view text, const ValueType* firstValueType,
                      const ReadContext& c) {
   if (!c.paths) c.Fail("can't refer to an object here");
-  const CallText parts = CallText::Split(text, c);
-  const std::string_view name = parts.operation;
-  for (auto& [target, operation] : c.paths->FindOperations(parts.path, name, c)) {
+  const CallText callText = CallText::Split(text, c);
+  const std::string_view operationName = callText.operation;
+  for (auto& [target, operation] : c.paths->FindOperations(callText.path, operationName, c)) {
     BoundCall call{target, operation, nullptr};
-    if (operation->argument && parts.hasArgument) {
+    if (operation->argument && callText.hasArgument) {
       auto value = operation->argument->make();
-      operation->argument->read(value.get(), parts.argument, c);
+      operation->argument->read(value.get(), callText.argument, c);
       call.argument = value;
-    } else if (operation->argument && operation->argument != own) {
-      c.Fail(std::string(name) + " needs a value, as in " + std::string(name) + "(…)");
-    } else if (parts.hasArgument && !operation->argument) {
-      c.Fail(std::string(name) + " takes no value");
+    } else if (operation->argument && operation->argument != firstValueType) {
+      c.Fail(std::string(operationName) + " needs a value, as in " + std::string(operationName) + "(…)");
+    } else if (callText.hasArgument && !operation->argument) {
+      c.Fail(std::string(operationName) + " takes no value");
     }
-    to.push_back(std::move(call));
+    calls.push_back(std::move(call));
   }
 }
 

@@ -9,6 +9,7 @@ namespace Engine {
 struct CallText {
   std::string_view path = ".", operation, argument;
   bool hasArgument = false;
+  /// Splits "path:operation(argument)". Only the operation is required.
   static CallText Split(std::string_view text, const ReadContext& c);
 };
 
@@ -18,11 +19,13 @@ struct BoundCall {
   const Operation* operation = nullptr;
   std::shared_ptr<const void> argument;  // null: passes on the signal's first value
 
-  void operator()(const void* own) const {
-    if (Tracked* t = target.Get()) Guarded(t, [&] { operation->call(t, argument ? argument.get() : own); });
+  void operator()(const void* firstValue) const {
+    if (Tracked* t = target.Get())
+      CatchAndLog(t, [&] { operation->call(t, argument ? argument.get() : firstValue); });
   }
-  /// `own` is the type of the signal's first value, or null if that can't be passed on.
-  static void Read(std::vector<BoundCall>& to, std::string_view text, const ValueType* own,
+  /// Reads a call, and adds it to `calls` for each component that has the operation. `firstValueType` is the
+  /// type of the signal's first value, or null if that can't be passed on.
+  static void Read(std::vector<BoundCall>& calls, std::string_view text, const ValueType* firstValueType,
                    const ReadContext& c);
 };
 
@@ -34,7 +37,7 @@ class Event : public Signal<A...> {
   void operator()(A... a) {
     for (std::size_t i = 0; i < bound.size(); ++i) {
       const BoundCall call = bound[i];
-      call(First(a...));
+      call(FirstValue(a...));
     }
     Signal<A...>::operator()(a...);
   }
@@ -42,7 +45,7 @@ class Event : public Signal<A...> {
   bool Empty() const { return bound.empty() && this->Count() == 0; }
   void Read(std::string_view text, const ReadContext& c) {
     bound.clear();
-    ForEachWord(text, [&](std::string_view word) { BoundCall::Read(bound, word, OwnType(), c); });
+    ForEachWord(text, [&](std::string_view word) { BoundCall::Read(bound, word, FirstValueType(), c); });
   }
   void CopyFrom(const Event& from, const CopyMap& map) {
     bound = from.bound;
@@ -50,12 +53,12 @@ class Event : public Signal<A...> {
   }
 
  private:
-  static const void* First() { return nullptr; }
+  static const void* FirstValue() { return nullptr; }
   template <class F, class... R>
-  static const void* First(const F& first, const R&...) {
+  static const void* FirstValue(const F& first, const R&...) {
     return &first;
   }
-  static const ValueType* OwnType() {
+  static const ValueType* FirstValueType() {
     if constexpr (sizeof...(A) > 0) {
       using F = std::remove_cvref_t<std::tuple_element_t<0, std::tuple<A...>>>;
       if constexpr (std::is_default_constructible_v<F> && !std::is_pointer_v<F>) return &TypeOf<F>();

@@ -5,9 +5,10 @@
 namespace Engine {
 
 namespace {
-// Puts the place before the message of an exception: "items: 2: price: expected a number, got …".
+// Calls `call`, and puts the place before the message of any exception: "items: 2: price: expected a number,
+// got …".
 template <class F>
-void At(std::string_view place, F&& call) {
+void WithPlaceInErrors(std::string_view place, F&& call) {
   try {
     call();
   } catch (const std::exception& e) {
@@ -27,15 +28,15 @@ void WriteFields(const void* from, const ClassInfo& info, Json& to) {
 
 void TakeFields(void* to, const ClassInfo& info, const Json& from) {
   if (info.value.type && !from.is_object()) return info.value.type->take(info.value.at(to), from);
-  if (!from.is_object()) WrongJson("an object", from);
+  if (!from.is_object()) ThrowWrongJson("an object", from);
   for (auto& f : info.fields)
     if (const auto found = from.find(f.key); found != from.end())
-      At(f.key, [&] { f.type->take(f.at(to), *found); });
+      WithPlaceInErrors(f.key, [&] { f.type->take(f.at(to), *found); });
 }
 
-void WrongJson(std::string_view expected, const Json& came) {
+void ThrowWrongJson(std::string_view expected, const Json& actual) {
   throw std::runtime_error("expected " + std::string(expected) + ", got " +
-                           came.dump(-1, ' ', false, Json::error_handler_t::replace).substr(0, 60));
+                           actual.dump(-1, ' ', false, Json::error_handler_t::replace).substr(0, 60));
 }
 
 namespace Detail {
@@ -49,9 +50,9 @@ void PutNumber(Json& to, double value) { to = value; }
 void PutNumber(Json& to, float value) {
   char text[32];
   const char* end = std::to_chars(text, text + sizeof text, value).ptr;
-  double exact = double(value);
-  std::from_chars(text, end, exact);
-  to = exact;
+  double shortened = double(value);
+  std::from_chars(text, end, shortened);
+  to = shortened;
 }
 void PutText(Json& to, std::string_view value) { to = value; }
 void PutList(Json& to) { to = Json::array(); }
@@ -62,46 +63,51 @@ Json& AddMember(Json& object, std::string_view key) { return object[std::string(
 bool IsNull(const Json& from) { return from.is_null(); }
 bool IsText(const Json& from) { return from.is_string(); }
 bool TakeBool(const Json& from) {
-  if (!from.is_boolean()) WrongJson("true or false", from);
+  if (!from.is_boolean()) ThrowWrongJson("true or false", from);
   return from.get<bool>();
 }
 
 namespace {
+/// Reads a whole number. In parsed JSON, numbers below 0 are signed and all others are unsigned.
 template <class Wide>
-Wide InRange(const Json& from, Wide least, Wide greatest) {
-  if (!from.is_number_integer()) WrongJson("a whole number", from);
-  const bool fits = from.is_number_unsigned() ? from.get<std::uint64_t>() <= std::uint64_t(greatest)
-                                              : least < 0 && from.get<std::int64_t>() >= std::int64_t(least);
-  if (!fits) WrongJson("a number from " + std::to_string(least) + " to " + std::to_string(greatest), from);
+Wide TakeInRange(const Json& from, Wide least, Wide greatest) {
+  if (!from.is_number_integer()) ThrowWrongJson("a whole number", from);
+  const bool isInRange = from.is_number_unsigned()
+                             ? from.get<std::uint64_t>() <= std::uint64_t(greatest)
+                             : least < 0 && from.get<std::int64_t>() >= std::int64_t(least);
+  if (!isInRange)
+    ThrowWrongJson("a number from " + std::to_string(least) + " to " + std::to_string(greatest), from);
   return from.get<Wide>();
 }
 }  // namespace
 std::int64_t TakeWhole(const Json& from, std::int64_t least, std::int64_t greatest) {
-  return InRange(from, least, greatest);
+  return TakeInRange(from, least, greatest);
 }
 std::uint64_t TakeWhole(const Json& from, std::uint64_t least, std::uint64_t greatest) {
-  return InRange(from, least, greatest);
+  return TakeInRange(from, least, greatest);
 }
 double TakeNumber(const Json& from) {
-  if (!from.is_number()) WrongJson("a number", from);
+  if (!from.is_number()) ThrowWrongJson("a number", from);
   return from.get<double>();
 }
 const std::string& TakeText(const Json& from) {
   static const std::string none;
   if (from.is_null()) return none;
-  if (!from.is_string()) WrongJson("text", from);
+  if (!from.is_string()) ThrowWrongJson("text", from);
   return from.get_ref<const std::string&>();
 }
 void ForEachItem(const Json& from, void (*call)(void* to, const Json& value), void* to) {
   if (from.is_null()) return;
-  if (!from.is_array()) WrongJson("a list", from);
-  for (std::size_t i = 0; i < from.size(); ++i) At(std::to_string(i), [&] { call(to, from[i]); });
+  if (!from.is_array()) ThrowWrongJson("a list", from);
+  for (std::size_t i = 0; i < from.size(); ++i)
+    WithPlaceInErrors(std::to_string(i), [&] { call(to, from[i]); });
 }
 void ForEachMember(const Json& from, void (*call)(void* to, const std::string& key, const Json& value),
                    void* to) {
   if (from.is_null()) return;
-  if (!from.is_object()) WrongJson("an object", from);
-  for (auto& member : from.items()) At(member.key(), [&] { call(to, member.key(), member.value()); });
+  if (!from.is_object()) ThrowWrongJson("an object", from);
+  for (auto& member : from.items())
+    WithPlaceInErrors(member.key(), [&] { call(to, member.key(), member.value()); });
 }
 
 std::string ToJsonText(const void* from, const ValueType& type) {
@@ -110,12 +116,12 @@ std::string ToJsonText(const void* from, const ValueType& type) {
   return json.dump(-1, ' ', false, Json::error_handler_t::replace);
 }
 void FromJsonText(void* to, const ValueType& type, std::string_view text) {
-  constexpr int deepest = 64;  // protects the stack, as copying and writing JSON recurse
-  const auto check = [](int depth, Json::parse_event_t, const Json&) {
-    if (depth > deepest) throw std::runtime_error("the JSON is nested too deeply");
+  constexpr int maxDepth = 64;  // protects the stack, as copying and writing JSON recurse
+  const auto checkDepth = [](int depth, Json::parse_event_t, const Json&) {
+    if (depth > maxDepth) throw std::runtime_error("the JSON is nested too deeply");
     return true;
   };
-  type.take(to, Json::parse(text, check));
+  type.take(to, Json::parse(text, checkDepth));
 }
 
 }  // namespace Detail

@@ -9,9 +9,12 @@
 
 namespace Engine {
 
+/// Writes the record at `from` as a JSON object. If one of its fields stands for the whole record (see
+/// Description::Value), writes only the value of this field.
 void WriteFields(const void* from, const ClassInfo& info, Json& to);
+/// Reads what WriteFields has written into the record at `to`.
 void TakeFields(void* to, const ClassInfo& info, const Json& from);
-[[noreturn]] void WrongJson(std::string_view expected, const Json& came);
+[[noreturn]] void ThrowWrongJson(std::string_view expected, const Json& actual);
 
 namespace Detail {
 void PutNull(Json& to);
@@ -95,7 +98,7 @@ void WriteJson(const T& from, Json& to) {
     if constexpr (requires(T t) { t.BeforeWrite(); }) const_cast<T&>(from).BeforeWrite();
     WriteFields(&from, ClassOf<T>(), to);
   } else {
-    Detail::NoJson(Detail::TypeName<T>());
+    Detail::ThrowNotStorable(Detail::TypeName<T>());
   }
 }
 
@@ -130,7 +133,7 @@ void TakeJson(T& to, const Json& from) {
     if constexpr (Named<T>)
       if (Detail::IsText(from)) {
         const auto value = NamesOf<T>::Value(Detail::TakeText(from));
-        if (!value) WrongJson("a known name", from);
+        if (!value) ThrowWrongJson("a known name", from);
         to = *value;
         return;
       }
@@ -171,7 +174,7 @@ void TakeJson(T& to, const Json& from) {
     TakeFields(&to, ClassOf<T>(), from);
     if constexpr (requires(T t) { t.AfterRead(); }) to.AfterRead();
   } else {
-    Detail::NoJson(Detail::TypeName<T>());
+    Detail::ThrowNotStorable(Detail::TypeName<T>());
   }
 }
 

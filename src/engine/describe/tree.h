@@ -35,7 +35,11 @@ class Tree {
   [[noreturn]] void Fail(int line, std::string_view what) const;
 
  private:
-  std::string_view Value(std::string_view row, std::size_t& i, int number) const;
+  /// Reads the text of a line, from `indent` on.
+  Line ReadLine(std::string_view row, std::size_t indent, int lineNumber) const;
+  /// Returns the value that starts at row[position], and moves `position` behind it. A value is a word, "a
+  /// text" or [a list]; quotes and brackets are left out.
+  std::string_view TakeValue(std::string_view row, std::size_t& position, int lineNumber) const;
   std::string file, text;
   std::vector<Line> lines;
 };

@@ -33,36 +33,43 @@ template void WriteJson(const Curve&, Json&);
 
 std::shared_ptr<void> Detail::Share(void* value, void (*remove)(void*)) { return {value, remove}; }
 
-void Detail::Expected(std::string_view what, std::string_view text, const ReadContext& c) {
+void Detail::FailExpecting(std::string_view what, std::string_view text, const ReadContext& c) {
   c.Fail("expected " + std::string(what) + ", got \"" + std::string(text) + '"');
 }
 
-void Detail::NoJson(std::string_view type) {
+void Detail::ThrowNotStorable(std::string_view type) {
   throw std::logic_error(std::string(type) + " can't be stored as JSON");
 }
 
-void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
+std::optional<Colour> ColourFromHex(std::string_view text) {
+  const bool hasAlpha = text.size() == 9;
+  if (!text.starts_with('#') || (text.size() != 7 && !hasAlpha)) return {};
   std::uint32_t bits = 0;
-  auto [end, error] = std::from_chars(text.data() + !text.empty(), text.data() + text.size(), bits, 16);
-  const bool whole = error == std::errc() && end == text.data() + text.size() && text[0] == '#';
-  if (!whole || (text.size() != 7 && text.size() != 9))
-    c.Fail("expected a colour such as #RRGGBB or #RRGGBBAA, got \"" + std::string(text) + '"');
-  to = text.size() == 7 ? Colour::Hex(bits) : Colour::Hex(bits >> 8, float(bits & 255) / 255);
+  const char* const end = text.data() + text.size();
+  if (std::from_chars(text.data() + 1, end, bits, 16).ptr != end) return {};
+  return hasAlpha ? Colour::Hex(bits >> 8, float(bits & 0xff) / 255) : Colour::Hex(bits);
 }
 
+void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
+  const std::optional<Colour> colour = ColourFromHex(text);
+  if (!colour) c.Fail("expected a colour such as #RRGGBB or #RRGGBBAA, got \"" + std::string(text) + '"');
+  to = *colour;
+}
+
+/// Reads the keys of a curve, such as "0:0 0.2:1". A key is time:value or time:value:tangentIn:tangentOut.
 void ReadCurve(Curve& to, std::string_view text, const ReadContext& c) {
   std::vector<Curve::Key> keys;
   ForEachWord(text, [&](std::string_view word) {
     Curve::Key key;
     float* parts[] = {&key.time, &key.value, &key.tangentIn, &key.tangentOut};
-    std::size_t n = 0;
-    for (std::string_view rest = word; n < 4; ++n) {
+    std::size_t lastPart = 0;  // its index in `parts`
+    for (std::string_view rest = word; lastPart < 4; ++lastPart) {
       const auto colon = std::min(rest.find(':'), rest.size());
-      ReadValue(*parts[n], rest.substr(0, colon), c);
+      ReadValue(*parts[lastPart], rest.substr(0, colon), c);
       if (colon == rest.size()) break;
       rest.remove_prefix(colon + 1);
     }
-    if (n != 1 && n != 3)
+    if (lastPart != 1 && lastPart != 3)
       c.Fail("expected time:value or time:value:in:out, got \"" + std::string(word) + '"');
     if (!keys.empty() && key.time <= keys.back().time) c.Fail("keys must be in order of time");
     keys.push_back(key);

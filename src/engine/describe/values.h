@@ -65,8 +65,9 @@ inline constexpr bool isOptional<std::optional<T>> = true;
 // Code that doesn't depend on T stays outside the templates, which every file compiles anew.
 namespace Detail {
 std::shared_ptr<void> Share(void* value, void (*remove)(void*));
-[[noreturn]] void Expected(std::string_view what, std::string_view text, const ReadContext& c);
-[[noreturn]] void NoJson(std::string_view type);
+/// Reports that content has `text` where `what` was expected.
+[[noreturn]] void FailExpecting(std::string_view what, std::string_view text, const ReadContext& c);
+[[noreturn]] void ThrowNotStorable(std::string_view type);
 }  // namespace Detail
 
 template <class T>
@@ -85,12 +86,14 @@ void ReadParts(std::string_view text, const ReadContext& c, T&... parts) {
   (next(parts), ...);
 }
 
-void ReadColour(Colour& to, std::string_view text, const ReadContext& c);  // #RRGGBB, #RRGGBBAA
-void ReadCurve(Curve& to, std::string_view text, const ReadContext& c);    // 0:0 0.2:1
+/// Returns the colour #RRGGBB or #RRGGBBAA, or null for any other text.
+std::optional<Colour> ColourFromHex(std::string_view text);
+void ReadColour(Colour& to, std::string_view text, const ReadContext& c);
+void ReadCurve(Curve& to, std::string_view text, const ReadContext& c);
 
 template <class T>
 void ReadValue(T& to, std::string_view text, const ReadContext& c) {
-  [[maybe_unused]] auto fail = [&](std::string_view what) { Detail::Expected(what, text, c); };
+  [[maybe_unused]] auto fail = [&](std::string_view what) { Detail::FailExpecting(what, text, c); };
   if constexpr (SavedAsAnother<T>) {
     typename T::Stored stored{};
     ReadValue(stored, text, c);

@@ -1,5 +1,7 @@
 #include "engine/render/blur.h"
 
+#include <string_view>
+
 #include "engine/base/state.h"
 #include "engine/render/draw_list.h"
 #include "engine/render/painter.h"
@@ -13,26 +15,34 @@ namespace {
 
 const int texelId = Material::Id("_Texel");
 
-/// Materials that halve the picture and enlarge it again, averaging neighbouring pixels each time.
-struct Passes {
-  Shader shrinkShader{R"(
+// This shader halves the width and height of a picture. Each new pixel is an average of the old pixels around
+// it.
+constexpr std::string_view shrinkText = R"(
 uniform sampler2D _MainTex;
-uniform vec2 _Texel;
+uniform vec2 _Texel;  // the size of a pixel of the old picture
 vec4 Shade() {
   return (texture(_MainTex, uv) * 4.0 + texture(_MainTex, uv + _Texel) + texture(_MainTex, uv - _Texel) +
           texture(_MainTex, uv + _Texel * vec2(1, -1)) + texture(_MainTex, uv - _Texel * vec2(1, -1))) / 8.0;
 }
-)"};
-  Shader growShader{R"(
+)";
+
+// This shader doubles the size of a picture, and blurs it: each new pixel is an average of the colours at
+// eight points around it.
+constexpr std::string_view growText = R"(
 uniform sampler2D _MainTex;
-uniform vec2 _Texel;
+uniform vec2 _Texel;  // the size of a pixel of the old picture
 vec4 Shade() {
-  vec2 x = vec2(_Texel.x, 0), y = vec2(0, _Texel.y), half_ = _Texel * 0.5, other = half_ * vec2(1, -1);
-  return (texture(_MainTex, uv + x) + texture(_MainTex, uv - x) + texture(_MainTex, uv + y) + texture(_MainTex, uv - y) +
-          2.0 * (texture(_MainTex, uv + half_) + texture(_MainTex, uv - half_) + texture(_MainTex, uv + other) +
-                 texture(_MainTex, uv - other))) / 12.0;
+  vec2 right = vec2(_Texel.x, 0), up = vec2(0, _Texel.y);
+  vec2 rising = _Texel * 0.5, falling = rising * vec2(1, -1);  // half a pixel along the diagonals
+  return (texture(_MainTex, uv + right) + texture(_MainTex, uv - right) +
+          texture(_MainTex, uv + up) + texture(_MainTex, uv - up) +
+          2.0 * (texture(_MainTex, uv + rising) + texture(_MainTex, uv - rising) +
+                 texture(_MainTex, uv + falling) + texture(_MainTex, uv - falling))) / 12.0;
 }
-)"};
+)";
+
+struct Passes {
+  Shader shrinkShader{shrinkText}, growShader{growText};
   Material shrink{&shrinkShader}, grow{&growShader};
   DrawList list;
 };

@@ -38,6 +38,7 @@ View Camera::View() const {
   view.forward = rotation * Vec3(0, 0, 1);
   view.width = Width();
   view.height = Height();
+  // Starts again each hour, as a float couldn't hold a longer time exactly enough for animated shaders.
   view.time = static_cast<float>(std::fmod(Frame::Time(), 3600));
   const float halfWidth = halfHeight * Aspect();
   const Mat4 projection =

@@ -39,7 +39,8 @@ void DebugLines::Draw(DrawList& list) {
   std::erase_if(lines, [](const Line& line) { return line.drawn && line.until < Frame::Time(); });
   if (lines.empty()) return;
   const View& view = list.View();
-  Vertex* v = list.AddQuads({.sorting = aboveEverything}, static_cast<int>(lines.size()));
+  Vertex* corner = list.AddQuads({.sorting = aboveEverything}, static_cast<int>(lines.size()));
+  // Each line is a narrow quad that faces the camera.
   for (Line& line : lines) {
     line.drawn = true;
     const Vec3 across = glm::cross(line.to - line.from, view.forward);
@@ -48,7 +49,7 @@ void DebugLines::Draw(DrawList& list) {
     for (int i = 0; i < 4; ++i) {
       const Vec3 end = i & 2 ? line.to : line.from;
       const float halfWidth = view.PixelSizeAt(end) * lineWidth / 2;
-      *v++ = {end + sideways * (i & 1 ? halfWidth : -halfWidth), {}, Premultiplied(line.colour)};
+      *corner++ = {end + sideways * (i & 1 ? halfWidth : -halfWidth), {}, Premultiplied(line.colour)};
     }
   }
 }

@@ -62,6 +62,7 @@ struct Polygon {
   void Add(const Vertex& v) { corners[count++] = v; }
 };
 
+/// Copies the part of the polygon that lies on the visible side of the plane to `clipped`.
 void ClipByPlane(const Vec4& plane, const Polygon& polygon, Polygon& clipped) {
   clipped.count = 0;
   for (int i = 0; i < polygon.count; ++i) {
@@ -94,7 +95,7 @@ bool DrawList::CoveredCells::Add(Cell least, Cell greatest) {
   if (greatest.x < 0 || least.x > last || greatest.y < 0 || least.y > last) return false;
   const int left = std::max(least.x, 0), right = std::min(greatest.x, last);
   const int bottom = std::max(least.y, 0), top = std::min(greatest.y, last);
-  const std::uint32_t columns = (~0u >> (last - right)) & (~0u << left);
+  const std::uint32_t columns = (~0u >> (last - right)) & (~0u << left);  // bits `left` to `right`
   for (int y = bottom; y <= top; ++y) rows[y] |= columns;
   return true;
 }
@@ -128,6 +129,7 @@ std::uint8_t DrawList::NewHole() {
   return ++holes;
 }
 
+/// Adds an item to which no vertices belong yet.
 DrawList::Item& DrawList::AddItem(const DrawItem& look) {
   Item& item = items.emplace_back();
   item.call.look = look;
@@ -160,7 +162,7 @@ void DrawList::AddMesh(const DrawItem& look, const Mesh& mesh, int part, const M
 }
 
 /// Returns true for lit models. If the camera has perspective, their shader keeps them behind canvases.
-static bool StaysBehindScreens(const DrawItem& look) {
+static bool StaysBehindCanvases(const DrawItem& look) {
   static const int litId = Material::Id("_Lit");
   const Vec4* lit = look.overrides ? look.overrides->Find(litId) : nullptr;
   return (lit ? lit->x : look.material->Number(litId)) > 0.5f;
@@ -192,7 +194,7 @@ float DrawList::NearestSolidDistance(std::size_t firstItem) const {
   for (std::size_t i = firstItem; i < items.size(); ++i) {
     const Call& call = items[i].call;
     if (!call.mesh || !IsSolid(call.look)) continue;
-    if (hasPerspective && StaysBehindScreens(call.look)) continue;
+    if (hasPerspective && StaysBehindCanvases(call.look)) continue;  // can't hide a canvas
     nearest = std::min(nearest, NearestPointDistance(call, view));
   }
   return nearest;
@@ -296,6 +298,7 @@ void DrawList::AppendIndices(const Call& item) {
   indices.insert(indices.end(), first, first + item.indexCount);
 }
 
+/// Sorts the indices of the items into `order`.
 void DrawList::SortItems() {
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
@@ -314,6 +317,8 @@ void DrawList::Finish() {
   std::sort(lighting.lamps.begin(), lighting.lamps.end(),
             [](auto& a, auto& b) { return a.reach != b.reach ? a.reach > b.reach : a.at.x < b.at.x; });
   SortItems();
+  // Skips what is outside the screen. Each of the remaining solid items gets a draw call of its own, and the
+  // others are grouped.
   for (const SortedItem& sorted : order) {
     Item& item = items[sorted.item];
     if (item.call.look.crop && !item.call.mesh) Clip(item);
@@ -324,6 +329,7 @@ void DrawList::Finish() {
     else
       AddToGroup(sorted.item, covered);
   }
+  // Now copies the indices in drawing order, so that those of a draw call follow each other.
   for (Call& solid : solids) {
     const auto firstIndex = static_cast<std::uint32_t>(indices.size());
     AppendIndices(solid);
@@ -335,6 +341,7 @@ void DrawList::Finish() {
     for (std::uint32_t i = group.firstItem; i != noItem; i = items[i].next) AppendIndices(items[i].call);
     call.indexCount = static_cast<std::uint32_t>(indices.size()) - call.firstIndex;
   }
+  // The next frame may be slightly larger, and shall not have to allocate memory.
   GrowEarly(vertices);
   GrowEarly(addedIndices);
   GrowEarly(indices);

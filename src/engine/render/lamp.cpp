@@ -46,17 +46,21 @@ Vec3 PushBack(Vec3 point, const View& view) {
   return view.eye + (point - view.eye) * (Lerp(distance, pushBackBelow, pushBackFraction) / distance);
 }
 
+/// Adds the spot to the list: as one quad or, for a shadow near the camera, as a grid of quads.
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
-  const bool pushBack = MustPushBack(spot, list.View());
-  const int cells = pushBack ? nearShadowCells : 1;
+  // The models near the camera are drawn farther away than they are, and their shadows must stay behind them.
+  const bool mustPushBack = MustPushBack(spot, list.View());
+  const int gridSize = mustPushBack ? nearShadowCells : 1;
   Vertex* vertex = list.AddQuads({.material = &State::Get<SpotMaterial>().material,
                                   .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
-                                 cells * cells);
-  for (int cell = 0; cell < cells * cells; ++cell)
+                                 gridSize * gridSize);
+  for (int cell = 0; cell < gridSize * gridSize; ++cell)
     for (int i = 0; i < 4; ++i) {
-      const Vec2 uv = Vec2(cell % cells + (i & 1), cell / cells + (i >> 1)) * (2 / float(cells)) - 1.f;
+      // The corner's position in the spot, from -1 to 1.
+      const Vec2 uv =
+          Vec2(cell % gridSize + (i & 1), cell / gridSize + (i >> 1)) * (2 / float(gridSize)) - 1.f;
       const Vec3 point = spot.middle + spot.across * uv.x + spot.up * uv.y;
-      *vertex++ = {pushBack ? PushBack(point, list.View()) : point, uv, spot.colour,
+      *vertex++ = {mustPushBack ? PushBack(point, list.View()) : point, uv, spot.colour,
                    Vec2(spot.isShadow ? 1 : 0)};
     }
 }

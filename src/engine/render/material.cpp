@@ -86,6 +86,8 @@ void Material::ReadLine(const Tree::Line& line, const ReadContext& context) {
   }
 }
 
+/// Reads a value of the material, such as solid=yes, or of one of its shader's uniforms, such as
+/// _Color=#ffffff.
 void Material::ReadPair(const Tree::Pair& pair, const ReadContext& context) {
   const auto& [key, value] = pair;
   if (key == "shader") return;  // read before all other pairs

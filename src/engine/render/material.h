@@ -48,6 +48,7 @@ class Material : public Resource {
 
   /// Returns null if the picture was not set.
   const TexturePart* FindPicture(int id) const;
+  /// Does nothing if the shader has no such picture.
   void SetPicture(int id, TexturePart picture);
   /// The picture is repeated `tiling` times, and starts at `offset`.
   void SetTiling(int id, Vec2 tiling, Vec2 offset);

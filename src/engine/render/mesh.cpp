@@ -76,6 +76,7 @@ void Mesh::Clear() {
   mustUpload = true;
 }
 
+/// Copies a mesh that was made in code to the GPU, and the indices of all its parts into one buffer.
 void Mesh::Upload() const {
   GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()};
   if (!array) {
@@ -101,6 +102,7 @@ void Mesh::Upload() const {
   mustUpload = false;
 }
 
+/// Copies a packed model and its palette of colours to the GPU.
 void Mesh::UploadModel() const {
   GLuint buffers[2], texture;
   glGenBuffers(2, buffers);
@@ -128,6 +130,8 @@ int Mesh::DrawModel(int triangleCount) const {
                  model.IndexSize() == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT, nullptr);
   return triangleCount;
 }
+
+int Mesh::DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }
 
 int Mesh::Draw(int part) const {
   if (part >= PartCount()) return 0;

@@ -45,11 +45,12 @@ class Mesh : public Resource {
   /// A model binds its palette to the active texture unit.
   int Draw(int part) const;
   /// Like Draw, but only for the triangles of a model that have an outline.
-  int DrawOutline() const { return DrawModel(static_cast<int>(model.outlined)); }
+  int DrawOutline() const;
 
  private:
   void Upload() const;
   void UploadModel() const;
+  /// Draws the first triangles of a packed model, and returns their number.
   int DrawModel(int triangleCount) const;
   PackedMesh model;
   std::vector<Vertex> vertices;

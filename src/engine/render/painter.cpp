@@ -27,6 +27,7 @@ struct Resources {
   }
 };
 
+/// Copies the vertices and indices of the list to the GPU.
 void UploadVertices(const DrawList& list, Resources& resources) {
   GLuint buffers[] = {resources.vertexBuffer.Name(), resources.indexBuffer.Name()};
   if (!resources.vertexArray) {
@@ -66,7 +67,7 @@ void SetPicture(const Shader::Program::PropertyLocations& locations, GLuint text
   glUniform4f(locations.limits, trimmed.left + x, trimmed.bottom + y, trimmed.Right() - x, trimmed.Top() - y);
 }
 
-/// Returns the number of texture units used.
+/// Sets the pictures and numbers that the shader declares, and returns the number of texture units used.
 GLuint SetProperties(const DrawItem& look, const Material& material, const Shader::Program& program,
                      const Texture& white) {
   const auto& properties = material.GetShader().Properties();
@@ -168,6 +169,7 @@ void SetCommonUniforms(const Shader::Program& program, const View& view, const D
   glUniform3fv(program.ahead, 1, &view.forward.x);
 }
 
+/// Draws a mesh or, if the call has none, a range of the list's own triangles.
 void Draw(const DrawList::Call& call, const DrawList& list, const Resources& resources) {
   const Material& material = call.look.material ? *call.look.material : resources.defaultMaterial;
   const bool isModel = call.mesh && call.mesh->IsModel();

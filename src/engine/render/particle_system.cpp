@@ -54,21 +54,24 @@ struct Launch {
   Vec3 start, direction;
 };
 
+/// Chooses a point in the shape where particles start, and the direction in which the particle flies from
+/// there.
 Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
-  const float turn = random.Fraction() * 360, distance = random.Fraction();
+  const float turn = random.Fraction() * 360;  // around the centre, in degrees
+  const float distance = random.Fraction();
   const float height = random.Signed(), lean = random.Signed();
-  const Vec3 upwards = TurnedFromUp(lean * look.angle);
+  const Vec3 roughlyUp = TurnedFromUp(lean * look.angle);
   const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);  // the root fills the disc evenly
   switch (look.shape) {
     case ParticleLook::Shape::Fan:
-      return {{(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0}, upwards};
+      return {{(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0}, roughlyUp};
     case ParticleLook::Shape::Circle: {
       const Vec3 outwards = TurnedFromUp(turn);
       return {outwards * distanceInDisc * look.radius, outwards};
     }
     case ParticleLook::Shape::Cone: {
       const Quat around = FromEuler({0, turn, 0});
-      return {around * Vec3(distanceInDisc * look.radius, 0, 0), around * upwards};
+      return {around * Vec3(distanceInDisc * look.radius, 0, 0), around * roughlyUp};
     }
     case ParticleLook::Shape::Sphere: {
       const Vec3 outwards = TurnedFromUp(turn) * std::sqrt(1 - height * height) + Vec3(0, 0, height);
@@ -79,7 +82,7 @@ Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
   }
   // Braces, not parentheses: they evaluate in the same order with every compiler.
   const Vec3 positionInBox{random.Fraction() - 0.5f, random.Fraction() - 0.5f, random.Fraction() - 0.5f};
-  return {positionInBox * look.box, upwards};
+  return {positionInBox * look.box, roughlyUp};
 }
 
 /// A frame of a sprite, without its trimmed edges.
@@ -111,6 +114,21 @@ struct Sheet {
   }
 };
 
+/// Sets the four corners of a quad that faces the camera and shows this frame. `angle` is in radians, and
+/// turns the quad to the left.
+void SetCorners(Vertex* corners, Vec3 position, float angle, float scale, const SheetFrame& frame,
+                Rgba colour, const View& view) {
+  const float cosine = std::cos(angle) * scale, sine = std::sin(angle) * scale;
+  const Vec3 across = view.right * cosine + view.up * sine, up = view.up * cosine - view.right * sine;
+  for (int i = 0; i < 4; ++i) {
+    const bool isRight = i & 1, isUpper = i & 2;
+    const float x = isRight ? frame.upperRight.x : frame.lowerLeft.x;
+    const float y = isUpper ? frame.upperRight.y : frame.lowerLeft.y;
+    const Vec2 uv(isRight ? frame.uv.Right() : frame.uv.left, isUpper ? frame.uv.Top() : frame.uv.bottom);
+    corners[i] = {position + across * x + up * y, uv, colour};
+  }
+}
+
 }  // namespace
 
 void Span::Read(std::string_view text, const ReadContext& context) {
@@ -119,6 +137,7 @@ void Span::Read(std::string_view text, const ReadContext& context) {
   most = least;
 }
 
+/// Lists the fields that content can set. Those of `look` are written like the system's own.
 void ParticleSystem::Describe(Description<ParticleSystem>& d) {
   using Look = ParticleLook;
   using System = ParticleSystem;
@@ -132,6 +151,8 @@ void ParticleSystem::Describe(Description<ParticleSystem>& d) {
                &Look::frameOverLife>(d);
 }
 
+/// Calls `call` with this system and, if `withChildren`, with all systems on active objects below it. Const,
+/// as Alive uses it, too.
 template <class F>
 void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
   call(const_cast<ParticleSystem&>(*this));
@@ -140,7 +161,7 @@ void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
     for (auto& behaviour : object.Behaviours())
       if (auto* system = dynamic_cast<ParticleSystem*>(behaviour.get()); system && system != this)
         call(*system);
-    return true;
+    return true;  // goes on with the next object
   });
 }
 
@@ -222,7 +243,8 @@ void ParticleSystem::Step(float seconds) {
   if (!areas.empty()) ReportEntered();
 }
 
-/// Advances `time` by the step, which may contain the end of a loop, or even several loops.
+/// Emits the particles of this step, and advances `time` by it. The step may contain the end of a loop, or
+/// even several loops.
 void ParticleSystem::EmitDuringStep(float stepSeconds) {
   const float loopSeconds = std::max(duration, shortestLoop);
   for (float stepLeft = stepSeconds; stepLeft > 0 && (looping || time < loopSeconds);) {
@@ -240,7 +262,8 @@ void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds
   if (!emitting) return;
   auto emitAfter = [&](float delay, int count) {
     const float age = stepLeft - delay;  // at the end of the step
-    EmitAged(count, age, 1 - age / stepSeconds);
+    const float bornAt = 1 - age / stepSeconds;
+    EmitAged(count, age, bornAt);
   };
   for (const Burst& burst : bursts) {
     const bool isDue = burst.time >= time && burst.time < time + seconds;
@@ -249,10 +272,11 @@ void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds
     emitAfter(burst.time - time, count);
   }
   if (rate <= 0) return;
+  // Adds the particles of this time, which are rarely a whole number. The fraction remains for the next call.
   const float dueBefore = particlesDue;
   particlesDue += rate * seconds;
   for (float number = 1; particlesDue >= 1; --particlesDue, ++number)
-    emitAfter((number - dueBefore) / rate, 1);
+    emitAfter(/*delay=*/(number - dueBefore) / rate, /*count=*/1);
 }
 
 void ParticleSystem::Emit(int count) { EmitAged(count, /*age=*/0, /*bornAt=*/1); }
@@ -265,7 +289,7 @@ void ParticleSystem::EmitAged(int count, float age, float bornAt) {
     const float life = random.In(look.life);
     if (life <= age) continue;
     secondsUntilEmpty = std::max(secondsUntilEmpty, life - age);
-    if (!Graphics::Drawing()) continue;
+    if (!Graphics::Drawing()) continue;  // then only the end of the last particle matters
     Particle& p = particles.emplace_back();
     p.age = age;
     p.life = life;
@@ -302,7 +326,7 @@ ParticleSystem::Motion ParticleSystem::CurrentMotion() const {
 Vec3 ParticleSystem::PositionOf(const Particle& p, const Motion& motion) const {
   Vec3 position = p.start;
   if (look.drag > 0) {
-    // Without drag, the particle would fly as far in this time.
+    // The time in which the particle would fly as far without drag.
     const float seconds = (1 - std::exp(-look.drag * p.age)) / look.drag;
     position += p.velocity * seconds + motion.gravity * ((p.age - seconds) / look.drag);
   } else {
@@ -318,6 +342,7 @@ Vec3 ParticleSystem::VelocityOf(const Particle& p, const Motion& motion) const {
   return motion.toWorld ? Vec3(*motion.toWorld * Vec4(velocity, 0)) : velocity;
 }
 
+/// Calls OnEntered if particles have entered one of the `areas` since the last step.
 void ParticleSystem::ReportEntered() {
   const Motion motion = CurrentMotion();
   int entered = 0;
@@ -346,7 +371,7 @@ void ParticleSystem::Draw(DrawList& list) {
     objectAngle = std::atan2(glm::dot(across, view.up), glm::dot(across, view.right));
     objectScale = glm::length(across);
   }
-  Vertex* v = list.AddQuads(item, static_cast<int>(particles.size()));
+  Vertex* corners = list.AddQuads(item, static_cast<int>(particles.size()));
   for (const Particle& p : particles) {
     const float lifeFraction = p.age / p.life;
     const float frameShift = look.frameOverLife.Empty() ? 0 : look.frameOverLife.At(lifeFraction);
@@ -358,19 +383,10 @@ void ParticleSystem::Draw(DrawList& list) {
       angle += std::atan2(-glm::dot(velocity, view.right), glm::dot(velocity, view.up)) - objectAngle;
     }
     const float scale = p.size * objectScale * FactorAt(look.sizeOverLife, lifeFraction) / longerSide;
-    const float cosine = std::cos(angle) * scale, sine = std::sin(angle) * scale;
-    const Vec3 across = view.right * cosine + view.up * sine, up = view.up * cosine - view.right * sine;
-    const Vec3 position = PositionOf(p, motion);
     Colour colour = GetColour() * p.colour * ColourAt(look.fades, lifeFraction);
     colour.a *= FactorAt(look.alphaOverLife, lifeFraction);
-    const Rgba bytes = Premultiplied(colour, Additive());
-    for (int i = 0; i < 4; ++i) {
-      const float x = i & 1 ? frame.upperRight.x : frame.lowerLeft.x;
-      const float y = i & 2 ? frame.upperRight.y : frame.lowerLeft.y;
-      *v++ = {position + across * x + up * y,
-              {i & 1 ? frame.uv.Right() : frame.uv.left, i & 2 ? frame.uv.Top() : frame.uv.bottom},
-              bytes};
-    }
+    SetCorners(corners, PositionOf(p, motion), angle, scale, frame, Premultiplied(colour, Additive()), view);
+    corners += 4;
   }
 }
 

@@ -18,6 +18,7 @@ RenderTarget::~RenderTarget() {
   if (coloursName) glDeleteRenderbuffers(1, &coloursName);
 }
 
+/// Creates the target's OpenGL objects, unless they exist already.
 void RenderTarget::EnsureFramebuffer() const {
   if (framebuffer) return;
   GLuint framebufferName;
@@ -112,6 +113,7 @@ struct SpareTargets : Tracked {
   void FreeAll() { all.clear(); }
   std::vector<Spare> all;
 };
+/// The targets that were borrowed earlier and can be borrowed again.
 std::vector<Spare>& Spares() { return State::Get<SpareTargets>().all; }
 }  // namespace
 
@@ -126,6 +128,7 @@ RenderTarget::Borrowed RenderTarget::Borrow(int width, int height, int depthBits
         spare.target->hasDepth != (depthBits > 0) || spare.target->samples != samples)
       continue;
     Borrowed borrowed(spare.target.release());
+    // Removes the empty entry from the list.
     std::swap(spare, spares.back());
     spares.pop_back();
     return borrowed;

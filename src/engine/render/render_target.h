@@ -34,6 +34,7 @@ class RenderTarget : public Tracked {
     void operator()(RenderTarget* target) const;
   };
   using Borrowed = std::unique_ptr<RenderTarget, GiveBack>;
+  /// Returns a target that nobody uses at present, or else a new one. It may still contain an old picture.
   static Borrowed Borrow(int width, int height, int depthBits = 24, int samples = 1);
   /// Frees targets that nobody has borrowed for a while. Call it once a frame.
   static void FreeIdle();

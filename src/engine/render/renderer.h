@@ -38,7 +38,7 @@ class Renderer : public Drawable, public IMaterialValues {
   void SetMaterialValue(int id, Vec4 value) override { overrides.Set(id, value); }
 
  protected:
-  /// Returns an item with this renderer's material, values and sorting.
+  /// Returns an item with this renderer's values and sorting, and with the material in this slot.
   DrawItem MakeItem(const DrawList& list, int slot = 0) const;
 
  private:

@@ -165,14 +165,16 @@ Shader::~Shader() {
 }
 
 const Shader* Shader::Find(std::string_view name) {
-  auto& made = State::Get<EngineShaders>().all;
-  const auto known = made.find(name);
-  if (known != made.end()) return &known->second;
+  auto& created = State::Get<EngineShaders>().all;
+  const auto known = created.find(name);
+  if (known != created.end()) return &known->second;
   for (auto& [engineName, text] : ShaderText::engineShaders)
-    if (engineName == name) return &made.try_emplace(std::string(name), text).first->second;
+    if (engineName == name) return &created.try_emplace(std::string(name), text).first->second;
   return nullptr;
 }
 
+/// Checks a .glsl file when content is packed: reads its uniforms and, if there are graphics, compiles it.
+/// Returns false for all other files.
 static const ContentCheck shaderCheck([](const BundleEntry& file, const ContentCheck::Report& report) {
   if (file.Extension() != "glsl") return false;
   const Shader shader(file.Text(), file.source);
@@ -191,31 +193,36 @@ std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view pa
   return std::make_unique<Shader>(file->Text(), file->source);
 }
 
-/// Returns the errors of the GLSL compiler, or an empty text.
+/// Adds the engine's part to the shader's text, compiles the whole, and looks up the locations of its
+/// uniforms. Returns the errors of the GLSL compiler, or an empty text.
 std::string Shader::Compile(Program& program, bool cutsHole) const {
   using namespace ShaderText;
   std::string errors;
   const std::string head =
       std::string(common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") + stageProperties;
-  const GLuint stages[] = {
-      CompileStage(GL_VERTEX_SHADER, head + std::string(ForModels() ? ModelText::vertex : vertex), errors),
-      CompileStage(GL_FRAGMENT_SHADER,
-                   head + std::string(ForModels() ? ModelText::fragment : fragment) + std::string(picture) +
-                       "#line 1\n" + text + std::string(cutsHole ? mainForHoles : mainFunction),
-                   errors)};
+  const std::string vertexText = head + std::string(ForModels() ? ModelText::vertex : vertex);
+  // This shader's own text begins with line 1, so that errors name its lines.
+  const std::string fragmentText = head + std::string(ForModels() ? ModelText::fragment : fragment) +
+                                   std::string(picture) + "#line 1\n" + text +
+                                   std::string(cutsHole ? mainForHoles : mainFunction);
+  const GLuint stages[] = {CompileStage(GL_VERTEX_SHADER, vertexText, errors),
+                           CompileStage(GL_FRAGMENT_SHADER, fragmentText, errors)};
   const GLuint name = LinkProgram(stages, errors);
   if (!name) return errors;
   program.handle.Set(name);
   program.properties.clear();
-  auto at = [name](const std::string& uniform) { return glGetUniformLocation(name, uniform.c_str()); };
-  program.view = at("view"), program.place = at("place"), program.tint = at("tint");
-  program.screen = at("screen"), program.time = at("time");
-  program.eye = at("eye"), program.ahead = at("ahead");
-  program.model = {at("palette"),   at("pixel"), at("dusk"),          at("haze"),     at("bones"),
-                   at("boneCount"), at("lamps"), at("lampStrengths"), at("lampCount")};
+  auto locationOf = [name](const std::string& uniform) {
+    return glGetUniformLocation(name, uniform.c_str());
+  };
+  program.view = locationOf("view"), program.place = locationOf("place"), program.tint = locationOf("tint");
+  program.screen = locationOf("screen"), program.time = locationOf("time");
+  program.eye = locationOf("eye"), program.ahead = locationOf("ahead");
+  program.model = {locationOf("palette"), locationOf("pixel"),         locationOf("dusk"),
+                   locationOf("haze"),    locationOf("bones"),         locationOf("boneCount"),
+                   locationOf("lamps"),   locationOf("lampStrengths"), locationOf("lampCount")};
   for (auto& property : properties)
-    program.properties.push_back(
-        {at(property.name), at(property.name + "_Part"), at(property.name + "_Limits")});
+    program.properties.push_back({locationOf(property.name), locationOf(property.name + "_Part"),
+                                  locationOf(property.name + "_Limits")});
   return {};
 }
 

@@ -55,6 +55,7 @@ void SkinnedRenderer::Draw(DrawList& list) {
   const Mat4& toWorld = GetTransform().ToWorld();
   const bool isFlat = glm::determinant(glm::mat3(toWorld)) == 0;  // the matrix has no inverse
   if (!Mesh() || isFlat) return;
+  // Models that look small are drawn with a simpler mesh.
   const float scale = glm::length(Vec3(toWorld[1]));
   const bool useCoarseMesh = coarseMesh && scale < coarseBelow * list.View().PixelSizeAt(Vec3(toWorld[3]));
   const std::span<const Mat4> matrices = SkinningMatrices();

@@ -12,6 +12,7 @@ void Sky::Draw(DrawList& list) {
                    horizonId = Material::Id("_Horizon"), seedId = Material::Id("_Seed");
   const Camera* camera = list.GetCamera();
   if (!camera || camera->FieldOfView() <= 0) return;
+  // The shaders of models darken them by `dusk`, and blend distant ones into `haze`.
   list.Lighting().dusk = {dusk.r, dusk.g, dusk.b};
   list.Lighting().haze = {middle.r, middle.g, middle.b};
   Overrides().Set(topId, top);

@@ -33,14 +33,17 @@ void ForEachPoint(const DrawList::Call& solid, Visit&& visit) {
   constexpr std::size_t stride = 16;
   for (std::size_t i = 0; i < vertices.size(); i += stride) {
     const ModelVertex& vertex = vertices[i];
+    // Two bones move each vertex. `share` is the influence of the first one, from 0 to 255.
     const Vec4 atRest(vertex.at, 1);
-    const auto movedBy = [&](int bone) { return solid.look.bones[vertex.bones[bone]] * atRest; };
-    visit(solid.look.bones.empty() ? atRest : glm::mix(movedBy(1), movedBy(0), float(vertex.share) / 255));
+    const auto movedByBone = [&](int bone) { return solid.look.bones[vertex.bones[bone]] * atRest; };
+    visit(solid.look.bones.empty() ? atRest
+                                   : glm::mix(movedByBone(1), movedByBone(0), float(vertex.share) / 255));
   }
   if (vertices.empty())
     for (int i = 0; i < 8; ++i) visit(Vec4(solid.mesh->BoundsCorner(i), 1));
 }
 
+/// Returns a rectangle that contains the mesh in the picture.
 PixelArea AreaOf(const DrawList::Call& solid, const View& view) {
   const Vec2 pictureSize(view.width, view.height);
   const float margin = pictureSize.y / 80;  // for the outline, and for vertices that ForEachPoint skips
@@ -52,6 +55,7 @@ PixelArea AreaOf(const DrawList::Call& solid, const View& view) {
     reachesBehindEye = reachesBehindEye || clip.w <= 0;
     area.Add((Vec2(clip) / clip.w + 1.f) / 2.f * pictureSize);
   });
+  // Points behind the eye have no position in the picture, so the mesh may be anywhere.
   if (reachesBehindEye) return {Vec2(0), pictureSize};
   return {glm::max(glm::floor(area.least - margin), Vec2(0)),
           glm::min(glm::ceil(area.greatest + margin), pictureSize)};

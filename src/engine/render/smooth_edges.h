@@ -13,7 +13,8 @@ class SmoothEdges : public Behaviour {
  public:
   static void Describe(Description<SmoothEdges>& d) { d.Base<Behaviour>().Fields<&SmoothEdges::samples>(); }
 
-  /// Call this function right after painting `list` into `target`, or into the window if `target` is null.
+  /// Replaces the parts of `target` that show solid meshes by smoother ones. Call it right after painting
+  /// `list` into `target`. Null means the window.
   void RedrawMeshes(const DrawList& list, RenderTarget* target, Colour background) const;
 
  private:

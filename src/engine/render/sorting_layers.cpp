@@ -44,7 +44,8 @@ void SortingLayers::Set(const std::vector<std::string>& names) {
     all.push_back({static_cast<int>(name - defaultName), *name});
 }
 
-static const ContentCheck check([](const BundleEntry& file, const ContentCheck::Report&) {
+/// Checks the file "layers" when content is packed. Returns false for all other files.
+static const ContentCheck layersCheck([](const BundleEntry& file, const ContentCheck::Report&) {
   if (file.path != "layers") return false;
   ReadLayers(Tree(std::string(file.source), std::string(file.Text())));
   return true;
@@ -83,15 +84,16 @@ void ReadLayers(const Tree& tree) {
     objectLayers.push_back({&line, number});
   }
   for (const ObjectLayer& layer : objectLayers)
-    for (int other = 0; other < Layers::count; ++other) Layers::SetCollide(layer.number, other, true);
-  // Read only now, as "meets" may name layers that follow.
+    for (int other = 0; other < Layers::count; ++other)
+      Layers::SetCollide(layer.number, other, /*collide=*/true);
+  // "meets" is read only now, as it may name layers that follow.
   for (const ObjectLayer& layer : objectLayers)
     for (auto& [key, value] : layer.line->pairs) {
       if (key != "meets") continue;
       LayerMask met;
       met.Read(value, {tree, layer.line->number, nullptr});
       for (int other = 0; other < Layers::count; ++other)
-        if (!met.Has(other)) Layers::SetCollide(layer.number, other, false);
+        if (!met.Has(other)) Layers::SetCollide(layer.number, other, /*collide=*/false);
     }
 }
 

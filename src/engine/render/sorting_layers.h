@@ -25,6 +25,7 @@ class SortingLayers {
   /// Returns null for unknown layers.
   static const Named* Find(std::string_view name);
   static const Named* Find(int id);
+  /// Takes the names of all layers in the order of drawing. One must be "Default", which gets the id 0.
   static void Set(const std::vector<std::string>& names);
 };
 

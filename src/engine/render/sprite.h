@@ -15,6 +15,7 @@ struct TexturePart {
 /// Lengths are in pixels of a screen 1080 wide, positions from the lower left.
 class Sprite : public Resource {
  public:
+  /// Finds the sprite in the bundle's table, and loads the page (texture) that contains its picture.
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
   /// Makes a sprite from a rectangle of a texture, in the texture's pixels.
   Sprite(Asset<Texture> texture, Box rectangle, Vec2 pivot = {0.5f, 0.5f}, float pixelsPerUnit = 100);

@@ -32,11 +32,13 @@ void Stage::Remove(Drawable& drawable) {
   // a new, empty stage.
   const std::size_t index = drawable.stageIndex;
   if (index >= drawables.size() || drawables[index] != &drawable) return;
+  // Fills the gap with the last drawable.
   drawables[index] = drawables.back();
   drawables[index]->stageIndex = index;
   drawables.pop_back();
 }
 
+/// Whether the object is below a canvas, or below an object that is tagged as a part of a UI screen.
 static bool BelongsToScreen(const SceneObject& object) {
   for (const SceneObject* above = object.Parent(); above; above = above->Parent()) {
     const auto* drawable = above->Get<Drawable>();
@@ -53,22 +55,26 @@ static bool IsOnNearerScreen(const SceneObject& object, const View& view, float 
   return false;
 }
 
-/// Remembers the farthest screen, and the nearest drawable that may hide it.
-void Stage::HiddenScreenCheck::Add(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
+/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it.
+void Stage::HiddenScreenCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
   if (drawable.IsScreen())
-    farthestScreen = std::max(farthestScreen, list.View().Distance(drawable.GetTransform().Position()));
+    farthestCanvasDistance =
+        std::max(farthestCanvasDistance, list.View().Distance(drawable.GetTransform().Position()));
   const float distance = list.NearestSolidDistance(firstItem);
-  if (drawable.warnedAbout || !std::isfinite(distance) || (solid && nearestSolid <= distance)) return;
-  if (BelongsToScreen(drawable.Object())) return;
-  solid = &drawable;
-  nearestSolid = distance;
+  const bool hasSolidMesh = std::isfinite(distance);
+  const bool isFarther = nearestSolid && nearestSolidDistance <= distance;
+  if (drawable.warnedAbout || !hasSolidMesh || isFarther) return;
+  if (BelongsToScreen(drawable.Object())) return;  // may stand in front of a canvas
+  nearestSolid = &drawable;
+  nearestSolidDistance = distance;
 }
 
 void Stage::HiddenScreenCheck::WarnIfHidden() const {
-  if (!solid || nearestSolid >= farthestScreen) return;
-  solid->warnedAbout = true;
-  Log::Warning(solid->LogName() + " hides a screen, as it is nearer to the camera: its distance is " +
-               std::to_string(nearestSolid) + ", and the screen's is " + std::to_string(farthestScreen));
+  if (!nearestSolid || nearestSolidDistance >= farthestCanvasDistance) return;
+  nearestSolid->warnedAbout = true;
+  Log::Warning(nearestSolid->LogName() + " hides a screen, as it is nearer to the camera: its distance is " +
+               std::to_string(nearestSolidDistance) + ", and the screen's is " +
+               std::to_string(farthestCanvasDistance));
 }
 
 /// Draws everything that the camera sees. A null camera means the canvases over the finished frame.
@@ -83,14 +89,15 @@ void Stage::DrawView(const View& view, const Camera* camera) {
   for (std::size_t i = 0; i < drawables.size(); ++i) {
     Drawable& drawable = *drawables[i];
     if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
+    // A canvas that covers the whole view hides the models of the world, but not those on UI screens.
     const bool isHidden =
         worldIsHidden && dynamic_cast<MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
     const bool isTooNear = camera && camera->minOnScreenDistance > 0 &&
                            IsOnNearerScreen(drawable.Object(), view, camera->minOnScreenDistance);
     if (isHidden || isTooNear) continue;
     const std::size_t firstItem = list.ItemCount();
-    Guarded(&drawable, [&] { drawable.Draw(list); });
-    if (DebugLines::Shown()) check.Add(drawable, list, firstItem);  // only in debug builds
+    CatchAndLog(&drawable, [&] { drawable.Draw(list); });
+    if (DebugLines::Shown()) check.AddDrawable(drawable, list, firstItem);  // only in debug builds
   }
   check.WarnIfHidden();
   if (camera && camera == Camera::Main()) DebugLines::Draw(list);
@@ -99,6 +106,7 @@ void Stage::DrawView(const View& view, const Camera* camera) {
   drawing = false;
 }
 
+/// Draws the camera's picture into its target or, without a target, into the window.
 void Stage::DrawCamera(Camera& camera) {
   RenderTarget::Bind(camera.Target());
   const Colour c = camera.background;
@@ -108,7 +116,9 @@ void Stage::DrawCamera(Camera& camera) {
   if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
-  if (camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsInSoftware())) {
+  // Without a graphics card, several samples per pixel would make the window too slow.
+  const bool multisampled = camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsInSoftware());
+  if (multisampled) {
     DrawMultisampled(camera);
   } else {
     DrawView(camera.View(), &camera);

@@ -29,10 +29,10 @@ class Stage {
 
   /// Solid meshes hide what is behind them, so debug builds warn if one stands in front of a canvas.
   struct HiddenScreenCheck {
-    float farthestScreen = 0, nearestSolid = 0;  // distances
-    Drawable* solid = nullptr;                   // the nearest drawable that no warning has named yet
+    float farthestCanvasDistance = 0, nearestSolidDistance = 0;
+    Drawable* nearestSolid = nullptr;  // the nearest drawable that no warning has named yet
     /// Call it right after `drawable` has added its items, the first of which is `firstItem`.
-    void Add(Drawable& drawable, const DrawList& list, std::size_t firstItem);
+    void AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem);
     void WarnIfHidden() const;
   };
 };

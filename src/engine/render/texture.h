@@ -18,6 +18,7 @@ class Texture : public Resource {
   Texture(int width, int height, Format format, const std::byte* pixels);
   explicit Texture(Bitmap pixels);
   ~Texture() override;
+  /// Loads a page, which is a packed texture with many sprites or with the letters of a font.
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
 
   int Width() const { return width; }

@@ -78,8 +78,8 @@ class Database {
   /// Throws if the file is newer. Never change a script that has been shipped.
   Database(const std::string& path, std::initializer_list<Sql> schema);
   ~Database();
-  /// Renames a damaged file to "….broken", so that a new one can be created. Call this during a FileTurn, as
-  /// other programs may use the file, too.
+  /// Renames a damaged file to "….broken", so that a new one can be created. Call this while holding a
+  /// FileLock, as other programs may use the file, too.
   static void PutAside(const std::string& path);
 
   /// Reads the whole file, and throws DatabaseDamaged if any part of it is damaged.

@@ -13,23 +13,24 @@ CsvRows::CsvRows(std::string_view csv) : rest(csv) {
 bool CsvRows::Next(std::vector<std::string>& fields) {
   fields.clear();
   if (rest.empty()) return false;
-  line = next;
-  do fields.push_back(Field());
-  while (Take(fieldEnds[0]));
-  Take('\r');
-  if (Take('\n')) ++next;
+  line = nextLine;
+  const char separator = fieldEnds[0];
+  do fields.push_back(TakeField());
+  while (SkipIfNext(separator));
+  SkipIfNext('\r');
+  if (SkipIfNext('\n')) ++nextLine;
   return true;
 }
 
-bool CsvRows::Take(char c) {
+bool CsvRows::SkipIfNext(char c) {
   if (!rest.starts_with(c)) return false;
   rest.remove_prefix(1);
   return true;
 }
 
-std::string CsvRows::Field() {
+std::string CsvRows::TakeField() {
   std::string text;
-  if (!Take('"')) {
+  if (!SkipIfNext('"')) {
     text = rest.substr(0, rest.find_first_of(fieldEnds));
     rest.remove_prefix(text.size());
     return text;
@@ -38,10 +39,10 @@ std::string CsvRows::Field() {
     const auto end = std::min(rest.find('"'), rest.size());
     text += rest.substr(0, end);
     rest.remove_prefix(std::min(end + 1, rest.size()));
-    if (!Take('"')) break;  // one quote ends the field; two stand for a quote in the text
+    if (!SkipIfNext('"')) break;  // one quote ends the field; two stand for a quote in the text
     text += '"';
   }
-  next += static_cast<int>(std::count(text.begin(), text.end(), '\n'));
+  nextLine += static_cast<int>(std::count(text.begin(), text.end(), '\n'));
   return text;
 }
 

@@ -16,11 +16,14 @@ class CsvRows {
   int Line() const { return line; }
 
  private:
-  bool Take(char c);
-  std::string Field();
+  /// Removes `c` from the start of `rest`. Returns false if `rest` starts with something else.
+  bool SkipIfNext(char c);
+  /// Removes the next field from `rest`, and returns its text without the quotes around it.
+  std::string TakeField();
   std::string_view rest;
   const char* fieldEnds = ",\r\n";  // the first character is the separator
-  int line = 0, next = 1;
+  int line = 0;
+  int nextLine = 1;  // the number of the line in which `rest` begins
 };
 
 }  // namespace Engine

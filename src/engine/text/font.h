@@ -18,8 +18,8 @@ class Font : public Resource {
   static constexpr const char* standard = "fonts/Quicksand";
 
   const PackedFontHeader& Header() const { return font.Header(); }
-  /// Returns a box if the font lacks the character, and logs that once.
-  const PackedGlyph& Letter(char32_t character) const;
+  /// Returns the picture of the character. If the font lacks it, returns a box, and logs that once.
+  const PackedGlyph& GlyphFor(char32_t character) const;
   float Kerning(const PackedGlyph& first, char32_t next) const { return font.Kerning(first, next); }
   /// The width of the widest digit.
   float DigitWidth() const { return digitWidth; }
@@ -30,12 +30,12 @@ class Font : public Resource {
 
  private:
   explicit Font(Bytes data);
-  static constexpr std::size_t usual = 0x180;  // characters below this are found without a search
+  static constexpr std::size_t firstRareCharacter = 0x180;
   PackedFont font;
-  std::array<const PackedGlyph*, usual> letters{};
+  std::array<const PackedGlyph*, firstRareCharacter> frequentGlyphs{};  // found without a search
   std::vector<Asset<Texture>> pages;
   float digitWidth = 0;
-  mutable std::set<char32_t> missed;
+  mutable std::set<char32_t> reportedCharacters;
 };
 
 }  // namespace Engine

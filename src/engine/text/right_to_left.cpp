@@ -37,16 +37,19 @@ void BreakLines(std::span<FriBidiChar> letters, int maxLineLength) {
   }
 }
 
+/// Returns the line's letters as UTF-8, in their order on the screen from left to right.
 std::string InVisualOrder(std::span<const FriBidiChar> line) {
-  std::vector<FriBidiChar> visual(line.size() + 1);
+  std::vector<FriBidiChar> reordered(line.size() + 1);
   FriBidiParType direction = FRIBIDI_PAR_RTL;
-  if (!fribidi_log2vis(line.data(), int(line.size()), &direction, visual.data(), nullptr, nullptr, nullptr))
-    std::copy(line.begin(), line.end(), visual.begin());
-  const int count = fribidi_remove_bidi_marks(visual.data(), int(line.size()), nullptr, nullptr, nullptr);
-  std::string text(line.size() * 4 + 1, '\0');
-  text.resize(
-      fribidi_unicode_to_charset(FRIBIDI_CHAR_SET_UTF8, visual.data(), std::max(count, 0), text.data()));
-  return text;
+  if (!fribidi_log2vis(line.data(), int(line.size()), &direction, reordered.data(), nullptr, nullptr,
+                       nullptr))
+    std::copy(line.begin(), line.end(), reordered.begin());  // the library failed: keep the order
+  // Remove the invisible characters that only control the order.
+  const int count = fribidi_remove_bidi_marks(reordered.data(), int(line.size()), nullptr, nullptr, nullptr);
+  std::string utf8(line.size() * 4 + 1, '\0');
+  utf8.resize(
+      fribidi_unicode_to_charset(FRIBIDI_CHAR_SET_UTF8, reordered.data(), std::max(count, 0), utf8.data()));
+  return utf8;
 }
 
 }  // namespace

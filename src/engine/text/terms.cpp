@@ -19,29 +19,35 @@ constexpr const char *languageKey = "Language", *codeKey = "LanguageCode";
 struct Table {
   std::map<std::string, std::vector<std::string>, std::less<>> terms;  // a text for each language
   /// Right-to-left texts with their letters in drawing order, added when they are first requested.
-  std::map<std::string, std::string, std::less<>> fixed;
+  std::map<std::string, std::string, std::less<>> textsInDrawingOrder;
   std::vector<std::string> languages;
-  std::size_t current = 0;
+  std::size_t currentLanguage = 0;
   std::string code;
   std::uint32_t version = 1;
-  bool read = false;
+  bool isLoaded = false;
 
-  std::size_t Find(std::string_view language) const {
+  /// Returns languages.size() for a language that the table lacks.
+  std::size_t IndexOf(std::string_view language) const {
     return static_cast<std::size_t>(std::find(languages.begin(), languages.end(), language) -
                                     languages.begin());
   }
-  void Change() {
+  void HandleChange() {
     ++version;
-    fixed.clear();
+    textsInDrawingOrder.clear();
     ILayout::MarkChanged();  // labels may be longer now
   }
   void Import(std::string_view csv);
-  void ReadFirst();
+  void LoadTerms();
+  void ChooseFirstLanguage();
 };
 
-Table& Current() {
+Table& LoadedTable() {
   Table& table = State::Get<Table>();
-  if (!std::exchange(table.read, true)) table.ReadFirst();
+  if (!table.isLoaded) {
+    table.isLoaded = true;
+    table.LoadTerms();
+    table.ChooseFirstLanguage();
+  }
   return table;
 }
 
@@ -49,82 +55,89 @@ void Table::Import(std::string_view csv) {
   CsvRows rows(csv);
   std::vector<std::string> fields;
   if (!rows.Next(fields)) return;
-  std::vector<std::size_t> columns;
+  std::vector<std::size_t> languageIndices;  // for each column after the key, the index of its language
   for (std::size_t i = 1; i < fields.size(); ++i) {
-    columns.push_back(Find(fields[i]));
-    if (columns.back() == languages.size()) languages.push_back(fields[i]);
+    languageIndices.push_back(IndexOf(fields[i]));
+    if (languageIndices.back() == languages.size()) languages.push_back(fields[i]);
   }
   while (rows.Next(fields)) {
     if (fields[0].empty()) continue;
     auto& texts = terms[fields[0]];
     texts.resize(languages.size());
-    for (std::size_t i = 0; i < columns.size(); ++i)
-      texts[columns[i]] = i + 1 < fields.size() ? fields[i + 1] : "";
+    for (std::size_t i = 0; i < languageIndices.size(); ++i)
+      texts[languageIndices[i]] = i + 1 < fields.size() ? fields[i + 1] : "";
   }
-  Change();
+  HandleChange();
 }
 
-void Table::ReadFirst() {
+/// Reads the tables of all open bundles.
+void Table::LoadTerms() {
   for (auto& bundle : Assets::Bundles())
     for (const BundleEntry& entry : bundle->File().Entries())
       if (entry.path.starts_with("Localization/") && entry.Extension() == "csv") Import(entry.Text());
-  const std::string chosen = Settings::Text(languageKey), device = Device::Language();
-  const bool remembered = Find(chosen) < languages.size();
-  current = remembered ? Find(chosen) : Find(device) < languages.size() ? Find(device) : 0;
-  code = remembered ? Settings::Text(codeKey) : Device::Locale();
-  std::replace(code.begin(), code.end(), '_', '-');
+}
+
+/// Chooses the language that the player has stored, or else that of the device, or else the first one.
+void Table::ChooseFirstLanguage() {
+  const std::size_t stored = IndexOf(Settings::Text(languageKey)), ofDevice = IndexOf(Device::Language());
+  const bool hasStored = stored < languages.size(), hasOfDevice = ofDevice < languages.size();
+  currentLanguage = hasStored ? stored : hasOfDevice ? ofDevice : 0;
+  code = hasStored ? Settings::Text(codeKey) : Device::Locale();
+  std::replace(code.begin(), code.end(), '_', '-');  // the device writes en_US instead of en-US
 }
 
 }  // namespace
 
 const std::string& Terms::Get(std::string_view key) {
   if (!IsRightToLeft(Language())) return AsWritten(key);
-  auto& fixed = Current().fixed;
-  if (const auto found = fixed.find(key); found != fixed.end()) return found->second;
-  return fixed.emplace(key, FixRightToLeft(AsWritten(key), {})).first->second;
+  auto& textsInDrawingOrder = LoadedTable().textsInDrawingOrder;
+  if (const auto found = textsInDrawingOrder.find(key); found != textsInDrawingOrder.end())
+    return found->second;
+  return textsInDrawingOrder.emplace(key, FixRightToLeft(AsWritten(key), {})).first->second;
 }
 
 const std::string& Terms::AsWritten(std::string_view key) {
-  static const std::string none;
-  const Table& table = Current();
+  static const std::string empty;
+  const Table& table = LoadedTable();
   const auto found = table.terms.find(key);
-  return found == table.terms.end() || found->second.size() <= table.current ? none
-                                                                             : found->second[table.current];
+  return found == table.terms.end() || found->second.size() <= table.currentLanguage
+             ? empty
+             : found->second[table.currentLanguage];
 }
 
 std::vector<std::string> Terms::In(std::string_view category) {
-  const std::string start = std::string(category) + '/';
-  const auto& terms = Current().terms;
+  const std::string prefix = std::string(category) + '/';
+  const auto& terms = LoadedTable().terms;
   std::vector<std::string> names;
-  for (auto term = terms.lower_bound(start); term != terms.end() && term->first.starts_with(start); ++term)
-    names.push_back(term->first.substr(start.size()));
+  for (auto term = terms.lower_bound(prefix); term != terms.end() && term->first.starts_with(prefix); ++term)
+    names.push_back(term->first.substr(prefix.size()));
   return names;
 }
 
-void Terms::Import(std::string_view csv) { Current().Import(csv); }
+void Terms::Import(std::string_view csv) { LoadedTable().Import(csv); }
 
 const std::string& Terms::Language() {
-  static const std::string none;
-  const Table& table = Current();
-  return table.languages.empty() ? none : table.languages[table.current];
+  static const std::string empty;
+  const Table& table = LoadedTable();
+  return table.languages.empty() ? empty : table.languages[table.currentLanguage];
 }
-const std::string& Terms::Code() { return Current().code; }
-const std::vector<std::string>& Terms::Languages() { return Current().languages; }
+const std::string& Terms::Code() { return LoadedTable().code; }
+const std::vector<std::string>& Terms::Languages() { return LoadedTable().languages; }
 bool Terms::HasStoredChoice() { return Settings::Has(languageKey); }
-std::uint32_t Terms::Version() { return Current().version; }
+std::uint32_t Terms::Version() { return LoadedTable().version; }
 
 bool Terms::SetLanguage(std::string_view name, std::string_view code, bool remember, bool force) {
-  Table& table = Current();
-  const std::size_t wanted = table.Find(name);
-  if (wanted == table.languages.size()) return false;
+  Table& table = LoadedTable();
+  const std::size_t index = table.IndexOf(name);
+  if (index == table.languages.size()) return false;
   table.code = code;
   if (remember) {
     Settings::SetText(languageKey, name);
     Settings::SetText(codeKey, code);
   }
-  if (wanted != table.current || force) {
-    table.current = wanted;
-    table.Change();
+  if (index != table.currentLanguage || force) {
+    table.currentLanguage = index;
+    table.HandleChange();
   }
   return true;
 }

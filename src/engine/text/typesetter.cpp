@@ -1,7 +1,6 @@
 #include "engine/text/typesetter.h"
 
-#include <charconv>
-
+#include "engine/describe/values.h"
 #include "engine/text/characters.h"
 
 namespace Engine {
@@ -15,67 +14,64 @@ constexpr bool BreaksAfter(char32_t c) {
 }
 constexpr bool IsDigit(char32_t c) { return c >= '0' && c <= '9'; }
 
-std::optional<Colour> ReadHex(std::string_view text) {
-  std::uint32_t bits = 0;
-  if (text.size() != 7 && text.size() != 9) return {};
-  auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), bits, 16);
-  if (text[0] != '#' || error != std::errc() || end != text.data() + text.size()) return {};
-  return text.size() == 7 ? Colour::Hex(bits) : Colour::Hex(bits >> 8, float(bits & 255) / 255);
-}
-
 }  // namespace
 
 float Typesetter::Width() const {
-  float most = 0;
-  for (const Line& line : lines) most = std::max(most, line.width);
-  return most;
+  float longest = 0;
+  for (const Line& line : lines) longest = std::max(longest, line.width);
+  return longest;
 }
 
-TextLetter& Typesetter::Add(float advance) {
-  if (count == letters.size()) letters.emplace_back();
-  TextLetter& letter = letters[count++];
+/// Adds an empty letter or sprite to the current line, for the caller to fill. If the line has become too
+/// long, ends it at the last possible break.
+TextLetter& Typesetter::AddLetter(float advance) {
+  if (letterCount == letters.size()) letters.emplace_back();
+  TextLetter& letter = letters[letterCount++];
   letter.glyph = nullptr;
   letter.sprite = nullptr;
-  letter.pen = {pen, -step * static_cast<float>(lines.size())};
-  letter.colour = colours.empty() ? std::nullopt : std::optional(colours.back());
-  pen += advance;
-  width = pen;
-  if (style.width > 0 && width > style.width && lastBreak.letter > lineStart) EndLine(lastBreak);
-  return letters[count - 1];
+  letter.pen = {nextX, -lineHeight * static_cast<float>(lines.size())};
+  letter.colour = openColours.empty() ? std::nullopt : std::optional(openColours.back());
+  nextX += advance;
+  lineWidth = nextX;
+  if (style.width > 0 && lineWidth > style.width && lastBreak.nextLetter > firstOfLine) EndLine(lastBreak);
+  return letters[letterCount - 1];
 }
 
-void Typesetter::EndLine(const Break& at) {
-  lines.push_back({at.letter, at.width});
-  for (std::size_t i = at.letter; i < count; ++i) letters[i].pen += Vec2(-at.next, -step);
-  pen -= at.next;
-  width = std::max(width - at.next, 0.f);
-  lineStart = at.letter;
+/// Ends the current line at the break, and moves the letters that follow the break to the next line.
+void Typesetter::EndLine(const Break& lineBreak) {
+  lines.push_back({lineBreak.nextLetter, lineBreak.lineWidth});
+  for (std::size_t i = lineBreak.nextLetter; i < letterCount; ++i)
+    letters[i].pen += Vec2(-lineBreak.nextX, -lineHeight);
+  nextX -= lineBreak.nextX;
+  lineWidth = std::max(lineWidth - lineBreak.nextX, 0.f);
+  firstOfLine = lineBreak.nextLetter;
   lastBreak = {};
 }
 
-/// Applies a valid tag at the start of the text, and removes it. Returns false if there is none.
-bool Typesetter::TakeTag(std::string_view& text) {
+/// Applies the tag at the start of the text, such as <br>, and removes it from the text. Returns false if the
+/// text doesn't start with a valid tag.
+bool Typesetter::ApplyTag(std::string_view& text) {
   const auto end = text.find('>');
   if (end == text.npos) return false;
   const std::string_view tag = text.substr(1, end - 1);
   constexpr std::string_view colour = "color=", sprite = "sprite name=";
   if (tag.starts_with(colour)) {
-    const auto read = ReadHex(tag.substr(colour.size()));
-    if (!read) return false;
-    colours.push_back(*read);
+    const auto newColour = ColourFromHex(tag.substr(colour.size()));
+    if (!newColour) return false;
+    openColours.push_back(*newColour);
   } else if (tag == "br") {
-    EndLine({count, pen, width});
+    EndLine({letterCount, nextX, lineWidth});
   } else if (tag == "/color") {
-    if (!colours.empty()) colours.pop_back();
+    if (!openColours.empty()) openColours.pop_back();
   } else if (tag.starts_with(sprite)) {
     std::string_view name = tag.substr(sprite.size());
     if (name.size() > 1 && name.front() == '"' && name.back() == '"') name = name.substr(1, name.size() - 2);
-    path = "icons/";
-    path += name;
-    const auto picture = Load<Sprite>(path);
+    spritePath = "icons/";
+    spritePath += name;
+    const auto picture = Load<Sprite>(spritePath);
     if (!picture) return false;
     const Vec2 size = picture->Size();
-    Add(size.y > 0 ? size.x / size.y * spriteHeight * style.size : 0).sprite = picture;
+    AddLetter(size.y > 0 ? size.x / size.y * spriteHeight * style.size : 0).sprite = picture;
   } else {
     return false;
   }
@@ -83,43 +79,50 @@ bool Typesetter::TakeTag(std::string_view& text) {
   return true;
 }
 
-void Typesetter::Set(std::string_view text, const TextStyle& wanted) {
-  style = wanted;
-  const Font& font = *style.font;
-  count = lineStart = 0;
+/// Removes the previous text.
+void Typesetter::Clear() {
+  letterCount = firstOfLine = 0;
   lines.clear();
-  colours.clear();
-  step = font.Header().lineHeight * style.size * style.lineSpacing;
-  pen = width = 0;
+  openColours.clear();
+  nextX = lineWidth = 0;
   lastBreak = {};
-  const PackedGlyph* before = nullptr;
+}
+
+void Typesetter::Set(std::string_view text, const TextStyle& newStyle) {
+  Clear();
+  style = newStyle;
+  const Font& font = *style.font;
+  lineHeight = font.Header().lineHeight * style.size * style.lineSpacing;
+  const PackedGlyph* previous = nullptr;  // null if the next letter has no kerning
   while (!text.empty()) {
-    if (style.rich && text[0] == '<' && TakeTag(text)) {
-      before = nullptr;
+    if (style.rich && text[0] == '<' && ApplyTag(text)) {
+      previous = nullptr;
       continue;
     }
     const char32_t c = TakeCharacter(text);
     if (c == '\n') {
-      EndLine({count, pen, width});
-      before = nullptr;
+      EndLine({letterCount, nextX, lineWidth});
+      previous = nullptr;
       continue;
     }
     if (c == '\r') continue;
-    const PackedGlyph& glyph = font.Letter(c == '\t' ? U' ' : c);
-    const bool even = style.evenDigits && IsDigit(c);
-    if (before && !even) pen += font.Kerning(*before, c) * style.size;
-    before = even ? nullptr : &glyph;
+    const PackedGlyph& glyph = font.GlyphFor(c == '\t' ? U' ' : c);
+    // With evenDigits, all digits are as wide as the widest one, and have no kerning.
+    const bool usesDigitWidth = style.evenDigits && IsDigit(c);
+    if (previous && !usesDigitWidth) nextX += font.Kerning(*previous, c) * style.size;
+    previous = usesDigitWidth ? nullptr : &glyph;
     if (IsBlank(c)) {
-      pen += glyph.advance * style.size;
-      lastBreak = {count, pen, width};
+      nextX += glyph.advance * style.size;
+      lastBreak = {letterCount, nextX, lineWidth};
       continue;
     }
-    TextLetter& letter = Add((even ? font.DigitWidth() : glyph.advance) * style.size);
+    TextLetter& letter = AddLetter((usesDigitWidth ? font.DigitWidth() : glyph.advance) * style.size);
     letter.glyph = &glyph;
-    if (even) letter.pen.x += (font.DigitWidth() - glyph.advance) / 2 * style.size;
-    if (BreaksAfter(c)) lastBreak = {count, pen, width};
+    if (usesDigitWidth)  // centre the digit
+      letter.pen.x += (font.DigitWidth() - glyph.advance) / 2 * style.size;
+    if (BreaksAfter(c)) lastBreak = {letterCount, nextX, lineWidth};
   }
-  lines.push_back({count, width});
+  lines.push_back({letterCount, lineWidth});
 }
 
 }  // namespace Engine

@@ -34,30 +34,35 @@ class Typesetter {
   };
   void Set(std::string_view text, const TextStyle& style);
 
-  std::span<const TextLetter> Letters() const { return {letters.data(), count}; }
+  std::span<const TextLetter> Letters() const { return {letters.data(), letterCount}; }
   std::span<const Line> Lines() const { return lines; }
   /// The width of the longest line.
   float Width() const;
   /// The distance from one baseline to the next.
-  float Step() const { return step; }
-  float Height() const { return step * static_cast<float>(lines.size()); }
+  float LineHeight() const { return lineHeight; }
+  float Height() const { return lineHeight * static_cast<float>(lines.size()); }
 
  private:
+  /// A place where the current line can end.
   struct Break {
-    std::size_t letter = 0;
-    float next = 0, width = 0;  // x of the next word, and the line's width without that word
+    std::size_t nextLetter = 0;  // index of the first letter after the break
+    float nextX = 0;             // where this letter starts
+    float lineWidth = 0;         // of the line that ends here, without the blank at its end
   };
-  TextLetter& Add(float width);
-  bool TakeTag(std::string_view& text);
-  void EndLine(const Break& at);
+  void Clear();
+  TextLetter& AddLetter(float advance);
+  bool ApplyTag(std::string_view& text);
+  void EndLine(const Break& lineBreak);
 
   TextStyle style;
-  std::vector<TextLetter> letters;  // those beyond `count` are left over from longer texts
-  std::size_t count = 0, lineStart = 0;
+  std::vector<TextLetter> letters;  // those beyond `letterCount` are left over from longer texts
+  std::size_t letterCount = 0, firstOfLine = 0;
   std::vector<Line> lines;
-  std::vector<Colour> colours;  // of the tags that are open
-  std::string path;
-  float step = 0, pen = 0, width = 0;  // `pen`: x of the next letter; `width`: of the line so far
+  std::vector<Colour> openColours;  // of the colour tags that aren't closed yet
+  std::string spritePath;
+  float lineHeight = 0;
+  float nextX = 0;      // where the next letter of the current line starts
+  float lineWidth = 0;  // of the current line so far
   Break lastBreak;
 };
 

@@ -40,14 +40,14 @@ bool BackendService::IsOnlineAndLoggedIn() const {
   return IsOnline() && BackendClient::Instance().IsClientLoggedIn();
 }
 
-/// Called once, when the backend's part of the loading bar begins.
+/// Called once, when the backend's part of the loading bar begins. This part fills over an assumed duration.
 void BackendService::StartProgression() {
   const auto queuedActions = static_cast<float>(ActionService::Instance().ActionQueueCount());
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             queuedActions * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
   // Continue even if Initialize throws an exception: the player may be able to play offline.
-  Engine::Guarded(this, [this] { Initialize(); });
+  Engine::CatchAndLog(this, [this] { Initialize(); });
   ProgressionRestarted();
 }
 
@@ -57,7 +57,7 @@ void BackendService::ProgressionRestarted() {
   assumedProgressDuration.Restart();
   loginHasFailed = false;
   if (!IsOnline()) {
-    IsPlayerAllowedToPlayOffline() ? FinishProgression() : ShowOfflineError();
+    IsPlayerAllowedToPlayOffline() ? FinishLoading() : ShowOfflineError();
     return;
   }
   playfabLoginTimeoutRoutine = StartRoutine(WaitForLoginTimeout());
@@ -121,10 +121,11 @@ void BackendService::Initialize() {
 void BackendService::UpdateProgress(StartStep step) {
   if (progressSteps.all()) return;  // a later login repeats the steps
   progressSteps.set(static_cast<std::size_t>(step));
-  if (progressSteps.all() && ProgressState() == ProgressStates::Progressing) FinishProgression();
+  if (progressSteps.all() && ProgressState() == ProgressStates::Progressing) FinishLoading();
 }
 
-void BackendService::FinishProgression() {
+/// Ends the backend's part of the loading bar. The game then starts, with or without a login.
+void BackendService::FinishLoading() {
   StopRoutine(playfabLoginTimeoutRoutine);
   hasFinishedLoading = true;
   SetProgress(1);
@@ -153,13 +154,15 @@ Engine::Routine BackendService::WaitForLoginTimeout() {
   if (ProgressState() == ProgressStates::Progressing) HandleFailedPlayfabLogin();
 }
 
+/// Starts the game offline if the player may play offline, and if no update is required. Otherwise, tells the
+/// player why the game can't start.
 void BackendService::HandleFailedPlayfabLogin() {
   if (!IsPlayerAllowedToPlayOffline())
     ShowOfflineError();
   else if (RequiresUpdate())
     ShowUpdateDialog();
   else
-    FinishProgression();
+    FinishLoading();
 }
 
 /// Reports the error. If the player's data has been imported and the player may play offline, starts the
@@ -167,7 +170,7 @@ void BackendService::HandleFailedPlayfabLogin() {
 void BackendService::GoToErrorState(const std::string& message) {
   const bool isPlayerImported = progressSteps.test(static_cast<std::size_t>(StartStep::Import));
   if (isPlayerImported && IsPlayerAllowedToPlayOffline())
-    FinishProgression();
+    FinishLoading();
   else
     ShowError(Loc::ScriptLocalization::Error::InternalServerError());
   Platform::ReportCrash("Playfab initialize request error", message, /*stack=*/{});
@@ -229,7 +232,7 @@ void BackendService::ReturnFromBackground() {
     tracker.SendBackgroundSessionEvent("session_start");
     ActionService::Instance().SetQueueProcessingPaused(false);
   }
-  // The player comes back from the store, where the update dialog has led.
+  // The update dialog had opened the store. Quit, so that the player starts the updated game.
   if (lostFocusByForceUpdate) Engine::App::Quit();
   lostFocusByForceUpdate = false;
   FacebookService::Instance().InitializeOrActivateFacebook();

@@ -151,7 +151,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
 
   void Initialize();
   void UpdateProgress(StartStep step);
-  void FinishProgression();
+  void FinishLoading();
   void ShowError(std::string_view text);
   void ShowOfflineError();
   Engine::Routine WaitForLoginTimeout();

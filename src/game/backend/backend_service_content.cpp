@@ -15,6 +15,7 @@ constexpr int levelsAheadWithSeeds = 3;
 constexpr std::int64_t secondsOfAnHour = 60 * 60;
 }  // namespace
 
+/// Called when the game's content is loaded. Also logs the player in to the support chat.
 void BackendService::InitializeGame(GameContent gameContent) {
   content = std::move(gameContent);
   ApplySeedsFromUserData();
@@ -68,7 +69,7 @@ Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
   std::vector<Metagame::IslandData*> inhabited;
   for (const auto& island : GetIslandData())
     if (!island->AssociatedPetIDs().empty()) inhabited.push_back(island.Get());
-  // Use Random::Visuals, as Random::Rules is for choices that affect play.
+  // Use Random::Visuals, as Random::Gameplay is for choices that affect play.
   if (!inhabited.empty())
     return inhabited[static_cast<std::size_t>(
         Engine::Random::Visuals().Int(0, static_cast<int>(inhabited.size())))];
@@ -77,6 +78,8 @@ Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
   return GetIslandData(0);
 }
 
+/// The level server sends seeds for the random choices in each level. The stored seeds must also include the
+/// levels that the player reaches next.
 bool BackendService::NeedMoreSeeds() const {
   const Backend::UserService& user = UserService();
   if (!user.LevelSeedsList || user.LevelSeedsList->Levels.empty()) return true;

@@ -132,8 +132,12 @@ struct BackendService::Login {
   int number = 0;                      // logins are counted; the steps of all but the newest are ignored
   bool isBackendDataOutdated = false;  // if true, the player's record is uploaded after the import
   bool isMigrated = true;
+
+  void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
+                        int inventoryChangesBeforeHooks);
 };
 
+/// Finds the other account by its Facebook token or, without a token, by its device id.
 void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
   std::shared_ptr<LoginAction> login;
   if (accountSwitch.accessToken.empty())
@@ -163,9 +167,11 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
 
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
-  if (!ServiceLocator::GetGameService()) {
-    // A session that is lost while the game loads counts as a failed login. With `showSpinner`, the game has
-    // just returned from a pause, and its login may still succeed.
+  const bool isGameLoading = !ServiceLocator::GetGameService();
+  if (isGameLoading) {
+    // Don't log in, as PlayfabLogin does this. But if the game loses its session while it loads, the login
+    // counts as failed. With `showSpinner`, the game has only returned from a pause, and the login may still
+    // succeed.
     if (!showSpinner) loginHasFailed = true;
     return;
   }
@@ -184,7 +190,8 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
       endReLogin);
 }
 
-/// If all attempts fail, WaitForLoginTimeout decides how to go on.
+/// If all attempts fail, WaitForLoginTimeout decides how to go on. `inventoryChangesBefore` shows later
+/// whether the balances in the answer are outdated.
 void BackendService::PlayfabLogin() {
   const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(
@@ -261,7 +268,7 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       login, "playerDataMigrationTo1006000", /*parameter=*/{},
       [this, login, hasFlushed](const ExecuteCloudScriptResult& result) {
         login->isMigrated = result.Error.empty();
-        login->forcePlayfabDataCopy = true;
+        login->forcePlayfabDataCopy = true;  // import the converted data
         ExecuteLiveOpsHooks(login, hasFlushed);
       },
       [this, login](const PlayFabError& error) {
@@ -270,26 +277,30 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
       });
 }
 
-/// Lets the backend run its live-ops hooks. If they have changed the player's data, or if
-/// "forceUserDataReturn" is set, the answer contains this data. `hasFlushed` tells whether queued actions
-/// were sent after the login.
+/// Replaces the data from the login with the data that the live-ops hooks have returned, if there is any.
+void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
+                                             int inventoryChangesBeforeHooks) {
+  try {
+    if (hooksResult.Text().empty()) return;
+    CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(hooksResult).InfoResultPayload.value();
+    // After the login, an old save in the queue may have overwritten newer data from another device. The
+    // answer to the login still contains that data.
+    isBackendDataOutdated = hasFlushed && TakeNewerData(result.InfoResultPayload, info);
+    result.InfoResultPayload = std::move(info);
+    inventoryChangesBefore = inventoryChangesBeforeHooks;
+    forcePlayfabDataCopy = true;
+  } catch (const std::exception& fault) {
+    Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
+  }
+}
+
+/// Calls the backend's live-ops hooks, which are functions that run at each login. If they have changed the
+/// player's data, or if "forceUserDataReturn" is set, the answer contains this data. Then it replaces the
+/// data from the login. `hasFlushed` tells whether queued actions were sent after the login.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
   const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
-  const auto onResult = [this, login, hasFlushed,
-                         inventoryChangesBefore](const ExecuteCloudScriptResult& result) {
-    try {
-      if (!result.Text().empty()) {
-        CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(result).InfoResultPayload.value();
-        // After the login, an old save in the queue may have overwritten newer data from another device. The
-        // answer to the login still contains that data.
-        login->isBackendDataOutdated = hasFlushed && TakeNewerData(login->result.InfoResultPayload, info);
-        login->result.InfoResultPayload = std::move(info);
-        login->inventoryChangesBefore = inventoryChangesBefore;
-        login->forcePlayfabDataCopy = true;
-      }
-    } catch (const std::exception& fault) {
-      Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
-    }
+  const auto onResult = [=, this](const ExecuteCloudScriptResult& result) {
+    login->ApplyHooksResult(result, hasFlushed, inventoryChangesBefore);
     FinishLogin(login);
   };
   const auto onError = [this, login, hasFlushed](const PlayFabError& error) {
@@ -329,7 +340,9 @@ void BackendService::HandleLoginStepError(const LoginPtr& login, const PlayFabEr
 void BackendService::FinishLogin(const LoginPtr& login) {
   if (login->number != newestLoginNumber) return;
   CombinedInfo& info = login->result.InfoResultPayload;
+  // `info` may lack a save that the backend hasn't answered yet.
   if (MergeUnansweredSave(login->result.PlayFabId, info)) login->isBackendDataOutdated = true;
+  // This version number tells the next login that the data needn't be migrated again.
   if (login->isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);

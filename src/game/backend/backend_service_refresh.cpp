@@ -32,7 +32,7 @@ void BackendService::UpdateCatalog(std::function<void(const std::vector<PlayFab:
     UpdateProgress(StartStep::Catalog);
     CatalogService::Instance().UpdateItems(items);
   });
-  // Listeners are called from last to first, so this one comes first.
+  // The newest listener is called first, so `onItems` runs before the listener above.
   request->OnDone().RegisterListener(std::move(onItems));
   request->RegisterErrorEvent(Engine::Listen<&BackendService::GoToErrorState>(this));
   ActionService::Instance().EnqueueAction(request);
@@ -64,12 +64,14 @@ std::string BackendService::GetTitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-/// ApplyInventory calls `onApplied`, if necessary after another pull.
+/// ApplyInventory calls `onApplied` when it has applied an answer. If the first answer is outdated, it calls
+/// this function again.
 void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
   request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
+    // Ignore the backend's copy of the player's record.
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
     ApplyInventory(info, {.inventoryChangesBefore = request->InventoryChangesBefore()});
   });

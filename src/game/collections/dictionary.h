@@ -28,7 +28,8 @@ class Dictionary {
     Read<V> Value;
   };
   using value_type = Pair;
-  /// Text is looked up without building a string.
+  /// How functions take a key to look up. A std::string_view, if the keys are strings, so that callers don't
+  /// have to build a string.
   using KeyArg = std::conditional_t<std::is_same_v<K, std::string>, std::string_view, Read<K>>;
 
   Dictionary() = default;
@@ -43,13 +44,13 @@ class Dictionary {
   /// Throws KeyNotFound with the key's name.
   Read<V> operator[](KeyArg key) const {
     const int i = IndexOf(key);
-    if (i < 0) FailToFind(key);
+    if (i < 0) ThrowKeyNotFound(key);
     return values.list[i];
   }
   /// Returns the key's position, or throws KeyNotFound.
   int GetIndex(KeyArg key) const {
     const int i = IndexOf(key);
-    if (i < 0) FailToFind(key);
+    if (i < 0) ThrowKeyNotFound(key);
     return i;
   }
   /// Whether the key exists and has this value.
@@ -75,11 +76,11 @@ class Dictionary {
   }
   bool TryAdd(K key, V value) {
     if (ContainsKey(key)) return false;
-    const std::size_t count = keys.list.size() + 1;
-    if (slots.size() < 4 * count) Reindex(4 * count);
+    const std::size_t newCount = keys.list.size() + 1;
+    if (slots.size() < 4 * newCount) RebuildSlots(4 * newCount);
     keys.list.push_back(std::move(key));
     values.list.push_back(std::move(value));
-    Enter(Count() - 1);
+    AddToSlots(Count() - 1);
     return true;
   }
   /// Replaces the value if the key exists. Otherwise, adds the pair at the end.
@@ -98,10 +99,10 @@ class Dictionary {
   bool Remove(const Pair& pair) { return Contains(pair) && Remove(KeyArg(pair.Key)); }
   void RemoveAtIndex(int position) {
     const auto i = static_cast<std::ptrdiff_t>(InRange(position, keys.list.size()));
-    Leave(position);
+    RemoveFromSlots(position);
     keys.list.erase(keys.list.begin() + i);
     values.list.erase(values.list.begin() + i);
-    for (auto& slot : slots) slot -= slot > position;
+    for (auto& slot : slots) slot -= slot > position;  // the later pairs have moved down by one
   }
   void Clear() {
     keys.list.clear();
@@ -114,7 +115,7 @@ class Dictionary {
     const auto count = static_cast<std::size_t>(std::max(capacity, Count()));
     keys.list.reserve(count);
     values.list.reserve(count);
-    if (slots.size() < 4 * count) Reindex(4 * count);
+    if (slots.size() < 4 * count) RebuildSlots(4 * count);
   }
 
   Pair At(int position) const { return {keys.At(position), values.At(position)}; }
@@ -153,7 +154,7 @@ class Dictionary {
     else
       return std::hash<std::remove_cvref_t<KeyArg>>{}(key);
   }
-  [[noreturn, gnu::noinline]] static void FailToFind(KeyArg key) {
+  [[noreturn, gnu::noinline]] static void ThrowKeyNotFound(KeyArg key) {
     if constexpr (Engine::Named<K>)
       if (const auto name = Engine::NamesOf<K>::Name(key); !name.empty())
         throw KeyNotFound(std::string(name));
@@ -167,39 +168,47 @@ class Dictionary {
       throw KeyNotFound("key");
   }
 
-  // Open addressing: each slot holds a position, or -1 when free. At most a quarter is taken, so a search
-  // soon ends.
-  std::size_t Home(KeyArg key) const { return Hash(key) * 0x9E3779B97F4A7C15u >> shift; }
-  std::size_t Next(std::size_t slot) const { return (slot + 1) & (slots.size() - 1); }
+  // The hash table: each slot holds the position of a pair, or -1 when free. The search for a key begins at
+  // the key's first slot, and goes on to the next slots until it finds the key or a free slot. At most a
+  // quarter of the slots is taken, so a search soon ends.
+  std::size_t FirstSlot(KeyArg key) const { return Hash(key) * 0x9E3779B97F4A7C15u >> shift; }
+  std::size_t NextSlot(std::size_t slot) const { return (slot + 1) & (slots.size() - 1); }
   inline int IndexOf(KeyArg key) const {  // `inline` raises clang's limit for inlining
     if (slots.empty()) return -1;
-    std::size_t slot = Home(key);
-    int i = slots[slot];
-    while (i >= 0 && !(keys.list[i] == key)) i = slots[slot = Next(slot)];
-    return i;
+    std::size_t slot = FirstSlot(key);
+    int position = slots[slot];
+    while (position >= 0 && !(keys.list[position] == key)) {
+      slot = NextSlot(slot);
+      position = slots[slot];
+    }
+    return position;
   }
-  void Enter(int position) {
-    std::size_t slot = Home(keys.list[position]);
-    while (slots[slot] >= 0) slot = Next(slot);
+  /// Makes the key at `position` findable.
+  void AddToSlots(int position) {
+    std::size_t slot = FirstSlot(keys.list[position]);
+    while (slots[slot] >= 0) slot = NextSlot(slot);
     slots[slot] = position;
   }
-  void Leave(int position) {
-    std::size_t free = Home(keys.list[position]);
-    while (slots[free] != position) free = Next(free);
-    // A search would stop at the free slot, and miss entries behind it. So moves such an entry into the slot.
-    const std::size_t mask = slots.size() - 1;
-    for (std::size_t slot = Next(free); slots[slot] >= 0; slot = Next(slot)) {
-      const std::size_t pushed = (slot - Home(keys.list[slots[slot]])) & mask;
-      if (pushed < ((slot - free) & mask)) continue;
+  void RemoveFromSlots(int position) {
+    std::size_t free = FirstSlot(keys.list[position]);
+    while (slots[free] != position) free = NextSlot(free);
+    // A search would stop at the free slot, and miss entries behind it. So move each entry whose search
+    // begins at the free slot or before it into that slot. This frees the entry's old slot, and so on.
+    const std::size_t mask = slots.size() - 1;  // slots form a ring, so distances wrap around
+    for (std::size_t slot = NextSlot(free); slots[slot] >= 0; slot = NextSlot(slot)) {
+      const std::size_t distanceToFirstSlot = (slot - FirstSlot(keys.list[slots[slot]])) & mask;
+      const std::size_t distanceToFree = (slot - free) & mask;
+      if (distanceToFirstSlot < distanceToFree) continue;
       slots[free] = slots[slot];
       free = slot;
     }
     slots[free] = -1;
   }
-  void Reindex(std::size_t atLeast) {
-    slots.assign(std::max({slots.size(), std::bit_ceil(atLeast), std::size_t{8}}), -1);
+  /// The number of slots is always a power of two.
+  void RebuildSlots(std::size_t minSlots) {
+    slots.assign(std::max({slots.size(), std::bit_ceil(minSlots), std::size_t{8}}), -1);
     shift = std::countl_zero(slots.size() - 1);
-    for (int i = 0; i < Count(); ++i) Enter(i);
+    for (int i = 0; i < Count(); ++i) AddToSlots(i);
   }
 
   ListEnumerable<K> keys;

@@ -25,7 +25,7 @@ class FastListOfUniques {
   int Count() const { return static_cast<int>(elements.size()); }
   Read<T> At(int position) const { return elements[InRange(position, elements.size())]; }
   Read<T> operator[](int position) const { return At(position); }
-  bool Contains(const T& element) const { return Holds(IndexOf(element), element); }
+  bool Contains(const T& element) const { return IsElementAt(IndexOf(element), element); }
   /// Returns the element's position. If it is missing, returns the position where Add would insert it.
   int IndexOf(const T& element) const {
     return static_cast<int>(std::lower_bound(elements.begin(), elements.end(), element, Less{}) -
@@ -34,14 +34,14 @@ class FastListOfUniques {
 
   /// Does nothing if the set contains the element already.
   void Add(T element) {
-    if (const int i = IndexOf(element); !Holds(i, element))
+    if (const int i = IndexOf(element); !IsElementAt(i, element))
       elements.insert(elements.begin() + i, std::move(element));
   }
   bool Remove(const T& element) {
     const int i = IndexOf(element);
-    const bool held = Holds(i, element);
-    if (held) RemoveAt(i);
-    return held;
+    const bool isContained = IsElementAt(i, element);
+    if (isContained) RemoveAt(i);
+    return isContained;
   }
   /// Replaces the element at `position`. The new one goes to its own place in the order.
   void Set(int position, T element) {
@@ -82,7 +82,8 @@ class FastListOfUniques {
   std::default_sentinel_t end() const { return {}; }
 
  private:
-  bool Holds(int position, const T& element) const {
+  /// `position` must come from IndexOf(element).
+  bool IsElementAt(int position, const T& element) const {
     return position < Count() && !Less{}(element, elements[position]);
   }
 

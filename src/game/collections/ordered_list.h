@@ -36,9 +36,9 @@ class OrderedList {
   /// Removes the first equal element.
   bool Remove(const TElements& element) {
     const auto at = std::ranges::find(list, element, &std::pair<TOrder, TElements>::second);
-    const bool held = at != list.end();
-    if (held) list.erase(at);
-    return held;
+    const bool isContained = at != list.end();
+    if (isContained) list.erase(at);
+    return isContained;
   }
   void RemoveAt(int position) {
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(Vexo::GCFree::InRange(position, list.size())));

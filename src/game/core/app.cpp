@@ -15,20 +15,20 @@ void Bootstrap::Describe(Engine::Description<Bootstrap>& d) {
 ENGINE_REGISTER(App, Bootstrap);
 
 namespace {
-struct Done {
+struct Initialized {
   bool app = false, bootstrap = false;
 };
-Done& InThisRun() { return Engine::State::Get<Done>(); }
+Initialized& InitializedInThisRun() { return Engine::State::Get<Initialized>(); }
 }  // namespace
 
 App::App() = default;
 App::~App() = default;
 
-bool App::InitializationDone() { return InThisRun().app; }
+bool App::InitializationDone() { return InitializedInThisRun().app; }
 
 void App::Created() {
   SceneSingleton::Created();
-  if (&Instance() != this) return;
+  if (&Instance() != this) return;  // the inherited function destroys a second instance
   Engine::App::OnPause().Add(onApplicationPause.CachedAction_CallListeners());
   Engine::App::OnQuit().Add(onApplicationQuit.CachedAction_CallListeners());
 }
@@ -37,15 +37,15 @@ void App::Started() {
   Engine::App::SetFrameRate(60);
   routineService = std::make_unique<QIV::RoutineService>();
   ServiceLocator::SetRoutineService(routineService.get());
-  InThisRun().app = true;
+  InitializedInThisRun().app = true;
 }
 
-bool Bootstrap::InitializationDone() { return InThisRun().bootstrap; }
+bool Bootstrap::InitializationDone() { return InitializedInThisRun().bootstrap; }
 
 void Bootstrap::Initialize() {
-  if (InThisRun().bootstrap) return;
+  if (InitializedInThisRun().bootstrap) return;
   for (const auto& original : templatesToInitialize) Initialize(original);
-  InThisRun().bootstrap = true;
+  InitializedInThisRun().bootstrap = true;
 }
 
 void Bootstrap::Initialize(const Engine::Template<Engine::SceneObject>& original) {

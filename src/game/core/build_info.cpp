@@ -6,23 +6,25 @@
 namespace com::kvib::gen::buildsystem {
 
 namespace {
-struct Change {
-  static BuildVersionChange Find() {
+/// Is created at the first call of VersionChange, and keeps its result for the rest of the run.
+struct VersionChangeOfThisRun {
+  /// Compares the build's version with the stored one, and stores the new one.
+  static BuildVersionChange UpdateStoredVersion() {
     constexpr auto key = BuildInfo::settingsCurrentVersionKey;
-    const bool installed = !Engine::Settings::Has(key);
-    if (!installed && Engine::Settings::Int(key) >= BuildInfo::VersionRawNumber)
+    const bool isFirstRun = !Engine::Settings::Has(key);
+    if (!isFirstRun && Engine::Settings::Int(key) >= BuildInfo::VersionRawNumber)
       return BuildVersionChange::NotChanged;
     Engine::Settings::SetInt(key, BuildInfo::VersionRawNumber);
     Engine::Settings::Save();
-    return installed ? BuildVersionChange::Installed : BuildVersionChange::Updated;
+    return isFirstRun ? BuildVersionChange::Installed : BuildVersionChange::Updated;
   }
-  BuildVersionChange value = Find();
+  BuildVersionChange value = UpdateStoredVersion();
 };
 }  // namespace
 
 BuildEnvironment BuildInfo::Environment() { return BuildEnvironment::BUILD_ENVIRONMENT; }
 
-BuildVersionChange BuildInfo::VersionChange() { return Engine::State::Get<Change>().value; }
+BuildVersionChange BuildInfo::VersionChange() { return Engine::State::Get<VersionChangeOfThisRun>().value; }
 
 std::string_view BuildInfo::GitBranchName() { return BUILD_BRANCH; }
 std::string_view BuildInfo::GitCommitId() { return BUILD_COMMIT; }

@@ -17,12 +17,15 @@ class SceneSingleton : public SceneBehaviour {
   static T& Instance() {
     auto& instance = Slot().instance;
     if (T* known = instance.Get()) return *known;
-    if (T* found = Engine::World::Current().Find<T>(true)) return instance = found, *found;
+    if (T* found = Engine::World::Current().Find<T>(/*inactiveToo=*/true)) {
+      instance = found;
+      return *found;
+    }
     auto& object = Engine::World::Current().Make(std::string(Engine::ClassOf<T>().name));
-    T& made = object.template Add<T>();
+    T& created = object.template Add<T>();
     Engine::World::Current().KeepForever(object);
-    instance = &made;
-    return made;
+    instance = &created;
+    return created;
   }
   static bool Exists() { return Slot().exists; }
 

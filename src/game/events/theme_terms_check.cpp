@@ -32,6 +32,8 @@ void CheckTerm(const std::string& term, const std::string& where, const Report& 
   if (Engine::Terms::Get(term).empty()) report(where + ": there is no term \"" + term + '"');
 }
 
+/// Reports each term that the standard theme has, but this theme lacks. A term is a text that the game looks
+/// up by its name, such as "DailyChallengesUFO/welcome_header".
 bool CheckTermsOfTheme(const Engine::BundleEntry& file, const Report& report) {
   const std::string category = CategoryOfTheme(file.path);
   if (category.empty()) return false;

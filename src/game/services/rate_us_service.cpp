@@ -11,7 +11,6 @@ namespace com::kvib::lib::rateus {
 
 using QIV::Backend::BackendSettings, QIV::Backend::UserService;
 
-/// Copies the configuration from the title data into the backend settings.
 void RateUsService::Initialize() {
   const auto* backend = QIV::ServiceLocator::GetBackendService();
   const std::string json = backend ? backend->GetRateUsConfigJson() : "";

@@ -12,12 +12,12 @@ namespace {
 
 struct Fallbacks {
   std::vector<std::string> tags;
-  bool named = false;
+  bool hasContentTags = false;  // whether an instance of Babelfish has added its own
 };
 
 bool IsUpper(char c) { return c >= 'A' && c <= 'Z'; }
 bool IsLower(char c) { return c >= 'a' && c <= 'z'; }
-bool All(std::string_view text, bool (*is)(char)) { return std::all_of(text.begin(), text.end(), is); }
+bool AllAre(std::string_view text, bool (*kind)(char)) { return std::all_of(text.begin(), text.end(), kind); }
 
 /// Calls `each` with what stands between the separators.
 template <class F>
@@ -41,18 +41,20 @@ std::optional<BabelfishLanguage> BabelfishLanguage::FromString(std::string_view 
   return language;
 }
 
-/// A region may be a number, as in "es-419", the Spanish of Latin America.
+/// Recognises from its letters whether a part of a tag is the language ("zh"), the script ("Hant", or its
+/// older name "CHT") or the region ("TW"). A region may be a number, as in "es-419", the Spanish of Latin
+/// America.
 void BabelfishLanguage::AssignChunk(std::string_view chunk) {
   const bool isShort = chunk.size() == 2 || chunk.size() == 3;
-  if (isShort && All(chunk, IsLower))
+  if (isShort && AllAre(chunk, IsLower))
     code = chunk;
   else if (chunk == "CHT")
     script = "Hant";
   else if (chunk == "CHS")
     script = "Hans";
-  else if (isShort && All(chunk, [](char c) { return !IsLower(c); }))
+  else if (isShort && AllAre(chunk, [](char c) { return !IsLower(c); }))
     region = chunk;
-  else if (chunk.size() == 4 && IsUpper(chunk[0]) && All(chunk.substr(1), IsLower))
+  else if (chunk.size() == 4 && IsUpper(chunk[0]) && AllAre(chunk.substr(1), IsLower))
     script = chunk;
 }
 
@@ -74,12 +76,13 @@ std::vector<std::string> BabelfishLanguage::GetAllSerializations() const {
 
 void BabelfishLanguage::AddAllSerializations(std::vector<std::string>& result) const {
   if (code.empty()) return;
-  const char* old = script == "Hans" ? "-CHS" : script == "Hant" ? "-CHT" : nullptr;
-  const std::string ends[] = {'_' + region, ""};
-  for (const std::string& end : ends) {
-    if (script.empty() || end == "_") continue;
-    result.push_back(code + '-' + script + end);
-    if (old) result.push_back(code + old + end);
+  const char* oldScriptName = script == "Hans" ? "-CHS" : script == "Hant" ? "-CHT" : nullptr;
+  const std::string regionSuffixes[] = {'_' + region, ""};
+  for (const std::string& suffix : regionSuffixes) {
+    const bool lacksRegion = suffix == "_";
+    if (script.empty() || lacksRegion) continue;
+    result.push_back(code + '-' + script + suffix);
+    if (oldScriptName) result.push_back(code + oldScriptName + suffix);
   }
   if (!region.empty()) result.push_back(code + '_' + region);
   result.push_back(code);
@@ -91,7 +94,8 @@ void Babelfish::Describe(Engine::Description<Babelfish>& d) {
 
 void Babelfish::Started() {
   Fallbacks& fallbacks = Engine::State::Get<Fallbacks>();
-  if (std::exchange(fallbacks.named, true)) return;
+  if (fallbacks.hasContentTags) return;
+  fallbacks.hasContentTags = true;
   fallbacks.tags.insert(fallbacks.tags.begin(), fallbackLanguages.begin(), fallbackLanguages.end());
 }
 

@@ -15,6 +15,7 @@ struct DateReader {
     text.remove_prefix(1);
     return true;
   }
+  /// Reads a number of exactly `count` digits.
   bool Digits(int count, int& number) {
     for (number = 0; count > 0; --count, text.remove_prefix(1)) {
       if (text.empty() || text[0] < '0' || text[0] > '9') return false;
@@ -52,12 +53,12 @@ DateTime ParseDateTime(std::string_view text) {
     if (!(in.Digits(2, hour) && in.Skip(':') && in.Digits(2, minute))) return minDateTime;
     if (in.Skip(':') && !in.Digits(2, second)) return minDateTime;
     if (in.Skip('.'))
-      for (int digit = 0; in.Digits(1, digit);) continue;
+      for (int digit = 0; in.Digits(1, digit);) continue;  // skips the fraction of a second
   }
   in.Skip('Z');
   const auto date = chrono::year(year) / month / day;
-  if (!in.text.empty() || year < 1 || !date.ok() || hour > 23 || minute > 59 || second > 59)
-    return minDateTime;
+  const bool hasUnreadText = !in.text.empty();
+  if (hasUnreadText || year < 1 || !date.ok() || hour > 23 || minute > 59 || second > 59) return minDateTime;
   return chrono::sys_days(date) + chrono::hours(hour) + chrono::minutes(minute) + chrono::seconds(second);
 }
 

@@ -16,12 +16,14 @@ namespace com::kvib::lib::util::FileHelper {
 namespace Files = Engine::Files;
 
 namespace {
-std::string Reason(std::string_view fault, const std::string& path, const char* pathName = "saveFilePath") {
+std::string ErrorDetails(std::string_view fault, const std::string& path,
+                         const char* pathName = "saveFilePath") {
   return "exceptionMessage: " + std::string(fault) + ", " + pathName + ": " + path;
 }
 
-/// Returns the JSON in a form that developers can edit: indented, and without the digest.
-std::optional<std::string> PlainForm(std::string_view json) {
+/// Returns the JSON in a form that developers can edit: indented, and without the digest. Returns nothing if
+/// developers haven't asked for it, or if the JSON isn't an object.
+std::optional<std::string> ToEditableJson(std::string_view json) {
   if (!DebugHelper::IsInEditor()) return {};
   Engine::Json record = Engine::Json::parse(json, nullptr, /*allow_exceptions=*/false);
   if (!record.is_object()) return {};
@@ -29,16 +31,19 @@ std::optional<std::string> PlainForm(std::string_view json) {
   return record.dump(2);
 }
 
-bool IsReadablePlainForm(std::string_view content) {
+bool MayReadAsPlainJson(std::string_view content) {
   return content.starts_with('{') && QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store;
 }
 
+/// `operation` is the title of the crash report that is sent if writing fails.
 bool WriteSave(const char* operation, const std::string& path, std::string_view content) {
   if (Files::WriteKeepingOlderCopy(path, content)) return true;
-  Platform::ReportCrash(operation, Reason("can't write the file", path));
+  Platform::ReportCrash(operation, ErrorDetails("can't write the file", path));
   return false;
 }
 
+/// Returns the JSON in a file's content, or nothing if the content is of another kind. Throws if it is
+/// damaged.
 using Decode = std::function<std::optional<std::string>(std::string_view content)>;
 
 /// Reads the older copy that is kept beside a damaged save. Returns nothing if that is missing or damaged,
@@ -56,10 +61,11 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
   }
 }
 
-std::optional<std::string> ReadSave(const char* operation, const std::string& path, const char* emptyLine,
-                                    const Decode& decodeForPlayers) {
+/// Reads the JSON of a save. If the save is empty, damaged or of another kind, reads its older copy instead.
+std::optional<std::string> ReadSave(const char* operation, const std::string& path,
+                                    const char* messageIfEmpty, const Decode& decodeForPlayers) {
   const Decode decode = [&](std::string_view content) {
-    return IsReadablePlainForm(content) ? std::string(content) : decodeForPlayers(content);
+    return MayReadAsPlainJson(content) ? std::string(content) : decodeForPlayers(content);
   };
   if (!Files::Exists(path)) {
     LogHelper::Log("JSON Save File not Found!", "filename: " + path);
@@ -69,12 +75,12 @@ std::optional<std::string> ReadSave(const char* operation, const std::string& pa
     const auto content = Files::Read(path);
     if (!content) throw std::runtime_error("can't read the file");
     if (content->empty())
-      LogHelper::Log(emptyLine, path);
+      LogHelper::Log(messageIfEmpty, path);
     else if (auto text = decode(*content))  // nullopt if the file begins with another salt
       return text;
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
-    Platform::ReportCrash(operation, Reason(fault.what(), path), Engine::StackOfThrow());
+    Platform::ReportCrash(operation, ErrorDetails(fault.what(), path), Engine::StackOfThrow());
   }
   return ReadOlderCopy(path, decode);
 }
@@ -89,7 +95,7 @@ std::optional<std::string> ReadSaltedBase64JsonFile(const std::string& saveFileP
 bool WriteSaltedBase64JsonFile(std::string_view plainTextJson, std::string_view salt,
                                const std::string& saveFilePath) {
   const std::string content =
-      PlainForm(plainTextJson).value_or(CryptoHelper::Base64EncodeAndSaltText(plainTextJson, salt));
+      ToEditableJson(plainTextJson).value_or(CryptoHelper::Base64EncodeAndSaltText(plainTextJson, salt));
   if (content.empty()) {
     LogHelper::Log("base64 salted Text is Empty, nothing written to file!", "");
     return false;
@@ -109,7 +115,7 @@ bool WriteEncryptedJsonFile(std::string_view plainTextJson, std::string_view enc
                             const std::string& saveFilePath) {
   return WriteSave(
       "WriteEncryptedJsonFile", saveFilePath,
-      PlainForm(plainTextJson).value_or(CryptoHelper::EncryptText(plainTextJson, encryptPassword)));
+      ToEditableJson(plainTextJson).value_or(CryptoHelper::EncryptText(plainTextJson, encryptPassword)));
 }
 
 std::optional<std::string> ReadFromFile(const std::string& filenameWithPath, bool deleteIfReadSuccess) {
@@ -135,7 +141,8 @@ bool WriteToFile(const std::string& filenameWithPath, std::string_view dataToWri
     return false;
   }
   if (Files::Write(filenameWithPath, dataToWrite)) return true;
-  Platform::ReportCrash("WriteToFile", Reason("can't write the file", filenameWithPath, "filenameWithPath"));
+  Platform::ReportCrash("WriteToFile",
+                        ErrorDetails("can't write the file", filenameWithPath, "filenameWithPath"));
   return false;
 }
 
@@ -150,7 +157,7 @@ bool Detail::WriteObject(std::string_view type, const std::function<std::string(
     throw std::runtime_error("can't write the file");
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
-    Platform::ReportCrash("SerializeToFile", Reason(fault.what(), path, "filenameWithPath"));
+    Platform::ReportCrash("SerializeToFile", ErrorDetails(fault.what(), path, "filenameWithPath"));
     return false;
   }
 }
@@ -166,7 +173,7 @@ bool Detail::ReadObject(std::string_view type, const std::function<void(std::str
     take(std::string_view(*content).substr(type.size() + 1));
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
-    Platform::ReportCrash("DeserializeFromFile", Reason(fault.what(), path, "filenameWithPath"));
+    Platform::ReportCrash("DeserializeFromFile", ErrorDetails(fault.what(), path, "filenameWithPath"));
     return false;
   }
   if (deleteIfReadSuccess) Files::Delete(path);

@@ -42,7 +42,7 @@ class Fresh {
 
   /// Without force, subscribers are notified only of a change.
   const T& Set(T newValue, bool forceUpdateToSubscribers = true) {
-    if (initialized && !forceUpdateToSubscribers && Same(value, newValue)) return value;
+    if (initialized && !forceUpdateToSubscribers && AreEqual(value, newValue)) return value;
     value = std::move(newValue);
     initialized = true;
     NotifySubscribers();
@@ -63,8 +63,8 @@ class Fresh {
     std::function<bool()> actualityChecker;
     CallBack callBack;
   };
-  static bool Same(const T& a, const T& b) {
-    if constexpr (std::is_same_v<T, float>)
+  static bool AreEqual(const T& a, const T& b) {
+    if constexpr (std::is_same_v<T, float>)  // by their bits, so that NaN is equal to itself
       return std::bit_cast<std::uint32_t>(a) == std::bit_cast<std::uint32_t>(b);
     else
       return a == b;
@@ -83,24 +83,27 @@ using ReadOnlyFresh = const Fresh<T>;
 template <class T>
 void Fresh<T>::NotifySubscribers() {
   for (std::size_t i = 0; i < subscriptions.size();) {
-    if (subscriptions[i].actualityChecker())
+    const bool isStillSubscribed = subscriptions[i].actualityChecker();
+    if (isStillSubscribed)
       ++i;
     else
       subscriptions.erase(subscriptions.begin() + static_cast<std::ptrdiff_t>(i));
   }
-  // All current subscribers get this value, even if one of them changes the value or the list.
-  const T told = value;
+  // All current subscribers get this value, even if one of them changes the value or the subscriptions. If
+  // one sets a new value, this function runs again within itself, and uses the part of `beingCalled` behind
+  // `end`.
+  const T newValue = value;
   const std::size_t first = beingCalled.size();
   for (auto& subscription : subscriptions) beingCalled.push_back(subscription.callBack);
   const std::size_t end = beingCalled.size();
-  struct Finally {
-    ~Finally() { list.resize(size); }
+  struct ShrinkAtEnd {  // even if a subscriber throws
+    ~ShrinkAtEnd() { list.resize(size); }
     std::vector<CallBack>& list;
     std::size_t size;
-  } finally{beingCalled, first};
+  } shrinkAtEnd{beingCalled, first};
   for (std::size_t i = first; i < end; ++i) {
     const CallBack callBack = beingCalled[i];  // a copy: the list may grow
-    callBack(told);
+    callBack(newValue);
   }
 }
 

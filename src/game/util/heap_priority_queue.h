@@ -37,7 +37,7 @@ class HeapPriorityQueue {
   /// Whether every node comes after its parent.
   bool IsValidQueue() const {
     for (int slot = 2; slot <= count; ++slot)
-      if (Before(*nodes[slot], *nodes[slot / 2])) return false;
+      if (ComesBefore(*nodes[slot], *nodes[slot / 2])) return false;
     return true;
   }
 
@@ -45,8 +45,8 @@ class HeapPriorityQueue {
   void Enqueue(T& node, double priority) {
     Engine::Require(count < MaxSize() && !Contains(node), "the queue is full, or already contains the node");
     node.Priority = priority;
-    node.InsertionIndex = everEnqueued++;
-    Settle(node, ++count);
+    node.InsertionIndex = enqueuedInTotal++;
+    PlaceInHeap(node, ++count);
   }
   T* Dequeue() {
     T* first = First();
@@ -56,36 +56,38 @@ class HeapPriorityQueue {
   void Remove(T& node) {
     if (!Contains(node)) return;
     T& last = *nodes[count--];
-    if (&last != &node) Settle(last, node.QueueIndex);
+    if (&last != &node) PlaceInHeap(last, node.QueueIndex);  // the last node fills the gap
   }
   void UpdatePriority(T& node, double priority) {
     node.Priority = priority;
-    if (Contains(node)) Settle(node, node.QueueIndex);
+    if (Contains(node)) PlaceInHeap(node, node.QueueIndex);
   }
   void Clear() { count = 0; }
 
  private:
-  static bool Before(const T& a, const T& b) {
+  static bool ComesBefore(const T& a, const T& b) {
     return a.Priority < b.Priority || (a.Priority == b.Priority && a.InsertionIndex < b.InsertionIndex);
   }
-  void Put(T& node, int slot) {
+  void SetSlot(T& node, int slot) {
     nodes[slot] = &node;
     node.QueueIndex = slot;
   }
   /// Moves the node to its place in the heap, starting at a slot that is free or its own.
-  void Settle(T& node, int slot) {
-    for (; slot > 1 && Before(node, *nodes[slot / 2]); slot /= 2) Put(*nodes[slot / 2], slot);
+  void PlaceInHeap(T& node, int slot) {
+    // Towards the root, while the node comes before its parent.
+    for (; slot > 1 && ComesBefore(node, *nodes[slot / 2]); slot /= 2) SetSlot(*nodes[slot / 2], slot);
+    // Away from the root, while one of its children comes before the node.
     for (int child; (child = 2 * slot) <= count; slot = child) {
-      if (child < count && Before(*nodes[child + 1], *nodes[child])) ++child;
-      if (!Before(*nodes[child], node)) break;
-      Put(*nodes[child], slot);
+      if (child < count && ComesBefore(*nodes[child + 1], *nodes[child])) ++child;
+      if (!ComesBefore(*nodes[child], node)) break;
+      SetSlot(*nodes[child], slot);
     }
-    Put(node, slot);
+    SetSlot(node, slot);
   }
 
   std::vector<T*> nodes;  // from index 1; the children of node i are 2i and 2i + 1
   int count = 0;
-  std::int64_t everEnqueued = 0;
+  std::int64_t enqueuedInTotal = 0;
 };
 
 }  // namespace Vexo

@@ -16,7 +16,7 @@ constexpr std::string_view digestEnd = "\"}";
 }  // namespace
 
 std::string JsonDigest::Append(std::string& json) {
-  json.pop_back();
+  json.pop_back();  // the closing brace, which follows the digest now
   const std::string digest = Md5Sum(json);
   json.append(digestKey).append(digest).append(digestEnd);
   return digest;

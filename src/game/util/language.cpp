@@ -174,11 +174,11 @@ Language::Language(const BabelfishLanguage& language) : Language(Fallback()) {
 }
 
 Language::Language(std::string_view text) {
-  const auto line = std::min(text.find('_'), text.size());
-  const std::string_view rest = text.substr(std::min(line + 1, text.size()));
-  const auto first = LanguageNames::Value(text.substr(0, line));
-  const auto second = CountryNames::Value(rest.substr(0, rest.find('_')));
-  if (first && second) name = *first, country = *second;
+  const auto underscore = std::min(text.find('_'), text.size());
+  const std::string_view rest = text.substr(std::min(underscore + 1, text.size()));
+  const auto readName = LanguageNames::Value(text.substr(0, underscore));
+  const auto readCountry = CountryNames::Value(rest.substr(0, rest.find('_')));
+  if (readName && readCountry) name = *readName, country = *readCountry;
 }
 
 Language Language::OfSystem(std::string_view language) {
@@ -204,15 +204,15 @@ void Language::InitCountry(std::string_view abbreviation) {
 }
 
 Language::LanguageContinent Language::GetContinentByCountry(LanguageCountry country) {
-  const auto lies = [&](const auto& continent) {
-    return std::find(std::begin(continent), std::end(continent), country) != std::end(continent);
+  const auto isIn = [&](const auto& countries) {
+    return std::find(std::begin(countries), std::end(countries), country) != std::end(countries);
   };
-  return lies(inNorthAmerica)          ? Continent::NorthAmerica
-         : lies(inSouthAmerica)        ? Continent::SouthAmerica
-         : lies(inEurope)              ? Continent::Europe
-         : lies(inAfrica)              ? Continent::Africa
-         : lies(inAsia)                ? Continent::Asia
-         : lies(inAustraliaAndOceania) ? Continent::AustraliaAndOceania
+  return isIn(inNorthAmerica)          ? Continent::NorthAmerica
+         : isIn(inSouthAmerica)        ? Continent::SouthAmerica
+         : isIn(inEurope)              ? Continent::Europe
+         : isIn(inAfrica)              ? Continent::Africa
+         : isIn(inAsia)                ? Continent::Asia
+         : isIn(inAustraliaAndOceania) ? Continent::AustraliaAndOceania
                                        : Continent::Unknown;
 }
 

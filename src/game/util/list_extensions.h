@@ -15,9 +15,9 @@ template <class T>
 T TakeOneRandomElement(std::vector<T>& list, Engine::Random& random, bool removeElementFromList = false,
                        T defaultValueIfNoElementsInList = {}) {
   if (list.empty()) return defaultValueIfNoElementsInList;
-  const auto drawn = list.begin() + random.Int(0, static_cast<int>(list.size()));
-  T element = *drawn;
-  if (removeElementFromList) list.erase(drawn);
+  const auto chosen = list.begin() + random.Int(0, static_cast<int>(list.size()));
+  T element = *chosen;
+  if (removeElementFromList) list.erase(chosen);
   return element;
 }
 

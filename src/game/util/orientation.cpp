@@ -12,9 +12,11 @@ namespace {
 struct Offset {
   int right, forward;
 };
+// A direction's number counts the cells around a centre cell, row by row from the front left. Both functions
+// convert between this number and the cell's index in the square of 3 x 3 cells, where the centre is index 4.
 Offset ToOffset(Direction direction) {
   const int number = static_cast<int>(direction);
-  const int cell = number < 4 ? number : number + 1;  // the centre has no number
+  const int cell = number < 4 ? number : number + 1;
   return {cell % 3 - 1, 1 - cell / 3};
 }
 Direction FromOffset(Offset offset) {
@@ -22,12 +24,14 @@ Direction FromOffset(Offset offset) {
   return static_cast<Direction>(cell < 4 ? cell : cell - 1);
 }
 
+/// The ends of each Axis, the positive one first.
 constexpr std::pair<Direction, Direction> axes[] = {{Direction::Right, Direction::Left},
                                                     {Direction::Forward, Direction::Back},
                                                     {Direction::ForwardRight, Direction::BackLeft},
                                                     {Direction::BackRight, Direction::ForwardLeft}};
 
-MoveDirection AlongAxis(Axis axis, Vec2 vector) {
+/// Returns the end of a straight axis that the vector points to.
+MoveDirection DirectionAlongAxis(Axis axis, Vec2 vector) {
   return ToMoveDirection(axis, (axis == Axis::Horizontal ? vector.x : vector.y) >= 0);
 }
 
@@ -56,8 +60,8 @@ std::vector<MoveDirection> SplitDiagonalIntoMoveDirections(Direction direction) 
 }
 
 MoveDirection ToSideDirection(MoveDirection direction) {
-  const bool straight = direction == MoveDirection::Forward || direction == MoveDirection::Back;
-  return straight ? MoveDirection::Left : MoveDirection::Forward;
+  const bool isForwardOrBack = direction == MoveDirection::Forward || direction == MoveDirection::Back;
+  return isForwardOrBack ? MoveDirection::Left : MoveDirection::Forward;
 }
 
 Direction TurnAxis(Direction direction, Rotation rotation) {
@@ -93,7 +97,9 @@ MoveDirection RotationToMoveDirection(Rotation rotation) {
   return turned == MoveDirection::Undefined ? MoveDirection::Forward : turned;
 }
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection) {
-  switch (static_cast<int>(AsRotationAwayFromForward(direction)) + 90 * rotationDirection) {
+  const int degreesFromForward =
+      static_cast<int>(AsRotationAwayFromForward(direction)) + 90 * rotationDirection;
+  switch (degreesFromForward) {
     case 90: return MoveDirection::Right;
     case 180: return MoveDirection::Back;
     case 270:
@@ -134,13 +140,15 @@ Axis ConvertVector2ToStraightAxis(Vec2 vector, Axis avoidThisAxis, float avoidan
   if (avoidThisAxis == Axis::Vertical) vector.y *= weight;
   return ConvertVector2ToStraightAxis(vector);
 }
-MoveDirection ToMoveDirection(Vec2 vector) { return AlongAxis(ConvertVector2ToStraightAxis(vector), vector); }
+MoveDirection ToMoveDirection(Vec2 vector) {
+  return DirectionAlongAxis(ConvertVector2ToStraightAxis(vector), vector);
+}
 MoveDirection ToMoveDirection(Vec3 vector) { return ToMoveDirection(Vec2(vector.x, vector.z)); }
 MoveDirection ToMoveDirection(Vec2 vector, MoveDirection avoidThisDirection, float avoidanceFactor) {
-  const MoveDirection plain = ToMoveDirection(vector);
-  if (plain != avoidThisDirection) return plain;
-  return AlongAxis(ConvertVector2ToStraightAxis(vector, ToAxis(ToDirection(plain)).first, avoidanceFactor),
-                   vector);
+  const MoveDirection nearest = ToMoveDirection(vector);
+  if (nearest != avoidThisDirection) return nearest;
+  const Axis axisToAvoid = ToAxis(ToDirection(nearest)).first;
+  return DirectionAlongAxis(ConvertVector2ToStraightAxis(vector, axisToAvoid, avoidanceFactor), vector);
 }
 
 Axis ConvertVector2ToAxis(Vec2 vector, float diagonalFactor) {
@@ -150,11 +158,11 @@ Axis ConvertVector2ToAxis(Vec2 vector, float diagonalFactor) {
   return ConvertVector2ToDiagonalToAxis(vector);
 }
 Axis ConvertVector2ToDiagonalToAxis(Vec2 vector) {
-  const bool alike = (vector.x > 0 && vector.y > 0) || (vector.x < 0 && vector.y < 0);
-  return alike ? Axis::Slash : Axis::BackSlash;
+  const bool haveSameSign = (vector.x > 0 && vector.y > 0) || (vector.x < 0 && vector.y < 0);
+  return haveSameSign ? Axis::Slash : Axis::BackSlash;
 }
 Direction ConvertVector2ToDirection(Vec2 vector) {
-  const Axis axis = ConvertVector2ToAxis(vector, 2);
+  const Axis axis = ConvertVector2ToAxis(vector, /*diagonalFactor=*/2);
   if (axis == Axis::Vertical) return ToDirection(axis, vector.y >= 0);
   if (axis == Axis::BackSlash) return ToDirection(axis, vector.x >= 0 || vector.y < 0);
   return ToDirection(axis, vector.x >= 0);

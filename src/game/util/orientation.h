@@ -45,14 +45,17 @@ MoveDirection ToMoveDirection(Direction direction);
 bool IsDiagonal(Direction direction);
 /// Returns the two straight parts of a diagonal. For a straight direction, logs a warning and returns none.
 std::vector<MoveDirection> SplitDiagonalIntoMoveDirections(Direction direction);
+/// Returns Left for Forward and Back, and Forward for all others.
 MoveDirection ToSideDirection(MoveDirection direction);
 
-/// Returns Undefined for Rotation::none.
+/// Turns the direction clockwise, seen from above. Returns Undefined for Rotation::none.
 Direction TurnAxis(Direction direction, Rotation rotation);
 MoveDirection TurnAxis(MoveDirection direction, Rotation rotation);
 Direction ToOppositeDirection(Direction direction);
 MoveDirection ToOppositeDirection(MoveDirection direction);
+/// Returns the rotation that turns Forward to this direction. Logs an error for Undefined.
 Rotation AsRotationAwayFromForward(MoveDirection direction);
+/// Returns the direction that Forward has after the rotation.
 MoveDirection RotationToMoveDirection(Rotation rotation);
 /// Makes a quarter turn: clockwise for 1, anticlockwise for -1. For other numbers, the result may wrongly be
 /// Forward.
@@ -69,6 +72,8 @@ Axis ConvertVector2ToStraightAxis(Vec2 vector);
 Axis ConvertVector2ToStraightAxis(Vec2 vector, Axis avoidThisAxis, float avoidanceFactor);
 MoveDirection ToMoveDirection(Vec2 vector);
 MoveDirection ToMoveDirection(Vec3 vector);
+/// Returns the straight direction nearest to the vector. If that is the direction to avoid, its axis counts
+/// less, as in ConvertVector2ToStraightAxis.
 MoveDirection ToMoveDirection(Vec2 vector, MoveDirection avoidThisDirection, float avoidanceFactor);
 /// Returns Horizontal or Vertical if one component is more than `diagonalFactor` times the other, and
 /// otherwise a diagonal axis.

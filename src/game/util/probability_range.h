@@ -45,7 +45,7 @@ class ProbabilityRange {
   std::vector<ProbabilityRange*> linkedRanges;
 
   const std::vector<Element>& RangeElements() const {
-    TakeSharedChanges();
+    ApplySharedChanges();
     return rangeElements;
   }
   /// Returns text such as "Red: 100%, Blue: 40%, ".
@@ -69,12 +69,12 @@ class ProbabilityRange {
   void Initialize();
   void RecalculateAllProbabilities() {
     EnsureInitialized();
-    RecalculateProbabilities(0);
+    RecalculateProbabilities();
   }
 
   bool ElementsAvailable() {
     EnsureInitialized();
-    return Total() > 0;
+    return TotalWeight() > 0;
   }
   /// Uses exactly one random number. Logs an error and returns T{} if there is nothing to choose from.
   T GetRandomElement(Engine::Random& random);
@@ -138,21 +138,24 @@ class ProbabilityRange {
   };
 
   int Count() const { return static_cast<int>(rangeElements.size()); }
-  int Total() const { return ends.empty() ? 0 : ends.back(); }
-  Element& At(int index) { return rangeElements[GCFree::InRange(index, rangeElements.size())]; }
+  int TotalWeight() const { return cumulativeWeights.empty() ? 0 : cumulativeWeights.back(); }
+  Element& ElementAt(int index) { return rangeElements[GCFree::InRange(index, rangeElements.size())]; }
   void EnsureInitialized() {
     if (!initialized) Initialize();
-    TakeSharedChanges();
+    ApplySharedChanges();
   }
-  void TakeSharedChanges() const {
+  /// Copies changes that other ranges have made to shared elements.
+  void ApplySharedChanges() const {
     for (const auto& [index, latest] : sharedElements) {
       Element& own = rangeElements[index];
       if (own.probability == latest->probability && own.active == latest->active) continue;
       own = *latest;
-      RecalculateProbabilities(0);
+      RecalculateProbabilities();
     }
   }
-  void Changed(int index) {
+  /// Called after each change of an element. Other ranges that share the element see the change at their next
+  /// use.
+  void PublishChange(int index) {
     RecalculateProbabilities(index);
     for (const SharedElement& shared : sharedElements)
       if (shared.index == index) *shared.latest = rangeElements[index];
@@ -161,25 +164,29 @@ class ProbabilityRange {
     for (ProbabilityRange* linked : linkedRanges) linked->RecalculateAllProbabilities();
   }
   void SetProbability(int index, int probability) {
-    Element& element = At(index);
+    Element& element = ElementAt(index);
     if (probability == element.probability) return;
     element.probability = std::max(probability, 0);
     element.active = probability > 0;
-    Changed(index);
+    PublishChange(index);
   }
   void SetActive(int index, bool active) {
-    if (std::exchange(At(index).active, active) != active) Changed(index);
+    Element& element = ElementAt(index);
+    if (active == element.active) return;
+    element.active = active;
+    PublishChange(index);
   }
-  void RecalculateProbabilities(int elementToStartAt) const {
-    int sum = elementToStartAt > 0 ? ends[elementToStartAt - 1] : 0;
+  /// Updates `cumulativeWeights`. The weights before `elementToStartAt` must be unchanged.
+  void RecalculateProbabilities(int elementToStartAt = 0) const {
+    int sum = elementToStartAt > 0 ? cumulativeWeights[elementToStartAt - 1] : 0;
     for (int i = elementToStartAt; i < Count(); ++i) {
       rangeElements[i].probability = std::max(rangeElements[i].probability, 0);
-      ends[i] = sum += rangeElements[i].CurrentProbability();
+      cumulativeWeights[i] = sum += rangeElements[i].CurrentProbability();
     }
   }
 
   mutable std::vector<Element> rangeElements;  // mutable, because RangeElements() updates shared elements
-  mutable std::vector<int> ends;               // sums of the weights up to and including each element
+  mutable std::vector<int> cumulativeWeights;  // sums of the weights up to and including each element
   GCFree::Dictionary<T, int> indexes;          // from each value to its first element
   std::vector<SharedElement> sharedElements;
   bool initialized = false;
@@ -189,10 +196,11 @@ template <class T>
 void ProbabilityRange<T>::AddSharedElement(ProbabilityRange& owner, T element) {
   owner.EnsureInitialized();
   const int index = owner.indexes[element];
-  auto& owned = owner.sharedElements;
-  auto shared = std::find_if(owned.begin(), owned.end(), [&](auto& one) { return one.index == index; });
-  if (shared == owned.end())
-    shared = owned.insert(shared, {index, std::make_shared<Element>(owner.rangeElements[index])});
+  auto& sharedByOwner = owner.sharedElements;
+  auto shared = std::find_if(sharedByOwner.begin(), sharedByOwner.end(),
+                             [&](auto& candidate) { return candidate.index == index; });
+  if (shared == sharedByOwner.end())  // the owner hasn't shared this element before
+    shared = sharedByOwner.insert(shared, {index, std::make_shared<Element>(owner.rangeElements[index])});
   const std::shared_ptr<Element> latest = shared->latest;
   sharedElements.push_back({Count(), latest});
   rangeElements.push_back(*latest);
@@ -202,8 +210,8 @@ void ProbabilityRange<T>::AddSharedElement(ProbabilityRange& owner, T element) {
 template <class T>
 void ProbabilityRange<T>::Initialize() {
   initialized = true;
-  ends.resize(rangeElements.size());
-  RecalculateProbabilities(0);
+  cumulativeWeights.resize(rangeElements.size());
+  RecalculateProbabilities();
   indexes.Clear();
   indexes.EnsureCapacity(Count());
   for (int i = 0; i < Count(); ++i) {
@@ -216,9 +224,10 @@ void ProbabilityRange<T>::Initialize() {
 template <class T>
 T ProbabilityRange<T>::GetRandomElement(Engine::Random& random) {
   EnsureInitialized();
-  const int point = random.Int(0, Total());
-  const auto drawn = std::upper_bound(ends.begin(), ends.end(), point);
-  if (drawn != ends.end()) return rangeElements[drawn - ends.begin()].element;
+  // Each element owns as many of these numbers as its weight.
+  const int point = random.Int(0, TotalWeight());
+  const auto chosen = std::upper_bound(cumulativeWeights.begin(), cumulativeWeights.end(), point);
+  if (chosen != cumulativeWeights.end()) return rangeElements[chosen - cumulativeWeights.begin()].element;
   Engine::Log::Error("No Random Element could be found");
   return T{};
 }
@@ -229,11 +238,12 @@ void ProbabilityRange<T>::ChangeProbabilityForElementsInRelation(T element, int 
   const int before = GetElement(element).probability;
   const int after = std::max(1, before - probabilityReduction);
   ChangeProbabilityForElement(after, element);
-  if (const int others = indexes.Count() - 1; others > 0)
+  const int otherCount = indexes.Count() - 1;
+  if (otherCount > 0)
     for (int i = 0; i < Count(); ++i)
       if (const T other = rangeElements[i].element; other != element)
-        AddProbabilityForElement((before - after) / others, other);
-  RecalculateProbabilities(0);
+        AddProbabilityForElement((before - after) / otherCount, other);
+  RecalculateProbabilities();
 }
 
 }  // namespace Vexo

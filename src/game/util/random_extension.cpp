@@ -8,6 +8,7 @@
 using Engine::Random, Engine::Vec2, Engine::Vec3;
 
 std::int32_t Vexo::Seed::GetRandomSeed() {
+  // Counts units of 0.1 µs, and keeps only the low 32 bits.
   using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
   const auto now = std::chrono::milliseconds(Engine::Clock::UtcMilliseconds());
   return static_cast<std::int32_t>(std::chrono::duration_cast<Ticks>(now).count());
@@ -16,7 +17,8 @@ std::int32_t Vexo::Seed::GetRandomSeed() {
 namespace RandomExtension {
 
 Vec2 OnUnitCircle(Random& random, float minDegrees, float maxDegrees) {
-  const float angle = random.Float(minDegrees, maxDegrees) * 0.017453292f;
+  constexpr float radiansPerDegree = 0.017453292f;
+  const float angle = random.Float(minDegrees, maxDegrees) * radiansPerDegree;
   return {std::cos(angle), std::sin(angle)};
 }
 Vec3 OnUnitCircleXY(Random& random, float minDegrees, float maxDegrees) {

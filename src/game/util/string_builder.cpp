@@ -46,6 +46,7 @@ StringBuilder& StringBuilder::Append(char character) {
 
 StringBuilder& StringBuilder::Append(int value, unsigned padding, char paddingCharacter, unsigned base) {
   if (value < 0) Append('-');
+  // Negating an unsigned is safe even for the smallest int.
   const auto bits = static_cast<unsigned>(value);
   return Append(value < 0 ? 0 - bits : bits, padding, paddingCharacter, base);
 }
@@ -57,28 +58,29 @@ StringBuilder& StringBuilder::Append(unsigned value, unsigned padding, char padd
   do digits[count++] = "0123456789ABCDEF"[value % base];
   while (value /= base);
   if (padding > count) Repeat(paddingCharacter, padding - count);
-  while (count > 0) Append(digits[--count]);
+  while (count > 0) Append(digits[--count]);  // the lowest digit came first
   return *this;
 }
 
 StringBuilder& StringBuilder::Append(float value, unsigned decimalPlaces, unsigned padding,
                                      char paddingCharacter) {
   constexpr float greatest = 4294967040;  // the greatest float that fits an unsigned
-  const float size = std::isnan(value) ? 0 : std::min(std::fabs(value), greatest);
-  float whole = std::floor(size);
-  const unsigned exact = std::min(decimalPlaces, 9u);  // more digits don't fit an unsigned, and become zeros
-  const float scale = std::pow(10.f, static_cast<float>(exact));
-  float part = std::round((size - whole) * scale);
-  if (part >= scale) {
-    part = 0;
+  const float magnitude = std::isnan(value) ? 0 : std::min(std::fabs(value), greatest);
+  float whole = std::floor(magnitude);
+  const unsigned exactPlaces =
+      std::min(decimalPlaces, 9u);  // more digits don't fit an unsigned, and become zeros
+  const float scale = std::pow(10.f, static_cast<float>(exactPlaces));
+  float decimals = std::round((magnitude - whole) * scale);
+  if (decimals >= scale) {  // rounded up to the next whole number
+    decimals = 0;
     ++whole;
   }
-  if (value < 0 && (whole > 0 || part > 0)) Append('-');
+  if (value < 0 && (whole > 0 || decimals > 0)) Append('-');
   Append(static_cast<unsigned>(whole), padding, paddingCharacter);
   if (decimalPlaces == 0) return *this;
   Append('.');
-  Append(static_cast<unsigned>(part), exact);
-  Repeat('0', decimalPlaces - exact);
+  Append(static_cast<unsigned>(decimals), exactPlaces);
+  Repeat('0', decimalPlaces - exactPlaces);
   return *this;
 }
 
@@ -87,19 +89,19 @@ StringBuilder& StringBuilder::AppendFormat(std::string_view format, const Argume
                                            const Argument& fourth) {
   const Argument* const arguments[] = {&first, &second, &third, &fourth};
   while (true) {
-    const auto brace = format.find('{');
-    Append(format.substr(0, brace));
-    if (brace == format.npos) return *this;
-    format.remove_prefix(brace + 1);
-    if (format.starts_with('{')) {
+    const auto openingBrace = format.find('{');
+    Append(format.substr(0, openingBrace));
+    if (openingBrace == format.npos) return *this;
+    format.remove_prefix(openingBrace + 1);
+    if (format.starts_with('{')) {  // "{{" stands for a brace
       Append('{');
       format.remove_prefix(1);
       continue;
     }
-    const auto end = format.find('}');
-    if (end == format.npos) throw std::out_of_range("missing } after {" + std::string(format));
-    const std::string_view placeholder = format.substr(0, end);
-    format.remove_prefix(end + 1);
+    const auto closingBrace = format.find('}');
+    if (closingBrace == format.npos) throw std::out_of_range("missing } after {" + std::string(format));
+    const std::string_view placeholder = format.substr(0, closingBrace);
+    format.remove_prefix(closingBrace + 1);
     if (!placeholder.empty() && placeholder[0] >= '0' && placeholder[0] <= '3')
       AppendValue(*arguments[placeholder[0] - '0'], ReadOptions(placeholder.substr(1)));
   }
@@ -116,22 +118,23 @@ StringBuilder& StringBuilder::Overwrite(const Argument& value) {
   return *this;
 }
 
+/// Reads what follows the argument's number in a placeholder: ":000", ":X", ":X4" or ":.00".
 StringBuilder::Options StringBuilder::ReadOptions(std::string_view text) {
   Options options;
   if (!text.starts_with(':')) return options;
   text.remove_prefix(1);
-  auto zeros = [&text] {
+  const auto readZeros = [&text] {  // returns their number
     const auto count = std::min(text.find_first_not_of('0'), text.size());
     text.remove_prefix(count);
     return static_cast<unsigned>(count);
   };
-  options.padding = zeros();
+  options.padding = readZeros();
   if (text.starts_with('X')) {
     options.base = 16;
     if (text.size() > 1 && text[1] >= '0' && text[1] <= '9') options.padding = text[1] - '0';
   } else if (text.starts_with('.')) {
     text.remove_prefix(1);
-    options.decimalPlaces = zeros();
+    options.decimalPlaces = readZeros();
   }
   return options;
 }

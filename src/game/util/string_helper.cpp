@@ -24,13 +24,14 @@ std::string StringHelper::MultiUrlCombine(std::initializer_list<std::string_view
 
 std::string StringHelper::GenerateRandomAlphaNumericStringOfLength(int length) {
   constexpr std::string_view alphabet = "abcdefghijklmnopqrstuvwxyz0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ";
-  constexpr unsigned fair =
-      256 / alphabet.size() * alphabet.size();  // larger bytes are skipped, to keep the choice fair
-  const std::size_t wanted = length > 0 ? static_cast<std::size_t>(length) : 0;
+  // The largest multiple of the alphabet's size that fits a byte. Skipping the bytes from there on makes all
+  // letters equally likely.
+  constexpr unsigned byteLimit = 256 / alphabet.size() * alphabet.size();
+  const std::size_t wantedSize = length > 0 ? static_cast<std::size_t>(length) : 0;
   std::string text;
-  while (text.size() < wanted)
-    for (const char byte : Engine::Crypto::RandomBytes(wanted - text.size()))
-      if (const auto number = static_cast<unsigned char>(byte); number < fair)
+  while (text.size() < wantedSize)
+    for (const char byte : Engine::Crypto::RandomBytes(wantedSize - text.size()))
+      if (const auto number = static_cast<unsigned char>(byte); number < byteLimit)
         text += alphabet[number % alphabet.size()];
   return text;
 }

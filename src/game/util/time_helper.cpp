@@ -27,8 +27,10 @@ std::string FormatDuration(std::int64_t duration) {
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date) {
   const auto today = floor<days>(date);
   const auto timeOfDay = hours(moment.hour) + minutes(moment.minute);
-  const auto next = today + timeOfDay + (floor<minutes>(date) - today > timeOfDay ? days(1) : days(0));
-  return next + (date - floor<seconds>(date));
+  const bool hasPassedToday = floor<minutes>(date) - today > timeOfDay;
+  const auto next = today + timeOfDay + (hasPassedToday ? days(1) : days(0));
+  const auto fractionOfSecond = date - floor<seconds>(date);
+  return next + fractionOfSecond;
 }
 
 DateTime GetNextIntervalByHours(int hours, DateTime now) {

@@ -30,7 +30,8 @@ using Vexo::DateTime;
 /// Returns the largest unit and the next smaller one in the player's language, such as "2d 3h". Negative
 /// durations count as 0.
 std::string FormatDuration(std::int64_t seconds);
-/// Returns the next date with the time of day `moment`, which can be in the same minute as `date`.
+/// Returns the next date with the time of day `moment`, which can be in the same minute as `date`. Keeps the
+/// fraction of a second that `date` has.
 DateTime GetNextDate(const vo::MomentVO& moment, DateTime date);
 /// Like GetNextDate, but the result is always later than `date`.
 inline DateTime GetNextDateAfter(const vo::MomentVO& moment, DateTime date) {

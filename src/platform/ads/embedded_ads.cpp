@@ -16,9 +16,9 @@ class AdPlayer : public Engine::Tracked {
   void Play(const std::string& placement, const std::function<void(AdResult)>& then) {
     serviceLog.Write("shows " + placement);
     EmbeddedAds& controls = EmbeddedAds::Instance();
-    // `nextOutcome` chooses the result of one ad only.
-    if (const auto chosenOutcome = std::exchange(controls.nextOutcome, {}))
-      return CallLater(this, [then, chosenOutcome] { then(*chosenOutcome); });
+    const auto chosenOutcome = controls.nextOutcome;
+    controls.nextOutcome.reset();  // it applied to this ad only
+    if (chosenOutcome) return CallLater(this, [then, chosenOutcome] { then(*chosenOutcome); });
     if (controls.adSeconds <= 0) return CallLater(this, [then] { then(AdResult::Finished); });
 
     Prompt prompt{.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = controls.adSeconds};

@@ -18,7 +18,8 @@ std::string ForcedVariantKey(std::string_view experiment) {
   return "Experiments/Forced/" + std::string(experiment);
 }
 
-/// Chooses by chance, but always the same variant for a device.
+/// Returns the variant that ForceVariant has set, or else one that depends on a hash: a device always gets
+/// the same variant, and each variant its percentage of all devices.
 std::string ChooseVariant(const ExperimentTable::Experiment& experiment, const std::string& deviceTag) {
   if (std::string forced = ExperimentServer::ForcedVariant(experiment.name); !forced.empty()) return forced;
   const std::string digest = Engine::Crypto::Hex(Engine::Crypto::Sha256(deviceTag + experiment.name));
@@ -31,7 +32,8 @@ std::string ChooseVariant(const ExperimentTable::Experiment& experiment, const s
   return std::string(ExperimentServer::control);
 }
 
-/// Returns the device's variants of the requested experiments. Skips unknown experiments.
+/// Returns the device's variants of the requested experiments, where false means the control group. Skips
+/// unknown experiments.
 Engine::HttpReply AnswerStatusRequest(const Engine::HttpCall& call) {
   if (!call.body || !call.address.ends_with(experimentPath)) return Engine::HttpReply::WithStatus(404);
   Engine::Json request = Engine::Json::parse(*call.body, nullptr, /*allow_exceptions=*/false);

@@ -63,11 +63,11 @@ std::string Account::FacebookId() const {
 }
 
 int Account::Balance(std::string_view currencyCode) const {
-  return BalanceNow(NeedCurrency(currencyCode)).amount;
+  return BalanceNow(RequireCurrency(currencyCode)).amount;
 }
 
 void Account::SetBalance(std::string_view currencyCode, int amount, std::int64_t changedAt) {
-  const std::int64_t rechargingSince = BalanceNow(NeedCurrency(currencyCode)).rechargingSince;
+  const std::int64_t rechargingSince = BalanceNow(RequireCurrency(currencyCode)).rechargingSince;
   database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?, ?)", number, currencyCode, amount,
                rechargingSince, changedAt);
 }
@@ -92,7 +92,7 @@ std::int64_t Account::BalanceChangedAt(std::string_view currencyCode) const {
 }
 
 void Account::AddToBalance(std::string_view currencyCode, int amount) {
-  const Currency& currency = NeedCurrency(currencyCode);
+  const Currency& currency = RequireCurrency(currencyCode);
   const int oldBalance = Balance(currencyCode);
   if (amount > maxBalance - oldBalance)
     throw Refusal(ErrorCode::LimitExceeded, "The balance would be too large");
@@ -143,7 +143,6 @@ int Account::Consume(std::string_view instanceId, int count) {
   return static_cast<int>(remaining);
 }
 
-/// Replaces the values whose keys are in `data`, and keeps the others.
 void Account::MergeCustomData(std::string_view instanceId, const Json& data) {
   const std::int64_t instance = InstanceNumber(instanceId);
   const auto stored = database.Text(
@@ -231,7 +230,7 @@ Json Account::CombinedInfo() const {
   return info;
 }
 
-const Currency& Account::NeedCurrency(std::string_view currencyCode) const {
+const Currency& Account::RequireCurrency(std::string_view currencyCode) const {
   const Currency* currency = title.FindCurrency(currencyCode);
   if (!currency) throw Refusal(ErrorCode::InvalidVirtualCurrency, "There is no such currency");
   return *currency;
@@ -278,7 +277,8 @@ void Account::AddToInventory(const CatalogItem& item, int count,
     AddToInventory(*title.FindItem(content.id), content.count * count, changedInstances);
 }
 
-/// Expects the columns number, item, granted, uses and custom_data.
+/// Returns an item of the inventory as the game gets it. The row must have the columns number, item, granted,
+/// uses and custom_data.
 Json Account::InstanceJson(const Engine::Database::Rows& row) const {
   enum { numberColumn, itemColumn, grantedColumn, usesColumn, customDataColumn };
   const std::string itemId = row.Text(itemColumn);

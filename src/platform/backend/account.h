@@ -60,7 +60,7 @@ class Account {
   Json Grant(const CatalogItem& item, int count = 1);
   /// Returns the uses that remain. Using the last one deletes the instance.
   int Consume(std::string_view instanceId, int count);
-  /// Changes only the keys that `data` has.
+  /// Replaces the values whose keys are in `data`, and keeps the others.
   void MergeCustomData(std::string_view instanceId, const Json& data);
 
   std::optional<std::string> UserData(std::string_view key) const;
@@ -81,7 +81,7 @@ class Account {
     int amount;
     std::int64_t rechargingSince;  // when the current recharge period began
   };
-  const Currency& NeedCurrency(std::string_view currencyCode) const;
+  const Currency& RequireCurrency(std::string_view currencyCode) const;
   RechargedBalance BalanceNow(const Currency& currency) const;
   std::int64_t AddInstance(const CatalogItem& item, int count);
   void AddToInventory(const CatalogItem& item, int count, std::vector<std::int64_t>& changedInstances);

@@ -15,6 +15,7 @@ std::string DigestOfSecret(std::string_view secret) {
   return Engine::Crypto::Hex(Engine::Crypto::Sha256(secret));
 }
 
+/// Returns the id of the Facebook user who owns the request's access token.
 std::string FacebookIdOfToken(const Call& call) {
   const auto id = ReadSocialToken(call.arguments.Text("AccessToken", maxTokenLength), call.now / 1000,
                                   call.options.socialTokenKey);
@@ -22,7 +23,7 @@ std::string FacebookIdOfToken(const Call& call) {
   return *id;
 }
 
-std::optional<std::int64_t> LinkedAccount(const Call& call, std::string_view kind, std::string_view id) {
+std::optional<std::int64_t> FindLinkedAccount(const Call& call, std::string_view kind, std::string_view id) {
   return call.database.Int("SELECT account FROM links WHERE kind = ? AND id = ?", kind, id);
 }
 
@@ -42,7 +43,7 @@ std::string StartSession(const Call& call, std::int64_t account) {
 
 /// `kind` and `id` name the device or the social account that the player logs in with.
 std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
-  auto number = LinkedAccount(call, kind, id);
+  auto number = FindLinkedAccount(call, kind, id);
   const bool isNew = !number;
   if (isNew) {
     if (!call.arguments.Flag("CreateAccount"))
@@ -62,7 +63,7 @@ std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
 }
 
 std::string LinkDevice(Call& call, std::string_view kind, const std::string& id) {
-  const auto owner = LinkedAccount(call, kind, id);
+  const auto owner = FindLinkedAccount(call, kind, id);
   if (owner && *owner != call.account->Number())
     throw Refusal(ErrorCode::LinkedDeviceAlreadyClaimed, "The device belongs to another account");
   StoreLink(call, kind, id, call.account->Number());
@@ -85,7 +86,7 @@ std::string LinkFacebookAccount(Call& call) {
   if (linkedId == id) return "{}";
   if (!linkedId.empty())
     throw Refusal(ErrorCode::AccountAlreadyLinked, "The account is linked to another social account");
-  if (LinkedAccount(call, "facebook", id))
+  if (FindLinkedAccount(call, "facebook", id))
     throw Refusal(ErrorCode::LinkedAccountAlreadyClaimed, "The social account belongs to another account");
   StoreLink(call, "facebook", id, call.account->Number());
   return "{}";

@@ -12,7 +12,7 @@ namespace Platform::Backend {
 
 using Engine::Json;
 
-/// Throws Refusal unless the body is a JSON object of a sane size and depth.
+/// Parses the body of a request. Throws Refusal unless it is a JSON object of limited size and depth.
 Json ParseRequest(std::string_view body);
 
 /// Reads the members of a JSON object, where null counts as absent. Throws Refusal for a member that is out

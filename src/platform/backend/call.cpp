@@ -2,15 +2,13 @@
 
 namespace Platform::Backend {
 
-/// Requests may name the catalog that the game knows, in the field `key`.
 void Call::CheckCatalogName(const char* key) const {
   const std::string name = arguments.OptionalText(key);
   if (!name.empty() && name != title.catalogName)
     throw Refusal(ErrorCode::CatalogNotFound, "There is no such catalog");
 }
 
-/// Returns the catalog item whose id is in the request's field `key`.
-const CatalogItem& Call::NeedItem(const char* key) const {
+const CatalogItem& Call::RequireItem(const char* key) const {
   const CatalogItem* item = title.FindItem(arguments.Text(key));
   if (!item || item->kind == CatalogItem::Kind::Marker)
     throw Refusal(ErrorCode::ItemNotFound, "The catalog has no such item");

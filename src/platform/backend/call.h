@@ -13,7 +13,7 @@ struct Call {
   /// Throws Refusal if the request's field `key` contains the name of another catalog.
   void CheckCatalogName(const char* key) const;
   /// Returns the catalog item whose id is in the request's field `key`. Throws Refusal if there is none.
-  const CatalogItem& NeedItem(const char* key) const;
+  const CatalogItem& RequireItem(const char* key) const;
   Account AccountOf(std::int64_t number) const { return {database, title, now, number}; }
 
   Engine::Database& database;
@@ -24,8 +24,8 @@ struct Call {
   const Arguments arguments;
   /// The session's account; empty for a login.
   std::optional<Account> account;
-  /// Set by calls that grant a paid order. The database is then backed up before the answer is sent.
-  bool isPaidFor = false;
+  /// Set when the player has paid real money. The database is then backed up before the answer is sent.
+  bool needsBackup = false;
 };
 
 enum class Access {

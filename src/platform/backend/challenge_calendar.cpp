@@ -49,22 +49,9 @@ ChallengeCalendar ChallengeCalendar::Read(const std::vector<ContentLine>& lines,
 
 void ChallengeCalendar::ReadLine(const ContentLine& line, const Title& title) {
   if (line.Head() == "challenges") {
-    line.AllowOnlyKeys(
-        {"activated", "fromLevel", "signPostFromLevel", "notifyBeforeEnd", "startHour", "daysAhead"});
-    activated = line.Flag("activated");
-    fromLevel = line.Number("fromLevel");
-    signPostFromLevel = line.Number("signPostFromLevel");
-    notifyBeforeEnd = line.Number("notifyBeforeEnd");
-    startHour = line.Number("startHour");
-    daysAhead = line.Number("daysAhead");
-    if (startHour > 23) line.Fail("startHour must be from 0 to 23");
+    ReadSchedule(line);
   } else if (line.Head() == "tutorial") {
-    line.AllowOnlyKeys({"reward", "levels", "hours"});
-    tutorial = {.name = line.Name(), .reward = ReadRewardItem(line, title)};
-    tutorialLevels = ReadLevelIds(line);
-    tutorialHours = line.Number("hours");
-    if (tutorialHours < 1 || tutorialHours > 24 * 365)
-      line.Fail("hours must be from 1 to 8760, which is a year");
+    ReadTutorial(line, title);
   } else if (line.Head() == "theme") {
     line.AllowOnlyKeys({"reward"});
     if (FindTheme(line.Name())) line.Fail("duplicate theme \"" + line.Name() + '"');
@@ -73,16 +60,42 @@ void ChallengeCalendar::ReadLine(const ContentLine& line, const Title& title) {
     line.AllowOnlyKeys({"levels"});
     levelSets.push_back(ReadLevelIds(line));
   } else if (line.Head() == "day") {
-    line.AllowOnlyKeys({"themes"});
-    const auto& names = cycle.emplace_back(line.Words("themes"));
-    if (names.empty()) line.Fail("expected at least one name in themes=");
-    for (const std::string& name : names) {
-      if (!FindTheme(name)) line.Fail("no theme \"" + name + "\" is defined above this line");
-      if (std::ranges::count(names, name) > 1)
-        line.Fail("duplicate theme \"" + name + "\": a theme has only one reward a day");
-    }
+    ReadDay(line);
   } else {
     line.Fail("unknown entry \"" + std::string(line.Head()) + '"');
+  }
+}
+
+void ChallengeCalendar::ReadSchedule(const ContentLine& line) {
+  line.AllowOnlyKeys(
+      {"activated", "fromLevel", "signPostFromLevel", "notifyBeforeEnd", "startHour", "daysAhead"});
+  activated = line.Flag("activated");
+  fromLevel = line.Number("fromLevel");
+  signPostFromLevel = line.Number("signPostFromLevel");
+  notifyBeforeEnd = line.Number("notifyBeforeEnd");
+  startHour = line.Number("startHour");
+  daysAhead = line.Number("daysAhead");
+  if (startHour > 23) line.Fail("startHour must be from 0 to 23");
+}
+
+void ChallengeCalendar::ReadTutorial(const ContentLine& line, const Title& title) {
+  line.AllowOnlyKeys({"reward", "levels", "hours"});
+  tutorial = {.name = line.Name(), .reward = ReadRewardItem(line, title)};
+  tutorialLevels = ReadLevelIds(line);
+  tutorialHours = line.Number("hours");
+  if (tutorialHours < 1 || tutorialHours > 24 * 365)
+    line.Fail("hours must be from 1 to 8760, which is a year");
+}
+
+/// Adds a day to the cycle of days, with the themes of its challenge.
+void ChallengeCalendar::ReadDay(const ContentLine& line) {
+  line.AllowOnlyKeys({"themes"});
+  const auto& names = cycle.emplace_back(line.Words("themes"));
+  if (names.empty()) line.Fail("expected at least one name in themes=");
+  for (const std::string& name : names) {
+    if (!FindTheme(name)) line.Fail("no theme \"" + name + "\" is defined above this line");
+    if (std::ranges::count(names, name) > 1)
+      line.Fail("duplicate theme \"" + name + "\": a theme has only one reward a day");
   }
 }
 
@@ -133,7 +146,8 @@ std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
   const std::int64_t today = DayAt(utcMilliseconds);
   for (std::int64_t day = today; day <= today + daysAhead; ++day) {
     Json levelsOfThemes = Json::array();
-    // Each theme gets the next set of levels, also from one day to the next.
+    // Each theme gets the next set of levels, also from one day to the next. An empty rewardItemId keeps the
+    // theme's usual reward.
     auto levelSet = static_cast<std::size_t>(CountThemesBefore(day));
     for (const std::string& name : ThemesOf(day)) {
       levelsOfThemes.push_back(

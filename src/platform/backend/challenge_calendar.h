@@ -16,7 +16,8 @@ class ChallengeCalendar {
   static constexpr const char* file = "backend/challenges.tree";
   static constexpr const char* titleDataKey = "dailyChallenges_clientVersion1007000";
 
-  /// Needs the title's catalog. Throws Engine::ContentError at the first mistake.
+  /// Reads the lines of `file`. Checks them with the title's catalog, which must be complete. Throws
+  /// Engine::ContentError at the first mistake.
   static ChallengeCalendar Read(const std::vector<ContentLine>& lines, const Title& title);
 
   /// Title data with the running challenge and those of the days ahead. Changes only when a challenge begins.
@@ -34,6 +35,9 @@ class ChallengeCalendar {
   };
 
   void ReadLine(const ContentLine& line, const Title& title);
+  void ReadSchedule(const ContentLine& line);
+  void ReadTutorial(const ContentLine& line, const Title& title);
+  void ReadDay(const ContentLine& line);
   const Theme* FindTheme(std::string_view name) const;
   /// Days are numbered: 1 January 1970 is day 0.
   std::int64_t DayAt(std::int64_t utcMilliseconds) const;

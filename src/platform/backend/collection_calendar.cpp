@@ -18,8 +18,8 @@ constexpr int pastEventsListed = 8;
 /// Limited because a player's claimed rewards are stored as the bits of a number.
 constexpr std::size_t maxCollectionRewards = 30;
 
-/// Returns the id. Fails if the catalog has no such bundle.
-std::string NeedBundle(const std::string& id, const ContentLine& line, const Title& title) {
+/// Fails if the catalog has no such bundle. Returns the id.
+std::string RequireBundle(const std::string& id, const ContentLine& line, const Title& title) {
   const CatalogItem* item = title.FindItem(id);
   // Refuse items of Kind::Reward, as only claimReward may grant them.
   if (!item || item->kind != CatalogItem::Kind::Bundle) line.Fail("the catalog has no bundle \"" + id + '"');
@@ -53,7 +53,7 @@ void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
 /// Reads a reward, or the pet, which must come after all rewards.
 CollectionReward ReadReward(const ContentLine& line, const std::string& itemId,
                             const CollectionCalendar& calendar, const Title& title) {
-  CollectionReward reward{NeedBundle(itemId, line, title), line.Number("cost")};
+  CollectionReward reward{RequireBundle(itemId, line, title), line.Number("cost")};
   const int previousCost = calendar.rewards.empty() ? 0 : calendar.rewards.back().cost;
   if (!calendar.petFallback.itemId.empty()) line.Fail("the pet must be the last reward");
   if (reward.cost <= previousCost)
@@ -74,12 +74,12 @@ void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, con
   } else if (line.Head() == "reward") {
     line.AllowOnlyKeys({"cost"});
     calendar.rewards.push_back(ReadReward(line, line.Name(), calendar, title));
-  } else if (line.Head() == "pet") {
+  } else if (line.Head() == "pet") {  // the last reward; players who own the pet get the fallback
     line.AllowOnlyKeys({"cost", "fallback"});
     calendar.petFallback = ReadReward(line, line.Text("fallback"), calendar, title);
   } else if (line.Head() == "theme") {
     line.AllowOnlyKeys({"pet"});
-    NeedBundle(line.Text("pet") + "Bundle", line, title);
+    RequireBundle(line.Text("pet") + "Bundle", line, title);
     calendar.themes.push_back({line.Name(), line.Text("pet")});
   } else if (line.Head() == "notification") {
     line.AllowOnlyKeys({"secondsBeforeEnd"});
@@ -114,6 +114,7 @@ std::int64_t CollectionCalendar::LatestEventStart(std::int64_t now) const {
 }
 
 CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const {
+  // Each week has the next theme.
   const Theme& theme = themes[static_cast<std::size_t>(start / millisecondsPerWeek) % themes.size()];
   const std::string date = DateText(start);
   CollectionEvent event{.id = "collection-" + date.substr(0, date.find('T')),

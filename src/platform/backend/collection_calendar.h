@@ -33,13 +33,15 @@ struct CollectionEvent {
 struct CollectionCalendar {
   static constexpr const char* file = "backend/collection_events.tree";
   static constexpr const char* titleDataKey = "collectionEvent_clientVersion1007006";
-  /// Needs the title's catalog. Throws Engine::ContentError at the first mistake.
+  /// Reads the lines of `file`. Checks them with the title's catalog, which must be complete. Throws
+  /// Engine::ContentError at the first mistake.
   static CollectionCalendar Read(std::span<const ContentLine> lines, const Title& title);
 
   /// Times are UTC milliseconds.
   CollectionEvent EventThatStartsAt(std::int64_t start) const;
   std::optional<CollectionEvent> EventRunningAt(std::int64_t now) const;
-  /// The returned text changes only when an event starts.
+  /// Returns the title data about past events, the latest one and the next one. Changes only when an event
+  /// starts.
   std::string TitleDataAt(std::int64_t now) const;
 
   struct Theme {

@@ -54,8 +54,9 @@ std::string SetLives(Call& call) {
           : 0;
   const std::int64_t countedAt = call.now - secondsSinceCount * 1000;
   const std::int64_t changedAt = call.account->BalanceChangedAt(lives);
-  if (changedAt <= countedAt + maxTransit)
-    call.account->SetBalance(lives, countedLives, std::max(countedAt, changedAt));
+  // Both times include how long a request was on its way, so a small difference doesn't count.
+  const bool isBackendNewer = changedAt > countedAt + maxTransit;
+  if (!isBackendNewer) call.account->SetBalance(lives, countedLives, std::max(countedAt, changedAt));
   return ToText(call.account->InventoryJson());
 }
 

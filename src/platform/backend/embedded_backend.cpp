@@ -6,7 +6,7 @@
 #include "engine/app/app.h"
 #include "engine/base/log.h"
 #include "engine/system/clock.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "engine/system/simulation.h"
 #include "platform/backend/call.h"
 #include "platform/backend/signatures.h"
@@ -78,7 +78,8 @@ std::optional<std::string> FindStoredAnswer(const Call& call, const std::string&
   return row.Text(0);
 }
 
-/// Stores the answer, and deletes the account's oldest ones.
+/// Stores the answer, and deletes the account's oldest ones. Their action ids are kept for longer, so that
+/// the backend still recognises an action that it has already done.
 void StoreAnswer(const Call& call, const std::string& actionId, const std::string& answer) {
   Engine::Database& database = call.database;
   const std::int64_t account = call.account->Number();
@@ -90,7 +91,8 @@ void StoreAnswer(const Call& call, const std::string& actionId, const std::strin
   database.Run("DELETE FROM actions WHERE account = ? AND number = ?", account, number - actionIdsKept);
 }
 
-/// Runs a function of ExecuteCloudScript. Returns the "data" of the answer.
+/// Runs a function of ExecuteCloudScript. Returns the "data" of the answer, which contains the function's
+/// result or its ScriptError.
 std::string RunFunction(const Handler& function, Call& call) {
   const std::string jsonStart = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
   try {
@@ -104,6 +106,7 @@ std::string RunFunction(const Handler& function, Call& call) {
   }
 }
 
+/// Returns "PurchaseItem" for the address "http://…/Client/PurchaseItem".
 std::string_view OperationOf(const Engine::HttpCall& request) {
   constexpr std::string_view folder = "/Client/";
   const std::string_view path = std::string_view(request.address).substr(0, request.address.find('?'));
@@ -183,7 +186,7 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
             .now = Engine::Clock::ServerUtcMilliseconds(),
             .arguments = isFunction ? fields.Object("FunctionParameter") : fields,
             .account = {},
-            .isPaidFor = false};
+            .needsBackup = false};
   if (handler.access != Access::Login)
     call.account.emplace(
         call.AccountOf(AccountOfSession(*database, request.Header("X-Authorization"), call.now)));
@@ -200,18 +203,18 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
   const std::string data = isFunction ? RunFunction(handler, call) : handler.answer(call);
   if (!actionId.empty()) StoreAnswer(call, actionId, data);
   transaction.Commit();
-  if (call.isPaidFor || std::abs(call.now - copiedAt) >= millisecondsBetweenCopies) SaveCopy();
+  if (call.needsBackup || std::abs(call.now - copiedAt) >= millisecondsBetweenCopies) SaveCopy();
   return SuccessReply(data);
 }
 
 EmbeddedBackend::~EmbeddedBackend() { SaveCopy(); }
 
-/// Does nothing after the first call. If the database is lost or damaged, restores it from its copy.
+/// Does nothing if both are already open. If the database is lost or damaged, restores it from its copy.
 void EmbeddedBackend::OpenDatabaseAndTitle() {
   if (!title) title = Backend::Title::Read(options.titleFiles);
   if (database) return;
   // Two games that find the file damaged must not both replace it.
-  const Engine::FileTurn turn(options.databasePath + ".lock");
+  const Engine::FileLock lock(options.databasePath + ".lock");
   std::error_code error;
   const bool isMissingOrEmpty = fs::file_size(options.databasePath, error) == 0 || error;
   if (isMissingOrEmpty && fs::exists(CopyPath())) RestoreFromCopy();
@@ -241,7 +244,7 @@ void EmbeddedBackend::RestoreFromCopy() {
     {  // close the file before it is renamed
       const auto restored = OpenDatabase(restoredPath);
       restored->Check();
-      Backend::SkipItemNumbers(*restored);
+      Backend::SkipItemNumbers(*restored);  // new items must not get the ids of lost ones
     }
     fs::rename(restoredPath, path);
     Engine::Log::Warning("The backend's database was missing or damaged, and is restored from its copy");
@@ -257,7 +260,7 @@ void EmbeddedBackend::RestoreFromCopy() {
 void EmbeddedBackend::SaveCopy() {
   if (!database || Engine::Simulation::Killed()) return;  // a killed game writes nothing more
   copiedAt = Engine::Clock::ServerUtcMilliseconds();
-  const Engine::FileTurn turn(options.databasePath + ".lock");  // one game at a time may write the copy
+  const Engine::FileLock lock(options.databasePath + ".lock");  // one game at a time may write the copy
   try {
     database->CopyTo(CopyPath());
   } catch (const Engine::DatabaseError& fault) {  // such as a full disk; the older copy remains

@@ -36,7 +36,7 @@ class EmbeddedBackend {
   /// database is lost or damaged, the next start of the game uses the copy.
   ~EmbeddedBackend();
 
-  /// Any thread may call this function, but only one at a time.
+  /// Returns an error reply if the request fails. Any thread may call this function, but only one at a time.
   Engine::HttpReply Answer(const Engine::HttpCall& request);
   /// Creates tables that are missing. Also used by tools.
   static std::unique_ptr<Engine::Database> OpenDatabase(const std::string& path);

@@ -66,7 +66,8 @@ bool IsOfRunningEvent(const Call& call, const Member& member) {
 
 // ---- the group's message
 
-/// Tells `reader` which rewards are claimed, and what the others in the group have collected.
+/// Returns a message that tells `reader` which rewards are claimed, and what the others in the group have
+/// collected.
 Json GroupMessageFor(const Call& call, const Member& reader, const std::vector<Member>& group) {
   const CollectionEvent event = EventOf(call, reader);
   Json claimedRewards = Json::array(), otherMembers = Json::array();
@@ -113,12 +114,13 @@ std::int64_t UpdateGroup(const Call& call, const Member& anyMember) {
   return totalItems;
 }
 
-/// Most functions below return this, as the game learns about the group from its message.
-std::string OwnMessages(const Call& call) { return call.account->UserData(messagesKey).value_or(""); }
+/// Returns the player's messages, including the one about the group.
+std::string AnswerWithMessages(const Call& call) { return call.account->UserData(messagesKey).value_or(""); }
 
 // ---- rewards
 
-/// If the player already owns the event's pet, grants the fallback instead.
+/// Grants one of the event's rewards, and marks it as claimed. If it is the pet and the player already owns
+/// that pet, grants the fallback instead.
 void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardIndex, Member& member) {
   const bool isPet = rewardIndex + 1 == event.rewards.size();  // the last reward
   const CollectionReward& reward = isPet && call.account->Owns(event.petId)
@@ -166,7 +168,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
 
 std::string JoinCollectionEvent(Call& call) {
   if (const auto member = EnterRunningEvent(call)) UpdateGroup(call, *member);
-  return OwnMessages(call);
+  return AnswerWithMessages(call);
 }
 
 /// Returns the member who sent the invitation. Empty if the two ids in the request belong to different
@@ -184,9 +186,10 @@ std::optional<Member> FindInvitor(const Call& call) {
 /// Moves the player to the group of the player who sent the invitation. Items and claimed rewards are kept.
 std::string AcceptCollectionEventInvite(Call& call) {
   const auto invitor = FindInvitor(call);
-  if (!invitor) return OwnMessages(call);
+  if (!invitor) return AnswerWithMessages(call);
   const std::int64_t friendsOfFounder = std::ssize(MembersOfGroup(call, *invitor)) - 1;
-  if (friendsOfFounder >= call.title.collectionEvents.maxFriendInvites) return OwnMessages(call);
+  const bool isFull = friendsOfFounder >= call.title.collectionEvents.maxFriendInvites;
+  if (isFull) return AnswerWithMessages(call);
   if (const auto memberOfOldGroup = EnterRunningEvent(call)) {
     Member memberOfNewGroup = *memberOfOldGroup;
     memberOfNewGroup.group = invitor->group;
@@ -194,18 +197,18 @@ std::string AcceptCollectionEventInvite(Call& call) {
     UpdateGroup(call, *memberOfOldGroup);
     UpdateGroup(call, memberOfNewGroup);
   }
-  return OwnMessages(call);
+  return AnswerWithMessages(call);
 }
 
-/// Accepts items even after the event's end, as the game may have been offline. But a player who has finished
-/// the event can't add more.
+/// Adds items that the player has collected in levels. Accepts them even after the event's end, as the game
+/// may have been offline. But a player who has finished the event can't add more.
 std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItemsRange);
   if (const auto member = FindActiveMember(call, call.account->Number())) {
     call.account->AddToBalance(collectedItems, items);
     UpdateGroup(call, *member);
   }
-  return OwnMessages(call);
+  return AnswerWithMessages(call);
 }
 
 /// Updates the group's message, which contains the collected items of its members.
@@ -214,7 +217,8 @@ std::string UpdateCollectedItems(Call& call) {
   return "{}";
 }
 
-/// No result when the reward isn't reached yet, or is claimed already.
+/// Grants a reward that the player claims. No result if the group hasn't reached it yet, or if the player has
+/// it already.
 std::string GrantCollectionEventReward(Call& call) {
   call.CheckCatalogName("Catalog");
   // An event has one reward more than the calendar lists: the pet.
@@ -232,7 +236,8 @@ std::string GrantCollectionEventReward(Call& call) {
   return ToText(call.account->InventoryJson());
 }
 
-/// No result while the group's event still runs.
+/// Ends the player's part in an event that is over, and grants the reached rewards that are still unclaimed.
+/// No result while the event still runs.
 std::string FinishCollectionEvent(Call& call) {
   call.CheckCatalogName("Catalog");
   if (const auto member = FindActiveMember(call, call.account->Number())) {

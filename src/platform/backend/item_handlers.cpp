@@ -30,9 +30,10 @@ bool IsUselessRefill(const Call& call, const CatalogItem& item) {
 /// Sells an item. The request contains the price that the player has seen, which must be the current one.
 std::string PurchaseItem(Call& call) {
   call.CheckCatalogName("CatalogVersion");
-  const CatalogItem& item = call.NeedItem("ItemId");
+  const CatalogItem& item = call.RequireItem("ItemId");
   const std::string& code = call.arguments.Text("VirtualCurrency");
   const int seenPrice = call.arguments.Int("Price", {.min = 0, .max = Account::maxBalance});
+  // The pet shop has its own prices. Other items have theirs in the catalog.
   const std::optional<int> petPrice = call.title.PetPrice(item.id);
   const std::optional<Amount> listedPrice = petPrice ? Amount{std::string(coins), *petPrice} : item.price;
   if (!listedPrice || listedPrice->id != code || code == realMoney)
@@ -49,7 +50,7 @@ std::string PurchaseItem(Call& call) {
 
 std::string PurchasePet(Call& call) {
   call.CheckCatalogName("Catalog");
-  const CatalogItem& pet = call.NeedItem("ItemId");
+  const CatalogItem& pet = call.RequireItem("ItemId");
   const auto price = call.title.PetPrice(pet.id);
   if (!price) return Declined("NotForSale");
   if (call.account->Owns(pet.id)) return Declined("AlreadyOwned");
@@ -75,7 +76,7 @@ std::string RedeemStoreReceipt(Call& call) {
     call.database.Run("INSERT INTO orders VALUES (?, ?, ?, ?)", orderId, call.account->Number(), productId,
                       call.now);
     result["Items"] = call.account->Grant(*product);
-    call.isPaidFor = true;
+    call.needsBackup = true;  // as the player has paid real money
   }
   result["InfoResultPayload"] = call.account->CombinedInfo();
   return ToText(result);
@@ -83,7 +84,7 @@ std::string RedeemStoreReceipt(Call& call) {
 
 std::string GrantItem(Call& call) {
   call.CheckCatalogName("Catalog");
-  const CatalogItem& item = call.NeedItem("Item");
+  const CatalogItem& item = call.RequireItem("Item");
   const int count = call.arguments.Has("Amount") ? call.arguments.Int("Amount", itemCountRange) : 1;
   if (!item.grantableByClient) return Declined("NotGrantableByClient");
   if (item.kind != CatalogItem::Kind::Stack && call.account->Owns(item.id)) return Declined("AlreadyOwned");
@@ -109,7 +110,7 @@ std::string SetCustomData(Call& call) {
 
 std::string CheatItem(Call& call) {
   call.CheckCatalogName("Catalog");
-  call.account->Grant(call.NeedItem("ItemId"));
+  call.account->Grant(call.RequireItem("ItemId"));
   return ToText(call.account->InventoryJson());
 }
 

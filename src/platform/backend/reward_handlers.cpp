@@ -17,7 +17,7 @@ Json::iterator FindReward(Json& rewards, const std::string& id) {
 }
 bool IsClaimed(const Json& reward) { return !reward.at("ClaimDate").is_null(); }
 
-/// Stores a reward that the player has won, and can claim later.
+/// Stores a reward that the player has won, and can claim later. Returns all stored rewards.
 std::string AddReward(Call& call) {
   call.CheckCatalogName("Catalog");
   const Arguments reward = call.arguments.Object("Reward");
@@ -68,7 +68,7 @@ std::string GrantKeptItemOnce(Call& call, const CatalogItem* item) {
 }
 
 std::string GrantTreasureChest(Call& call) {
-  const CatalogItem& item = call.NeedItem("ItemId");
+  const CatalogItem& item = call.RequireItem("ItemId");
   const bool isChest = item.kind == CatalogItem::Kind::Chest;
   return GrantKeptItemOnce(call, isChest ? &item : nullptr);
 }

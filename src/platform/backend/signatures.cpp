@@ -29,6 +29,7 @@ std::optional<std::string> ReadSocialToken(std::string_view token, std::int64_t 
   std::int64_t expiresAt = 0;
   std::from_chars(token.data(), token.data() + firstDot, expiresAt);
   const std::string_view userId = token.substr(firstDot + 1, lastDot - firstDot - 1);
+  // Signing the same user and time again must give the same token.
   if (!Engine::Crypto::SameSecret(token, SignSocialToken(userId, expiresAt, key)) || expiresAt <= now)
     return {};
   return std::string(userId);

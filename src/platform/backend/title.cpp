@@ -12,8 +12,7 @@ namespace {
 /// Includes the dates of the offer's current period, or else of its next one.
 Json OfferJson(const Offer& offer, std::int64_t now) {
   std::string startTime, endTime;
-  const bool isRepeated = offer.days > 0;
-  if (isRepeated) {
+  if (offer.IsRepeated()) {
     const std::int64_t today = now / millisecondsPerDay;
     std::int64_t startDay = today - (today - offer.firstDay) % offer.cycleDays;
     const bool isOver = startDay + offer.days <= today;
@@ -66,14 +65,15 @@ const CatalogItem* Title::FindItem(std::string_view id) const {
   return found == indexInCatalog.end() ? nullptr : &catalog[found->second];
 }
 
-/// A pet can come from the pet shop, from a collection event, or from an offer that is repeated.
 std::vector<std::string> Title::PetsOutOfReach() const {
   const auto isInCollectionEvent = [this](const std::string& pet) {
     return std::ranges::count(collectionEvents.themes, pet, &CollectionCalendar::Theme::petId) > 0;
   };
   const auto isInRepeatedOffer = [this](const std::string& pet) {
     return std::ranges::any_of(offers, [&](const Offer& offer) {
-      return offer.days > 0 && std::ranges::count(FindItem(offer.item)->items, pet, &Amount::id) > 0;
+      if (!offer.IsRepeated()) return false;
+      const CatalogItem* product = FindItem(offer.item);
+      return std::ranges::count(product->items, pet, &Amount::id) > 0;
     });
   };
   std::vector<std::string> pets;
@@ -90,7 +90,8 @@ std::optional<int> Title::PetPrice(std::string_view id) const {
 }
 
 std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcMilliseconds) const {
-  auto data = fixedData;  // and then what depends on the time
+  auto data = fixedData;
+  // These texts depend on the time:
   data.emplace_back(CollectionCalendar::titleDataKey, collectionEvents.TitleDataAt(utcMilliseconds));
   Json promotions = Json::array();
   for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, utcMilliseconds));

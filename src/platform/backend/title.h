@@ -18,7 +18,7 @@ constexpr std::string_view coins = "CO", gems = "GE", lives = "EN", experience =
 constexpr std::string_view realMoney = "RM";
 
 constexpr std::int64_t millisecondsPerDay = 86'400'000;
-/// "2027-03-01T10:00:00Z"
+/// Returns a date such as "2027-03-01T10:00:00Z".
 std::string DateText(std::int64_t utcMilliseconds);
 
 struct Currency {
@@ -65,6 +65,8 @@ struct DropTable {
 
 /// A promotion that runs for some hours after a player first sees it, or comes back every `cycleDays` days.
 struct Offer {
+  bool IsRepeated() const { return days > 0; }
+
   int kind = 0, priority = 0, availableFromLevel = 0;
   std::string item, replacedItem;
   int fallbackKind = 0;

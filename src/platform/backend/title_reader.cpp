@@ -22,10 +22,13 @@ constexpr const char* titleDataFile = "backend/title_data.tree";
 constexpr const char* offersFile = "backend/offers.tree";
 constexpr const char* challengesFile = ChallengeCalendar::file;  // optional
 constexpr const char* petsFile = "Configurations/PetConfiguration.tree";
-/// The packer creates these from the .island files.
-constexpr std::pair<const char*, const char*> islandTitleData[] = {
-    {"islandUpgradeRarities", "islands/rarities.json"},
-    {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
+/// Files that become title data as they are. The packer creates them from the .island files.
+struct IslandFile {
+  const char* titleDataKey;
+  const char* path;
+};
+constexpr IslandFile islandFiles[] = {{"islandUpgradeRarities", "islands/rarities.json"},
+                                      {"islandToasterTalkingHeads", "islands/talking_heads.json"}};
 
 // Keep the order of these names: the game receives a name's index, not the name.
 constexpr std::array<std::string_view, 4> rarityNames{"Common", "Uncommon", "Rare", "Mythic"};
@@ -71,9 +74,10 @@ Json JsonOfWord(std::string_view word) {
   return error == std::errc() && end == word.data() + word.size() ? Json(number) : Json(word);
 }
 
+/// Converts the value of a pair in a content file, such as 5, "text" or [a b]. `value` must be a part of the
+/// file's text, without the quotes or brackets.
 Json JsonOfValue(std::string_view value) {
-  // `value` is a part of the file's text. The character before it shows whether it is a list or a quoted
-  // text.
+  // The character before the value shows whether it is a list or a quoted text.
   const char opening = *(value.data() - 1);
   if (opening != '[') return opening == '"' ? Json(value) : JsonOfWord(value);
   Json list = Json::array();
@@ -140,7 +144,7 @@ class TitleReader {
     for (const ContentLine& line : LinesOf(offersFile)) ReadOfferLine(line);
     if (files.files.contains(challengesFile))
       title.challenges = ChallengeCalendar::Read(LinesOf(challengesFile), title);
-    for (const auto& [key, path] : islandTitleData) title.fixedData.emplace_back(key, FileAt(path).text);
+    for (const auto& [key, path] : islandFiles) title.fixedData.emplace_back(key, FileAt(path).text);
 
     Json items = Json::array();
     for (const CatalogItem& item : title.catalog) items.push_back(JsonOfItem(item));
@@ -347,7 +351,7 @@ class TitleReader {
     return number;
   }
 
-  const CatalogItem& NeedItem(const std::string& id, const ContentLine& line) const {
+  const CatalogItem& RequireItem(const std::string& id, const ContentLine& line) const {
     const CatalogItem* item = title.FindItem(id);
     if (!item || item->kind == ItemKind::Marker) line.Fail("the catalog has no item \"" + id + '"');
     return *item;
@@ -360,7 +364,7 @@ class TitleReader {
     for (std::size_t i = 0; i < title.catalog.size(); ++i)
       for (const Amount& content : title.catalog[i].items) {
         // The game unpacks bundles only two levels deep. This check also finds a bundle that contains itself.
-        for (const Amount& inner : NeedItem(content.id, itemLines[i]).items)
+        for (const Amount& inner : RequireItem(content.id, itemLines[i]).items)
           if (const CatalogItem* item = title.FindItem(inner.id); item && !item->items.empty())
             itemLines[i].Fail(title.catalog[i].id + " nests bundles more than two levels deep");
       }
@@ -371,7 +375,7 @@ class TitleReader {
     if (line.Head() != "petLevelStartItems") return;
     const auto items = line.Words("byRarity");
     if (items.size() != rarityNames.size()) line.Fail("expected one item for each rarity");
-    for (const std::string& id : items) NeedItem(id, line);
+    for (const std::string& id : items) RequireItem(id, line);
   }
 
   void ReadOfferLine(const ContentLine& line) {
@@ -397,7 +401,7 @@ class TitleReader {
         .cycleDays = line.Number("everyDays", offerCycleDays)};
     for (const std::string& id :
          {offer.item, offer.replacedItem, offer.fallbackItem, offer.replacedByFallback})
-      if (!id.empty() && NeedItem(id, line).kind != ItemKind::Product) line.Fail(id + " is not a product");
+      if (!id.empty() && RequireItem(id, line).kind != ItemKind::Product) line.Fail(id + " is not a product");
     if ((offer.hours > 0) == (offer.days > 0)) line.Fail("an offer needs either hours or days, not both");
     if (offer.hours > 24 * 365) line.Fail("the offer is longer than a year");
     if (offer.firstDay >= offer.cycleDays || offer.days > offer.cycleDays)
@@ -428,11 +432,12 @@ const Engine::ContentCheck titleCheck(&CheckTitle);
 
 }  // namespace
 
+/// Skips missing files, as Title::Read reports those that it needs.
 TitleFiles TitleFiles::FromContent() {
   TitleFiles found;
   for (const std::string_view path :
        {catalogFile, titleDataFile, offersFile, challengesFile, CollectionCalendar::file, petsFile,
-        islandTitleData[0].second, islandTitleData[1].second}) {
+        islandFiles[0].path, islandFiles[1].path}) {
     const auto dot = path.rfind('.');
     for (const auto& bundle : Engine::Assets::Bundles())
       if (const Engine::BundleEntry* entry = bundle->Text(path.substr(0, dot), path.substr(dot + 1)))

@@ -9,7 +9,7 @@
 #include "engine/base/log.h"
 #include "engine/system/clock.h"
 #include "engine/system/crypto.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "platform/content_line.h"
 #include "platform/service_settings.h"
 #include "platform/time_server.h"
@@ -111,6 +111,7 @@ Engine::HttpReply EmbeddedLevelServer::Answer(const Engine::HttpCall& request) {
   }
 }
 
+/// Returns the answer to /qiv/levels/Levels.php: the seeds of the requested levels. Skips unknown levels.
 std::string EmbeddedLevelServer::SeedsAnswer(const Query& query) const {
   std::string_view levelIds = query.Find("list").value_or("");
   if (!query.Find("getSeeds") || levelIds.find_first_not_of("0123456789,") != levelIds.npos)
@@ -151,7 +152,7 @@ void EmbeddedLevelServer::OpenDatabase() {
     opened->Check();
     database = std::move(opened);
   };
-  const Engine::FileTurn turn(path + ".lock");
+  const Engine::FileLock lock(path + ".lock");
   try {
     openAndCheck();
   } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: it only contains reports

@@ -30,7 +30,7 @@ class EmbeddedLevelServer {
 
   explicit EmbeddedLevelServer(Options options) : options(std::move(options)) {}
 
-  /// Any thread may call this function, but only one at a time.
+  /// Returns an error reply if the request fails. Any thread may call this function, but only one at a time.
   Engine::HttpReply Answer(const Engine::HttpCall& request);
 
  private:

@@ -79,7 +79,7 @@ LevelTuning LevelTuning::FromContent() {
   LevelTuning tuning;
   const Engine::BundleEntry* tuningFile = nullptr;
   for (const auto& bundle : Engine::Assets::Bundles()) {
-    if (!tuningFile) tuningFile = bundle->Text(tuningPath);
+    if (!tuningFile) tuningFile = bundle->Text(tuningPath);  // the first bundle that has the file wins
     for (const Engine::BundleEntry& entry : bundle->File().Entries())
       if (entry.kind == Engine::AssetKind::Text && entry.Extension() == "level")
         AddSeedsOfLevel(entry.Text(), tuning);

@@ -11,8 +11,8 @@ struct LevelTuning {
     std::vector<int> seeds, expertSeeds;  // experts get `seeds` if expertSeeds is empty
     int hopper = 0;                       // 0: as set in the level
   };
-  /// Takes the seeds from the levels of the open bundles. backend/tuning.tree overrides them. Main thread
-  /// only. Throws Engine::ContentError.
+  /// Reads the random seeds of all levels from the open bundles. Then backend/tuning.tree can override them,
+  /// and the sizes of hoppers. Main thread only. Throws Engine::ContentError.
   static LevelTuning FromContent();
 
   std::string version = "00000000000000";

@@ -116,7 +116,6 @@ const std::vector<Notification>& EmbeddedNotifications::Fired() {
   return lists->fired;
 }
 
-/// Moves the notifications whose time has come to `fired`.
 bool EmbeddedNotifications::MoveDueToFired() {
   auto &scheduled = lists->scheduled, &fired = lists->fired;
   const auto firstNotDue =

@@ -33,7 +33,8 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
     static void Describe(Engine::Description<Lists>& d) { d.Fields<&Lists::scheduled, &Lists::fired>(); }
     std::vector<Notification> scheduled, fired;
   };
-  /// Returns false if no notification is due.
+  /// Moves the notifications whose time has come from `scheduled` to `fired`. Returns false if there are
+  /// none.
   bool MoveDueToFired();
   void SaveInLaterFrame();
   void OnPause(bool paused);

@@ -5,7 +5,7 @@
 
 #include "engine/system/clock.h"
 #include "engine/system/device.h"
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 #include "engine/system/files.h"
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
@@ -49,7 +49,8 @@ std::unique_ptr<ISocial> ISocial::Embedded() { return std::make_unique<EmbeddedS
 
 EmbeddedSocial* EmbeddedSocial::Current() { return dynamic_cast<EmbeddedSocial*>(&Provided<ISocial>::Get()); }
 
-/// Continues the session of the last run, unless it has ended.
+/// Continues the session of the last run, unless it has ended. Signs a new token for it, as tokens aren't
+/// stored.
 EmbeddedSocial::EmbeddedSocial() {
   const std::string userId = Engine::Settings::Text(sessionUserKey);
   const std::int64_t sessionEnd = Engine::Settings::Int(sessionEndKey);
@@ -59,10 +60,9 @@ EmbeddedSocial::EmbeddedSocial() {
              .expirationTime = sessionEnd};
 }
 
-/// Opens the database of people and requests at the first call.
 SocialGraph& EmbeddedSocial::People() {
   if (people) return *people;
-  const Engine::FileTurn turn(Engine::Files::SharedFolder() + "/social.db.lock");
+  const Engine::FileLock lock(Engine::Files::SharedFolder() + "/social.db.lock");
   try {
     people = std::make_unique<SocialGraph>();
   } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: only names and requests are lost
@@ -141,7 +141,6 @@ void EmbeddedSocial::RefreshToken(Then then) {
   });
 }
 
-/// Imitates a request to a server. A fault can also lose the answer after the call was carried out.
 void EmbeddedSocial::CallServer(Then then, std::function<SocialResult()> call) {
   const Fault fault = Faults::Of(Service::Social).TakeNext();
   CallAfter(this, fault.delay, [fault, then, call = std::move(call)]() mutable {
@@ -179,7 +178,8 @@ void EmbeddedSocial::GetAppLink(Engine::Answer<const std::string&> then) {
   });
 }
 
-/// Returns the link of a notice about friends' requests. Empty if none are waiting.
+/// Returns the link by which a notice about friends' requests would open the game: it contains the ids of the
+/// waiting requests. Empty if there are none.
 std::string EmbeddedSocial::LinkToWaitingRequests() {
   const auto userId = LoggedInUser();
   if (!userId || !IsOnline()) return {};
@@ -218,12 +218,13 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
         CallServerAsUser(then, [this, data, receivers = answer.picked](const std::string& userId) {
           SocialResult result{.dictionary = {{"request", People().SendRequest(userId, receivers, data)}},
                               .list = receivers};
-          LetCharactersAnswer();  // when their answers are due
+          LetCharactersAnswer();  // starts the timer for their answers
           return result;
         });
       });
 }
 
+/// Reads or deletes what is at the path. ISocial::Graph lists the paths.
 void EmbeddedSocial::Graph(const std::string& path, Method method, Then then) {
   CallServerAsUser(then, [this, path, method](const std::string& userId) {
     if (method == Method::Get) return GetAtPath(userId, path);
@@ -252,8 +253,8 @@ SocialResult EmbeddedSocial::GetAtPath(const std::string& userId, const std::str
 
 // ---- characters
 
-/// Lets the game's characters answer the player's requests that are due, and starts a timer for the next
-/// ones.
+/// Answers the player's requests to friends who are characters of the game, if these answers are due. Starts
+/// a timer for the next answers.
 void EmbeddedSocial::LetCharactersAnswer() {
   const auto userId = LoggedInUser();
   if (!userId) return;
@@ -274,8 +275,8 @@ void EmbeddedSocial::LetCharactersAnswer() {
   }
 }
 
-/// Answers a request that the player has sent to a character. For this, it calls the backend just as a real
-/// friend's game would.
+/// Answers the player's request to a friend who is a character of the game. For this, it calls the backend
+/// just as a real friend's game would.
 void EmbeddedSocial::AnswerRequestAsCharacter(const SocialGraph::Request& request) {
   Engine::Json data = Engine::Json::parse(request.data, nullptr, /*allow_exceptions=*/false);
   const auto character = People().Find(request.receiver);

@@ -27,14 +27,16 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   void SendRequest(const SocialRequest& request, Then then) override;
   void Graph(const std::string& path, Method method, Then then = {}) override;
 
-  /// For tests and debug tools, which add people or send requests. Opens the database at the first call.
+  /// Opens the database at the first call. Public for tests and debug tools, which add people or send
+  /// requests.
   SocialGraph& People();
   /// Makes the next GetAppLink return this link.
   void SetAppLink(std::string url) { appLink = std::move(url); }
 
  private:
   /// Imitates a request to a server: runs the call in a later frame. `then` gets an error if there is no
-  /// network, or if Faults makes the request fail or loses its answer.
+  /// network, or if Faults makes the request fail or loses its answer. A lost answer means that the call was
+  /// carried out.
   void CallServer(Then then, std::function<SocialResult()> call);
   void AnswerWithError(Then then, std::string error);
   /// Like CallServer, for the user who is logged in.

@@ -128,7 +128,6 @@ bool SocialGraph::DeleteRequest(const std::string& id, const std::string& receiv
   return database.Run("DELETE FROM requests WHERE id = ? AND receiver = ?", id, receiver) > 0;
 }
 
-/// Sets `due_at` to the next day, so that the same requests aren't returned again before.
 std::vector<std::string> SocialGraph::TakeWaitingRequests(const std::string& receiver) {
   const std::int64_t now = NowInSeconds();
   std::vector<std::string> ids;
@@ -138,7 +137,7 @@ std::vector<std::string> SocialGraph::TakeWaitingRequests(const std::string& rec
                           receiver, now, now - requestLifetime);
        rows.Next();)
     ids.push_back(rows.Text(0));
-  for (const std::string& id : ids)
+  for (const std::string& id : ids)  // don't return them again for a day
     database.Run("UPDATE requests SET due_at = ? WHERE id = ? AND receiver = ?", now + secondsOfADay, id,
                  receiver);
   return ids;

@@ -46,12 +46,12 @@ class SocialGraph {
   /// Call this if the database is damaged. Renames its file, so that the next SocialGraph creates a new one.
   static void PutDatabaseAside();
 
-  /// Returns this profile as a person. The id is derived from the profile's name, so it outlives the
+  /// Returns the current profile as a person. The id is derived from the profile's name, so it outlives the
   /// profile's files.
   SocialPerson OwnPerson() const;
   /// Adds the profile to the social network. All profiles in the network are friends.
   void Join(const SocialPerson& profile);
-  /// Returns this profile, and then the others in the social network.
+  /// Returns the current profile, and then the others in the social network.
   std::vector<SocialPerson> Profiles();
   /// Returns all profiles in the social network except `id`, and then the game's characters.
   std::vector<SocialPerson> FriendsOf(const std::string& id);

@@ -66,9 +66,9 @@ void EmbeddedStore::InitiatePurchase(const std::string& productId) {
     return ReportFailure(productId, PurchaseFailure::PurchasingUnavailable);
   if (std::ranges::count(orders->owned, productId))
     return ReportFailure(productId, PurchaseFailure::AlreadyOwned);
-  // SetNextOutcome chooses the outcome of one purchase only.
-  if (const auto chosenOutcome = std::exchange(Engine::State::Get<NextPurchase>().outcome, {}))
-    return FinishPurchase(productId, *chosenOutcome);
+  const auto chosenOutcome = Engine::State::Get<NextPurchase>().outcome;
+  SetNextOutcome({});  // it applied to this purchase only
+  if (chosenOutcome) return FinishPurchase(productId, *chosenOutcome);
 
   prompt =
       Prompts::Post(this,

@@ -101,7 +101,7 @@ TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
     game.Launch();
     setTrouble(true);
     ASSERT_TRUE(game.Tap("Terms/Accept"));
-    ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+    ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
     setTrouble(false);
     if (!goesOnByItself) {
       ASSERT_TRUE(game.Tap("Retry"));
@@ -166,7 +166,7 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
   game.SetOnline(true);
   GoAwayAndComeBack();
   ASSERT_TRUE(game.Tap("UpdateAppUI/Confirm", 30));
-  EXPECT_FALSE(game.Reaches("StartScreen/Play"));
+  EXPECT_FALSE(game.CanTap("StartScreen/Play"));
   const struct {
     const char* name;
     std::function<void()> happens;
@@ -179,7 +179,7 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
     SCOPED_TRACE(c.name);
     c.happens();
     game.Play(5);
-    EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
+    EXPECT_TRUE(game.CanTap("UpdateAppUI/Confirm"));
     EXPECT_EQ(Engine::TapTargets::All().size(), 1u) << "only the update's button may be tappable";
   }
   GoAwayAndComeBack();
@@ -200,7 +200,7 @@ TEST(BackendService, NothingCanBeTappedBesideAnUpdateThatIsAskedForAsTheBarGoes)
   ASSERT_TRUE(game.Backend().HasFinishedLoading() && Vexo::LoadingScreenProgress::IsActive())
       << "the answer must arrive between the time-out and the end of the bar: adjust SetDelay";
   game.Play(5);
-  EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
+  EXPECT_TRUE(game.CanTap("UpdateAppUI/Confirm"));
   EXPECT_EQ(Engine::TapTargets::All().size(), 1u);
 }
 
@@ -236,7 +236,7 @@ TEST(BackendService, IsPatientWithASlowFirstLogin) {
   Faults::Of(Service::Backend).SetDelay(6);
   ASSERT_TRUE(game.Tap("Terms/Accept"));
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_FALSE(game.Reaches("Retry"));
+    EXPECT_FALSE(game.CanTap("Retry"));
     return ServiceLocator::GetGameService() || testing::Test::HasFailure();
   }));
 }
@@ -252,7 +252,7 @@ TEST(BackendService, SoonOffersToBeginAgainWhenTheSessionEndsBehindTheBar) {
   ASSERT_FALSE(ServiceLocator::GetGameService());
   Engine::App::SimulateBackground(100 * 3600);
   const double back = Engine::Frame::Time();
-  ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
   EXPECT_LT(Engine::Frame::Time() - back, 20);
   ASSERT_TRUE(game.Tap("Retry"));
   EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
@@ -278,7 +278,7 @@ TEST(BackendService, LeavesAPlayerWhoWasLetInEarlyWhatHeHasDoneSince) {
   }));
   EXPECT_EQ(game.User().LostLevels, 7);
   Faults::Clear();
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.CoinsOnBackend(), coins);
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
@@ -310,7 +310,7 @@ TEST(BackendService, PullsOnceForAChangeThatKeepsFailing) {
     EXPECT_EQ(pulls, 1);
     EXPECT_EQ(game.User().Coins.Value(), coins + 11);
   }
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins + 11);
+  EXPECT_EQ(game.CoinsOnBackend(), coins + 11);
   EXPECT_EQ(game.User().Coins.Value(), coins + 11);
 }
 
@@ -343,9 +343,9 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
       return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
     }));
     Faults::Clear();
-    EXPECT_EQ(game.BalanceOnBackend("CO"), coins - 33);
-    EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 2);
-    EXPECT_EQ(game.BalanceOnBackend("XP"), 5);
+    EXPECT_EQ(game.CoinsOnBackend(), coins - 33);
+    EXPECT_EQ(game.GemsOnBackend(), gems - 2);
+    EXPECT_EQ(game.XpOnBackend(), 5);
     EXPECT_EQ(InventoryService::Instance().GetRemainingUses(ItemType::PowerUpFireball), 3);
     game.Play(0.3);
     EXPECT_FALSE(Engine::Files::Exists(game.Folder() + "/actions.dat"));
@@ -394,7 +394,7 @@ TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord)
     EXPECT_EQ(game.Level().Level()->LevelId(), 2);
     game.User().LostLevels = 9;
     ASSERT_TRUE(game.WinLevel());
-    const int coins = game.BalanceOnBackend("CO");
+    const int coins = game.CoinsOnBackend();
     game.Kill();
 
     // The save of this device's last quit still waits in its queue.
@@ -455,7 +455,7 @@ TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
         });
     game.User().AddCoins(11);
   }
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins + 11);
+  EXPECT_EQ(game.CoinsOnBackend(), coins + 11);
   EXPECT_EQ(game.User().Coins.Value(), coins + 11);
 }
 

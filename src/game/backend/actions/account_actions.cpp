@@ -47,17 +47,16 @@ void LoginAction::OnTimeout() {
 }
 
 /// `idKey` is the request's name for the device id.
-bool LoginAction::SendDeviceLogin(std::string_view operation, const char* idKey) {
+void LoginAction::SendDeviceLogin(std::string_view operation, const char* idKey) {
   const std::string& deviceId = credential.empty() ? UserService::Instance().DeviceId() : credential;
-  return SendLogin(operation, {{idKey, deviceId}, {"CreateAccount", true}});
+  SendLogin(operation, {{idKey, deviceId}, {"CreateAccount", true}});
 }
 
-bool LoginAction::SendLogin(std::string_view operation, Json request) {
+void LoginAction::SendLogin(std::string_view operation, Json request) {
   request["TitleId"] = QIV::Backend::BackendSettings::Instance().PlayFabTitleId();
   request["InfoRequestParameters"] = InfoRequestParameters();
   Call(operation, std::move(request),
        [this](const Json& data) { Succeed(util::ActionHelper::Read<PlayFab::LoginResult>(data)); });
-  return true;
 }
 
 void PlayFabLoginIOSAction::OnTimeout() {
@@ -72,48 +71,45 @@ void PlayFabLoginFacebookAction::OnTimeout() {
   GiveUp();
 }
 
-bool PlayFabLoginFacebookAction::Send() {
-  return SendLogin("LoginWithFacebook",
-                   {{"AccessToken", GivenOrStoredToken(credential)}, {"CreateAccount", false}});
+void PlayFabLoginFacebookAction::Send() {
+  SendLogin("LoginWithFacebook", {{"AccessToken", GivenOrStoredToken(credential)}, {"CreateAccount", false}});
 }
 
+/// `retry` is the number of attempts that are left.
 void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   tokenWasRejected = error.HttpCode == badRequest;
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   --retry;
   if (retry > 0 && !tokenWasRejected) return Retry();
   retry = 0;
-  timeout = timeoutAfterFailedFacebookLogin;
+  timeout = timeoutAfterFailedFacebookLogin;  // has no effect on requests: see SetTimeout
   Fail(error.ErrorMessage);
 }
 
 /// Without a device id, calls the error listeners and throws.
-bool PlayFabLinkAndroidAccountAction::Send() {
+void PlayFabLinkAndroidAccountAction::Send() {
   if (record.deviceId.empty()) {
     onError.CallListeners("PlayFabLinkAndroidAccountVO.Execute() needs the deviceId to be set! ");
     throw std::invalid_argument("PlayFabLinkAndroidAccountVO.Execute() needs the deviceId to be set!");
   }
   Call("LinkAndroidDeviceID", {{"AndroidDeviceId", record.deviceId}}, [this](const Json&) { Succeed(); });
-  return true;
 }
 
 /// Without a device id, calls the error listeners and throws.
-bool PlayFabLinkIOSAccountAction::Send() {
+void PlayFabLinkIOSAccountAction::Send() {
   if (record.deviceId.empty()) {
     onError.CallListeners("PlayFabLinkIOSAccountAction.Execute() needs the deviceId to be set!");
     throw std::invalid_argument("PlayFabLinkIOSAccountAction2.Execute() needs the deviceId to be set!");
   }
   Call("LinkIOSDeviceID", {{"DeviceId", record.deviceId}}, [this](const Json&) { Succeed(); });
-  return true;
 }
 
-bool PlayFabLinkFacebookAccountAction::Send() {
+void PlayFabLinkFacebookAccountAction::Send() {
   const std::string token = GivenOrStoredToken(record.accessToken);
   if (token.empty())
     throw std::invalid_argument(
         GetName() + ".Execute() needs the access token to be set! Call .SetToken(string token) first!");
   Call("LinkFacebookAccount", {{"AccessToken", token}}, [this](const Json&) { Succeed(); });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

@@ -22,8 +22,8 @@ class LoginAction : public QIV::Backend::ActionBase<PlayFab::LoginResult> {
  protected:
   void OnClear() override { retry = retries; }
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
-  bool SendDeviceLogin(std::string_view operation, const char* idKey);
-  bool SendLogin(std::string_view operation, Engine::Json request);
+  void SendDeviceLogin(std::string_view operation, const char* idKey);
+  void SendLogin(std::string_view operation, Engine::Json request);
 
   const std::string credential;
   bool accountIsUnknown = false;
@@ -38,7 +38,7 @@ class PlayFabLoginAndroidAction : public LoginAction {
   using LoginAction::LoginAction;
 
  private:
-  bool Send() override { return SendDeviceLogin("LoginWithAndroidDeviceID", "AndroidDeviceId"); }
+  void Send() override { SendDeviceLogin("LoginWithAndroidDeviceID", "AndroidDeviceId"); }
 };
 
 class PlayFabLoginIOSAction : public LoginAction {
@@ -47,7 +47,7 @@ class PlayFabLoginIOSAction : public LoginAction {
   void OnTimeout() override;
 
  private:
-  bool Send() override { return SendDeviceLogin("LoginWithIOSDeviceID", "DeviceId"); }
+  void Send() override { SendDeviceLogin("LoginWithIOSDeviceID", "DeviceId"); }
 };
 
 /// Never creates an account. Tries twice at most, and only once if the token is rejected.
@@ -59,7 +59,7 @@ class PlayFabLoginFacebookAction : public LoginAction {
   bool TokenWasRejected() const { return tokenWasRejected; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
   bool tokenWasRejected = false;
 };
@@ -84,7 +84,7 @@ class PlayFabLinkAndroidAccountAction : public LinkAction<vo::PlayFabLinkAndroid
   using LinkAction::LinkAction;
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 class PlayFabLinkIOSAccountAction : public LinkAction<vo::PlayFabLinkIOSAccountVO> {
@@ -92,7 +92,7 @@ class PlayFabLinkIOSAccountAction : public LinkAction<vo::PlayFabLinkIOSAccountV
   using LinkAction::LinkAction;
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 class PlayFabLinkFacebookAccountAction : public LinkAction<vo::PlayFabLinkFacebookAccountVO> {
@@ -100,7 +100,7 @@ class PlayFabLinkFacebookAccountAction : public LinkAction<vo::PlayFabLinkFacebo
   using LinkAction::LinkAction;
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// What logins and pulls ask for: inventory, currencies, account, user data and title data.

@@ -8,15 +8,14 @@
 
 namespace QIV::Backend {
 
-bool PlayFabGetCatalogItemsAction::Send() {
+void PlayFabGetCatalogItemsAction::Send() {
   Call("GetCatalogItems", {{"CatalogVersion", BackendSettings::Instance().catalogName}},
        [this](const Engine::Json& data) {
          Succeed(ActionHelper::Read<std::vector<PlayFab::CatalogItem>>(data.at("Catalog")));
        });
-  return true;
 }
 
-bool PlayFabGetDropTableContentAction::Send() {
+void PlayFabGetDropTableContentAction::Send() {
   const BackendSettings& settings = BackendSettings::Instance();
   CallScript("getDropTables",
              {{"TitleId", settings.PlayFabTitleId()},
@@ -25,20 +24,18 @@ bool PlayFabGetDropTableContentAction::Send() {
              [this](const ExecuteCloudScriptResult& result) {
                Succeed(ActionHelper::Read<PetNamesByLevel>(result));
              });
-  return true;
 }
 
 }  // namespace QIV::Backend
 
 namespace com::kvib::qiv::action {
 
-bool PlayFabGetVirtualCurrencyDetailsAction::Send() {
+void PlayFabGetVirtualCurrencyDetailsAction::Send() {
   CallScript("getVirtualCurrencyDetails",
              {{"TitleId", QIV::Backend::BackendSettings::Instance().PlayFabTitleId()}},
              [this](const QIV::Backend::ExecuteCloudScriptResult& result) {
                Succeed(util::ActionHelper::Read<QIV::Backend::VirtualCurrencyDetails>(result));
              });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

@@ -11,7 +11,7 @@ class PlayFabGetCatalogItemsAction : public ActionBase<std::vector<PlayFab::Cata
   bool IsReadOnly() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// The names of the pets that each level unlocks, in the backend's order.
@@ -22,7 +22,7 @@ class PlayFabGetDropTableContentAction : public ActionBase<PetNamesByLevel> {
   bool IsReadOnly() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace QIV::Backend
@@ -35,7 +35,7 @@ class PlayFabGetVirtualCurrencyDetailsAction
   bool IsReadOnly() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace com::kvib::qiv::action

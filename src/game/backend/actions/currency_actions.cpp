@@ -24,8 +24,10 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// If the answer to a request is outdated, pulls the inventory and returns true. Another change may have been
-/// answered in the meantime, or a pause may have made the countdown to the next life wrong.
+/// Checks whether the answer that has just arrived is outdated. If so, pulls the inventory and returns true.
+/// There are two reasons: the backend has answered another inventory change in the meantime, or the game was
+/// paused, so that the answer's countdown to the next life is wrong. Only answers about lives need
+/// `requestTime`.
 static bool PullInventoryIfOutdated(Vexo::DateTime requestTime = QIV::ServerNow()) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();
@@ -44,14 +46,13 @@ void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBase
 }
 
 template <class VO, int VO::*amount>
-bool AddCurrencyAction<VO, amount>::Send() {
-  if (this->record.*amount < 1) return false;
+void AddCurrencyAction<VO, amount>::Send() {
+  if (this->record.*amount < 1) return this->Finish();
   this->CallScript("addCurrencyV2", {{"Currency", currency}, {"Amount", this->record.*amount}},
                    [this](const ExecuteCloudScriptResult& result) {
                      const auto response = QIV::Backend::BalanceResponse::Read(result);
                      this->Succeed(response.Status, response.Balance);
                    });
-  return true;
 }
 
 template class AddCurrencyAction<vo::PlayFabAddCoinsVO, &vo::PlayFabAddCoinsVO::coins>;
@@ -65,8 +66,8 @@ PlayFabAddXPAction::PlayFabAddXPAction(vo::PlayFabAddXPVO record)
 PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
     : AddCurrencyAction(record, BackendSettings::PlayFabLivesCurrency) {}
 
-bool PlayFabSetLivesAction::Send() {
-  if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return false;
+void PlayFabSetLivesAction::Send() {
+  if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return Finish();
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   Engine::Json parameter{{"Amount", record.lives}};
   if (record.countedAt > 0) {
@@ -80,10 +81,10 @@ bool PlayFabSetLivesAction::Send() {
           util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();
   });
-  return true;
 }
 
-bool PlayFabConvertCoinsAction::Send() {
+/// `record.coins` is the new balance of coins, and `record.gems` is the price of the missing ones.
+void PlayFabConvertCoinsAction::Send() {
   const Engine::Json parameter{{"Amount", record.coins}, {"Gems", record.gems}};
   CallScript("convertCoins", parameter, [this](const ExecuteCloudScriptResult&) {
     auto& user = QIV::Backend::UserService::Instance();
@@ -93,24 +94,19 @@ bool PlayFabConvertCoinsAction::Send() {
     PullInventoryIfOutdated();
     Succeed();
   });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action
 
 namespace QIV::Backend {
 
-bool PlayFabConsumeCurrencyAction::Send() {
-  if (record.currency.empty() || record.amount < 1) {
-    Fail("currencyId and / or amount not set!");
-    return false;
-  }
+void PlayFabConsumeCurrencyAction::Send() {
+  if (record.currency.empty() || record.amount < 1) return Fail("currencyId and / or amount not set!");
   CallScript("subtractCurrency", {{"Currency", record.currency}, {"Amount", record.amount}},
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = BalanceResponse::Read(result);
                Succeed(response.Status, response.Balance);
              });
-  return true;
 }
 
 }  // namespace QIV::Backend

@@ -15,7 +15,7 @@ class AddCurrencyAction : public QIV::Backend::InventoryAction<VO, bool, int> {
   void CombineAction(const QIV::Backend::ActionBaseGeneric& other) override;
 
  private:
-  bool Send() override;
+  void Send() override;
   const char* currency;
 };
 
@@ -42,7 +42,7 @@ class PlayFabSetLivesAction : public QIV::Backend::InventoryAction<vo::PlayFabSe
   bool OverrideExistingActionOnEnqueue() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// Buys the coins that the player lacks for a purchase, and pays with gems. Updates both balances.
@@ -52,7 +52,7 @@ class PlayFabConvertCoinsAction : public QIV::Backend::ActionBase<> {
   bool ChangesInventory() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnScriptError(const std::string&) override { Fail("Cloud Script error"); }
   vo::PlayFabConvertCoinsVO record;
 };
@@ -72,7 +72,7 @@ class PlayFabConsumeCurrencyAction : public InventoryAction<PlayFabConsumeCurren
   bool AllowMultipleInstances() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace QIV::Backend

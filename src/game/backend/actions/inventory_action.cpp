@@ -10,7 +10,6 @@ void ItemResponse::Describe(Engine::Description<ItemResponse>& d) {
   d.Fields<&ItemResponse::Items, &ItemResponse::Rewards>();
 }
 
-/// Returns nullopt if the backend has refused: only then does the answer contain a "Status".
 std::optional<ItemResponse> ItemResponse::Read(const ExecuteCloudScriptResult& result) {
   if (result.FunctionResult.contains("Status")) return {};
   return ActionHelper::Read<ItemResponse>(result);

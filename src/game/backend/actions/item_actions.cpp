@@ -21,11 +21,8 @@ static const util::ActionFactory::Registered<vo::PlayFabPurchaseItemVO, vo::Play
                                              vo::PlayFabConsumeItemVO>
     persistedItemChanges;
 
-bool PlayFabPurchaseItemAction::Send() {
-  if (record.price < 1) {
-    Fail("itemId and / or amount not set!");
-    return false;
-  }
+void PlayFabPurchaseItemAction::Send() {
+  if (record.price < 1) return Fail("itemId and / or amount not set!");
   Json request{{"ItemId", ItemId()},
                {"VirtualCurrency", QIV::ItemTypeStringExtension::ToPlayfabString(record.currency)},
                {"Price", record.price},
@@ -39,7 +36,6 @@ bool PlayFabPurchaseItemAction::Send() {
       service::ActionService::Instance().Drop<PlayFabSetLivesAction>();
     Succeed(result);
   });
-  return true;
 }
 
 /// For a purchase of more shots, returns a PlayFabLateContinueVO. So after a restart, the game doesn't buy
@@ -62,8 +58,8 @@ std::string PlayFabPurchaseItemAction::ItemId() const {
   throw std::logic_error("you can't purchase an item with with itemtype");
 }
 
-bool PlayFabPurchasePetAction::Send() {
-  if (record.itemId.empty()) return false;
+void PlayFabPurchasePetAction::Send() {
+  if (record.itemId.empty()) return Finish();
   CallScript("purchasePet", {{"ItemId", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}},
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);
@@ -71,10 +67,9 @@ bool PlayFabPurchasePetAction::Send() {
                service::InventoryService::Instance().UpdateItems(response->Items);
                Succeed(response->Items);
              });
-  return true;
 }
 
-bool PlayFabGrantItemAction::Send() {
+void PlayFabGrantItemAction::Send() {
   Json parameter{{"Item", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}};
   if (record.amount != 1) parameter["Amount"] = record.amount;
   CallScript("grantItem", parameter, [this](const ExecuteCloudScriptResult& result) {
@@ -82,27 +77,22 @@ bool PlayFabGrantItemAction::Send() {
     if (!response) return Fail("Error granting item " + record.itemId);
     Succeed(response->Items);
   });
-  return true;
 }
 
-bool PlayFabSetCustomItemDataAction::Send() {
+void PlayFabSetCustomItemDataAction::Send() {
   Json parameter{{"ItemInstanceId", record.itemInstanceId}};
   Engine::WriteJson(record.data, parameter["Data"]);
   CallScript("setCustomData", parameter, [this](const ExecuteCloudScriptResult& result) {
     Succeed(result.FunctionResult.value("ItemInstanceId", "") == record.itemInstanceId);
   });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action
 
 namespace QIV::Backend {
 
-bool PlayFabConsumeItemAction::Send() {
-  if (record.itemInstance.empty() || record.amount < 1) {
-    Fail("itemId and / or amount not set!");
-    return false;
-  }
+void PlayFabConsumeItemAction::Send() {
+  if (record.itemInstance.empty() || record.amount < 1) return Fail("itemId and / or amount not set!");
   Call("ConsumeItem", {{"ItemInstanceId", record.itemInstance}, {"ConsumeCount", record.amount}},
        [this](const Engine::Json& data) {
          const std::string instanceId = data.at("ItemInstanceId");
@@ -116,7 +106,6 @@ bool PlayFabConsumeItemAction::Send() {
          if (remainingUses < 1) inventory.CleanupItemInstance(instanceId);
          Succeed(instanceId, remainingUses);
        });
-  return true;
 }
 
 }  // namespace QIV::Backend

@@ -14,7 +14,7 @@ class PlayFabPurchaseItemAction
   std::string ItemId() const;
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// Buys a pet at the backend's price, and adds it to the inventory. The caller subtracts the price. If
@@ -26,7 +26,7 @@ class PlayFabPurchasePetAction
   bool Prioritize() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// The caller adds the granted items to the inventory.
@@ -38,7 +38,7 @@ class PlayFabGrantItemAction
   bool AllowMultipleInstances() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// Listeners get true if the answer contains the instance's id.
@@ -53,7 +53,7 @@ class PlayFabSetCustomItemDataAction
   bool AllowMultipleInstances() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace com::kvib::qiv::action
@@ -68,7 +68,7 @@ class PlayFabConsumeItemAction : public InventoryAction<PlayFabConsumeItemVO, st
   bool AllowMultipleInstances() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace QIV::Backend

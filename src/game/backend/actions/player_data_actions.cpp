@@ -23,7 +23,8 @@ bool PlayFabGetPlayerCombinedInfoAction::CanExecute() const {
          !(afterInventoryChanges && service::ActionService::Instance().HasPendingInventoryChanges());
 }
 
-bool PlayFabGetPlayerCombinedInfoAction::Send() {
+void PlayFabGetPlayerCombinedInfoAction::Send() {
+  // This number shows later whether the balances in the answer are outdated.
   inventoryChangesBefore = service::ActionService::Instance().EndedInventoryChanges();
   Call("GetPlayerCombinedInfo",
        {{"PlayFabId", UserService::Instance().PlayFabUserId()},
@@ -32,7 +33,6 @@ bool PlayFabGetPlayerCombinedInfoAction::Send() {
          Succeed(util::ActionHelper::Read<PlayFab::GetPlayerCombinedInfoResultPayload>(
              data.at("InfoResultPayload")));
        });
-  return true;
 }
 
 /// `retry` is the number of retries that are left.
@@ -48,24 +48,20 @@ void PlayFabGetPlayerCombinedInfoAction::OnTimeout() {
   Retry();
 }
 
-bool PlayFabSaveUserDataAndIslandProgressAction::Send() {
-  if (record.data.empty()) return false;
+void PlayFabSaveUserDataAndIslandProgressAction::Send() {
+  if (record.data.empty()) return Finish();
   Json request;
   Engine::WriteJson(record.data, request["Data"]);
   Call("UpdateUserData", std::move(request), [this](const Json&) { Succeed(); });
-  return true;
 }
 
-bool PlayFabUpdateUserDataAction::Send() {
-  if (record.data.empty() && record.remove.empty()) {
-    Fail("updateUserDataVO.data.Count and updateUserDataVO.remove.Count are 0!");
-    return false;
-  }
+void PlayFabUpdateUserDataAction::Send() {
+  if (record.data.empty() && record.remove.empty())
+    return Fail("updateUserDataVO.data.Count and updateUserDataVO.remove.Count are 0!");
   Json request;
   Engine::WriteJson(record.data, request["Data"]);
   request["KeysToRemove"] = record.remove;
   Call("UpdateUserData", std::move(request), [this](const Json&) { Succeed(); });
-  return true;
 }
 
 void PlayFabUpdateUserDataAction::OnPlayFabError(const PlayFabError& error) {
@@ -74,20 +70,18 @@ void PlayFabUpdateUserDataAction::OnPlayFabError(const PlayFabError& error) {
   HandlePlayFabActionError(error);
 }
 
-bool PlayFabSendLivesAction::Send() {
+void PlayFabSendLivesAction::Send() {
   CallScript("sendLives",
              {{"playfabIds", record.playfabIds}, {"facebookId", UserService::Instance().PlayFabFacebookId}},
              [this](const ExecuteCloudScriptResult&) { Succeed(); });
-  return true;
 }
 
-bool PlayFabRemoveMessagesAction::Send() {
+void PlayFabRemoveMessagesAction::Send() {
   CallScript("removeMessages", {{"messageIds", record.messageIds}},
              [this](const ExecuteCloudScriptResult& result) {
                util::ActionHelper::UpdateRawInventoryDataMessagesWithFunctionResult(result);
                Succeed();
              });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

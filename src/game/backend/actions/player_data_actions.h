@@ -26,7 +26,7 @@ class PlayFabGetPlayerCombinedInfoAction
   static constexpr int retries = 2;
   const bool afterInventoryChanges;
   int inventoryChangesBefore = 0;
-  bool Send() override;
+  void Send() override;
   void OnClear() override { retry = retries; }
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
@@ -39,7 +39,7 @@ class PlayFabSaveUserDataAndIslandProgressAction
   bool OverrideExistingActionOnEnqueue() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// After the first two errors, sends the request again. HandlePlayFabActionError handles later errors.
@@ -51,7 +51,7 @@ class PlayFabUpdateUserDataAction : public QIV::Backend::PersistedAction<vo::Pla
   }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
 
@@ -60,7 +60,7 @@ class PlayFabSendLivesAction : public QIV::Backend::ActionBase<> {
   explicit PlayFabSendLivesAction(vo::PlayFabSendLivesVO record) : record(std::move(record)) {}
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnScriptError(const std::string& error) override { error.empty() ? Succeed() : Fail(error); }
   vo::PlayFabSendLivesVO record;
 };
@@ -74,7 +74,7 @@ class PlayFabRemoveMessagesAction : public QIV::Backend::PersistedAction<vo::Pla
   bool ChangesInventory() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnScriptError(const std::string&) override { Fail("Message removal failed!"); }
 };
 

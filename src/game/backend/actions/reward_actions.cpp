@@ -50,25 +50,21 @@ void ApplyGrant(const std::string& itemId, const ItemResponse& response) {
 }
 }  // namespace
 
-bool PlayFabAddRewardAction::Send() {
+void PlayFabAddRewardAction::Send() {
   CallScript("addReward", MakeRewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
     const std::string rewards = result.Text();
     if (IsRefusal(rewards)) return Fail(notAllowed);
     service::RewardService::Instance().UpdateRewards(rewards);
     Succeed();
   });
-  return true;
 }
 
 void PlayFabAddRewardAction::OnScriptError(const std::string& error) {
   Fail(error.empty() ? notAllowed : error);
 }
 
-bool PlayFabClaimRewardAction::Send() {
-  if (!CanExecute()) {
-    Fail("Offline or not logged in!");
-    return false;
-  }
+void PlayFabClaimRewardAction::Send() {
+  if (!CanExecute()) return Fail("Offline or not logged in!");
   CallScript("claimReward", MakeRewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
     if (IsRefusal(result.Text())) return Fail(notAllowed);
     const auto response = util::ActionHelper::Read<ItemResponse>(result);
@@ -76,7 +72,6 @@ bool PlayFabClaimRewardAction::Send() {
     ApplyGrant(record.ItemId, response);
     Succeed();
   });
-  return true;
 }
 
 void PlayFabClaimRewardAction::OnPlayFabError(const QIV::Backend::PlayFabError& error) {
@@ -91,8 +86,8 @@ void PlayFabClaimRewardAction::OnScriptError(const std::string& error) {
   Fail(error.empty() ? notAllowed : error);
 }
 
-bool PlayFabGrantTreasureChest::Send() {
-  if (record.itemId.empty()) return false;
+void PlayFabGrantTreasureChest::Send() {
+  if (record.itemId.empty()) return Finish();
   CallScript("grantTreasureChest", WithCatalogName({{"ItemId", record.itemId}}),
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);
@@ -100,20 +95,18 @@ bool PlayFabGrantTreasureChest::Send() {
                ApplyGrant(record.itemId, *response);
                Succeed(response->Items);
              });
-  return true;
 }
 
-bool PlayFabGrantFTUEReward::Send() {
+void PlayFabGrantFTUEReward::Send() {
   CallScript("grantFTUEReward", WithCatalogName(), [this](const ExecuteCloudScriptResult& result) {
     const auto response = ItemResponse::Read(result);
     if (!response) return Fail("Error granting FTUE reward!");
     ApplyGrant("FTUEReward", *response);
     Succeed(response->Items);
   });
-  return true;
 }
 
-bool PlayFabGrantDailyFreeDiamondsAction::Send() {
+void PlayFabGrantDailyFreeDiamondsAction::Send() {
   CallScript("grantDailyFreeDiamonds", WithCatalogName(), [this](const ExecuteCloudScriptResult& result) {
     const Json& answer = result.FunctionResult;
     if (!answer.is_object() || (answer.contains("status") && !answer["status"].is_boolean()))
@@ -129,7 +122,6 @@ bool PlayFabGrantDailyFreeDiamondsAction::Send() {
       UserService::Instance().LastDailyDiamondsGrantedTimestamp = lastGrant;
     Succeed(granted);
   });
-  return true;
 }
 
 void PlayFabGrantDailyFreeDiamondsAction::OnScriptError(const std::string& error) {

@@ -11,7 +11,7 @@ class PlayFabAddRewardAction : public QIV::Backend::InventoryAction<vo::PlayFabR
   using InventoryAction::InventoryAction;
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnScriptError(const std::string& error) override;
 };
 
@@ -22,7 +22,7 @@ class PlayFabClaimRewardAction : public QIV::Backend::ActionBase<> {
   bool ChangesInventory() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnScriptError(const std::string& error) override;
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
   vo::PlayFabRewardVO record;
@@ -35,7 +35,7 @@ class PlayFabGrantTreasureChest
   using InventoryAction::InventoryAction;
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 class PlayFabGrantFTUEReward : public QIV::Backend::ActionBase<QIV::Backend::ItemInstances> {
@@ -43,7 +43,7 @@ class PlayFabGrantFTUEReward : public QIV::Backend::ActionBase<QIV::Backend::Ite
   bool ChangesInventory() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// Listeners get false when today's gems were already granted.
@@ -52,7 +52,7 @@ class PlayFabGrantDailyFreeDiamondsAction : public QIV::Backend::ActionBase<bool
   bool ChangesInventory() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnScriptError(const std::string& error) override;
 };
 

@@ -41,13 +41,13 @@ SlackMessenger& SlackMessenger::Add(std::string text, SlackMessageType messageTy
 }
 
 /// Posts all collected messages, if a webhook is set, and forgets them.
-bool SlackMessenger::Send() {
+void SlackMessenger::Send() {
   if (const std::string webhook = Platform::ServiceSettings::Text("slack_webhook"); !webhook.empty())
     for (const std::string& message : messages)
       Engine::HttpRequest::Start(
           {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
-  Clear(/*force=*/false);
-  return false;  // doesn't wait for an answer
+  Clear(/*force=*/false);  // removes the messages
+  Finish();                // doesn't wait for an answer
 }
 
 }  // namespace QIV::Backend

@@ -26,7 +26,7 @@ class SlackMessenger : public ActionBase<> {
 
  private:
   SlackMessenger& Add(std::string text, SlackMessageType messageType);
-  bool Send() override;
+  void Send() override;
   void OnClear() override { messages.clear(); }
 
   std::vector<std::string> messages;  // as JSON

@@ -62,8 +62,9 @@ void LevelSeedUpdateAction::SetLevels(int start, int amount) {
     urlParameter += (urlParameter.empty() ? "list=" : ",") + std::to_string(levels.At(index)->LevelId());
 }
 
-bool LevelSeedUpdateAction::Send() {
-  if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return false;
+/// Downloads the seeds for the random choices in some levels. Only one download runs at a time.
+void LevelSeedUpdateAction::Send() {
+  if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return Finish();
   const char* expertParameter = UserService::Instance().IsExpert() ? "&expert" : "";
   Get(BackendSettings::Instance().RequestSeedsUrl() + urlParameter + expertParameter,
       [this](const Engine::HttpReply& reply) {
@@ -73,11 +74,10 @@ bool LevelSeedUpdateAction::Send() {
         Succeed();
       });
   Engine::State::Get<SeedDownload>().isRunning = true;
-  return true;
 }
 
-/// The answer has one JSON object for each level, separated by '|'. The error listeners hear of each invalid
-/// one.
+/// The answer has one JSON object for each level, separated by '|'. Leaves out invalid objects, and calls the
+/// error listeners for each.
 qiv::vo::tuning::LevelSeedsListVO LevelSeedUpdateAction::ReadSeeds(std::string_view answer) {
   qiv::vo::tuning::LevelSeedsListVO list;
   while (!answer.empty()) {
@@ -95,7 +95,9 @@ qiv::vo::tuning::LevelSeedsListVO LevelSeedUpdateAction::ReadSeeds(std::string_v
   return list;
 }
 
-bool PlayFabFetchTuningAction::Send() {
+/// Downloads the hopper sizes, which are the numbers of shots in the levels. `retry` is the number of
+/// attempts that are left.
+void PlayFabFetchTuningAction::Send() {
   Engine::Log::Info("[BackendService] " + GetName() +
                     " Execute: Fetch hopper adjustments, current version is " + fetchTuningVO.version);
   Get(BackendSettings::Instance().TuningValuesUrl(), [this](const Engine::HttpReply& reply) {
@@ -105,11 +107,11 @@ bool PlayFabFetchTuningAction::Send() {
     if (retry > 0) return RetryAfterTimeout();
     Fail("HTTP response: " + reply.body.substr(0, maxQuotedLength));
   });
-  return true;
 }
 
-/// The hash proves to the server that the report comes from the game.
-bool TuningSystemLevelEndAction::Send() {
+/// Reports how a level has ended. The hash proves to the server that the report comes from the game. `retry`
+/// is the number of attempts that are left.
+void TuningSystemLevelEndAction::Send() {
   const BackendSettings& settings = BackendSettings::Instance();
   const std::string level = std::to_string(record.level), seed = std::to_string(record.seed),
                     time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp()),
@@ -126,7 +128,6 @@ bool TuningSystemLevelEndAction::Send() {
     if (retry > 0) return RetryAfterTimeout();
     Fail(reply.body.substr(0, maxQuotedLength));
   });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

@@ -15,7 +15,7 @@ class LevelSeedUpdateAction : public QIV::Backend::ActionBase<> {
   bool IsForLevelServer() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnClear() override { urlParameter.clear(); }
   QIV::LevelSeedsListVO ReadSeeds(std::string_view answer);
   std::string urlParameter;
@@ -33,7 +33,7 @@ class PlayFabFetchTuningAction : public QIV::Backend::ActionBase<std::vector<QIV
   bool IsForLevelServer() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
   vo::PlayFabFetchTuningVO fetchTuningVO;
 };
 
@@ -46,7 +46,7 @@ class TuningSystemLevelEndAction : public QIV::Backend::PersistedAction<vo::Tuni
   bool IsForLevelServer() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace com::kvib::qiv::action

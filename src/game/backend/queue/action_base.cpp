@@ -35,8 +35,7 @@ void ActionBaseGeneric::Execute() {
   // HasOvertakenInventoryChange needs this number.
   if (failedAttempts == 0) inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   try {
-    const bool waitsForAnswer = Send();
-    if (!waitsForAnswer) Finish();
+    Send();
   } catch (...) {
     Finish();
     throw;

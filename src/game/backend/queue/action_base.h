@@ -114,8 +114,8 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
  protected:
   ActionBaseGeneric();
 
-  /// Returns false if the action needn't wait for an answer. It is then finished.
-  virtual bool Send() = 0;
+  /// Sends the request. If there is nothing to send or no answer to wait for, calls Finish or Fail.
+  virtual void Send() = 0;
   virtual void OnClear() {}
   virtual void ClearDoneListeners() = 0;
 
@@ -142,6 +142,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void Retry();
   /// Calls the timeout listeners, then Retry.
   void RetryAfterTimeout();
+  /// Ends the run without calling any listener.
   void Finish();
   /// Ends the run without calling any listener. If `retry` is 0, also removes the listeners.
   void GiveUp();

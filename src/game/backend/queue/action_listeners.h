@@ -13,7 +13,8 @@ class ActionListeners : public EventList<A...> {
 
   void CallListeners(A... arguments) override {
     this->CheckSanity();
-    this->CallEach([&](const auto& listener) { Engine::Guarded(nullptr, [&] { listener(arguments...); }); });
+    this->ForEachListener(
+        [&](const auto& listener) { Engine::CatchAndLog(nullptr, [&] { listener(arguments...); }); });
   }
 };
 

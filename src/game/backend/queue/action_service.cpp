@@ -38,6 +38,20 @@ struct QueueFile {
 
 std::string QueueFilePath() { return Engine::Files::DataFolder() + '/' + ActionService::saveFilename; }
 
+/// Throws if the file can't be read, is damaged or has another version.
+QueueFile ReadQueueFile(const std::string& path) {
+  const auto text = Engine::Files::Read(path);
+  if (!text) throw std::runtime_error(path + " can't be read");
+  if (text->size() > maxQueueFileBytes) throw std::runtime_error("the queue file is too large");
+  lib::util::JsonDigest::Check(*text);
+  QueueFile file;
+  Engine::FromJsonText(file, *text);
+  if (file.version != queueFileVersion)
+    throw std::runtime_error("expected version " + std::to_string(queueFileVersion) +
+                             " of the queue file, got " + std::to_string(file.version));
+  return file;
+}
+
 /// Before the first login since the start of the game, returns the account of the last session.
 std::string CurrentAccountId() {
   const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
@@ -90,7 +104,6 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
   if (openBatches == 0) Save();  // else the end of the batch saves the file
 }
 
-/// Sends all waiting actions now, and calls `onFlushComplete` when they have ended.
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, double longestWait) {
   onFlushCompleteCallback = std::move(onFlushComplete);
   flushDeadline = Engine::Frame::Time() + longestWait;
@@ -109,7 +122,6 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   StartWaitingActions();
 }
 
-/// After a change of account, sets the old account's actions aside, and takes back those of the new one.
 void ActionService::SwitchToCurrentAccount() {
   const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
   if (sessionAccountId.empty() || sessionAccountId == queueAccountId) return;
@@ -122,7 +134,7 @@ void ActionService::SwitchToCurrentAccount() {
     // can be sent for any account.
     if (action->accountId.empty() || action->IsForAnyAccount()) {
       action->accountId = queueAccountId;
-      if (action->OverrideExistingActionOnEnqueue()) NewestOverrideSequence(*action) = action->sequence;
+      RememberNewestOverride(*action);
     }
     IsOfOtherAccount(*action) ? SetAside(action) : actionQueue.push_back(action);
   }
@@ -161,7 +173,6 @@ std::vector<ActionService::ActionPtr> ActionService::AllActionsInOrder() const {
   return actions;
 }
 
-/// Writes the persisted actions, or deletes the file if there are none. Returns whether a file was written.
 bool ActionService::Save() {
   if (!isServiceRunning) return false;  // the file has not been read yet
   const std::vector<ActionPtr> actions = AllActionsInOrder();
@@ -173,7 +184,8 @@ bool ActionService::Save() {
     isQueueFileOutdated = false;
     nextTryToSave.reset();
     if (file.actions.empty()) {
-      if (!Engine::Files::Delete(QueueFilePath()) && !actions.empty())
+      const bool hasDeletedFile = Engine::Files::Delete(QueueFilePath());
+      if (!hasDeletedFile && !actions.empty())
         Engine::Log::Info("<b><color=fuchsia>Nothing Saved, No Actions Found.</color></b>");
       return false;
     }
@@ -191,17 +203,17 @@ bool ActionService::Save() {
   return false;
 }
 
-/// If nothing was saved, the service keeps running.
 void ActionService::Destroy() {
-  if (!Save()) return;
+  if (!Save()) return;  // no action needs to be saved, or the file can't be written
   isServiceRunning = false;
   actionQueue.clear();
   runningActions.clear();
   otherAccountsActions.clear();
   std::ranges::fill(blockingActions, nullptr);
-  Engine::Routines::Running().Stop(routine);
+  Engine::Routines::Current().Stop(routine);
 }
 
+/// Called when an action has ended and won't be sent again.
 void ActionService::HandleFinished(const Action& action) {
   // The queue file is written later. If the game is killed before that, the action is sent again, but the
   // backend carries it out only once.
@@ -214,6 +226,7 @@ void ActionService::HandleFinished(const Action& action) {
 /// Puts an action that will be sent again back into the queue, unless a newer one has replaced it.
 void ActionService::Requeue(const ActionPtr& action) {
   RemoveFromRunning(*action);
+  // Another account may have logged in since the action was sent.
   SwitchToCurrentAccount();
   if (action->sequence == 0)  // the action was executed without the queue
     EnqueueAction(action);
@@ -233,7 +246,7 @@ void ActionService::AssignSequenceAndAccount(Action& action) {
   if (action.sequence != 0) return;  // already assigned
   action.sequence = ++lastSequence;
   if (action.accountId.empty()) action.accountId = CurrentAccountId();
-  if (action.OverrideExistingActionOnEnqueue()) NewestOverrideSequence(action) = action.sequence;
+  RememberNewestOverride(action);
 }
 
 /// Adds the action, or replaces or extends a waiting action of the same class, if the class asks for that.
@@ -259,12 +272,16 @@ const ActionService::ActionPtr* ActionService::FindWaiting(const std::type_info&
   return nullptr;
 }
 
-std::uint64_t& ActionService::NewestOverrideSequence(const Action& action) {
-  return newestOverrideSequences[{typeid(action), action.accountId}];
+/// In some classes, a new action replaces the older ones of its account. IsOverridden then returns true for
+/// them.
+void ActionService::RememberNewestOverride(const Action& action) {
+  if (action.OverrideExistingActionOnEnqueue())
+    newestOverrideSequences[{typeid(action), action.accountId}] = action.sequence;
 }
 
 bool ActionService::IsOverridden(const Action& action) {
-  return action.OverrideExistingActionOnEnqueue() && NewestOverrideSequence(action) > action.sequence;
+  return action.OverrideExistingActionOnEnqueue() &&
+         newestOverrideSequences[{typeid(action), action.accountId}] > action.sequence;
 }
 
 bool ActionService::IsOfOtherAccount(const Action& action) const {
@@ -333,7 +350,7 @@ void ActionService::StartWaitingActions() {
   EndFlushIfDone();
 }
 
-/// Returns false if no waiting action can start now.
+/// Starts the first waiting action that can start now. Returns false if there is none.
 bool ActionService::ExecuteNextActionInQueue() {
   SwitchToCurrentAccount();
   if (std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0)
@@ -346,17 +363,22 @@ bool ActionService::ExecuteNextActionInQueue() {
   if (next == actionQueue.end()) return false;
   const ActionPtr action = *next;
   actionQueue.erase(next);
+  ExecuteFromQueue(action);
+  return true;
+}
+
+/// While the action runs, other queued actions for the same server wait, except for inventory changes.
+void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   runningActions.push_back(action);
   const Action*& blockingAction = BlockingAction(*action);
   if (!blockingAction) blockingAction = action.get();
   action->wasStartedFromQueue = true;
-  if (action->isAwaitedByFlush) hasFlushed = true;
+  if (action->isAwaitedByFlush) hasFlushed = true;  // FlushActionQueue had something to send
   try {
     action->Execute();
   } catch (const std::exception& fault) {
     Platform::ReportCrash(fault.what(), action->GetName(), Engine::StackOfThrow());
   }
-  return true;
 }
 
 /// Ends the wait of FlushActionQueue if no action is left that it waits for, or if it has taken too long.
@@ -370,7 +392,7 @@ void ActionService::EndFlushIfDone() {
                       std::ranges::none_of(actionQueue, isAwaitedAndCanRun);
   if (!isDone && Engine::Frame::Time() < flushDeadline) return;
   const auto callback = std::exchange(onFlushCompleteCallback, {});
-  Engine::Guarded(this, [&] { callback(hasFlushed); });
+  Engine::CatchAndLog(this, [&] { callback(hasFlushed); });
 }
 
 /// Restores the actions of the queue file or, if it is damaged, those of its older copy.
@@ -387,15 +409,7 @@ void ActionService::Restore() {
 /// Restores all actions of the file. If that fails, restores none and returns false.
 bool ActionService::RestoreFrom(const std::string& path) {
   try {
-    const auto text = Engine::Files::Read(path);
-    if (!text) throw std::runtime_error(path + " can't be read");
-    if (text->size() > maxQueueFileBytes) throw std::runtime_error("the queue file is too large");
-    lib::util::JsonDigest::Check(*text);
-    QueueFile file;
-    Engine::FromJsonText(file, *text);
-    if (file.version != queueFileVersion)
-      throw std::runtime_error("expected version " + std::to_string(queueFileVersion) +
-                               " of the queue file, got " + std::to_string(file.version));
+    QueueFile file = ReadQueueFile(path);
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action in the queue file has no id");

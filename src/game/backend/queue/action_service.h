@@ -125,7 +125,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void AssignSequenceAndAccount(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
-  std::uint64_t& NewestOverrideSequence(const Action& action);
+  void RememberNewestOverride(const Action& action);
   /// Whether a newer action has replaced this one.
   bool IsOverridden(const Action& action);
   /// Whether the action belongs to an account that isn't logged in.
@@ -140,6 +140,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   Engine::Routine ExecuteQueuedActions();
   void StartWaitingActions();
   bool ExecuteNextActionInQueue();
+  void ExecuteFromQueue(const ActionPtr& action);
   void EndFlushIfDone();
   void Restore();
   bool RestoreFrom(const std::string& path);

@@ -19,7 +19,7 @@ ENGINE_REGISTER(CameraService, CameraSettings);
 
 namespace {
 constexpr float stepsPerSecond = 60;  // camera speeds are per step, not per second
-constexpr float distanceTolerance = 1, squaredToleranceAtRest = 0.1f, settled = 0.002f;
+constexpr float distanceTolerance = 1, squaredReturnTolerance = 0.1f, centreTolerance = 0.002f;
 // When a flight ends, the camera's rotation may still be up to 10 degrees from the wanted one.
 constexpr float cosineOfHalfTolerance = 0.9962f;
 }  // namespace
@@ -50,7 +50,7 @@ const CameraSettings& CameraService::Settings() {
 
 void CameraService::SetOrbitCamera(SmoothOrbitCamera* orbit) { orbitCamera = orbit; }
 
-Engine::Camera* CameraService::CameraOf(CameraMode mode) const {
+Engine::Camera* CameraService::CameraForMode(CameraMode mode) const {
   switch (mode) {
     case CameraMode::Metagame: return MetagameCamera();
     case CameraMode::Gameplay: return GameplayCamera();
@@ -60,18 +60,18 @@ Engine::Camera* CameraService::CameraOf(CameraMode mode) const {
 }
 
 void CameraService::SetCurrentMode(CameraMode mode) {
-  if (Engine::Camera* before = CameraOf(currentMode)) before->Object().SetTag(untagged);
+  if (Engine::Camera* oldCamera = CameraForMode(currentMode)) oldCamera->Object().SetTag(untagged);
   currentMode = mode;
-  if (Engine::Camera* now = CameraOf(mode)) {
-    now->Object().SetTag(Engine::Camera::mainTag);
-    main = now;
+  if (Engine::Camera* newCamera = CameraForMode(mode)) {
+    newCamera->Object().SetTag(Engine::Camera::mainTag);
+    main = newCamera;
   }
 }
 
 void CameraService::SetAnimationState(State state) {
   animationState = state;
   const Engine::Listener<State> owner = flightOwner;
-  if (state == State::Idle) flightOwner = {};
+  if (state == State::Idle) flightOwner = {};  // first, as the owner may start another flight
   owner(state);
   OnStateChanged.CallListeners(state);
 }
@@ -80,12 +80,14 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
                               const Engine::Listener<State>& owner) {
   if (animationState != State::Idle || !orbitCamera || !orbitCamera->Target()) return false;
   SmoothOrbitCamera& orbit = *orbitCamera;
-  const bool stillSettling = std::exchange(settling, {}).Get() == orbit.Target();
-  const Vec3 restPosition = stillSettling ? original->position : orbit.Target()->GetTransform().Position();
-  original = View{orbit.GetTransform().Rotation(), orbit.Distance(), restPosition};
+  // After a previous flight, the orbit's centre may not be back at its old position yet.
+  const bool isCentreDisplaced = displacedCentre.Get() == orbit.Target();
+  const Vec3 centre = isCentreDisplaced ? original->position : orbit.Target()->GetTransform().Position();
+  displacedCentre = {};
+  original = View{orbit.GetTransform().Rotation(), orbit.Distance(), centre};
   originalMinDistance = orbit.MinDistance();
   animationSpeed = speed / 10;
-  secondsOnWay = 0;
+  flightSeconds = 0;
   target = {Engine::FromEuler({xAngle, yAngle, 0}), distance, targetPosition};
   flightOwner = owner;
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
@@ -101,80 +103,85 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
 void CameraService::AnimateOut() {
   if (!original) return;
   target = *original;
-  secondsOnWay = 0;
+  flightSeconds = 0;
   SetAnimationState(State::AnimatingOut);
 }
 
 void CameraService::CancelFlight() {
   if (animationState == State::Idle || !orbitCamera) return;
-  target = *original;
+  target = *original;  // the view before the flight
   orbitCamera->GetTransform().SetRotation(target.rotation);
   orbitCamera->SetDistance(target.distance);
   if (orbitCamera->Target()) orbitCamera->Target()->GetTransform().SetPosition(target.position);
-  ComeBack(*orbitCamera);
+  EndFlight(*orbitCamera);
 }
 
 void CameraService::Update() {
   if (!orbitCamera || !orbitCamera->Target()) return;
   if (animationState != State::Idle)
-    Fly(*orbitCamera);
-  else if (settling)
-    Settle();
+    FlyTowardsTarget(*orbitCamera);
+  else if (displacedCentre)
+    RestoreOrbitCentre();
 }
 
-/// Returns the fraction of the remaining distance that the camera moves in this frame.
-float CameraService::PartOfWay() {
-  const float easeIn = Settings().FlightEaseInTime();
-  const auto atFullSpeed = [easeIn](float seconds) {
-    return seconds >= easeIn ? seconds - easeIn / 2 : seconds * seconds / (2 * easeIn);
+/// Adds this frame to the flight's time. Returns the fraction of the remaining way that the camera covers in
+/// this frame.
+float CameraService::NextFlightStep() {
+  // The flight speeds up during its first seconds. Returns the time that the same way takes at full speed.
+  const auto secondsAtFullSpeed = [easeInTime = Settings().FlightEaseInTime()](float seconds) {
+    return seconds >= easeInTime ? seconds - easeInTime / 2 : seconds * seconds / (2 * easeInTime);
   };
-  const float before = atFullSpeed(secondsOnWay);
-  secondsOnWay += Engine::Frame::Delta();
-  return 1 -
-         std::pow(1 - std::min(animationSpeed, 1.f), (atFullSpeed(secondsOnWay) - before) * stepsPerSecond);
+  const float secondsBefore = secondsAtFullSpeed(flightSeconds);
+  flightSeconds += Engine::Frame::Delta();
+  const float steps = (secondsAtFullSpeed(flightSeconds) - secondsBefore) * stepsPerSecond;
+  const float remainingAfterStep = 1 - std::min(animationSpeed, 1.f);
+  return 1 - std::pow(remainingAfterStep, steps);
 }
 
-void CameraService::Fly(SmoothOrbitCamera& orbit) {
+/// Moves the camera by one frame's step of the flight, and notices when it has arrived.
+void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
   // A screen that has opened or closed may have disabled the orbit camera. Then the flight would never end,
   // and the UI would stay paused.
   orbit.SetEnabled(true);
-  const float part = PartOfWay();
-  Engine::Transform& middle = orbit.Target()->GetTransform();
-  const Quat rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), target.rotation, part));
-  const float distance = Engine::Lerp(orbit.Distance(), target.distance, part);
-  const Vec3 position = Engine::Lerp(middle.Position(), target.position, part);
+  const float step = NextFlightStep();
+  Engine::Transform& orbitCentre = orbit.Target()->GetTransform();
+  const Quat rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), target.rotation, step));
+  const float distance = Engine::Lerp(orbit.Distance(), target.distance, step);
+  const Vec3 position = Engine::Lerp(orbitCentre.Position(), target.position, step);
   orbit.SetRotation(rotation);
-  middle.SetPosition(position);
+  orbitCentre.SetPosition(position);
   orbit.SetDistance(distance);
   orbit.SetSmoothedDistance(distance);
 
   if (std::fabs(distance - target.distance) >= distanceTolerance) return;
-  const Vec3 rest = position - target.position;
+  const Vec3 remainingWay = position - target.position;
   const bool facesTarget = std::fabs(glm::dot(rotation, target.rotation)) > cosineOfHalfTolerance;
-  if (animationState == State::AnimatingIn && facesTarget && glm::length(rest) < distanceTolerance)
+  if (animationState == State::AnimatingIn && facesTarget && glm::length(remainingWay) < distanceTolerance)
     SetAnimationState(State::OnTarget);
-  else if (animationState == State::AnimatingOut && glm::dot(rest, rest) < squaredToleranceAtRest)
-    ComeBack(orbit);
+  else if (animationState == State::AnimatingOut &&
+           glm::dot(remainingWay, remainingWay) < squaredReturnTolerance)
+    EndFlight(orbit);
 }
 
-void CameraService::ComeBack(SmoothOrbitCamera& orbit) {
+/// Gives control of the camera back to the player, after a flight that has returned or was cancelled.
+void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
   orbit.SetDistance(target.distance);  // after ResetValues, or the camera would jump to this distance
-  settling = orbit.Target();
+  displacedCentre = orbit.Target();    // from now on, Update moves it back to its exact old position
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
   orbit.SetMinDistance(originalMinDistance);
   SetAnimationState(State::Idle);
 }
 
-// Moves the orbit's target back to its exact old position. Otherwise, the island would get further off the
-// centre with every flight.
-void CameraService::Settle() {
-  Engine::Transform& middle = settling->GetTransform();
-  middle.SetPosition(Engine::Lerp(middle.Position(), original->position, PartOfWay()));
-  if (glm::distance(middle.Position(), original->position) > settled) return;
-  middle.SetPosition(original->position);
-  settling = {};
+// Called in each frame after a flight, until the point that the camera orbits is exactly where it was before.
+// Otherwise, the island would get further off the centre with every flight.
+void CameraService::RestoreOrbitCentre() {
+  Engine::Transform& orbitCentre = displacedCentre->GetTransform();
+  orbitCentre.SetPosition(Engine::Lerp(orbitCentre.Position(), original->position, NextFlightStep()));
+  if (glm::distance(orbitCentre.Position(), original->position) > centreTolerance) return;
+  orbitCentre.SetPosition(original->position);
+  displacedCentre = {};
 }
 
 }  // namespace QIV

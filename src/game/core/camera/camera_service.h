@@ -60,6 +60,7 @@ class CameraService : public Vexo::SceneBehaviour {
   void SetCurrentMode(CameraMode mode);
 
   State AnimationState() const { return animationState; }
+  /// Also tells the flight's owner and the listeners of OnStateChanged.
   void SetAnimationState(State state);
   /// Flies the island's camera to a view of the target. The UI stays paused until AnimateOut has brought the
   /// camera back. Returns false and does nothing during another flight. At speed 1, the camera covers a tenth
@@ -67,6 +68,7 @@ class CameraService : public Vexo::SceneBehaviour {
   /// of OnStateChanged.
   bool AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
                  Engine::Vec3 targetPosition, const Engine::Listener<State>& owner = {});
+  /// Starts the flight back to the view before AnimateIn.
   void AnimateOut();
   /// Ends the flight, and restores the view that the camera had before.
   void CancelFlight();
@@ -79,11 +81,11 @@ class CameraService : public Vexo::SceneBehaviour {
     float distance = 0;
     Engine::Vec3 position{0};
   };
-  Engine::Camera* CameraOf(CameraMode mode) const;
-  float PartOfWay();
-  void Fly(SmoothOrbitCamera& orbit);
-  void ComeBack(SmoothOrbitCamera& orbit);
-  void Settle();
+  Engine::Camera* CameraForMode(CameraMode mode) const;
+  float NextFlightStep();
+  void FlyTowardsTarget(SmoothOrbitCamera& orbit);
+  void EndFlight(SmoothOrbitCamera& orbit);
+  void RestoreOrbitCentre();
 
   Engine::Ref<Engine::Camera> main, gameplayCamera, metagameCamera;
   Engine::Ref<SmoothOrbitCamera> orbitCamera;
@@ -91,10 +93,10 @@ class CameraService : public Vexo::SceneBehaviour {
   CameraMode currentMode = CameraMode::Booting;
   State animationState = State::Idle;
   float animationSpeed = 0, originalMinDistance = 0;
-  float secondsOnWay = 0;
+  float flightSeconds = 0;
   Engine::Listener<State> flightOwner;
-  /// Set after a flight, while the orbit's target glides back to its old position.
-  Engine::Ref<Engine::SceneObject> settling;
+  /// The object that the camera orbits. Set after a flight, while the object glides back to its old position.
+  Engine::Ref<Engine::SceneObject> displacedCentre;
   View target;
   std::optional<View> original;  // the view before the last AnimateIn
 };

@@ -16,17 +16,17 @@ ENGINE_REGISTER(OrthoCameraRatioAdjuster, RatioScaler, PerspectiveCameraRatioAdj
                 CameraLookAtTarget);
 
 namespace {
-struct Latest {
+struct LatestAdjuster {
   Engine::Ref<OrthoCameraRatioAdjuster> adjuster;
 };
-constexpr float wideEnough = 0.71f;  // aspect ratio above which islands need no correction
+constexpr float widestCorrectedAspect = 0.71f;  // islands need no correction on wider screens
 }  // namespace
 
 OrthoCameraRatioAdjuster* OrthoCameraRatioAdjuster::Instance() {
-  return Engine::State::Get<Latest>().adjuster.Get();
+  return Engine::State::Get<LatestAdjuster>().adjuster.Get();
 }
 
-void OrthoCameraRatioAdjuster::Created() { Engine::State::Get<Latest>().adjuster = this; }
+void OrthoCameraRatioAdjuster::Created() { Engine::State::Get<LatestAdjuster>().adjuster = this; }
 void OrthoCameraRatioAdjuster::Started() {
   myCamera = Get<Engine::Camera>();
   defaultOrthograpicSize = myCamera->HalfHeight();
@@ -39,11 +39,12 @@ float OrthoCameraRatioAdjuster::GetScaleFactor() const {
 }
 
 void OrthoCameraRatioAdjuster::UpdateCamera() {
-  constexpr float halfWidth = MOST_RIGHT_BUBBLE_POSITION + BUBBLE_RADIUS;
-  myCamera->SetHalfHeight(std::max(halfWidth / Screen::Aspect(), defaultOrthograpicSize));
-  if (keepsLowerEdge) {
-    const float before = std::exchange(lift, myCamera->HalfHeight() - defaultOrthograpicSize);
-    GetTransform().SetPosition(GetTransform().Position() + Engine::Vec3(0, lift - before, 0));
+  constexpr float halfRackWidth = MOST_RIGHT_BUBBLE_POSITION + BUBBLE_RADIUS;
+  myCamera->SetHalfHeight(std::max(halfRackWidth / Screen::Aspect(), defaultOrthograpicSize));
+  if (keepsLowerEdge) {  // a higher view would also show more below, so move the camera up
+    const float previousLift = lift;
+    lift = myCamera->HalfHeight() - defaultOrthograpicSize;
+    GetTransform().SetPosition(GetTransform().Position() + Engine::Vec3(0, lift - previousLift, 0));
   }
   OnCameraUpdated.CallListeners(GetScaleFactor());
 }
@@ -53,7 +54,7 @@ void RatioScaler::Started() {
   orthoCameraRatioAdjuster = OrthoCameraRatioAdjuster::Instance();
   if (!orthoCameraRatioAdjuster) return;
   orthoCameraRatioAdjuster->OnCameraUpdated.RegisterListener(Listen<&RatioScaler::Rescale>(this));
-  Rescale(0);
+  Rescale();
 }
 void RatioScaler::Rescale(float) {
   const float factor = orthoCameraRatioAdjuster ? orthoCameraRatioAdjuster->GetScaleFactor() : -1;
@@ -67,9 +68,9 @@ void PerspectiveCameraRatioAdjuster::Started() {
 }
 void PerspectiveCameraRatioAdjuster::UpdateCamera() {
   const float aspect = Screen::Aspect();
-  const float narrow =
-      aspect > wideEnough ? 0 : fovCorrection + defaultFieldOfView / aspect - defaultFieldOfView;
-  Get<Engine::Camera>()->SetFieldOfView(std::max(defaultFieldOfView, narrow));
+  const float correctedFieldOfView =
+      aspect > widestCorrectedAspect ? 0 : fovCorrection + defaultFieldOfView / aspect - defaultFieldOfView;
+  Get<Engine::Camera>()->SetFieldOfView(std::max(defaultFieldOfView, correctedFieldOfView));
 }
 
 void CanvasSafeArea::Describe(Engine::Description<CanvasSafeArea>& d) {
@@ -77,15 +78,16 @@ void CanvasSafeArea::Describe(Engine::Description<CanvasSafeArea>& d) {
 }
 void CanvasSafeArea::Started() {
   defaultOffset = Engine::Rect::Of(Object())->UpperOffset();
-  Screen::OnResized().Add(Listen<&CanvasSafeArea::Fit>(this));
-  Fit();
+  Screen::OnResized().Add(Listen<&CanvasSafeArea::KeepBelowUnsafeArea>(this));
+  KeepBelowUnsafeArea();
 }
-void CanvasSafeArea::Fit() {
+void CanvasSafeArea::KeepBelowUnsafeArea() {
   Engine::Rect& rect = *Engine::Rect::Of(Object());
   Engine::Canvas* canvas = rect.GetCanvas();
   if (!canvas) return;
-  const float covered = static_cast<float>(Screen::Height()) - Screen::SafeArea().Top();
-  rect.SetOffsets(rect.LowerOffset(), defaultOffset - Engine::Vec2(0, covered / canvas->PixelsPerUnit()));
+  const float unsafePixels = static_cast<float>(Screen::Height()) - Screen::SafeArea().Top();
+  const Engine::Vec2 unsafeHeight(0, unsafePixels / canvas->PixelsPerUnit());
+  rect.SetOffsets(rect.LowerOffset(), defaultOffset - unsafeHeight);
 }
 
 }  // namespace QIV::Game::Ratio
@@ -99,7 +101,7 @@ void CameraLookAtTarget::Update() {
   Engine::Transform& camera = GetTransform();
   camera.LookAt(target->GetTransform().Position());
   secondsActive += Engine::Frame::Delta();
-  if (secondsActive < secondsToTurn)
+  if (secondsActive < secondsToTurn)  // at first, turns gradually from its old rotation to the target
     camera.SetLocalRotation(glm::slerp(Engine::FromEuler(defaultRotation), camera.LocalRotation(),
                                        glm::smoothstep(0.f, secondsToTurn, secondsActive)));
 }

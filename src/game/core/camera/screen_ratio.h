@@ -40,11 +40,12 @@ class OrthoCameraRatioAdjuster : public Vexo::SceneBehaviour {
 class RatioScaler : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<RatioScaler>& d) { d.Base<Vexo::SceneBehaviour>(); }
-  void Enabled() override { Rescale(0); }
+  void Enabled() override { Rescale(); }
   void Started() override;
 
  private:
-  void Rescale(float);
+  /// Reads the scale factor itself. The parameter is only there because the event passes one.
+  void Rescale(float = 0);
   Engine::Ref<OrthoCameraRatioAdjuster> orthoCameraRatioAdjuster;
   Engine::Vec3 defaultScale{1};
 };
@@ -71,7 +72,8 @@ class CanvasSafeArea : public Vexo::SceneBehaviour {
   void Started() override;
 
  private:
-  void Fit();
+  /// Moves the upper edge down by the height that is unsafe, for example because of a camera notch.
+  void KeepBelowUnsafeArea();
   Engine::Vec2 defaultOffset{0};
 };
 

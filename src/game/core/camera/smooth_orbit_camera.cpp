@@ -18,17 +18,18 @@ ENGINE_REGISTER(SmoothOrbitCamera);
 namespace {
 
 constexpr float degreesPerScreen = 150;  // the camera's turn if a finger crosses the screen's width
-constexpr float runOut = 5;              // how fast turning slows down: a decay rate per second
-constexpr float nearerPerNotch = 0.9f;   // distance factor for each notch of the wheel
+constexpr float turnDecayRate = 5;       // how fast turning slows down, per second
+constexpr float zoomPerNotch = 0.9f;     // distance factor for each notch of the wheel
 
-/// Moves `value` smoothly to `to` in about `time` seconds, at any frame rate.
-void Glide(float& value, float& speed, float to, float time, float seconds) {
-  const float pull = 2 / std::max(time, 1e-4f);
-  const float away = value - to;
-  const float rest = std::exp(-pull * seconds);
-  const float push = (speed + pull * away) * seconds;
-  value = to + (away + push) * rest;
-  speed = (speed - pull * push) * rest;
+/// Moves `value` and its `speed` on by one frame of `frameTime` seconds, as if a damped spring pulled the
+/// value to `target`. This takes about `duration` seconds, whatever the frame rate is.
+void MoveBySpring(float& value, float& speed, float target, float duration, float frameTime) {
+  const float stiffness = 2 / std::max(duration, 1e-4f);
+  const float offset = value - target;
+  const float decay = std::exp(-stiffness * frameTime);
+  const float push = (speed + stiffness * offset) * frameTime;
+  value = target + (offset + push) * decay;
+  speed = (speed - stiffness * push) * decay;
 }
 
 }  // namespace
@@ -42,7 +43,7 @@ void SmoothOrbitCamera::Describe(Engine::Description<SmoothOrbitCamera>& d) {
 
 void SmoothOrbitCamera::ResetValues() {
   rotation = GetTransform().Rotation();
-  swing = Vec2(0);
+  turnSpeed = Vec2(0);
   SetSmoothedDistance(distance);
 }
 
@@ -51,28 +52,33 @@ bool SmoothOrbitCamera::IsOnWorld(Vec2 pixel) {
   return hits.empty() || hits[0].inWorld;
 }
 
-void SmoothOrbitCamera::TakeFingers() {
+void SmoothOrbitCamera::TurnByFinger() {
   const auto touches = Engine::Input::Touches();
   if (touches.empty()) {
-    held = false;
+    isWorldTouched = false;
   } else if (touches[0].phase == Touch::Phase::Began) {
-    held = IsOnWorld(touches[0].position);
+    isWorldTouched = IsOnWorld(touches[0].position);
   }
 
   const float seconds = Engine::Frame::UnscaledDelta();
-  if (usable && held && touches.size() == 1 && seconds > 0) {
-    const Vec2 way = touches[0].movement * (degreesPerScreen / static_cast<float>(Engine::Screen::Width()));
-    swing = Vec2(-way.y, way.x) / seconds;
+  if (usable && isWorldTouched && touches.size() == 1 && seconds > 0) {
+    const float degreesPerPixel = degreesPerScreen / static_cast<float>(Engine::Screen::Width());
+    const Vec2 degrees = touches[0].movement * degreesPerPixel;
+    turnSpeed = Vec2(-degrees.y, degrees.x) / seconds;
   }
+}
+
+void SmoothOrbitCamera::ZoomByFingersOrWheel() {
   if (!userZoom) return;
-  if (held && touches.size() == 2) {
-    const Vec2 now = touches[1].position - touches[0].position;
-    const Vec2 before = now - touches[1].movement + touches[0].movement;
-    if (glm::length(now) > 1) distance *= glm::length(before) / glm::length(now);
+  const auto touches = Engine::Input::Touches();
+  if (isWorldTouched && touches.size() == 2) {
+    const Vec2 gap = touches[1].position - touches[0].position;
+    const Vec2 previousGap = gap - touches[1].movement + touches[0].movement;
+    if (glm::length(gap) > 1) distance *= glm::length(previousGap) / glm::length(gap);
   }
   if (const float notches = Engine::Input::Wheel().y;
       notches != 0 && IsOnWorld(Engine::Input::MousePosition()))
-    distance *= std::pow(nearerPerNotch, notches);
+    distance *= std::pow(zoomPerNotch, notches);
   distance = std::clamp(distance, minDistance, std::max(minDistance, maxDistance));
 }
 
@@ -80,18 +86,21 @@ void SmoothOrbitCamera::Turn(Vec2 degrees) {
   if (degrees == Vec2(0)) return;
   Engine::Vec3 angles = Engine::ToEuler(rotation);
   if (angles.x > 180) angles.x -= 360;
-  const float pitch =
-      std::clamp(angles.x + degrees.x, std::min(leastPitch, angles.x), std::max(greatestPitch, angles.x));
+  // If a flight has left the pitch outside its limits, it may stay there, but not get further away.
+  const float lowerLimit = std::min(leastPitch, angles.x), upperLimit = std::max(greatestPitch, angles.x);
+  const float pitch = std::clamp(angles.x + degrees.x, lowerLimit, upperLimit);
   rotation = Engine::FromEuler({pitch, angles.y + degrees.y, 0});
 }
 
 void SmoothOrbitCamera::LateUpdate() {
   const float seconds = Engine::Frame::UnscaledDelta();
-  TakeFingers();
-  Turn(swing * seconds);
-  swing *= std::exp(-runOut * seconds);
-  if (usable && !held && !orbitingPaused) Turn({0, orbitSpeed * seconds});
-  Glide(smoothedDistance, approach, distance, smoothTime, seconds);
+  TurnByFinger();
+  ZoomByFingersOrWheel();
+  Turn(turnSpeed * seconds);
+  turnSpeed *= std::exp(-turnDecayRate * seconds);
+  const bool isIdle = usable && !isWorldTouched;
+  if (isIdle && !orbitingPaused) Turn({0, orbitSpeed * seconds});
+  MoveBySpring(smoothedDistance, zoomSpeed, distance, smoothTime, seconds);
 
   GetTransform().SetRotation(rotation);
   if (target)

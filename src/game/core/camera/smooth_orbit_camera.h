@@ -16,7 +16,7 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   float Distance() const { return distance; }
   void SetDistance(float units) { distance = units; }
   float SmoothedDistance() const { return smoothedDistance; }
-  void SetSmoothedDistance(float units) { smoothedDistance = units, approach = 0; }
+  void SetSmoothedDistance(float units) { smoothedDistance = units, zoomSpeed = 0; }
   float MinDistance() const { return minDistance; }
   void SetMinDistance(float units) { minDistance = units; }
   void SetMaxDistance(float units) { maxDistance = units; }
@@ -42,7 +42,10 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
  private:
   /// Whether no screen covers the world at this pixel.
   bool IsOnWorld(Engine::Vec2 pixel);
-  void TakeFingers();
+  /// Sets `turnSpeed` while one finger moves over the world.
+  void TurnByFinger();
+  void ZoomByFingersOrWheel();
+  /// Turns the camera up or down by `degrees.x`, and around its target by `degrees.y`.
   void Turn(Engine::Vec2 degrees);
 
   Engine::Ref<Engine::SceneObject> target;
@@ -52,9 +55,9 @@ class SmoothOrbitCamera : public Vexo::SceneBehaviour {
   bool usable = true, userZoom = true, orbitingPaused = false;
 
   Engine::Quat rotation{1, 0, 0, 0};
-  Engine::Vec2 swing{0};  // degrees a second
-  float smoothedDistance = 40, approach = 0;
-  bool held = false;  // whether a finger that came down on the world is still down
+  Engine::Vec2 turnSpeed{0};  // degrees a second
+  float smoothedDistance = 40, zoomSpeed = 0;
+  bool isWorldTouched = false;  // whether a finger that came down on the world is still down
   std::vector<Engine::UIHit> hits;
 };
 

@@ -27,21 +27,22 @@ namespace {
 constexpr float maximumTapLength = 0.3f;  // seconds; time counts double while the finger doesn't move
 
 /// Whether there is exactly one touch, in this phase.
-bool Primary(Touch::Phase phase) {
+bool SingleTouchIs(Touch::Phase phase) {
   const auto touches = Engine::Input::Touches();
   return touches.size() == 1 && touches[0].phase == phase;
 }
 /// Whether there are exactly two touches, and at least one of them is in this phase.
-bool Secondary(Touch::Phase phase) {
+bool EitherOfTwoTouchesIs(Touch::Phase phase) {
   const auto touches = Engine::Input::Touches();
   return touches.size() == 2 && (touches[0].phase == phase || touches[1].phase == phase);
 }
 
-bool CurtainIsActive() {
+/// Unlike LoadingScreenOrSpinnerIsActive, ignores the spinner.
+bool LoadingScreenIsActive() {
   const auto* screen = ServiceLocator::GetLoadingScreen();
   return screen && screen->IsActive();
 }
-bool CurtainOrSpinnerIsActive() {
+bool LoadingScreenOrSpinnerIsActive() {
   const auto* screen = ServiceLocator::GetLoadingScreen();
   return screen && (screen->IsActive() || screen->IsSpinnerActive());
 }
@@ -61,14 +62,16 @@ bool InputInformation::WasTopScreenPosition() const {
   return currentScreenPosition[0].y > static_cast<float>(Engine::Screen::Height() / 2);
 }
 float InputInformation::DualInputHorizontalMoveDelta() const {
-  const Vec2 before[] = {currentScreenPosition[0] - moveDelta[0], currentScreenPosition[1] - moveDelta[1]};
-  return glm::distance(before[0], before[1]) -
+  const Vec2 previous[] = {currentScreenPosition[0] - moveDelta[0], currentScreenPosition[1] - moveDelta[1]};
+  return glm::distance(previous[0], previous[1]) -
          glm::distance(currentScreenPosition[0], currentScreenPosition[1]);
 }
 
 std::string InputInformation::ToString() const {
   using Vexo::StringExtension::ToText;
-  const auto both = [](const Vec2(&fingers)[2]) { return ToText(fingers[0]) + ' ' + ToText(fingers[1]); };
+  const auto both = [](const Vec2(&ofFingers)[2]) {
+    return ToText(ofFingers[0]) + ' ' + ToText(ofFingers[1]);
+  };
   return "currentScreenPosition: " + both(currentScreenPosition) +
          ", currentPressTime: " + ToText(currentPressTime) +
          ", lastScreenPosition: " + both(lastScreenPosition) + ", moveDelta: " + both(moveDelta) +
@@ -82,128 +85,139 @@ std::string InputInformation::ToString() const {
 void TouchInputHandler::Created() { ServiceLocator::SetInputService(this); }
 
 void TouchInputHandler::Update() {
-  DropLostRequesters();
+  EndPausesOfDestroyedRequesters();
   // A prompt blocks the game's input even in the frames before its window opens.
   if (Engine::UIEvents::Modal() || Platform::Prompts::Current()) return;
-  TellBackButton();
+  CallBackButtonListeners();
   if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
-  if (!paused) TellSwap();
-  TellUnpausableRelease();
+  if (!paused) CallSwapListeners();
+  CallUnpausableReleaseListeners();
 }
 
-void TouchInputHandler::TellBackButton() {
+void TouchInputHandler::CallBackButtonListeners() {
   if (Engine::UIEvents::Enabled() && Engine::Input::WentDown(Engine::Key::Escape) &&
-      !CurtainOrSpinnerIsActive())
+      !LoadingScreenOrSpinnerIsActive())
     onBackButtonPressed.CallListeners();
 }
 
 void TouchInputHandler::CheckForInputAndUpdateListeners() {
+  UpdateCurrentInputInformation();
+  ReportOneFingerGesture();
+  ReportTwoFingerGesture();
+}
+
+void TouchInputHandler::ReportOneFingerGesture() {
   float& pressTime = currentInputInformation.currentPressTime;
   const float frameTime = Engine::Frame::Delta();
-  UpdateCurrentInputInformation();
-
-  if (isPrimaryDown && Primary(Touch::Phase::Stationary)) {
+  if (isPrimaryDown && SingleTouchIs(Touch::Phase::Stationary)) {
     UpdateLastScreenPosition();
-    TestHits();
-    pressTime += frameTime;
-    Tell(onTapAndHold);
+    UpdateHits();
+    pressTime += frameTime;  // added again below, so time counts double while the finger doesn't move
+    CallUnlessLoading(onTapAndHold);
   }
-  if (Primary(Touch::Phase::Began)) {
+  if (SingleTouchIs(Touch::Phase::Began)) {
     isPrimaryDown = true;
     UpdateLastScreenPosition();
-    TestHits();
+    UpdateHits();
     pressTime = 0;
-    if (!CurtainOrSpinnerIsActive()) {
+    if (!LoadingScreenOrSpinnerIsActive()) {
       onInputBegan.CallListeners(currentInputInformation);
       startTrackingSingleInputDirection = true;
     }
   }
   if (startTrackingSingleInputDirection) {
     pressTime += frameTime;
-    TestHits();
-    Tell(onInputUpdated);
+    UpdateHits();
+    CallUnlessLoading(onInputUpdated);
   }
-  if (Primary(Touch::Phase::Ended)) {
+  if (SingleTouchIs(Touch::Phase::Ended)) {
     isPrimaryDown = startTrackingSingleInputDirection = false;
-    TestHits();
-    Tell(pressTime <= maximumTapLength ? onTapInputReleased : onLastingInputReleased);
-    ForgetPress();
-  }
-
-  if (Secondary(Touch::Phase::Began)) {
-    UpdateLastScreenPosition();
-    TestHits();
-    startTrackingMultiInputDirection = true;
-    pressTime = 0;
-    Tell(onMultiTouchInputUpdated);
-  }
-  if (startTrackingMultiInputDirection) {
-    pressTime += frameTime;
-    TestHits();
-    Tell(onMultiTouchInputUpdated);
-  }
-  if (Secondary(Touch::Phase::Ended)) {
-    startTrackingMultiInputDirection = false;
-    ForgetPress();
+    UpdateHits();
+    CallUnlessLoading(pressTime <= maximumTapLength ? onTapInputReleased : onLastingInputReleased);
+    ResetPress();
   }
 }
 
+void TouchInputHandler::ReportTwoFingerGesture() {
+  float& pressTime = currentInputInformation.currentPressTime;
+  if (EitherOfTwoTouchesIs(Touch::Phase::Began)) {
+    UpdateLastScreenPosition();
+    UpdateHits();
+    startTrackingMultiInputDirection = true;
+    pressTime = 0;
+    CallUnlessLoading(onMultiTouchInputUpdated);
+  }
+  // Also true in the first frame, so this frame's gesture is reported twice.
+  if (startTrackingMultiInputDirection) {
+    pressTime += Engine::Frame::Delta();
+    UpdateHits();
+    CallUnlessLoading(onMultiTouchInputUpdated);
+  }
+  if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) {
+    startTrackingMultiInputDirection = false;
+    ResetPress();
+  }
+}
+
+// For a finger that came down during a pause, when presses are ignored.
 void TouchInputHandler::TakeUpFinger() {
   if (paused || TouchCount() != 1) return;
   isPrimaryDown = startTrackingSingleInputDirection = true;
-  ForgetPress();
+  ResetPress();
   UpdateCurrentInputInformation();
   currentInputInformation.currentPressTime = maximumTapLength;  // so that lifting the finger isn't a tap
-  Tell(onInputBegan);
+  CallUnlessLoading(onInputBegan);
 }
 
-// A second finger swaps the bubbles in the launcher, but not if it presses a button.
-void TouchInputHandler::TellSwap() {
-  const auto isOnGame = [this](Vec2 at) {
-    Engine::UIEvents::HitsAt(at, hitsOfOtherFinger);
-    return hitsOfOtherFinger.empty() || hitsOfOtherFinger[0].inWorld;
+// A second finger or the right mouse button swaps the bubbles in the launcher, but not if it presses a
+// button.
+void TouchInputHandler::CallSwapListeners() {
+  const auto isOnGame = [this](Vec2 pixel) {
+    Engine::UIEvents::HitsAt(pixel, swapHits);  // fills `swapHits`, the topmost first
+    return swapHits.empty() || swapHits[0].inWorld;
   };
   const auto touches = Engine::Input::Touches();
   const bool byFinger = touches.size() == 2 && std::ranges::any_of(touches, [&](const Touch& touch) {
                           return touch.phase == Touch::Phase::Began && isOnGame(touch.position);
                         });
   const bool byMouse = Engine::Input::MouseWentDown(1) && isOnGame(Engine::Input::MousePosition());
-  if ((byFinger || byMouse) && !CurtainOrSpinnerIsActive()) debugSwapInput.CallListeners();
+  if ((byFinger || byMouse) && !LoadingScreenOrSpinnerIsActive()) debugSwapInput.CallListeners();
 }
 
-void TouchInputHandler::TellUnpausableRelease() {
-  if (!Primary(Touch::Phase::Ended) || CurtainIsActive()) return;
+void TouchInputHandler::CallUnpausableReleaseListeners() {
+  if (!SingleTouchIs(Touch::Phase::Ended) || LoadingScreenIsActive()) return;
   UpdateLastScreenPosition();
-  TestHits();
+  UpdateHits();
   onUnpausableTapInputReleased.CallListeners(currentInputInformation);
 }
 
-void TouchInputHandler::Tell(Vexo::Input::Gesture& gesture) {
-  if (!CurtainOrSpinnerIsActive()) gesture.CallListeners(currentInputInformation);
+void TouchInputHandler::CallUnlessLoading(Vexo::Input::Gesture& gesture) {
+  if (!LoadingScreenOrSpinnerIsActive()) gesture.CallListeners(currentInputInformation);
 }
 
 void TouchInputHandler::UpdateCurrentInputInformation() {
   UpdateLastScreenPosition();
   const auto touches = Engine::Input::Touches();
   currentInputInformation.finger = touches[0].finger;
-  if (touches.size() > 2) return;
+  if (touches.size() > 2) return;  // gestures have one or two fingers
   for (std::size_t i = 0; i < touches.size(); ++i) {
     currentInputInformation.currentScreenPosition[i] = touches[i].position;
     currentInputInformation.moveDelta[i] = touches[i].movement;
   }
 }
+
 void TouchInputHandler::UpdateLastScreenPosition() {
   std::ranges::copy(currentInputInformation.currentScreenPosition,
                     currentInputInformation.lastScreenPosition);
 }
-void TouchInputHandler::ForgetPress() {
+void TouchInputHandler::ResetPress() {
   UpdateLastScreenPosition();
   currentInputInformation.inputRaycastResults.clear();
   currentInputInformation.currentPressTime = 0;
   currentInputInformation.isUIInput = currentInputInformation.isInteractableUIInput = false;
 }
 
-void TouchInputHandler::TestHits() {
+void TouchInputHandler::UpdateHits() {
   currentInputInformation.isUIInput = IsPointerOverUIObjectCheckedWithRayTrace();
   currentInputInformation.isInteractableUIInput = IsPointerOverInteractableUIObject();
 }
@@ -224,6 +238,7 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   return trigger && trigger->IsEnabled() && trigger->HasListeners();
 }
 
+// `paused` says only whether gestures are paused. The two lists say who has paused anything, and who the UI.
 void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) {
   const Engine::Ref<const Engine::Tracked> requester(requestingObject);
   if (what.ui) {
@@ -234,6 +249,7 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
   if (std::ranges::find(pauseRequesterList, requester) == pauseRequesterList.end())
     pauseRequesterList.push_back(requester);
   if (paused) return;
+  // The player can't turn or zoom the island's camera during any pause.
   if (SmoothOrbitCamera* orbit = OrbitCamera()) {
     orbit->SetUsable(false);
     orbit->SetUserZoom(false);
@@ -244,17 +260,18 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
 void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));
   std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; });
-  ReleaseUI(requestingObject);
+  EndUIPause(requestingObject);
   if (pauseRequesterList.empty()) Resume();
 }
-// Resumes the UI even if camera or gestures stay paused: the player may need a button to end that pause.
-void TouchInputHandler::ReleaseUI(const Engine::Tracked* requestingObject) {
-  const auto leaves = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
-  if (std::erase_if(uiPauseRequesters, leaves) && uiPauseRequesters.empty()) UnPauseUI();
+// Ends the requester's pause of the UI, and resumes the UI if nobody else pauses it. Camera and gestures may
+// stay paused, as the player may need a button to end that pause.
+void TouchInputHandler::EndUIPause(const Engine::Tracked* requestingObject) {
+  const auto hasEnded = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
+  if (std::erase_if(uiPauseRequesters, hasEnded) && uiPauseRequesters.empty()) UnPauseUI();
 }
 // Ends each pause whose requester has been destroyed.
-void TouchInputHandler::DropLostRequesters() {
-  ReleaseUI(nullptr);
+void TouchInputHandler::EndPausesOfDestroyedRequesters() {
+  EndUIPause(/*requestingObject=*/nullptr);
   if (std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; }) &&
       pauseRequesterList.empty())
     Resume();

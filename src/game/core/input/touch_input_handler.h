@@ -55,23 +55,30 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
 
  private:
   bool IsPointerOverInteractableUIObject() const;
-  void DropLostRequesters();
-  void ReleaseUI(const Engine::Tracked* requestingObject);
+  void EndPausesOfDestroyedRequesters();
+  void EndUIPause(const Engine::Tracked* requestingObject);
+  /// Ends the pause of UI, camera and gestures.
   void Resume();
-  void TellBackButton();
+  void CallBackButtonListeners();
+  /// Reports the gestures of one finger, and then those of two.
   void CheckForInputAndUpdateListeners();
-  void TellSwap();
-  void TellUnpausableRelease();
+  void ReportOneFingerGesture();
+  void ReportTwoFingerGesture();
+  void CallSwapListeners();
+  void CallUnpausableReleaseListeners();
   void UpdateCurrentInputInformation();
   void UpdateLastScreenPosition();
-  void TestHits();
-  void ForgetPress();
-  void Tell(Vexo::Input::Gesture& gesture);
+  /// Finds out what lies below the finger.
+  void UpdateHits();
+  void ResetPress();
+  /// Calls the gesture's listeners, but not while the loading screen or the spinner is visible.
+  void CallUnlessLoading(Vexo::Input::Gesture& gesture);
 
   InputInformation currentInputInformation;
+  /// Whether a gesture of one finger or of two fingers is under way, and reported in each frame.
   bool startTrackingSingleInputDirection = false, startTrackingMultiInputDirection = false;
   bool isPrimaryDown = false, paused = false;
-  std::vector<Engine::UIHit> hitsOfOtherFinger;
+  std::vector<Engine::UIHit> swapHits;  // a buffer of CallSwapListeners
   std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList;
   std::vector<Engine::Ref<const Engine::Tracked>> uiPauseRequesters;
 };

@@ -9,20 +9,22 @@ ENGINE_REGISTER(DelayedEventCaller);
 
 void DelayedEventCaller::CallMeDelayed(const Engine::Listener<>& action, std::uint32_t frameDelay,
                                        bool inLatePhase) {
-  const bool late = inLatePhase || frameDelay == 0;
-  Engine::State::Get<Calls>().list.push_back({action, Engine::Frame::Number() + frameDelay, late});
+  const bool runsInLateUpdate = inLatePhase || frameDelay == 0;
+  Engine::State::Get<Calls>().list.push_back(
+      {action, Engine::Frame::Number() + frameDelay, runsInLateUpdate});
 }
 
-void DelayedEventCaller::Run(bool latePhase) {
+void DelayedEventCaller::CallDueActions(bool latePhase) {
   auto& list = Engine::State::Get<Calls>().list;
   for (std::size_t i = 0; i < list.size();) {
-    const DelayedAction due = list[i];
-    if (due.inLatePhase != latePhase || due.frame > Engine::Frame::Number()) {
+    const DelayedAction delayed = list[i];
+    if (delayed.inLatePhase != latePhase || delayed.frame > Engine::Frame::Number()) {
       ++i;
       continue;
     }
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));
-    Engine::Guarded(due.action.Target(), [&] { due.action(); });
+    // If the action throws, logs the error and goes on with the others.
+    Engine::CatchAndLog(delayed.action.Target(), [&] { delayed.action(); });
   }
 }
 

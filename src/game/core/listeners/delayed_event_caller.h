@@ -15,8 +15,8 @@ class DelayedEventCaller : public SceneBehaviour {
   static void CallMeDelayed(const Engine::Listener<>& action, std::uint32_t frameDelay,
                             bool inLatePhase = false);
 
-  void Update() override { Run(false); }
-  void LateUpdate() override { Run(true); }
+  void Update() override { CallDueActions(/*latePhase=*/false); }
+  void LateUpdate() override { CallDueActions(/*latePhase=*/true); }
 
  private:
   struct DelayedAction {
@@ -27,7 +27,7 @@ class DelayedEventCaller : public SceneBehaviour {
   struct Calls {
     std::vector<DelayedAction> list;
   };
-  static void Run(bool latePhase);
+  static void CallDueActions(bool latePhase);
 };
 
 }  // namespace Vexo

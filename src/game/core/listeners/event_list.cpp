@@ -6,8 +6,9 @@ EventListCore::EventListCore(const EventListCore& other)
     : Tracked(), listeners(other.listeners), waitingForDelayedRemoval(other.waitingForDelayedRemoval) {}
 
 EventListCore::~EventListCore() {
+  // Calls that are still running stop after their current listener.
   for (RunningCall* running = innermostCall; running; running = running->outer)
-    running->left = 0, running->list = nullptr;
+    running->remaining = 0, running->list = nullptr;
 }
 
 int EventListCore::ListenerCount() const {
@@ -18,50 +19,53 @@ int EventListCore::ListenerCount() const {
 
 void EventListCore::Clear() { listeners.Clear(); }
 
-int EventListCore::FindAny(const Any& listener) const {
+int EventListCore::FindListener(const AnyListener& listener) const {
   for (int i = listeners.Count(); i-- > 0;)
     if (listeners.At(i).listener == listener) return i;
   return -1;
 }
 
-void EventListCore::RegisterAny(EventListener listener, int order) {
+void EventListCore::AddListener(EventListener listener, int order) {
   for (int i = listeners.Count(); i-- > 0;) {
-    if (listeners[i].listener == listener.listener) return;
+    if (listeners[i].listener == listener.listener) return;  // registered already
     if (listeners[i].listener.Dead()) RemoveAt(i);
   }
   const int position = listeners.Add(order, std::move(listener));
+  // The listeners behind `position` have moved up by one, which running calls must allow for.
   for (RunningCall* running = innermostCall; running; running = running->outer)
-    running->left += position < running->left;
+    if (position < running->remaining) ++running->remaining;
 }
 
 void EventListCore::RemoveAt(int position) {
   listeners.RemoveAt(position);
   for (RunningCall* running = innermostCall; running; running = running->outer)
-    running->left -= position < running->left;
+    if (position < running->remaining) --running->remaining;
 }
 
-void EventListCore::DeregisterLater(const Any& listener) {
+void EventListCore::DeregisterSafely(const AnyListener& listener) {
   CheckSanity();
-  const int i = FindAny(listener);
+  const int i = FindListener(listener);
   if (i < 0) return;
-  if (Calling())
+  if (IsCalling())
     listeners[i].deregistered = waitingForDelayedRemoval = true;
   else
     RemoveAt(i);
 }
 
 void EventListCore::CheckSanity() {
-  if (Calling() || !waitingForDelayedRemoval) return;
+  if (IsCalling() || !waitingForDelayedRemoval) return;
   for (int i = listeners.Count(); i-- > 0;)
     if (listeners[i].deregistered) RemoveAt(i);
   waitingForDelayedRemoval = false;
 }
 
-bool EventListCore::RunningCall::Next(Any& next) {
-  function.reset();  // may destroy the list, whose destructor sets `left` to 0
-  while (left > 0 && !list->propagationHalted) {
-    const int i = --left;
-    if (i >= list->listeners.Count()) continue;
+bool EventListCore::RunningCall::Next(AnyListener& next) {
+  // The previous listener has returned, so its function may go. This may destroy the list, whose destructor
+  // sets `remaining` to 0.
+  function.reset();
+  while (remaining > 0 && !list->propagationHalted) {
+    const int i = --remaining;
+    if (i >= list->listeners.Count()) continue;  // a listener has cleared the list
     const EventListener entry = list->listeners.At(i);
     if (entry.deregistered) continue;
     if (entry.once || entry.listener.Dead()) list->RemoveAt(i);

@@ -17,36 +17,41 @@ class EventListCore : public Engine::Tracked {
   virtual void Clear();
 
  protected:
-  using Any = Engine::Listener<>;  // all listeners have the same memory layout
+  /// Stands for a listener with any argument types, as all listeners have the same memory layout.
+  using AnyListener = Engine::Listener<>;
   struct EventListener {
-    Any listener;
+    AnyListener listener;
     std::shared_ptr<void> function = nullptr;  // the function that the listener calls, if the list owns it
     bool once = false, deregistered = false;
   };
   /// A running call, which goes from the last listener to the first.
   struct RunningCall {
     explicit RunningCall(EventListCore& list)
-        : list(&list), outer(list.innermostCall), left(list.listeners.Count()) {
+        : list(&list), outer(list.innermostCall), remaining(list.listeners.Count()) {
       list.innermostCall = this;
     }
     ~RunningCall() {
       if (list) list->innermostCall = outer;
     }
-    /// False when no listener is left.
-    bool Next(Any& next);
+    /// Moves on to the next listener that is alive, and stores it in `next`. Returns false when there is
+    /// none, or when a listener has skipped the others.
+    bool Next(AnyListener& next);
     EventListCore* list;
     RunningCall* outer;
-    int left;                             // listeners below this position are still to be called
+    int remaining;                        // listeners below this position are still to be called
     std::shared_ptr<void> function = {};  // keeps the called function alive
   };
   explicit EventListCore(int capacity);
   EventListCore(const EventListCore& other);
-  bool Calling() const { return innermostCall; }
-  int FindAny(const Any& listener) const;
-  void RegisterAny(EventListener listener, int order);
-  void DeregisterLater(const Any& listener);
+  /// Whether the list is calling its listeners now.
+  bool IsCalling() const { return innermostCall; }
+  /// Returns the listener's position, or -1.
+  int FindListener(const AnyListener& listener) const;
+  void AddListener(EventListener listener, int order);
+  /// During a call, only marks the listener as deregistered. CheckSanity removes it later.
+  void DeregisterSafely(const AnyListener& listener);
   void RemoveAt(int position);
-  /// Removes listeners that were deregistered during a call.
+  /// Removes the listeners that were deregistered during a call, if no call is running any more.
   void CheckSanity();
 
   OrderedList<int, EventListener> listeners;
@@ -66,17 +71,20 @@ class BaseEventList : public EventListCore {
 
  protected:
   using EventListCore::EventListCore;
-  static Any Erased(const Listener& listener) { return __builtin_bit_cast(Any, listener); }
-  int Find(const Listener& listener) const { return FindAny(Erased(listener)); }
-  void Register(const Listener& listener, int order, bool once = false) {
-    RegisterAny({.listener = Erased(listener), .once = once}, order);
+  static AnyListener AsAnyListener(const Listener& listener) {
+    return __builtin_bit_cast(AnyListener, listener);
   }
-  void CallEach(const auto& call) {
+  int Find(const Listener& listener) const { return FindListener(AsAnyListener(listener)); }
+  void AddTypedListener(const Listener& listener, int order, bool once = false) {
+    AddListener({.listener = AsAnyListener(listener), .once = once}, order);
+  }
+  void ForEachListener(const auto& call) {
     RunningCall running(*this);
-    for (Any next; running.left > 0 && running.Next(next);) call(__builtin_bit_cast(Listener, next));
+    for (AnyListener next; running.remaining > 0 && running.Next(next);)
+      call(__builtin_bit_cast(Listener, next));
   }
-  void CallOwnListeners(A... arguments) {
-    CallEach([&](const Listener& listener) { listener(arguments...); });
+  void CallEachListener(A... arguments) {
+    ForEachListener([&](const Listener& listener) { listener(arguments...); });
   }
 };
 
@@ -93,12 +101,12 @@ class EventList : public BaseEventList<A...> {
   /// next call.
   void RegisterListener(const Listener& listener) {
     this->CheckSanity();
-    this->Register(listener, 0);
+    this->AddTypedListener(listener, /*order=*/0);
   }
   /// Removes the listener before calling it, so that it may register itself again for the next call.
   void RegisterOnce(const Listener& listener) {
     this->CheckSanity();
-    this->Register(listener, 0, /*once=*/true);
+    this->AddTypedListener(listener, /*order=*/0, /*once=*/true);
   }
   /// The list owns the function, which can't be deregistered. Empty functions are ignored.
   void RegisterListener(std::function<void(A...)> function) { this->RegisterFunction(std::move(function)); }
@@ -107,22 +115,24 @@ class EventList : public BaseEventList<A...> {
   }
   /// A listener that is deregistered during a call isn't called any more, but stays in the list until the
   /// call ends. Registering it again before that has no effect.
-  void DeregisterListener(const Listener& listener) { this->DeregisterLater(Base::Erased(listener)); }
+  void DeregisterListener(const Listener& listener) { this->DeregisterSafely(Base::AsAnyListener(listener)); }
   void CallListeners(A... arguments) override {
     this->CheckSanity();
-    this->CallOwnListeners(arguments...);
+    this->CallEachListener(arguments...);
   }
 
  private:
   void RegisterFunction(std::function<void(A...)> function, bool once = false) {
     using Function = std::function<void(A...)>;
     if (!function) return;
+    // All listeners are plain function pointers. This one gets the function as its target, and calls it.
     const auto call = [](void* target, std::uint64_t, A... arguments) {
       (*static_cast<const Function*>(target))(std::forward<A>(arguments)...);
     };
     auto owned = std::make_shared<Function>(std::move(function));
-    const Listener listener(owned.get(), nullptr, call, 0);
+    const Listener listener(owned.get(), /*tracked=*/nullptr, call, /*bound=*/0);
     this->CheckSanity();
-    this->RegisterAny({.listener = Base::Erased(listener), .function = std::move(owned), .once = once}, 0);
+    this->AddListener({.listener = Base::AsAnyListener(listener), .function = std::move(owned), .once = once},
+                      /*order=*/0);
   }
 };

@@ -13,10 +13,10 @@ class OrderedEventList : public BaseEventList<A...> {
 
   /// Ignores a listener that is already registered, even with another order. A listener that is registered
   /// while CallListeners runs may be called, too.
-  void RegisterListener(const Listener& listener, int order = -1) { this->Register(listener, order); }
+  void RegisterListener(const Listener& listener, int order = -1) { this->AddTypedListener(listener, order); }
   /// Removes the listener before calling it.
   void RegisterOnce(const Listener& listener, int order = -1) {
-    this->Register(listener, order, /*once=*/true);
+    this->AddTypedListener(listener, order, /*once=*/true);
   }
   void DeregisterListener(const Listener& listener) {
     if (const int i = this->Find(listener); i >= 0) this->RemoveAt(i);
@@ -27,7 +27,7 @@ class OrderedEventList : public BaseEventList<A...> {
   }
   void CallListeners(A... arguments) override {
     this->propagationHalted = false;
-    this->CallOwnListeners(arguments...);
+    this->CallEachListener(arguments...);
   }
 
   /// Skips the remaining listeners of the running call.

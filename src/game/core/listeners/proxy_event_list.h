@@ -15,10 +15,10 @@ class BaseProxyEventList : public List {
   void AssignActualEventList(List* list) {
     RemoveActualEventList();
     actualEventList = list;
-    if (list) list->RegisterListener(Forward());
+    if (list) list->RegisterListener(ForwardingListener());
   }
   void RemoveActualEventList() {
-    if (List* list = ActualEventList()) list->DeregisterListener(Forward());
+    if (List* list = ActualEventList()) list->DeregisterListener(ForwardingListener());
     actualEventList = nullptr;
   }
   void CallListeners(A... arguments) override {
@@ -30,7 +30,9 @@ class BaseProxyEventList : public List {
 
  private:
   void CallListenersFromActualEventList(A... arguments) { List::CallListeners(arguments...); }
-  auto Forward() { return Engine::Listen<&BaseProxyEventList::CallListenersFromActualEventList>(this); }
+  auto ForwardingListener() {
+    return Engine::Listen<&BaseProxyEventList::CallListenersFromActualEventList>(this);
+  }
 
   Engine::Ref<List> actualEventList;
 };

@@ -20,7 +20,7 @@ constexpr const char* versionJsonFile = "assetbundleversions.json";
 constexpr float almostDone = 0.99f;  // the bar is full only when everything is loaded
 
 /// Where the packer puts bundles for this platform.
-std::string AddressOf(std::string_view file) {
+std::string BundleAddress(std::string_view file) {
   const bool ios = gen::buildsystem::BuildInfo::Platform() == enums::Platform::iOS;
   return util::StringHelper::MultiUrlCombine(
       {"file://" + Engine::Files::Package(), ios ? "ios" : "android", file});
@@ -30,7 +30,8 @@ std::string NameOf(WebRequestErrorEnum error) {
   return std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error));
 }
 
-const std::string& TextFor(WebRequestErrorEnum error) {
+/// Returns what the player reads about the error.
+const std::string& MessageFor(WebRequestErrorEnum error) {
   namespace Error = Loc::ScriptLocalization::Error;
   switch (error) {
     case WebRequestErrorEnum::NotEnoughDiskSpace: return Error::NotEnoughFreeDiskSpace();
@@ -43,6 +44,7 @@ const std::string& TextFor(WebRequestErrorEnum error) {
 }
 }  // namespace
 
+// Begins to load as soon as the cache for bundles is ready. Then only moves the progress bar.
 void AssetBundleService::Update() {
   if (ProgressState() != ProgressStates::Progressing) return;
   auto& fakeProgress = fakeProgressDurationForStreamingAssetsLoading;
@@ -50,14 +52,14 @@ void AssetBundleService::Update() {
     SetProgress(std::min(fakeProgress.PercentagePassed(), almostDone));
   } else if (Engine::BundleCache::Ready()) {
     cachingSystemReady = true;
-    fakeProgress.Start();
+    fakeProgress.Start();  // the bar fills at a steady pace, whatever has been loaded
     LoadVersionList();
   }
 }
 
 void AssetBundleService::ProgressionRestarted() {
   if (assetBundleList)
-    HandleEntry();
+    LoadNextBundle();
   else
     LoadVersionList();
 }
@@ -66,7 +68,7 @@ void AssetBundleService::LoadVersionList() {
   auto& request = webrequest::WebRequestFactory::GetWebRequest();
   request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnVersionListLoaded>(this));
   request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnVersionListFailed>(this));
-  request.Download(AddressOf(versionJsonFile));
+  request.Download(BundleAddress(versionJsonFile));
 }
 
 void AssetBundleService::OnVersionListLoaded(const std::string& text) {
@@ -79,7 +81,7 @@ void AssetBundleService::OnVersionListLoaded(const std::string& text) {
     Platform::ReportCrash("StreamingAassets Asset Bundle Version JSON file is broken", text);
     return ShowError(WebRequestErrorEnum::DownloadedResultIsNull, versionJsonFile, fault.what());
   }
-  HandleEntry();
+  LoadNextBundle();
 }
 
 void AssetBundleService::OnVersionListFailed(WebRequestErrorEnum error, const std::string& text) {
@@ -87,34 +89,34 @@ void AssetBundleService::OnVersionListFailed(WebRequestErrorEnum error, const st
   ShowError(error, versionJsonFile, text);
 }
 
-void AssetBundleService::HandleEntry() {
-  const auto& entries = assetBundleList->AssetBundlesList;
-  while (assetBundleIndex < entries.size() && !NeedsLoading(entries[assetBundleIndex])) ++assetBundleIndex;
-  if (assetBundleIndex == entries.size()) return EndPass();
-  const vo::AssetBundleVersionVO& entry = entries[assetBundleIndex];
+void AssetBundleService::LoadNextBundle() {
+  const auto& bundles = assetBundleList->AssetBundlesList;
+  while (assetBundleIndex < bundles.size() && !NeedsLoading(bundles[assetBundleIndex])) ++assetBundleIndex;
+  if (assetBundleIndex == bundles.size()) return FinishLoading();
+  const vo::AssetBundleVersionVO& entry = bundles[assetBundleIndex];
   auto& request = webrequest::WebRequestFactory::GetAssetBundleWebRequest();
-  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnEntryLoaded>(this));
-  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnEntryFailed>(this));
-  request.Download(entry, AddressOf(entry.BundleName));
+  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnBundleChecked>(this));
+  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnBundleCheckFailed>(this));
+  request.Download(entry, BundleAddress(entry.BundleName));
 }
 
 bool AssetBundleService::NeedsLoading(const vo::AssetBundleVersionVO& entry) const {
   using gen::buildsystem::BuildInfo;
   return BuildInfo::VersionChange() != gen::buildsystem::BuildVersionChange::NotChanged ||
          entry.BundleName.starts_with(commonsAssetBundlePrefix) ||
-         !Engine::BundleCache::Holds(AddressOf(entry.BundleName), entry.BundleHash);
+         !Engine::BundleCache::Holds(BundleAddress(entry.BundleName), entry.BundleHash);
 }
 
-void AssetBundleService::OnEntryLoaded(Engine::Bundle* bundle) {
+void AssetBundleService::OnBundleChecked(Engine::Bundle* bundle) {
   if (bundle->Name().starts_with(commonsAssetBundlePrefix))
-    kept[bundle->Name()] = bundle->shared_from_this();
+    openBundles[bundle->Name()] = bundle->shared_from_this();
   else
     bundle->Close();  // it was opened only to have its hash checked
   ++assetBundleIndex;
-  HandleEntry();
+  LoadNextBundle();
 }
 
-void AssetBundleService::OnEntryFailed(WebRequestErrorEnum error, const std::string& text) {
+void AssetBundleService::OnBundleCheckFailed(WebRequestErrorEnum error, const std::string& text) {
   Platform::ReportCrash(NameOf(error), text);
   ShowError(error, assetBundleList->AssetBundlesList[assetBundleIndex].BundleName, text);
 }
@@ -122,11 +124,11 @@ void AssetBundleService::OnEntryFailed(WebRequestErrorEnum error, const std::str
 void AssetBundleService::ShowError(WebRequestErrorEnum error, const std::string& file,
                                    const std::string& reason) {
   Engine::Log::Error(file + ": " + NameOf(error) + ' ' + reason);
-  SetProgressErrorText(TextFor(error));
+  SetProgressErrorText(MessageFor(error));
   SetProgressState(ProgressStates::Error);
 }
 
-void AssetBundleService::EndPass() {
+void AssetBundleService::FinishLoading() {
   Engine::Assets::FreeUnused();
   SetProgressState(ProgressStates::Done);
   SetProgress(1);
@@ -134,43 +136,46 @@ void AssetBundleService::EndPass() {
 
 void AssetBundleService::LoadAssetBundle(const std::string& assetBundleName, const Completion& completion,
                                          const Failure& error) {
-  Engine::Require(!(completion == Completion()), "OnLoadCompletedCallback can't be null!");
+  Engine::Require(completion != Completion(), "OnLoadCompletedCallback can't be null!");
   const vo::AssetBundleVersionVO* entry = GetAssetBundleVersionVoForBundleName(assetBundleName);
   if (!entry) return completion(nullptr);
-  if (const auto open = kept.find(assetBundleName); open != kept.end()) return completion(open->second.get());
-  const int number = ++lastNumber;
-  waiting.push_back({number, assetBundleName, completion, error});
+  if (const auto open = openBundles.find(assetBundleName); open != openBundles.end())
+    return completion(open->second.get());
+  const int id = ++lastRequestId;
+  requests.push_back({id, assetBundleName, completion, error});
   auto& request = webrequest::WebRequestFactory::GetAssetBundleWebRequest();
-  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnWantedLoaded>(this, number));
-  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnWantedFailed>(this, number));
-  request.Download(*entry, AddressOf(assetBundleName));
+  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnRequestedBundleLoaded>(this, id));
+  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnRequestedBundleFailed>(this, id));
+  request.Download(*entry, BundleAddress(assetBundleName));
 }
 
-AssetBundleService::Waiting AssetBundleService::TakeWaiting(int number) {
+AssetBundleService::BundleRequest AssetBundleService::RemoveRequest(int id) {
   const auto found =
-      std::find_if(waiting.begin(), waiting.end(), [number](auto& w) { return w.number == number; });
-  Waiting taken = std::move(*found);
-  waiting.erase(found);
-  return taken;
+      std::find_if(requests.begin(), requests.end(), [id](auto& request) { return request.id == id; });
+  BundleRequest removed = std::move(*found);
+  requests.erase(found);
+  return removed;
 }
 
-void AssetBundleService::OnWantedLoaded(int number, Engine::Bundle* bundle) {
-  const Waiting wanted = TakeWaiting(number);
-  kept[wanted.assetBundleName] = bundle->shared_from_this();
-  wanted.completion(bundle);
+void AssetBundleService::OnRequestedBundleLoaded(int requestId, Engine::Bundle* bundle) {
+  const BundleRequest bundleRequest = RemoveRequest(requestId);
+  openBundles[bundleRequest.assetBundleName] = bundle->shared_from_this();
+  bundleRequest.completion(bundle);
 }
 
-void AssetBundleService::OnWantedFailed(int number, WebRequestErrorEnum error, const std::string& text) {
-  const Waiting wanted = TakeWaiting(number);
-  Engine::Log::Error(NameOf(error) + ": " + wanted.assetBundleName + ' ' + text);
-  if (wanted.error == Failure())
-    wanted.completion(nullptr);
+void AssetBundleService::OnRequestedBundleFailed(int requestId, WebRequestErrorEnum error,
+                                                 const std::string& text) {
+  const BundleRequest bundleRequest = RemoveRequest(requestId);
+  Engine::Log::Error(NameOf(error) + ": " + bundleRequest.assetBundleName + ' ' + text);
+  const bool hasErrorListener = bundleRequest.error != Failure();
+  if (!hasErrorListener)
+    bundleRequest.completion(nullptr);
   else
-    wanted.error(error, text);
+    bundleRequest.error(error, text);
 }
 
 void AssetBundleService::UnloadAssetBundleAssets(const std::string& assetBundleName) {
-  const auto open = kept.extract(assetBundleName);
+  const auto open = openBundles.extract(assetBundleName);
   if (open) open.mapped()->Close();
 }
 
@@ -183,7 +188,7 @@ const vo::AssetBundleVersionVO* AssetBundleService::GetAssetBundleVersionVoForBu
   return assetBundleList && !assetBundleName.empty() ? assetBundleList->Find(assetBundleName) : nullptr;
 }
 bool AssetBundleService::IsAssetBundleLoaded(const vo::AssetBundleVersionVO* assetBundle) const {
-  return assetBundle && kept.contains(assetBundle->BundleName);
+  return assetBundle && openBundles.contains(assetBundle->BundleName);
 }
 
 }  // namespace com::kvib::lib::assetbundle

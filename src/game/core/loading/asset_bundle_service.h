@@ -43,8 +43,9 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void ProgressionRestarted() override;
 
  private:
-  struct Waiting {
-    int number;
+  /// A call of LoadAssetBundle whose bundle is still loading.
+  struct BundleRequest {
+    int id;
     std::string assetBundleName;
     Completion completion;
     Failure error;
@@ -53,24 +54,26 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void OnVersionListLoaded(const std::string& text);
   void OnVersionListFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
 
-  void HandleEntry();
+  /// Loads the next bundle of the list that needs it, or finishes if there is none left.
+  void LoadNextBundle();
+  /// Whether the bundle must be checked after an installation or update, stays open, or isn't cached yet.
   bool NeedsLoading(const vo::AssetBundleVersionVO& entry) const;
-  void OnEntryLoaded(Engine::Bundle* bundle);
-  void OnEntryFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
+  void OnBundleChecked(Engine::Bundle* bundle);
+  void OnBundleCheckFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
   void ShowError(webrequest::WebRequestErrorEnum error, const std::string& file, const std::string& reason);
-  void EndPass();
+  void FinishLoading();
 
-  Waiting TakeWaiting(int number);
-  void OnWantedLoaded(int number, Engine::Bundle* bundle);
-  void OnWantedFailed(int number, webrequest::WebRequestErrorEnum error, const std::string& text);
+  BundleRequest RemoveRequest(int id);
+  void OnRequestedBundleLoaded(int requestId, Engine::Bundle* bundle);
+  void OnRequestedBundleFailed(int requestId, webrequest::WebRequestErrorEnum error, const std::string& text);
 
   Vexo::Duration fakeProgressDurationForStreamingAssetsLoading{1};  // the bar shows this, not real progress
   bool cachingSystemReady = false;
   std::optional<vo::AssetBundleListVO> assetBundleList;
   std::size_t assetBundleIndex = 0;
-  std::map<std::string, std::shared_ptr<Engine::Bundle>, std::less<>> kept;
-  std::vector<Waiting> waiting;
-  int lastNumber = 0;
+  std::map<std::string, std::shared_ptr<Engine::Bundle>, std::less<>> openBundles;
+  std::vector<BundleRequest> requests;
+  int lastRequestId = 0;
 };
 
 }  // namespace com::kvib::lib::assetbundle

@@ -11,40 +11,44 @@ namespace com::kvib::lib::webrequest {
 void AbstractWebRequest::Clear() {
   OnError.Clear();
   OnProgressChange.Clear();
-  lastProgress = -1;
+  lastProgress = -1;  // so that even a progress of 0 is new
   elapsedTimeSinceLastProgressChange = 0;
   secondsUntilRequestTimeout = 10;
   isRequestTimedOut = isRunning = false;
 }
 
-void AbstractWebRequest::Begin() {
+void AbstractWebRequest::MarkAsRunning() {
   Engine::Require(
-      !std::exchange(isRunning, true),
+      !isRunning,
       "There is still a webrequest running. You need to wait until it's done bevore you can start "
       "a new one!");
+  isRunning = true;
 }
 
-void AbstractWebRequest::Watch() { Vexo::ServiceLocator::GetRoutineService()->StartRoutine(Wait()); }
+void AbstractWebRequest::StartWaiting() {
+  Vexo::ServiceLocator::GetRoutineService()->StartRoutine(WaitForTransfer());
+}
 
-Engine::Routine AbstractWebRequest::Wait() {
-  // Ends the request even if a listener throws or the routine is stopped.
-  struct GiveBack {
-    explicit GiveBack(AbstractWebRequest* request) : request(request) {}
-    ~GiveBack() {
-      if (request) request->End();
+Engine::Routine AbstractWebRequest::WaitForTransfer() {
+  // Returns the request to its pool, even if a listener throws or the routine is stopped.
+  struct ReturnAtEnd {
+    explicit ReturnAtEnd(AbstractWebRequest* request) : request(request) {}
+    ~ReturnAtEnd() {
+      if (request) request->ReturnToPool();
     }
     Engine::Ref<AbstractWebRequest> request;
   };
-  const GiveBack atTheEnd(this);
-  while (!Arrived() && !isRequestTimedOut) {
+  const ReturnAtEnd returnAtEnd(this);
+  while (!IsTransferDone() && !isRequestTimedOut) {
     CheckProgress();
     if (!isRequestTimedOut) co_await Engine::NextFrame();
   }
-  if (!HasError()) CallDone();
+  if (!HasError()) CallDoneListeners();
 }
 
+/// Reports progress, and notices when there has been none for too long.
 void AbstractWebRequest::CheckProgress() {
-  const float progress = ArrivedPart();
+  const float progress = TransferProgress();
   if (progress > lastProgress) {
     elapsedTimeSinceLastProgressChange = 0;
     OnProgressChange.CallListeners(progress);
@@ -55,11 +59,12 @@ void AbstractWebRequest::CheckProgress() {
   lastProgress = progress;
 }
 
+/// If the transfer has failed, also reports the error.
 bool AbstractWebRequest::HasError() {
   if (isRequestTimedOut)
     OnError.CallListeners(WebRequestErrorEnum::ConnectionTimeOut, {});
-  else if (!Fault().empty())
-    OnError.CallListeners(WebRequestErrorEnum::WebRequestError, Fault());
+  else if (!TransferError().empty())
+    OnError.CallListeners(WebRequestErrorEnum::WebRequestError, TransferError());
   else if (IsResultEmpty())
     OnError.CallListeners(WebRequestErrorEnum::DownloadedResultIsNull, {});
   else
@@ -68,10 +73,10 @@ bool AbstractWebRequest::HasError() {
 }
 
 void WebRequest::Download(const std::string& url) {
-  Begin();
+  MarkAsRunning();
   // No time limits here: CheckProgress gives up only when nothing arrives, so slow connections still work.
   transfer = Engine::HttpRequest::Start({.address = url, .secondsToConnect = 0, .secondsInAll = 0});
-  Watch();
+  StartWaiting();
 }
 
 void WebRequest::Clear() {
@@ -83,16 +88,16 @@ void WebRequest::Clear() {
 
 void AssetBundleWebRequest::Download(const assetbundle::vo::AssetBundleVersionVO& assetBundleVersion,
                                      const std::string& url) {
-  const bool room = Engine::BundleCache::Holds(url, assetBundleVersion.BundleHash) ||
-                    IsEnoughDiskSpaceAvailable(assetBundleVersion.BundleSizeInKB);
-  Begin();
-  if (!room) {
-    Engine::Guarded(this, [&] { OnError.CallListeners(WebRequestErrorEnum::NotEnoughDiskSpace, {}); });
-    End();
+  const bool hasSpace = Engine::BundleCache::Holds(url, assetBundleVersion.BundleHash) ||
+                        IsEnoughDiskSpaceAvailable(assetBundleVersion.BundleSizeInKB);
+  MarkAsRunning();
+  if (!hasSpace) {
+    Engine::CatchAndLog(this, [&] { OnError.CallListeners(WebRequestErrorEnum::NotEnoughDiskSpace, {}); });
+    ReturnToPool();
     return;
   }
   transfer = Engine::Bundle::Open(url, assetBundleVersion.BundleHash);
-  Watch();
+  StartWaiting();
 }
 
 void AssetBundleWebRequest::Clear() {
@@ -107,11 +112,11 @@ bool AssetBundleWebRequest::IsEnoughDiskSpaceAvailable(std::int64_t sizeInKB) {
 }
 
 namespace {
-constexpr int atFirst = 5;
+constexpr int initialPoolSize = 5;
 struct Pools {
   Pools() {
-    texts.Initialize([] { return std::make_unique<WebRequest>(); }, atFirst);
-    bundles.Initialize([] { return std::make_unique<AssetBundleWebRequest>(); }, atFirst);
+    texts.Initialize([] { return std::make_unique<WebRequest>(); }, initialPoolSize);
+    bundles.Initialize([] { return std::make_unique<AssetBundleWebRequest>(); }, initialPoolSize);
   }
   Vexo::PoolSystem::Pool<WebRequest> texts;
   Vexo::PoolSystem::Pool<AssetBundleWebRequest> bundles;

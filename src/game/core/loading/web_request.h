@@ -41,21 +41,21 @@ class AbstractWebRequest : public Vexo::PoolSystem::PoolItem, public Vexo::PoolS
  protected:
   virtual void Clear();
   /// Throws when the request is in use.
-  void Begin();
+  void MarkAsRunning();
   /// Starts the routine that waits for the transfer and reports its result.
-  void Watch();
+  void StartWaiting();
   /// Returns the request to its pool.
-  void End() { Despawn(); }
+  void ReturnToPool() { Despawn(); }
 
   // Each kind of request implements these for its own transfer.
-  virtual bool Arrived() const = 0;
-  virtual float ArrivedPart() const = 0;
-  virtual const std::string& Fault() const = 0;
+  virtual bool IsTransferDone() const = 0;
+  virtual float TransferProgress() const = 0;
+  virtual const std::string& TransferError() const = 0;
   virtual bool IsResultEmpty() const = 0;
-  virtual void CallDone() = 0;
+  virtual void CallDoneListeners() = 0;
 
  private:
-  Engine::Routine Wait();
+  Engine::Routine WaitForTransfer();
   void CheckProgress();
   bool HasError();
 
@@ -70,11 +70,11 @@ class WebRequest : public AbstractWebRequest {
 
  private:
   void Clear() override;
-  bool Arrived() const override { return transfer.Done(); }
-  float ArrivedPart() const override { return transfer.Progress(); }
-  const std::string& Fault() const override { return transfer.Reply().error; }
+  bool IsTransferDone() const override { return transfer.Done(); }
+  float TransferProgress() const override { return transfer.Progress(); }
+  const std::string& TransferError() const override { return transfer.Reply().error; }
   bool IsResultEmpty() const override { return transfer.Reply().body.empty(); }
-  void CallDone() override { OnDone.CallListeners(transfer.Reply().body); }
+  void CallDoneListeners() override { OnDone.CallListeners(transfer.Reply().body); }
 
   Engine::HttpRequest transfer;
 };
@@ -90,11 +90,11 @@ class AssetBundleWebRequest : public AbstractWebRequest {
 
  private:
   void Clear() override;
-  bool Arrived() const override { return transfer.Done(); }
-  float ArrivedPart() const override { return transfer.Progress(); }
-  const std::string& Fault() const override { return transfer.Error(); }
+  bool IsTransferDone() const override { return transfer.Done(); }
+  float TransferProgress() const override { return transfer.Progress(); }
+  const std::string& TransferError() const override { return transfer.Error(); }
   bool IsResultEmpty() const override { return !transfer.Get(); }
-  void CallDone() override { OnDone.CallListeners(transfer.Get()); }
+  void CallDoneListeners() override { OnDone.CallListeners(transfer.Get()); }
 
   Engine::BundleOpening transfer;
 };

@@ -15,19 +15,21 @@ void TriggerContentList2D::Created() {
 
 void TriggerContentList2D::OnSpawned() {
   if (!ActiveAndEnabled()) return;
-  Created();
+  Created();  // finds the trigger again
   if (!collider) return;
   contents.clear();
+  // A copy, as the listeners that TriggerEntered calls may destroy or disable colliders.
   const std::vector<Engine::Ref<Engine::Collider>> inside(collider->Overlapping().begin(),
                                                           collider->Overlapping().end());
-  for (const auto& other : inside)  // a copy, as listeners may destroy or disable colliders
+  for (const auto& other : inside)
     if (other && other->ActiveAndEnabled()) TriggerEntered(*other);
 }
 
 void TriggerContentList2D::TriggerEntered(Engine::Collider& other) {
-  const auto carries = [&](const std::string& tag) { return other.Object().Tag() == tag; };
-  if (!tagsToCheck.empty() && std::none_of(tagsToCheck.begin(), tagsToCheck.end(), carries)) return;
-  if (std::find(contents.begin(), contents.end(), &other) != contents.end()) return;
+  const auto otherHasTag = [&](const std::string& tag) { return other.Object().Tag() == tag; };
+  if (!tagsToCheck.empty() && std::none_of(tagsToCheck.begin(), tagsToCheck.end(), otherHasTag)) return;
+  const bool isListed = std::find(contents.begin(), contents.end(), &other) != contents.end();
+  if (isListed) return;
   contents.push_back(&other);
   ColliderEntered.CallListeners(&other);
 }

@@ -23,6 +23,7 @@ class TriggerContentList2D : public SceneBehaviour, public Engine::ITouchListene
   /// For objects that return to a pool: empties the list without calling listeners.
   void OnDespawned() { contents.clear(); }
 
+  /// Finds the trigger, and logs an error if there is none.
   void Created() override;
   void TriggerEntered(Engine::Collider& other) override;
   void TriggerLeft(Engine::Collider& other) override;

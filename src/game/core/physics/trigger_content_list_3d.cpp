@@ -7,7 +7,7 @@ namespace Vexo::Physics {
 ENGINE_REGISTER(TriggerContentList);
 
 void TriggerContentList::Created() {
-  OnDespawned();
+  OnDespawned();  // empties the lists: OnSpawned calls this function again
   collider = Get<Engine::Volume>();
   if (!collider)
     Engine::Log::Error("No Collider attached to " + LogName());
@@ -24,25 +24,25 @@ void TriggerContentList::OnDespawned() {
   inside.clear();
 }
 
-bool TriggerContentList::Holds(const Engine::Volume& other) const {
-  const bool tagged = tagsToCheck.empty() || std::ranges::count(tagsToCheck, other.Object().Tag()) > 0;
-  const bool meets = Engine::Layers::CollisionMask(Object().Layer()) >> other.Object().Layer() & 1;
-  return &other.Object() != &Object() && tagged && meets && collider->Overlaps(other);
+bool TriggerContentList::IsInside(const Engine::Volume& other) const {
+  const bool hasTag = tagsToCheck.empty() || std::ranges::count(tagsToCheck, other.Object().Tag()) > 0;
+  const bool layersCollide = Engine::Layers::CollisionMask(Object().Layer()) >> other.Object().Layer() & 1;
+  return &other.Object() != &Object() && hasTag && layersCollide && collider->Overlaps(other);
 }
 
 void TriggerContentList::PhysicsStep() {
-  std::swap(inside, before);
+  std::swap(inside, insideBefore);  // what was inside until now is inside before this step
   inside.clear();
   if (collider && collider->ActiveAndEnabled())
     for (Engine::Volume* other : Engine::Volume::All())
-      if (Holds(*other)) inside.emplace_back(other);
+      if (IsInside(*other)) inside.emplace_back(other);
 
-  std::erase_if(contents, [](const auto& volume) { return !volume; });
-  for (const auto& volume : before)
+  std::erase_if(contents, [](const auto& volume) { return !volume; });  // destroyed volumes
+  for (const auto& volume : insideBefore)
     if (volume && std::ranges::count(inside, volume) == 0) ManuallyRemoveFromContentList(*volume);
   // A listener may destroy a volume, which is then null, or clear `inside` by despawning this list.
   for (std::size_t i = 0; i < inside.size(); ++i) {
-    if (!inside[i] || std::ranges::count(before, inside[i]) > 0) continue;
+    if (!inside[i] || std::ranges::count(insideBefore, inside[i]) > 0) continue;
     contents.push_back(inside[i]);
     ColliderEntered.CallListeners(inside[i].Get());
   }

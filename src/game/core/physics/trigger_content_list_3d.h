@@ -31,14 +31,15 @@ class TriggerContentList : public SceneBehaviour {
   void PhysicsStep() override;
 
  private:
-  bool Holds(const Engine::Volume& other) const;
+  /// Whether the volume overlaps the trigger, and has a tag and a layer that count.
+  bool IsInside(const Engine::Volume& other) const;
 
   std::vector<std::string> tagsToCheck;
   Engine::Ref<Engine::Volume> collider;
   std::vector<Engine::Ref<Engine::Volume>> contents;
   /// The volumes inside the trigger in the current physics step, and in the step before. Both lists also
   /// contain volumes that were manually removed from `contents`.
-  std::vector<Engine::Ref<Engine::Volume>> inside, before;
+  std::vector<Engine::Ref<Engine::Volume>> inside, insideBefore;
 };
 
 }  // namespace Vexo::Physics

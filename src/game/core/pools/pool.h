@@ -16,36 +16,39 @@ class PoolCore : public Engine::Tracked {
   mutable std::vector<Engine::Ref<T>> active, inactive;  // active: in spawn order; inactive: a stack
   mutable int currentCapacity = 0;
 
-  int ActiveCount() const { return DropDestroyed(active); }
-  int InactiveCount() const { return DropDestroyed(inactive); }
+  int ActiveCount() const { return RemoveDestroyed(active); }
+  int InactiveCount() const { return RemoveDestroyed(inactive); }
+  /// Also forgets items that were destroyed.
   bool HasFreeItem() {
-    if (!inactive.empty() && inactive.back()) return true;
-    DropDestroyed(active);  // NextSize must not count destroyed items
-    return DropDestroyed(inactive) > 0;
+    if (!inactive.empty() && inactive.back()) return true;  // the usual case, without a search
+    RemoveDestroyed(active);                                // NextCapacity must not count destroyed items
+    return RemoveDestroyed(inactive) > 0;
   }
 
-  void Grow(int target, const std::function<void()>& make) {
-    active.reserve(static_cast<std::size_t>(std::max(target, 0)));
-    inactive.reserve(static_cast<std::size_t>(std::max(target, 0)));
-    for (int n = target - currentCapacity; n > 0; --n) make();
-    currentCapacity = target;
+  /// Calls `addItem` once for each item that is missing.
+  void Grow(int targetCapacity, const std::function<void()>& addItem) {
+    active.reserve(static_cast<std::size_t>(std::max(targetCapacity, 0)));
+    inactive.reserve(static_cast<std::size_t>(std::max(targetCapacity, 0)));
+    for (int missing = targetCapacity - currentCapacity; missing > 0; --missing) addItem();
+    currentCapacity = targetCapacity;
   }
-  int NextSize() const { return currentCapacity + std::min(std::max(currentCapacity, 1), 64); }
-  T& Pop() {
+  int NextCapacity() const { return currentCapacity + std::min(std::max(currentCapacity, 1), 64); }
+  /// Removes an item from `inactive`. The caller adds it to `active`.
+  T& TakeInactive() {
     T* item = inactive.back().Get();
     inactive.pop_back();
     return *item;
   }
   /// Does nothing if the item is inactive already.
-  void TakeBack(T& item) {
-    const auto out = std::find(active.begin(), active.end(), Engine::Ref<T>(&item));
-    if (out == active.end()) return;
-    active.erase(out);
+  void MoveToInactive(T& item) {
+    const auto found = std::find(active.begin(), active.end(), Engine::Ref<T>(&item));
+    if (found == active.end()) return;
+    active.erase(found);
     inactive.push_back(&item);
   }
   /// Despawns the newest first.
   void DespawnAll() {
-    for (std::size_t i = active.size(); i-- > 0;)
+    for (std::size_t i = active.size(); i-- > 0;)  // a despawned item may despawn others, so check `i` again
       if (i < active.size() && active[i]) active[i]->Despawn();
   }
   template <class F>
@@ -56,7 +59,7 @@ class PoolCore : public Engine::Tracked {
 
  private:
   /// Returns the number of items left.
-  int DropDestroyed(std::vector<Engine::Ref<T>>& items) const {
+  int RemoveDestroyed(std::vector<Engine::Ref<T>>& items) const {
     currentCapacity -= static_cast<int>(std::erase_if(items, [](const auto& item) { return !item; }));
     return static_cast<int>(items.size());
   }
@@ -95,9 +98,9 @@ class ScenePool : public SceneBehaviour {
   T& Spawn(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0},
            Engine::Quat rotation = {1, 0, 0, 0}, bool setActive = true) {
     if (!initialized) Initialize();
-    if (!core.HasFreeItem()) IncreaseCapacity(core.NextSize());
+    if (!core.HasFreeItem()) IncreaseCapacity(core.NextCapacity());
     if (core.inactive.empty()) throw std::logic_error(Object().LogName() + ": this pool has no template");
-    T& item = core.Pop();
+    T& item = core.TakeInactive();
     Engine::SceneObject& object = item.Object();
     object.GetTransform().SetPosition(position);
     object.GetTransform().SetRotation(rotation);
@@ -110,21 +113,22 @@ class ScenePool : public SceneBehaviour {
     return item;
   }
   T& Spawn(Engine::Vec3 position, bool setActive = true) {
-    return Spawn(nullptr, position, {1, 0, 0, 0}, setActive);
+    return Spawn(/*parent=*/nullptr, position, /*rotation=*/{1, 0, 0, 0}, setActive);
   }
+  /// The caller must activate the item, as with `setActive` = false.
   T& SpawnAsleep(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0}) {
-    return Spawn(parent, position, {1, 0, 0, 0}, false);
+    return Spawn(parent, position, /*rotation=*/{1, 0, 0, 0}, /*setActive=*/false);
   }
 
   /// Use the item's own Despawn instead, which calls this. Ignores items of another type.
   void Despawn(IPoolItem* item) {
-    T* mine = dynamic_cast<T*>(item);
-    if (!mine) return;
-    mine->OnDespawned().CallListeners();
-    if (!mine->Alive()) return;
-    mine->Object().SetParent(&Object());
-    mine->Object().SetActive(false);
-    core.TakeBack(*mine);
+    T* pooled = dynamic_cast<T*>(item);
+    if (!pooled) return;
+    pooled->OnDespawned().CallListeners();
+    if (!pooled->Alive()) return;  // a listener has destroyed the item
+    pooled->Object().SetParent(&Object());
+    pooled->Object().SetActive(false);
+    core.MoveToInactive(*pooled);
   }
   void DespawnAll() { core.DespawnAll(); }
   virtual void Clear() { DespawnAll(); }
@@ -178,17 +182,17 @@ class Pool : public Engine::Tracked {
   }
   T& Spawn() {
     Engine::Require(initialized, "a pool must be initialised before its first spawn");
-    if (!core.HasFreeItem()) IncreaseCapacity(core.NextSize());
-    T& item = core.Pop();
+    if (!core.HasFreeItem()) IncreaseCapacity(core.NextCapacity());
+    T& item = core.TakeInactive();
     item.OnSpawn().CallListeners();
     core.active.push_back(&item);
     return item;
   }
   void Despawn(IPoolItem* item) {
-    T* mine = dynamic_cast<T*>(item);
-    if (!mine) return;
-    mine->OnDespawned().CallListeners();
-    core.TakeBack(*mine);
+    T* pooled = dynamic_cast<T*>(item);
+    if (!pooled) return;
+    pooled->OnDespawned().CallListeners();
+    core.MoveToInactive(*pooled);
   }
   void DespawnAll() { core.DespawnAll(); }
   void Clear() { DespawnAll(); }

@@ -40,7 +40,8 @@ void PooledItemFadeHelper::Created() {
 
 void PooledItemFadeHelper::Update() {
   startFading = startFading && !ReachedTarget();
-  if (startFading) SetAlpha(CurrentColor().a + (fadeIn ? 1.f : -1.f) * Time::GamePlay::DeltaTime());
+  const float alphaPerSecond = fadeIn ? 1 : -1;
+  if (startFading) SetAlpha(CurrentColor().a + alphaPerSecond * Time::GamePlay::DeltaTime());
 }
 
 bool PooledItemFadeHelper::ReachedTarget() const {

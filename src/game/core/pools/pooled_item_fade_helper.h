@@ -30,7 +30,7 @@ class PooledItemFadeHelper : public SceneBehaviour {
   Engine::Ref<IPoolItem> poolItem;
 
   float originalAlpha = -1;
-  bool startFading = false;
+  bool startFading = false;  // whether it is fading now
 };
 
 }  // namespace Vexo::PoolSystem

@@ -33,7 +33,7 @@ class DurationOn final : public IDuration {
 
   float DurationLength() const override { return length; }
   void SetDurationLength(float seconds) override {
-    if (seconds != length) lastCheck = -1;
+    if (seconds != length) lastCheck = -1;  // JustEnded must check again, even in this frame
     length = seconds;
   }
   /// Negative after the end.
@@ -49,7 +49,7 @@ class DurationOn final : public IDuration {
 
   bool Running() override {
     if (Ended()) {
-      JustEnded();
+      JustEnded();  // remembers that the timer ended in this frame, before `running` becomes false
       running = false;
     }
     return running;
@@ -66,8 +66,8 @@ class DurationOn final : public IDuration {
     return justEnded;
   }
 
-  void Start() override { Reset(true); }
-  void Restart() override { Reset(true); }
+  void Start() override { Reset(/*restartDirectly=*/true); }
+  void Restart() override { Reset(/*restartDirectly=*/true); }
   void Reset(bool restartDirectly) override {
     lastCheck = -1;
     justEnded = false;

@@ -62,6 +62,7 @@ class TimeGeneric {
   }
 
  private:
+  /// The state of this clock, as each derived class has one of its own.
   static Clock& Own() { return Engine::State::Get<Clock>(); }
 };
 

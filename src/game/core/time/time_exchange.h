@@ -23,7 +23,7 @@ class TimeExchange {
   std::optional<Answer> Result() const { return answer.get(); }
 
  private:
-  std::shared_future<void> connected;
+  std::shared_future<void> connectAttempted;  // ready even if the connection has failed
   std::shared_future<std::optional<Answer>> answer;
 };
 

@@ -31,17 +31,18 @@ using Platform::ServiceSettings;
 namespace {
 constexpr std::string_view publicServers = "pool.ntp.org", ntpPort = "123";
 constexpr double secondsForEachStep = 0.25;
-constexpr float secondsInSync = 150, secondsOutOfSync = 10;
+constexpr float secondsBetweenSyncs = 150, secondsBetweenRetries = 10;
 
-constexpr const char* bootKey = "TimeProviderService/Boot";
+constexpr const char* bootNoteKey = "TimeProviderService/Boot";
 std::string Password() {
   return ServiceSettings::Text("time_file_password", "Mq8#Vd4nRw7!Lp2xGt5&Hy9kBs6^Fc3");
 }
 
-std::int64_t Since1900(std::int64_t since1970) {
-  return since1970 - Vexo::startOfTime.time_since_epoch().count();
+std::int64_t ToMillisecondsSince1900(std::int64_t millisecondsSince1970) {
+  return millisecondsSince1970 - Vexo::startOfTime.time_since_epoch().count();
 }
-std::string TextOfBoot(std::int64_t rebootTime) { return std::to_string(rebootTime) + ' ' + Clock::BootId(); }
+/// The setting that identifies a boot: its time, and the id that the system gives it.
+std::string BootNote(std::int64_t rebootTime) { return std::to_string(rebootTime) + ' ' + Clock::BootId(); }
 }  // namespace
 
 TimeProviderService::TimeProviderService() : saveFilePath(Engine::Files::DataFolder() + "/tpsvc.dat") {
@@ -59,16 +60,16 @@ void TimeProviderService::LoadState() {
     }
   }
   state = {.SystemUptimeOffsetMillis = Clock::BootMilliseconds(),
-           .BaseServerTimeUtcMillis = Since1900(Clock::UtcMilliseconds())};
+           .BaseServerTimeUtcMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds())};
   Save();
 }
 
 void TimeProviderService::Save() {
   // A boot time that is later than the stored one looks like a reboot. But measured boot times vary slightly.
-  // So add up to a second to the stored one.
+  // So the uptime is rounded down to seconds, which makes the stored boot time up to a second later.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
-  state.LastSystemRebootTimeMillis = Since1900(Clock::UtcMilliseconds() - uptime);
-  Settings::SetText(bootKey, TextOfBoot(state.LastSystemRebootTimeMillis));
+  state.LastSystemRebootTimeMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds() - uptime);
+  Settings::SetText(bootNoteKey, BootNote(state.LastSystemRebootTimeMillis));
   if (!util::FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(state), Password(), saveFilePath))
     Platform::ReportCrash("[NetworkTimeProviderService.saveDataToDiskAsJson]",
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
@@ -79,16 +80,17 @@ void TimeProviderService::Save() {
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;
-  const std::int64_t thisBoot = Since1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
-  const std::int64_t between = thisBoot - lastBoot;
+  const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
+  const std::int64_t timeBetweenBoots = thisBoot - lastBoot;
   // The boot time also changes when the player sets the device's clock. The boot id shows whether there
   // really was a reboot, if the id was stored together with `lastBoot`.
-  const std::string note = Settings::Text(bootKey);
-  const bool systemKnows = note.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
-  if (systemKnows ? note == TextOfBoot(lastBoot) : between <= 1000) return;
+  const std::string storedNote = Settings::Text(bootNoteKey);
+  const bool hasBootId = storedNote.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
+  const bool isSameBoot = hasBootId ? storedNote == BootNote(lastBoot) : timeBetweenBoots <= 1000;
+  if (isSameBoot) return;
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
-      std::max<std::int64_t>(between - state.SystemUptimeOffsetMillis, 0);
-  state.SystemUptimeOffsetMillis = 0;
+      std::max<std::int64_t>(timeBetweenBoots - state.SystemUptimeOffsetMillis, 0);
+  state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full
   Save();
 }
 
@@ -98,8 +100,8 @@ void TimeProviderService::Initialize(const std::function<void()>& onTimeServiceI
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&TimeProviderService::OnApplicationPaused>(this));
   CorrectAfterReboot();
-  SetClock();
-  StartSync(true);
+  UpdateEngineClock();
+  StartSync(/*waitForFirstAnswer=*/true);
   if (onTimeServiceInitComplete) onTimeServiceInitComplete();
 }
 
@@ -109,7 +111,7 @@ DateTime TimeProviderService::ServerTimeUtc() const {
                                    Clock::BootMilliseconds() - state.SystemUptimeOffsetMillis);
 }
 
-void TimeProviderService::SetClock() const {
+void TimeProviderService::UpdateEngineClock() const {
   Clock::SetServerUtc(ServerTimeUtc().time_since_epoch().count());
 }
 
@@ -119,55 +121,57 @@ DateTime TimeProviderService::DeviceTimeNow() const {
   return utc + std::chrono::seconds(Clock::LocalOffsetSeconds(seconds));
 }
 
-void TimeProviderService::StartSync(bool waitForFirst) {
+void TimeProviderService::StartSync(bool waitForFirstAnswer) {
   if (auto* service = Vexo::ServiceLocator::GetRoutineService())
-    syncRoutine = service->StartRoutine(SyncWithServer(waitForFirst));
+    syncRoutine = service->StartRoutine(SyncWithServer(waitForFirstAnswer));
 }
 
-Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirst) {
+Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirstAnswer) {
   for (;;) {
     const bool online = Engine::Device::Network() != Engine::Reachability::None;
-    if (online && Engine::Simulation::Running()) {
-      TakeAnswer(AskAtOnce());
+    if (online && Engine::Simulation::Running()) {  // a simulated run must not depend on the network's speed
+      ApplyAnswer(AskAndWait());
     } else if (online) {
-      AskServer();
-      if (std::exchange(waitForFirst, false)) exchange->Wait(secondsForEachStep);
+      StartExchange();
+      if (waitForFirstAnswer) exchange->Wait(secondsForEachStep);  // blocks the game for a moment
+      waitForFirstAnswer = false;
       co_await Engine::Until([this] { return exchange->Done(); });
-      TakeAnswer(exchange->Result());
+      ApplyAnswer(exchange->Result());
     }
-    co_await Engine::Seconds(isServiceInSyncWithNTPTime ? secondsInSync : secondsOutOfSync);
+    co_await Engine::Seconds(isServiceInSyncWithNTPTime ? secondsBetweenSyncs : secondsBetweenRetries);
   }
 }
 
-void TimeProviderService::AskServer() {
+void TimeProviderService::StartExchange() {
   std::string host = ServiceSettings::Text(hostSetting);
   int port = std::atoi(ServiceSettings::Text(portSetting, ntpPort).c_str());
   if (host.empty() && Engine::App::DebugBuild()) {
-    if (!ownServer) ownServer = std::make_unique<Platform::TimeServer>();
+    if (!debugServer) debugServer = std::make_unique<Platform::TimeServer>();
     host = "127.0.0.1";
-    port = ownServer->Port();
+    port = debugServer->Port();
   } else if (host.empty()) {
     host = publicServers;
   }
   exchange = std::make_unique<TimeExchange>(host, port);
 }
 
-std::optional<TimeExchange::Answer> TimeProviderService::AskAtOnce() {
+std::optional<TimeExchange::Answer> TimeProviderService::AskAndWait() {
   if (ServiceSettings::Text(hostSetting).empty())
-    return TimeExchange::Answer{Since1900(Clock::TrueUtcMilliseconds()), Clock::BootMilliseconds()};
-  AskServer();
+    return TimeExchange::Answer{ToMillisecondsSince1900(Clock::TrueUtcMilliseconds()),
+                                Clock::BootMilliseconds()};
+  StartExchange();
   return exchange->Result();
 }
 
-void TimeProviderService::TakeAnswer(const std::optional<TimeExchange::Answer>& answer) {
+void TimeProviderService::ApplyAnswer(const std::optional<TimeExchange::Answer>& answer) {
   if (!answer) return;
-  isServiceInSyncWithNTPTime = answer->utcMilliseconds != 0;
+  isServiceInSyncWithNTPTime = answer->utcMilliseconds != 0;  // 0 if the server doesn't know the time
   if (!isServiceInSyncWithNTPTime) return;
   state.BaseServerTimeUtcMillis = answer->utcMilliseconds;
   state.ElapsedUptimeSinceLastNTPSyncMillis = 0;
   state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;
   state.IsNtpSyncSuccessAtleastOnce = true;
-  SetClock();
+  UpdateEngineClock();
   Save();
   try {
     onNtpSyncDone.CallListeners();
@@ -186,7 +190,7 @@ void TimeProviderService::OnApplicationPaused(bool isPaused) {
   if (isPaused)
     SaveServiceState();
   else
-    StartSync(false);
+    StartSync(/*waitForFirstAnswer=*/false);
 }
 
 void TimeProviderService::OnApplicationQuit() {

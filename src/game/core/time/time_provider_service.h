@@ -59,12 +59,16 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   void LoadState();
   void Save();
   void CorrectAfterReboot();
-  void SetClock() const;
-  void StartSync(bool waitForFirst);
-  Engine::Routine SyncWithServer(bool waitForFirst);
-  void AskServer();
-  std::optional<TimeExchange::Answer> AskAtOnce();
-  void TakeAnswer(const std::optional<TimeExchange::Answer>& answer);
+  /// Tells Engine::Clock the server time.
+  void UpdateEngineClock() const;
+  void StartSync(bool waitForFirstAnswer);
+  /// Asks the server again and again, until the routine is stopped.
+  Engine::Routine SyncWithServer(bool waitForFirstAnswer);
+  /// Sends a question to the time server. `exchange` receives the answer.
+  void StartExchange();
+  /// Asks the server and waits for the answer, or takes the time from the device if no server is set.
+  std::optional<TimeExchange::Answer> AskAndWait();
+  void ApplyAnswer(const std::optional<TimeExchange::Answer>& answer);
   void OnApplicationPaused(bool isPaused);
   void OnApplicationQuit();
 
@@ -73,8 +77,8 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   bool isServiceInSyncWithNTPTime = false;
   EventList<> onNtpSyncDone;
   Engine::RoutineHandle syncRoutine;
-  std::unique_ptr<TimeExchange> exchange;  // the current exchange, or the last one
-  std::unique_ptr<Platform::TimeServer> ownServer;
+  std::unique_ptr<TimeExchange> exchange;             // the current exchange, or the last one
+  std::unique_ptr<Platform::TimeServer> debugServer;  // the server inside debug builds
 };
 
 }  // namespace com::kvib::lib::time

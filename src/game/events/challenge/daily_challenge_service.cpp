@@ -68,8 +68,8 @@ void DailyChallengeService::Initialize() {
   HandleChallengeEndedWhileClosed();
 }
 
-/// If the player's challenge ended while the game was closed, marks it as failed. A popup will announce its
-/// end.
+/// If the player's challenge ended while the game was closed, a popup will announce its end. Marks the
+/// challenge as failed, unless another one runs now.
 void DailyChallengeService::HandleChallengeEndedWhileClosed() {
   if (!playerData || !playerData->IsUnfinished() || IsTutorialChallenge()) return;
   const bool stillRuns = dailyChallenge && dailyChallenge->Id == playerData->Id;
@@ -101,22 +101,23 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateRes
   return resumed;
 }
 
-/// Restores the progress in a challenge that only a wrong clock had ended. Deletes the kept copy if the
-/// challenge has really ended.
+/// A wrong clock can end the player's challenge too early. resumablePlayerData is a copy of the progress in
+/// that challenge. Restores the copy if the challenge still runs, and deletes it if the challenge has really
+/// ended.
 void DailyChallengeService::ResumePlayerData() {
   if (!resumablePlayerData) return;
-  const std::optional<Challenge> resumed = CreateResumedChallenge();
-  const bool stillRuns = resumed && resumed->Id == resumablePlayerData->Id;
+  const std::optional<Challenge> resumedChallenge = CreateResumedChallenge();
+  const bool stillRuns = resumedChallenge && resumedChallenge->Id == resumablePlayerData->Id;
   // Nothing is certain before the server's time is known and the calendar has a challenge for today.
   const bool hasEnded = !stillRuns && TimeProviderService::Instance().IsServerTimeAvailable() &&
                         CreateDailyChallengeData().has_value();
   if (!stillRuns && !hasEnded) return;
 
-  const Player kept = *resumablePlayerData;
+  const Player resumedProgress = *resumablePlayerData;
   resumablePlayerData.reset();  // must be empty before AdoptPlayerData, which calls this function again
   if (stillRuns) {
     endedDailyChallengeThemeId = ThemeId::None;
-    AdoptPlayerData(kept);
+    AdoptPlayerData(resumedProgress);
     // While the game is starting, saves only on this device. The backend gets the record after the login.
     SavePlayerData(/*saveRemotely=*/gameIsInitialized);
   }
@@ -282,7 +283,7 @@ void DailyChallengeService::SetCurrentChallenge(std::optional<Challenge> challen
 
 void DailyChallengeService::EndCurrentChallenge() {
   const Challenge ended = *dailyChallenge;
-  CleanUp();
+  CleanUp();  // forgets the challenge, but not the player's progress in it
   // Only announce the end to the player if this challenge was still unfinished.
   if (playerData && playerData->Id == ended.Id && playerData->IsUnfinished())
     endedDailyChallengeThemeId = ended.Theme;
@@ -373,8 +374,6 @@ const DailyChallengeService::Entry* DailyChallengeService::GetDailyChallengConfi
 
 // ---- playing
 
-/// Begins the player's progress in the current challenge, and chooses the island and the pet that it
-/// threatens. The player's first challenge is the tutorial challenge.
 void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   if (!forceStart && !IsAbleToStart()) return;
   const bool startsTutorial = !playerData;
@@ -406,13 +405,14 @@ void DailyChallengeService::LevelStarted() {
 }
 
 void DailyChallengeService::LevelEnded(bool won) {
-  // The player gets the tutorial challenge after the last level without challenges.
+  // A player's first challenge, the tutorial challenge, starts after the last level without challenges. Other
+  // challenges start here only if they are due.
   const bool unlocksChallenges = won && !playerData && IsFeatureEnabled() &&
                                  LevelSession().GameplayMode() == GameplayMode::Standard &&
                                  NextLevelNumber() + 1 == config->AvailableFromLevel();
   StartDailyChallenge(/*forceStart=*/unlocksChallenges);
 
-  const bool countsForChallenge = IsPlayedLevelCurrent();
+  const bool countsForChallenge = PlayedLevelCountsForChallenge();
   playerDataAtLevelStart.reset();
   if (!countsForChallenge) return;
   if (won) {
@@ -426,7 +426,7 @@ void DailyChallengeService::LevelEnded(bool won) {
 
 /// Whether the level that has just ended is still the next level of the current challenge. Another challenge
 /// may have begun meanwhile, or another device may have passed this level.
-bool DailyChallengeService::IsPlayedLevelCurrent() const {
+bool DailyChallengeService::PlayedLevelCountsForChallenge() const {
   const std::optional<Player>& before = playerDataAtLevelStart;
   return before && IsAbleToPlay() && before->Id == playerData->Id &&
          before->ThemeIndex == playerData->ThemeIndex && before->LevelIndex == playerData->LevelIndex;
@@ -434,12 +434,12 @@ bool DailyChallengeService::IsPlayedLevelCurrent() const {
 
 /// Called when the player has won the last level of a theme.
 void DailyChallengeService::FinishTheme() {
-  isIntroDialogDone = false;
+  isIntroDialogDone = false;  // the next theme has its own introduction
   AddThemeReward();
   const bool wasLastTheme = playerData->ThemeIndex + 1 >= dailyChallenge->TotalThemes;
   if (wasLastTheme) {
     playerData->Completed = true;
-    isLastOutroDue = true;
+    isLastOutroDue = true;  // the island must still show how the last threats leave
     FinishChallenge(dailyChallenge->Theme);
   } else {
     oldDailyChallenge = dailyChallenge;  // its threats are still on the island

@@ -92,7 +92,9 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// The challenge as it was when its latest level began. It may have ended since then.
   const std::optional<Challenge>& PlayedDailyChallenge() const { return playedDailyChallenge; }
 
-  // ---- what the island must still show
+  // ---- what the island must still show: the introduction, when a theme's threats arrive, and the outro,
+  // when they leave
+
   /// The theme that was just finished, until its threats have left or the challenge ends.
   const std::optional<Challenge>& OldDailyChallenge() const { return oldDailyChallenge; }
   void SetOldDailyChallenge(std::optional<Challenge> value) { oldDailyChallenge = std::move(value); }
@@ -124,8 +126,10 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   const Entry* GetDailyChallengConfigById(std::string_view id) const;
 
   // ---- playing
-  /// Chooses the threatened island and pet. Does nothing if IsAbleToStart() is false, unless `forceStart` is
-  /// true.
+
+  /// Gives the player the current challenge, or the tutorial challenge if the player has never had one.
+  /// Chooses the island and the pet that the challenge threatens. Does nothing if IsAbleToStart() is false,
+  /// unless `forceStart` is true.
   void StartDailyChallenge(bool forceStart);
   /// Called at the end of every level, before the player's CurrentLevel changes.
   void LevelEnded(bool won);
@@ -160,7 +164,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
   void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
   void LevelStarted();
-  bool IsPlayedLevelCurrent() const;
+  bool PlayedLevelCountsForChallenge() const;
   void FinishTheme();
   void AddThemeReward();
   void FailChallenge();

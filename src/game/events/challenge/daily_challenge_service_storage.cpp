@@ -83,7 +83,7 @@ void DailyChallengeService::AdoptPlayerData(const Player& newData) {
 bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
   if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
   const Player& local = *playerData;
-  if (remote.Id != local.Id) return true;  // ours belongs to another challenge
+  if (remote.Id != local.Id) return true;  // this device's record belongs to another challenge
   if (remote.Failed && !local.Failed) return true;
   const auto nextLevel = [](const Player& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
   if (nextLevel(remote) != nextLevel(local)) return nextLevel(remote) > nextLevel(local);
@@ -103,7 +103,7 @@ bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
 }
 
 void DailyChallengeService::Clear() {
-  CleanUp();
+  CleanUp();  // forgets the current challenge
   playerData.reset();
   resumablePlayerData.reset();
   playerDataAtLevelStart.reset();

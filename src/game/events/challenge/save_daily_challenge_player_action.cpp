@@ -6,15 +6,14 @@
 
 namespace com::kvib::qiv::action {
 
-bool PlayFabSaveDailyChallengePlayerAction::Send() {
+void PlayFabSaveDailyChallengePlayerAction::Send() {
   using service::DailyChallengeService;
   const auto& progress = DailyChallengeService::Instance().PlayerData();
-  if (!progress) return false;
+  if (!progress) return Finish();
   Engine::Json request;
   request["Data"][std::string(DailyChallengeService::PLAYFAB_USER_TITLE_DATA_KEY)] =
       Engine::ToJsonText(*progress);
   Call("UpdateUserData", std::move(request), [this](const Engine::Json&) { Succeed(); });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

@@ -11,7 +11,7 @@ class PlayFabSaveDailyChallengePlayerAction : public QIV::Backend::ActionBase<> 
   bool OverrideExistingActionOnEnqueue() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace com::kvib::qiv::action

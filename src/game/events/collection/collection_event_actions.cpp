@@ -51,37 +51,31 @@ void CollectionEventMessagesAction<Base>::CallAndUpdateMessages(std::string_view
                    });
 }
 
-bool PlayFabJoinCollectionEventAction::Send() {
+void PlayFabJoinCollectionEventAction::Send() {
   CallAndUpdateMessages("joinCollectionEvent", {{"FacebookId", OwnFacebookId()}});
-  return true;
 }
 
-bool PlayFabAcceptCollectionEventInviteAction::Send() {
-  if (OwnFacebookId().empty()) {
-    Fail("PlayFabFacebookId is null or empty");
-    return false;
-  }
+void PlayFabAcceptCollectionEventInviteAction::Send() {
+  if (OwnFacebookId().empty()) return Fail("PlayFabFacebookId is null or empty");
   Json parameter;
   Engine::WriteJson(record, parameter["Invitor"]);
   parameter["FacebookId"] = OwnFacebookId();
   CallAndUpdateMessages("acceptCollectionEventInvite", std::move(parameter));
-  return true;
 }
 
-bool PlayFabSubmitCollectionEventItemsAction::Send() {
+void PlayFabSubmitCollectionEventItemsAction::Send() {
   CallAndUpdateMessages("submitCollectionEventItems", {{"CollectedItems", record.collectedItems}});
-  return true;
 }
 
-bool PlayFabUpdateCollectionEventMessageCollectedItemsAction::Send() {
+void PlayFabUpdateCollectionEventMessageCollectedItemsAction::Send() {
   CallScript("updateCollectionEventMessageCollectedItems", WithVersion({}),
              [this](const ExecuteCloudScriptResult&) { Succeed(); });
-  return true;
 }
 
 void CollectionEventInventoryAction::CallAndUpdateInventory(std::string_view function, Json parameter) {
   parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
   CallScript(function, WithVersion(std::move(parameter)), [this](const ExecuteCloudScriptResult& result) {
+    // The answer must contain the new inventory.
     if (result.Text().empty()) return OnScriptError(/*error=*/"");
     util::ActionHelper::UpdateInventoryItemsWithFunctionResult(result, *this);
     Succeed();
@@ -93,14 +87,12 @@ void CollectionEventInventoryAction::OnScriptError(const std::string& error) {
   Fail("Couldn't grant the collection event reward!");
 }
 
-bool PlayFabGrantCollectionEventRewardAction::Send() {
+void PlayFabGrantCollectionEventRewardAction::Send() {
   CallAndUpdateInventory("grantCollectionEventReward", {{"RewardIndex", record.rewardIndex}});
-  return true;
 }
 
-bool PlayFabFinishCollectionEventAndGrantRewards::Send() {
+void PlayFabFinishCollectionEventAndGrantRewards::Send() {
   CallAndUpdateInventory("finishCollectionEventAndGrantRewards", {});
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

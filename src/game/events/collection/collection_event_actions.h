@@ -50,7 +50,7 @@ class CollectionEventMessagesAction : public Base {
 };
 
 class PlayFabJoinCollectionEventAction : public CollectionEventMessagesAction<QIV::Backend::ActionBase<>> {
-  bool Send() override;
+  void Send() override;
 };
 
 /// Fails at once for a player without a linked Facebook account.
@@ -61,7 +61,7 @@ class PlayFabAcceptCollectionEventInviteAction
   using CollectionEventMessagesAction::CollectionEventMessagesAction;
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 class PlayFabSubmitCollectionEventItemsAction
@@ -71,7 +71,7 @@ class PlayFabSubmitCollectionEventItemsAction
   using CollectionEventMessagesAction::CollectionEventMessagesAction;
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// Makes the backend write the members' current item counts into the group's messages. The next pull
@@ -81,7 +81,7 @@ class PlayFabUpdateCollectionEventMessageCollectedItemsAction : public QIV::Back
   bool OverrideExistingActionOnEnqueue() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnScriptError(const std::string&) override { Succeed(); }
 };
 
@@ -103,12 +103,12 @@ class PlayFabGrantCollectionEventRewardAction : public CollectionEventInventoryA
       : record(record) {}
 
  private:
-  bool Send() override;
+  void Send() override;
   vo::PlayFabGrantCollectionEventRewardVO record;
 };
 
 class PlayFabFinishCollectionEventAndGrantRewards : public CollectionEventInventoryAction {
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace com::kvib::qiv::action

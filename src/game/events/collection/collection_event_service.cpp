@@ -50,7 +50,7 @@ void CollectionEventService::Initialize() {
   InventoryService::Instance().OnInventoryUpdated.RegisterListener(Listen<&Self::InvetoryUpdated>(this));
   CatalogService::Instance().OnCatalogUpdated.RegisterListener(Listen<&Self::PrepareCurrentRewards>(this));
   manager::CollectionEventViewManager::Instance();  // must exist before a login can grant rewards
-  changeCheck = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(CheckRegularly());
+  changeCheck = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(UpdateEventStateRegularly());
 }
 
 // ---- the schedule
@@ -65,7 +65,7 @@ void CollectionEventService::DeserializeConfig(const std::string& json) {
     Engine::FromJsonText(newConfig, json);
     config = std::move(newConfig);
     ChooseCurrentEvent();
-    CheckForChanges();
+    UpdateEventState();
     LoadAndCacheFacebookInformation();
   } catch (const std::exception& fault) {
     Platform::ReportCrash("Colletion event config from JSON exception", fault.what(), Engine::StackOfThrow());
@@ -93,34 +93,34 @@ void CollectionEventService::ChooseCurrentEvent() {
   PrepareCurrentRewards();
 }
 
-Engine::Routine CollectionEventService::CheckRegularly() {
+Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
   for (;;) {
-    Engine::Guarded(this, [this] { CheckForChanges(); });
+    Engine::CatchAndLog(this, [this] { UpdateEventState(); });
     co_await Engine::Seconds(SECONDS_BETWEEN_REGULAR_COLLECTION_EVENT_CHANGE_CHECKS);
   }
 }
 
-/// Starts or ends the event for the player, if the time has come.
-void CollectionEventService::CheckForChanges() {
+/// Starts or ends the event for the player if the time has come. Also lets the player join a new event.
+void CollectionEventService::UpdateEventState() {
   if (!IsAllowedToPlayWithoutEventRunningCheck()) {
     if (isRunning) {
       EndEvent();
       eventTimeLeft = -1;
     }
-    JoinNewEvent();  // perhaps the player only lacks a group
+    JoinNewEvent();  // the player may only need a group
     return;
   }
   const Vexo::DateTime now = ServerNow();
   const bool isOver = collectionEvent->EndDateUtc <= now;
   eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
   if (isRunning && isOver)
-    EndEvent();  // the rewards are granted after a later pull
+    EndEvent();  // the player gets the rewards later, in FinishCollectionEventAndGrantRewards
   else if (!isRunning && !isOver && collectionEvent->StartDateUtc <= now)
     StartEvent();
 }
 
-/// Joins an event that has just begun, or whose level the player has just reached, without waiting for a
-/// pull. Tries each event only once.
+/// Joins an event that has just begun, or whose level the player has just reached, without waiting for the
+/// next messages from the backend. Tries each event only once.
 void CollectionEventService::JoinNewEvent() {
   const bool hasNoGroup = messagesAreKnown && !messagePayload;
   if (hasNoGroup && MayJoin() && lastTriedEventId != collectionEvent->id) TryToJoinCollectionEvent();
@@ -205,7 +205,7 @@ void CollectionEventService::LevelEnded(bool won) {
 // ---- tutorials
 
 void CollectionEventService::GameInitializationFinished() {
-  CheckForChanges();  // earlier checks had no effect without the GameService
+  UpdateEventState();  // earlier checks had no effect without the GameService
   tutorialsAreLoaded = true;
   ResetCollectionEventOnEventIDChanged();
 }
@@ -248,7 +248,7 @@ void CollectionEventService::OnPauseApplication(bool paused) {
   if (paused)
     ScheduleNotifications();
   else
-    CheckForChanges();  // an event may have begun or ended meanwhile
+    UpdateEventState();  // an event may have begun or ended meanwhile
 }
 
 void CollectionEventService::ScheduleNotifications() const {

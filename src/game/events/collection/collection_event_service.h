@@ -145,8 +145,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   const EventVO* FindEvent(const std::function<bool(const EventVO&)>& fits) const;
   const EventVO* NextEvent(Vexo::DateTime now) const;
   void ChooseCurrentEvent();
-  Engine::Routine CheckRegularly();
-  void CheckForChanges();
+  Engine::Routine UpdateEventStateRegularly();
+  void UpdateEventState();
   void JoinNewEvent();
   void EndEvent();
   void StartEvent();
@@ -193,7 +193,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   int accountGeneration = 0;
   bool messagesAreKnown = false;  // if true and messagePayload is empty, the player has no group
   bool isJoining = false;         // set while the request to join a group runs
-  std::string lastTriedEventId;   // CheckForChanges doesn't try to join this event again
+  std::string lastTriedEventId;   // UpdateEventState doesn't try to join this event again
   std::optional<FinishingGroup> finishingGroup;  // set while the request to finish an event runs
 };
 

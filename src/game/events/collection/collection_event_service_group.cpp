@@ -28,7 +28,7 @@ int SaturatedSum(int a, int b) {
 
 /// Adds the items that are still to be submitted, as the item count from the backend doesn't include them
 /// yet.
-void AddWaitingSubmissions() {
+void AddUnsubmittedItems() {
   vo::CurrencyVO* ownItems =
       InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
   if (!ownItems) return;
@@ -102,7 +102,7 @@ void CollectionEventService::OnJoinedEvent() {
   if (vo::CurrencyVO* ownItems = InventoryService::Instance().GetCurrency(PLAYFAB_CURRENCY))
     ownItems->Amount = 0;
   UpdateParticipants();
-  CheckForChanges();
+  UpdateEventState();
 }
 
 // ---- the group's message
@@ -122,22 +122,23 @@ void CollectionEventService::OnMessagesUpdated() {
   const bool isGroupOfPastEvent = !HasJoinedCurrentEvent();
   if (isGroupOfPastEvent) return FinishCollectionEventAndGrantRewards();
   LoadAndCacheFacebookInformation();
-  // Makes the backend update the members' item counts, which the next pull downloads.
+  // Makes the backend update the members' item counts. The game gets them with its next download of messages.
   ActionService::Instance().ExecuteImmediate(
       std::make_shared<action::PlayFabUpdateCollectionEventMessageCollectedItemsAction>());
 }
 
-/// A pull updates the messages before the inventory. So only now are both the group and the player's item
-/// count known, and the event can start.
+/// The backend sends the player's messages before the inventory. So only now are both the group and the
+/// player's item count known, and the event can start.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
-  if (!update.updatedFromCache && !update.itemUpdateOnly) AddWaitingSubmissions();
+  const bool hasBackendSentItemCount = !update.updatedFromCache && !update.itemUpdateOnly;
+  if (hasBackendSentItemCount) AddUnsubmittedItems();
   PrepareCurrentRewards();
   if (!messagePayload) return;
   UpdateParticipants();
   // Keep the higher total, as the player's item count becomes 0 when the backend finishes the event.
   if (finishingGroup)
     finishingGroup->totalItems = std::max(finishingGroup->totalItems, TotalItems(participants));
-  if (!isJoining) CheckForChanges();
+  if (!isJoining) UpdateEventState();
 }
 
 void CollectionEventService::UpdateParticipants() {

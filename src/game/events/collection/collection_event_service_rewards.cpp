@@ -68,8 +68,8 @@ bool CollectionEventService::IsAbleToCollectReward(const RewardVO* reward) const
   if (!IsAllowedToPlay()) return false;
   const int totalItems = TotalItems(participants);
   return std::ranges::any_of(collectionEvent->rewards, [&](const RewardVO& candidate) {
-    return (!reward || candidate.itemId == reward->itemId) && totalItems >= candidate.cost &&
-           !candidate.AlreadyClaimed;
+    const bool isAskedFor = !reward || candidate.itemId == reward->itemId;  // null stands for any reward
+    return isAskedFor && totalItems >= candidate.cost && !candidate.AlreadyClaimed;
   });
 }
 

@@ -40,11 +40,13 @@ void CollectionEventViewManager::ReSkin() {
         Engine::Template<QIV::Gameplay::CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
 }
 
+/// Called when the bubbles of a level are in place. In a level of the event, replaces some of them with
+/// collectible bubbles.
 void CollectionEventViewManager::CreateBubblesForCollectionEvent() {
   collectibleBubblesInLevel.clear();
   const CollectionEventService& event = CollectionEventService::Instance();
   if (!IsEventLevel() || !event.IsAllowedToPlay()) return;
-  ReSkin();
+  ReSkin();  // sets currentBubbleSkin
   collectibleBubblesInLevel = PlaceCollectibles(*rack, event.ItemsPerLevel(), &*currentBubbleSkin);
   for (IBubble* bubble : collectibleBubblesInLevel)
     bubble->OnDespawnedWithReference().RegisterListener(

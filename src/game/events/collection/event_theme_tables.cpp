@@ -1,5 +1,5 @@
-// All sprites, colours and text materials of a collection event's screens, with their defaults. Values
-// without a default stay as in the screen's layout. An image without any sprite is hidden.
+// All sprites, colours and text materials of a collection event's screens, with their defaults. An image
+// without any sprite is hidden.
 #include "game/events/collection/collection_event_theme_config.h"
 
 namespace com::kvib::qiv::data {
@@ -21,6 +21,10 @@ constexpr Row Colours(std::string_view names, Colour colour) {
   return {.kind = Row::Kind::Colour, .names = names, .colour = colour};
 }
 constexpr Colour cream = Colour::Hex(0xfff8ea), gold = Colour::Hex(0xffe27a), white = Colour::Hex(0xffffff);
+
+// Each row has the names of some sprites or colours of the screen, and their default. The default is a sprite
+// in the theme's folder, a colour that differs from theme to theme, or a fixed colour. Rows without a default
+// keep the sprite or colour of the screen's layout.
 
 constexpr Row ftue[] = {
     Sprites("CloseButton", "ui/close"),

@@ -39,8 +39,8 @@ void ThemedGraphic::RestoreAll(Engine::SceneObject& root) {
   }
 }
 
-/// Applies the theme's values, and the template's where the theme has none. `material` names the colour of a
-/// text's outline.
+/// Applies the sprite and colours that `part` has for this graphic's screen. Where it has none, applies those
+/// of the template. `material` is the name of the colour of a text's outline.
 void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
   if (!templateLook) templateLook = CurrentLook();
   const auto findColour = [&](const std::string& standardName, const std::string& hardLevelName,
@@ -66,7 +66,8 @@ ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
           .edge = text ? text->Edge() : Engine::Colour()};
 }
 
-/// Changes only what this graphic takes from the theme.
+/// Changes only what the graphic takes from the theme: where the field `colour`, `material` or `sprite` is
+/// empty, the layout names no value of the theme.
 void ThemedGraphic::ApplyLook(const Look& look) {
   if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
   if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);

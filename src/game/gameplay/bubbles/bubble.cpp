@@ -29,6 +29,7 @@ Bubble::Bubble() {
   affectedByHazards.reserve(2);
 }
 
+/// Chooses once how long this bubble falls before it disappears.
 void Bubble::Created() {
   ScenePoolItem::Created();
   bounceInfo = Object().FindInSubtree<IBounceInfo>(true);
@@ -47,7 +48,7 @@ void Bubble::Initialize(BubbleData* newData, IGameplayServiceForBubbles* service
   gameplayService = service;
   rack = newRack;
   currentState = Idle;
-  reason = ExecutedTurnAction::None;
+  reasonForLeaving = ExecutedTurnAction::None;
   wasPlacedOnRackSinceStart = parentIfDirectlyPlacedOnRack != nullptr;
   parentHexField = parentIfDirectlyPlacedOnRack;
   timeUntilMatch.SetDurationLength(0);
@@ -109,35 +110,39 @@ void Bubble::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField*
 
 // ---- off the rack
 
-IBubble* Bubble::Matched(int resolutionStepNumber, bool, float delay) {
+/// Starts a match: the bubble pops after `delay` seconds. Returns null if the bubble can't be matched now.
+IBubble* Bubble::Matched(int resolutionStepNumber, bool /*triggerMatchedParticles*/, float delay) {
   if (IsProtected() || CurrentState() != Idle) return nullptr;
   ChangeState(AboutToBeMatched);
   timeUntilMatch.SetDurationLength(delay);
-  const int cluster = parentHexField ? parentHexField->ClusterID() : -1;
-  onPreparingForMatching.CallListeners({this, cluster, resolutionStepNumber, delay});
+  const int clusterID = parentHexField ? parentHexField->ClusterID() : -1;
+  onPreparingForMatching.CallListeners({this, clusterID, resolutionStepNumber, delay});
   return this;
 }
 
-IBubble* Bubble::Destroyed(RackHexField*& parent, bool) {
+/// Returns null if the bubble can't be destroyed now. Otherwise, sets `formerField` to the field that held
+/// it.
+IBubble* Bubble::Destroyed(RackHexField*& formerField, bool /*triggerMatchedParticles*/) {
   if (IsProtected() || (CurrentState() != Idle && CurrentState() != ResolvingBubbleComponents))
     return nullptr;
-  reason =
+  reasonForLeaving =
       BubbleTypeExtension::IsBossBubble(Type()) ? ExecutedTurnAction::Match : ExecutedTurnAction::Destroy;
   onAboutToBeDestroyed.CallListeners(parentHexField);
   onAboutToBeDestroyedWithReference.CallListeners(this);
-  if (parentHexField) parent = parentHexField;
+  if (parentHexField) formerField = parentHexField;
   parentHexField = nullptr;
   ChangeState(BubbleState::Destroyed);
   return this;
 }
 
+/// Lets the bubble fall off the rack. Returns null if the bubble can't drop now.
 IBubble* Bubble::Drop(ExecutedTurnAction action) {
   if (IsProtected() || CurrentState() != Idle) return nullptr;
   ChangeState(Dropping);
   dropDuration.Restart();
   Object().SetParent(nullptr);
   onDropped.CallListeners();
-  reason = action;
+  reasonForLeaving = action;
   parentHexField = nullptr;
   return this;
 }
@@ -168,6 +173,7 @@ void Bubble::Despawned() {
   Clear();
 }
 
+/// Called when the bubble returns to its pool, and again at the end of the level.
 void Bubble::Clear() {
   onLerpedToParentHexField.Clear();
   onClear.CallListeners();
@@ -181,6 +187,8 @@ void Bubble::Clear() {
 
 // ---- components act at the end of a turn
 
+/// Lets the components act at the end of a turn. Returns false while they need more time: then the rack calls
+/// this function again in the next frame.
 bool Bubble::ResolveBubbleComponents(RackHexField* field) {
   if (onResolveBubbleComponents.ListenerCount() == 0) return true;
   const BubbleState state = CurrentState();
@@ -199,85 +207,94 @@ bool Bubble::ResolveBubbleComponents(RackHexField* field) {
 // ---- the states
 
 namespace {
-constexpr unsigned OneOf(std::initializer_list<BubbleState> states) {
+constexpr unsigned SetOf(std::initializer_list<BubbleState> states) {
   unsigned bits = 0;
   for (const BubbleState state : states) bits |= 1u << static_cast<int>(state);
   return bits;
 }
 }  // namespace
 
+/// Which changes of state are allowed, and how the BubbleManager updates the bubble in this state.
 struct Bubble::StateRules {
-  unsigned from;  // allowed previous states
+  unsigned previousStates;  // from which this state may begin; a set made by SetOf
   const char* wrongEntry;
-  unsigned to = ~0u;  // allowed next states
+  unsigned nextStates = ~0u;  // to which this state may change
   const char* wrongExit = "";
-  EventList<> BubbleManager::*updates = nullptr;  // this list calls `update` while the state lasts
-  Engine::Listener<> (*update)(Bubble*) = nullptr;
+  EventList<> BubbleManager::*updateList = nullptr;  // has a listener while the state lasts
+  Engine::Listener<> (*makeUpdateListener)(Bubble*) = nullptr;
 };
 
 const Bubble::StateRules& Bubble::RulesOf(BubbleState state) {
   static constexpr StateRules rules[] = {
       // One row for each BubbleState, in the order of the enum.
-      {.from = OneOf({ResolvingBubbleComponents, LerpingToParentHexField}),
+      {.previousStates = SetOf({ResolvingBubbleComponents, LerpingToParentHexField}),
        .wrongEntry = "ChangeState only allows ResolvingBubbleComponents/LerpingToParentHexField -> _Idle_"},
-      {.from = OneOf({Idle}), .wrongEntry = "ChangeState only allows Idle -> _ShotAtRack_"},
-      {.from = OneOf({ShotAtRack}),
+      {.previousStates = SetOf({Idle}), .wrongEntry = "ChangeState only allows Idle -> _ShotAtRack_"},
+      {.previousStates = SetOf({ShotAtRack}),
        .wrongEntry = "ChangeState only allows ShotAtRack -> _LerpingToParentHexField_",
-       .to = OneOf({Idle}),
+       .nextStates = SetOf({Idle}),
        .wrongExit = "ChangeState only allows _LerpingToParentHexField_ -> Idle",
-       .updates = &BubbleManager::OnUpdateLerpingBubbles,
-       .update = &Listen<&Bubble::UpdateLerping>},
-      {.from = OneOf({Idle}),
+       .updateList = &BubbleManager::OnUpdateLerpingBubbles,
+       .makeUpdateListener = &Listen<&Bubble::UpdateLerping>},
+      {.previousStates = SetOf({Idle}),
        .wrongEntry = "ChangeState only allows Idle -> AboutToBeMatched",
-       .to = OneOf({WaitForMatching}),
+       .nextStates = SetOf({WaitForMatching}),
        .wrongExit = "ChangeState only allows _AboutToBeMatched_ -> WaitForMatching",
-       .updates = &BubbleManager::OnUpdateAboutToBeMatchedBubbles,
-       .update = &Listen<&Bubble::UpdateAboutToBeMatched>},
-      {.from = OneOf({AboutToBeMatched}),
+       .updateList = &BubbleManager::OnUpdateAboutToBeMatchedBubbles,
+       .makeUpdateListener = &Listen<&Bubble::UpdateAboutToBeMatched>},
+      {.previousStates = SetOf({AboutToBeMatched}),
        .wrongEntry = "ChangeState only allows AboutToBeMatched -> WaitForDestroyed",
-       .to = OneOf({BubbleState::Destroyed}),
+       .nextStates = SetOf({BubbleState::Destroyed}),
        .wrongExit = "ChangeState only allows _WaitForMatching_ -> Destroyed",
-       .updates = &BubbleManager::OnUpdateAboutToBeDestroyedBubbles,
-       .update = &Listen<&Bubble::UpdateWaitForMatching>},
-      {.from = OneOf({WaitForMatching, Idle, ResolvingBubbleComponents}),
+       .updateList = &BubbleManager::OnUpdateAboutToBeDestroyedBubbles,
+       .makeUpdateListener = &Listen<&Bubble::UpdateWaitForMatching>},
+      {.previousStates = SetOf({WaitForMatching, Idle, ResolvingBubbleComponents}),
        .wrongEntry = "ChangeState only allows WaitForDestroyed/Idle -> _Destroyed_",
-       .to = OneOf({BubbleState::Despawned}),
+       .nextStates = SetOf({BubbleState::Despawned}),
        .wrongExit = "ChangeState only allows _Destroyed_ -> Despawned",
-       .updates = &BubbleManager::OnUpdateDestroyedBubbles,
-       .update = &Listen<&Bubble::UpdateDestroyed>},
-      {.from = OneOf({BubbleState::Destroyed, Dropping, Idle, ShotAtRack}),
+       .updateList = &BubbleManager::OnUpdateDestroyedBubbles,
+       .makeUpdateListener = &Listen<&Bubble::UpdateDestroyed>},
+      {.previousStates = SetOf({BubbleState::Destroyed, Dropping, Idle, ShotAtRack}),
        .wrongEntry = "ChangeState only allows Destroyed/Dropping -> _Despawned_"},
-      {.from = OneOf({Idle}),
+      {.previousStates = SetOf({Idle}),
        .wrongEntry = "ChangeState only allows Idle -> _Dropping_",
-       .to = OneOf({BubbleState::Despawned}),
+       .nextStates = SetOf({BubbleState::Despawned}),
        .wrongExit = "ChangeState only allows _Dropping_ -> Despawned",
-       .updates = &BubbleManager::OnUpdateDroppingBubbles,
-       .update = &Listen<&Bubble::UpdateDropping>},
-      {.from = OneOf({Idle}), .wrongEntry = "ChangeState only allows Idle -> _ResolvingBubbleComponents_"},
+       .updateList = &BubbleManager::OnUpdateDroppingBubbles,
+       .makeUpdateListener = &Listen<&Bubble::UpdateDropping>},
+      {.previousStates = SetOf({Idle}),
+       .wrongEntry = "ChangeState only allows Idle -> _ResolvingBubbleComponents_"},
   };
   return rules[static_cast<std::size_t>(state)];
 }
 
 void Bubble::StopUpdating() {
-  const StateRules& now = RulesOf(CurrentState());
-  if (now.updates) (gameplayService->BubbleManager().*now.updates).DeregisterListener(now.update(this));
+  const StateRules& rules = RulesOf(CurrentState());
+  if (rules.updateList)
+    (gameplayService->BubbleManager().*rules.updateList).DeregisterListener(rules.makeUpdateListener(this));
 }
 
+/// Logs a change that the StateRules forbid, but still makes it. From now on, the BubbleManager updates the
+/// bubble as its new state needs.
 void Bubble::ChangeState(BubbleState next) {
   if (gameplayService) {  // null when a bubble that was never used returns to its pool
-    const StateRules &before = RulesOf(CurrentState()), &after = RulesOf(next);
-    if (!(before.to & OneOf({next}))) Engine::Log::Error(before.wrongExit);
-    if (!(after.from & OneOf({CurrentState()}))) Engine::Log::Error(after.wrongEntry);
+    const StateRules &currentRules = RulesOf(CurrentState()), &nextRules = RulesOf(next);
+    const bool mayLeaveState = currentRules.nextStates & SetOf({next});
+    const bool mayEnterState = nextRules.previousStates & SetOf({CurrentState()});
+    if (!mayLeaveState) Engine::Log::Error(currentRules.wrongExit);
+    if (!mayEnterState) Engine::Log::Error(nextRules.wrongEntry);
     StopUpdating();
-    if (after.updates) (gameplayService->BubbleManager().*after.updates).RegisterListener(after.update(this));
+    if (nextRules.updateList)
+      (gameplayService->BubbleManager().*nextRules.updateList)
+          .RegisterListener(nextRules.makeUpdateListener(this));
   }
   currentState = next;
 }
 
 void Bubble::UpdateLerping() {
   if (CurrentState() != LerpingToParentHexField) return;
-  const float passed = lerpingToParentHexfieldDuration.PercentagePassed();
-  GetTransform().SetLocalPosition(Engine::Lerp(positionToLerpFrom, Engine::Vec3(0), passed));
+  const float progress = lerpingToParentHexfieldDuration.PercentagePassed();
+  GetTransform().SetLocalPosition(Engine::Lerp(positionToLerpFrom, Engine::Vec3(0), progress));
   if (!lerpingToParentHexfieldDuration.JustEnded()) return;
   ChangeState(Idle);
   onLerpedToParentHexField.CallListeners(this);
@@ -292,7 +309,7 @@ void Bubble::UpdateAboutToBeMatched() {
 
 void Bubble::UpdateWaitForMatching() {
   if (CurrentState() != WaitForMatching || !timeUntilMatch.JustEnded()) return;
-  reason = ExecutedTurnAction::Match;
+  reasonForLeaving = ExecutedTurnAction::Match;
   onMatched.CallListeners(this);
   parentHexField = nullptr;
   ChangeState(BubbleState::Destroyed);
@@ -304,8 +321,8 @@ void Bubble::UpdateDestroyed() {
 
 void Bubble::UpdateDropping() {
   if (CurrentState() != Dropping) return;
-  const bool below = GetTransform().Position().y < gameplayService->MinHeightForDroppingBubbles();
-  if (!dropDuration.JustEnded() && !below) return;
+  const bool isBelowMinHeight = GetTransform().Position().y < gameplayService->MinHeightForDroppingBubbles();
+  if (!dropDuration.JustEnded() && !isBelowMinHeight) return;
   dropDuration.Reset(false);
   StopDropping();
 }

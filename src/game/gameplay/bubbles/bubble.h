@@ -53,7 +53,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   int NumberOfBounces() const override { return bounceInfo ? bounceInfo->NumberOfBounces() : 0; }
   bool WasPlacedOnRackSinceStart() const override { return wasPlacedOnRackSinceStart; }
   void SetWasPlacedOnRackSinceStart(bool value) override { wasPlacedOnRackSinceStart = value; }
-  ExecutedTurnAction ReasonForBubbleBeingConvertedToEnergy() const override { return reason; }
+  ExecutedTurnAction ReasonForBubbleBeingConvertedToEnergy() const override { return reasonForLeaving; }
   bool IsIndestructible() const override { return IsProtected() || currentState != BubbleState::Idle; }
   HexFieldHighlightTypes HighlightType() const override { return highlightType; }
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
@@ -144,7 +144,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   Engine::Vec3 positionToLerpFrom{0};
   IGameplayServiceForBubbles* gameplayService = nullptr;
   IRackForBubbles* rack = nullptr;
-  ExecutedTurnAction reason = ExecutedTurnAction::None;
+  ExecutedTurnAction reasonForLeaving = ExecutedTurnAction::None;
   std::vector<IImpactInfoProvider*> infoProviders;  // on the bubble's own object
   Vexo::Duration dropDuration, timeUntilMatch;
   BubbleStatus status = BubbleStatus::Default;

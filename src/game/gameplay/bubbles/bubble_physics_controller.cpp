@@ -72,6 +72,7 @@ void BubblePhysicsController::Launched(Vec2 direction, float power) {
   rigidBody->AddImpulse(direction * power);
 }
 
+/// Remembers where the shot last changed its direction, as its current straight path begins there.
 void BubblePhysicsController::PhysicsStep() {
   const Vec2 velocity = rigidBody->Velocity();
   if (velocity != Vec2(0) && velocityLastFixedFrame != Vec2(0) &&
@@ -80,12 +81,14 @@ void BubblePhysicsController::PhysicsStep() {
   velocityLastFixedFrame = velocity;
 }
 
+/// Counts the bounces of a shot off the walls.
 void BubblePhysicsController::Contact(Engine::Collider& other) {
   if (other.Object().Layer() != data->layerToCollideWith.number || currentState != State::Launched) return;
   ++numberOfCollisions;
   Audio::PlaySound(Audio::AudioActionNames::PlayBubbleBouncedOffWallSound);
 }
 
+/// Called when a shot touches something on its way: a bubble or a barrier of the rack, or the top row.
 void BubblePhysicsController::HitBubbleOnRack(Engine::Collider* other) {
   if (!IsEnabled() || currentState != State::Launched) return;
   const int layer = other->Object().Layer();
@@ -101,32 +104,37 @@ void BubblePhysicsController::HitBubbleOnRack(Engine::Collider* other) {
 void BubblePhysicsController::HitField(const Engine::Collider& other) {
   auto* field = other.Object().FindInSelfOrAncestors<RackHexField>();
   if (!field) return;
-  const Engine::Box theirs = other.Bounds(), own = circleCollider->Bounds();
-  const Vec2 from = positionOnLastVelocityChange;
-  Vec2 touch, second;
-  if (from != Centre() && MathExtensions::GetCircleLineIntersectionPoint(
-                              from, Centre(), theirs.Centre(), (theirs.width + own.width) / 2, touch, second,
-                              /*debugRays=*/RackMarks::Shown()) > 0)
-    GetTransform().SetPosition(Vec3(touch, 0));
-  bubble->CollidedWithRack(field, velocityLastFixedFrame, Vec2(0));
+  const Engine::Box hitBounds = other.Bounds(), shotBounds = circleCollider->Bounds();
+  const Vec2 startOfPath = positionOnLastVelocityChange;
+  const float distanceOfCentres = (hitBounds.width + shotBounds.width) / 2;
+  Vec2 firstTouch, secondIntersection;
+  if (startOfPath != Centre() &&
+      MathExtensions::GetCircleLineIntersectionPoint(startOfPath, Centre(), hitBounds.Centre(),
+                                                     distanceOfCentres, firstTouch, secondIntersection,
+                                                     /*debugRays=*/RackMarks::Shown()) > 0)
+    GetTransform().SetPosition(Vec3(firstTouch, 0));
+  bubble->CollidedWithRack(field, velocityLastFixedFrame, /*relativeVelocity=*/Vec2(0));
 }
 
-Vec2 BubblePhysicsController::ArrivalAtTopRow(const Engine::Collider& topRow, Vec2 from, Vec2 way) {
-  return std::abs(way.y) > 1e-4f ? from + way * ((topRow.Bounds().bottom - from.y) / way.y) : from;
+Vec2 BubblePhysicsController::ArrivalAtTopRow(const Engine::Collider& topRow, Vec2 from, Vec2 direction) {
+  return std::abs(direction.y) > 1e-4f ? from + direction * ((topRow.Bounds().bottom - from.y) / direction.y)
+                                       : from;
 }
 
+/// Moves the shot along its path to the lower edge of the top row.
 void BubblePhysicsController::HitTopRow(const Engine::Collider& other) {
   auto* topRow = other.Object().Get<TopRowCollider>();
   if (!topRow) return;
   const Vec3 position = GetTransform().Position();
-  const Vec2 way = Vec2(position) - positionOnLastVelocityChange;
-  GetTransform().SetPosition(Vec3(ArrivalAtTopRow(other, Vec2(position), way), position.z));
+  const Vec2 direction = Vec2(position) - positionOnLastVelocityChange;
+  GetTransform().SetPosition(Vec3(ArrivalAtTopRow(other, Vec2(position), direction), position.z));
   if (RackMarks::Shown())
     Engine::DebugLine(Vec3(positionOnLastVelocityChange, 0), GetTransform().Position(), {0, 0, 0, 1},
                       /*seconds=*/4);
   topRow->BubbleHitTopRow(dynamic_cast<Bubble*>(bubble), velocityLastFixedFrame);
 }
 
+/// Called when the shot has got its field in the rack.
 void BubblePhysicsController::StopMovementAndDeactivate() {
   SwitchState(State::Inactive);
   rigidBody->SetVelocity(Vec2(0));
@@ -136,6 +144,7 @@ void BubblePhysicsController::StopMovementAndDeactivate() {
   SetEnabled(false);
 }
 
+/// Lets the bubble fall, with a random push and spin.
 void BubblePhysicsController::Drop() {
   SwitchState(State::Dropping);
   Engine::Random& random = Engine::Random::Visuals();
@@ -153,6 +162,7 @@ void BubblePhysicsController::StopDropping() {
   Object().SetLayer(layerOnRack);
 }
 
+/// Called when the bubble returns to its pool. Undoes all that launching, dropping and ghosts have changed.
 void BubblePhysicsController::Clear() {
   SetEnabled(true);
   rigidBody->SetVelocity(Vec2(0));

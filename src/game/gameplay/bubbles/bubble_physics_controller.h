@@ -21,8 +21,9 @@ class BubblePhysicsController : public Vexo::SceneBehaviour,
   int NumberOfBounces() const override { return numberOfCollisions; }
   bool Active() const { return rigidBody->IsDynamic(); }
   State CurrentState() const { return currentState; }
-  /// Returns the point where the line from `from` in the direction `way` crosses the lower edge of `topRow`.
-  static Engine::Vec2 ArrivalAtTopRow(const Engine::Collider& topRow, Engine::Vec2 from, Engine::Vec2 way);
+  /// Returns the point where the line from `from` in this direction crosses the lower edge of `topRow`.
+  static Engine::Vec2 ArrivalAtTopRow(const Engine::Collider& topRow, Engine::Vec2 from,
+                                      Engine::Vec2 direction);
   /// If `collidable` is false, shots pass through the bubble.
   void SetCollidable(bool collidable);
 

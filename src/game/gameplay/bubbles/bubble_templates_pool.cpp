@@ -38,19 +38,21 @@ void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBu
   rack = &newRack;
 }
 
-/// Each pool starts with one item and grows as levels need more.
+/// Makes a pool for each `Kind` that has a template in `folder`. Each pool starts with one item and grows as
+/// levels need more.
 template <class Pool, class Kind>
 void BubbleTemplatesPool::MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools) {
   using Item = std::remove_pointer_t<decltype(std::declval<Pool>().Template())>;
   for (const Kind kind : Engine::NamesOf<Kind>::Values()) {
     const std::string name(Engine::NamesOf<Kind>::Name(kind));
-    const auto found = Engine::Template<Item>::Load(folder + name);
-    if (!found) continue;
-    templates.push_back(found.Tree());
+    const auto itemTemplate = Engine::Template<Item>::Load(folder + name);
+    if (!itemTemplate) continue;
+    templates.push_back(itemTemplate.Tree());
     pools.Add(kind, &Engine::World::Current().Make(name, &Object()).template Add<Pool>());
     if constexpr (std::is_same_v<Pool, BubblePool>)
-      pools[kind]->OnPoolExpanded().RegisterListener(Listen<&BubbleTemplatesPool::PoolGrew>(this));
-    pools[kind]->Initialize(*found, 1);
+      pools[kind]->OnPoolExpanded().RegisterListener(
+          Listen<&BubbleTemplatesPool::PrepareCreatedBubble>(this));
+    pools[kind]->Initialize(*itemTemplate, /*capacity=*/1);
   }
 }
 
@@ -100,15 +102,15 @@ void BubbleTemplatesPool::FreeRareKinds() {
 
 BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engine::Vec3 position,
                                                          RackHexField* parent) {
-  return Make(data ? data->BubbleType() : BubbleType::None, data, position, parent);
+  return SpawnBubble(data ? data->BubbleType() : BubbleType::None, data, position, parent);
 }
 BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleType type, Engine::Vec3 position,
                                                          RackHexField* parent) {
-  return Make(type, nullptr, position, parent);
+  return SpawnBubble(type, nullptr, position, parent);
 }
 
-BubbleTemplatesPool::Made BubbleTemplatesPool::Make(BubbleType type, BubbleData* data, Engine::Vec3 position,
-                                                    RackHexField* parent) {
+BubbleTemplatesPool::Made BubbleTemplatesPool::SpawnBubble(BubbleType type, BubbleData* data,
+                                                           Engine::Vec3 position, RackHexField* parent) {
   if (type == BubbleType::None) return {};
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
   const bool coloured = BubbleTypeExtension::IsColoredOrRandom(type);
@@ -121,32 +123,33 @@ BubbleTemplatesPool::Made BubbleTemplatesPool::Make(BubbleType type, BubbleData*
                                                      parent);
   else
     bubble.Initialize(data, gameplayService, rack, true, parent);
-  const Facts facts = FactsOf(family, bubble);
-  return {&bubble, facts.isBiggerThan1, facts.isAnchor};
+  const FamilyTraits traits = TraitsOf(family, bubble);
+  return {&bubble, traits.isBiggerThan1, traits.isAnchor};
 }
 
 IBubble& BubbleTemplatesPool::GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position) {
   ProxyBubble& proxy = dynamic_cast<IColoredBubble*>(&actualBubble)
-                           ? coloredProxyBubblePool->Spawn(position, false)
-                           : proxyBubblePool->Spawn(position, false);
+                           ? coloredProxyBubblePool->Spawn(position, /*setActive=*/false)
+                           : proxyBubblePool->Spawn(position, /*setActive=*/false);
   proxy.AssignActualBubble(&actualBubble);
   proxy.Object().SetActive(true);
   proxy.OnSpawn().CallListeners();
   return proxy;
 }
 
-// Examines only the first bubble of each family, as all bubbles of a family have the same template.
-BubbleTemplatesPool::Facts BubbleTemplatesPool::FactsOf(BubbleType family, const IBubble& bubble) {
-  Facts facts;
-  if (!factsByFamily.TryGetValue(family, facts)) {
-    facts = {bubble.GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>() != nullptr,
-             bubble.GetBubbleComponent<IAnchorPoint>() != nullptr};
-    factsByFamily.Add(family, facts);
+/// All bubbles of a family have the same template. So only the first one is examined, and the result is
+/// remembered.
+BubbleTemplatesPool::FamilyTraits BubbleTemplatesPool::TraitsOf(BubbleType family, const IBubble& bubble) {
+  FamilyTraits traits;
+  if (!traitsByFamily.TryGetValue(family, traits)) {
+    traits = {bubble.GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>() != nullptr,
+              bubble.GetBubbleComponent<IAnchorPoint>() != nullptr};
+    traitsByFamily.Add(family, traits);
   }
-  return facts;
+  return traits;
 }
 
-void BubbleTemplatesPool::PoolGrew(Bubble* bubble) {
+void BubbleTemplatesPool::PrepareCreatedBubble(Bubble* bubble) {
   OnBubblePoolExpanded.CallListeners(bubble);
   bubble->OnMatched().RegisterListener(Listen<&BubbleTemplatesPool::ShowMatchingPFX>(this));
   bubble->OnDroppedOutOfScreenWithReference().RegisterListener(
@@ -157,6 +160,7 @@ void BubbleTemplatesPool::ShowMatchingPFX(IBubble* bubble) {
   GetMatchingPFX(*bubble, bubble->BubbleObject().GetTransform().Position());
 }
 
+/// Shows the effect of a popping bubble, in the bubble's size and colour.
 Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetMatchingPFX(const IBubble& bubble,
                                                                      Engine::Vec3 position) {
   if (bubble.Type() == BubbleType::None) return nullptr;
@@ -165,15 +169,15 @@ Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetMatchingPFX(const IBubb
                      : shape == HexFieldHighlightTypes::R3 ? bubbleParticleTemplatePoolsR3
                                                            : bubbleParticleTemplatePoolsR2;
   if (!pool) return nullptr;
-  auto& pop = pool->Spawn(position);
-  Engine::Colour tone;
+  auto& popEffect = pool->Spawn(position);
+  Engine::Colour popColour;
   const auto* colored = dynamic_cast<const IColoredBubble*>(&bubble);
-  if (!colored || !popColors.TryGetValue(colored->Color(), tone)) tone = Engine::Colour();
-  pop.Object().Visit(false, [tone](const Engine::SceneObject& part) {
-    if (auto* particles = part.Get<Engine::ParticleSystem>()) particles->SetColour(tone);
-    return true;
+  if (!colored || !popColors.TryGetValue(colored->Color(), popColour)) popColour = Engine::Colour();
+  popEffect.Object().Visit(/*inactiveToo=*/false, [popColour](const Engine::SceneObject& part) {
+    if (auto* particles = part.Get<Engine::ParticleSystem>()) particles->SetColour(popColour);
+    return true;  // visit the next part
   });
-  return &pop;
+  return &popEffect;
 }
 
 Vexo::PoolSystem::ScenePoolItem* BubbleTemplatesPool::GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position) {

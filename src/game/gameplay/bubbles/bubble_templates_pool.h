@@ -59,14 +59,15 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   SwarmLerperAnimationPool* SwarmLerperPool() const { return swarmLerperPool.Get(); }
 
  private:
-  struct Facts {
+  /// What all bubbles with the same template have in common.
+  struct FamilyTraits {
     bool isBiggerThan1, isAnchor;
   };
   template <class Pool, class Kind>
   void MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools);
-  Made Make(BubbleType type, BubbleData* data, Engine::Vec3 position, RackHexField* parent);
-  Facts FactsOf(BubbleType family, const IBubble& bubble);
-  void PoolGrew(Bubble* bubble);
+  Made SpawnBubble(BubbleType type, BubbleData* data, Engine::Vec3 position, RackHexField* parent);
+  FamilyTraits TraitsOf(BubbleType family, const IBubble& bubble);
+  void PrepareCreatedBubble(Bubble* bubble);
   void ShowMatchingPFX(IBubble* bubble);
 
   Vexo::GCFree::Dictionary<BubbleColor, Engine::Colour> popColors;  // white if a colour isn't listed
@@ -82,7 +83,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Vexo::GCFree::Dictionary<BubbleType, BubblePool*> bubbleTemplatePools{64};
   Vexo::GCFree::Dictionary<SpecialPFX, ParticlePool*> bubbleSpecialPFXTemplatePools{64};
   std::vector<Engine::Asset<Engine::ObjectTree>> templates;  // keeps them loaded while the pools need them
-  Vexo::GCFree::Dictionary<BubbleType, Facts> factsByFamily{64};
+  Vexo::GCFree::Dictionary<BubbleType, FamilyTraits> traitsByFamily{64};
   const BubbleColorTypeConverter* converter = nullptr;
   IGameplayServiceForBubbles* gameplayService = nullptr;
   IRackForBubbles* rack = nullptr;

@@ -9,7 +9,7 @@
 namespace QIV::Gameplay {
 
 namespace {
-constexpr double longest = 1;  // seconds without a new animation, after which all count as finished
+constexpr double maxSecondsSinceStart = 1;  // if none has started for longer, all count as finished
 struct Count {
   int running = 0;
   double lastBegan = 0;
@@ -29,12 +29,12 @@ void RunningAnimations::Began(Kind kind) {
 void RunningAnimations::Ended(Kind kind) { Of(kind).running = std::max(0, Of(kind).running - 1); }
 
 bool RunningAnimations::Any() {
-  bool any = false;
+  bool isAnyRunning = false;
   for (Count& count : Engine::State::Get<Counts>().ofKind) {
-    if (Engine::Frame::Time() - count.lastBegan >= longest) count.running = 0;
-    any |= count.running > 0;
+    if (Engine::Frame::Time() - count.lastBegan >= maxSecondsSinceStart) count.running = 0;
+    isAnyRunning |= count.running > 0;
   }
-  return any;
+  return isAnyRunning;
 }
 
 void RunningAnimations::Clear() { Engine::State::Get<Counts>() = {}; }

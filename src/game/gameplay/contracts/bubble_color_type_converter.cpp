@@ -8,18 +8,18 @@ using namespace BubbleTypeExtension;
 
 void BubbleColorTypeConverter::SetColors(std::span<const BubbleColor> colors) {
   if (typesByColor.Count() && std::equal(colors.begin(), colors.end(), available.begin(), available.end()))
-    return;
+    return;  // The list hasn't changed.
   colorsByType.Clear();
   typesByColor.Clear();
-  auto pair = [this](BubbleType type, BubbleColor color) {
+  auto addPair = [this](BubbleType type, BubbleColor color) {
     colorsByType.Add(type, color);
     typesByColor.Add(color, type);
   };
-  pair(BubbleType::None, BubbleColor::None);
-  pair(BubbleType::RandomColor, BubbleColor::Random);
-  int place = 0;
+  addPair(BubbleType::None, BubbleColor::None);
+  addPair(BubbleType::RandomColor, BubbleColor::Random);
+  int colorNumber = 0;  // the types Color1, Color2 and so on have the numbers 1, 2 and so on
   for (BubbleColor color : colors)
-    if (!typesByColor.ContainsKey(color)) pair(static_cast<BubbleType>(++place), color);
+    if (!typesByColor.ContainsKey(color)) addPair(static_cast<BubbleType>(++colorNumber), color);
   available.assign(colors.begin(), colors.end());
 }
 
@@ -37,9 +37,9 @@ BubbleColor BubbleColorTypeConverter::Convert(BubbleType type) const {
 
 BubbleType BubbleColorTypeConverter::Convert(BubbleType type, BubbleColor color) const {
   if (!IsColoredOrRandom(type)) return type;
-  const BubbleType place = Convert(color);
-  if (place == BubbleType::None) return BubbleType::None;
-  return static_cast<BubbleType>(static_cast<int>(type) - UnitDigit(type) + static_cast<int>(place));
+  const BubbleType plainType = Convert(color);
+  if (plainType == BubbleType::None) return BubbleType::None;
+  return static_cast<BubbleType>(static_cast<int>(type) - UnitDigit(type) + static_cast<int>(plainType));
 }
 
 bool BubbleColorTypeConverter::CheckIfBubbleTypeIsValidForThisLevel(BubbleType type,
@@ -54,6 +54,7 @@ bool BubbleColorTypeConverter::CheckIfBubbleTypeIsAColor(BubbleType type, bool r
   return isColor && (!thisColorShouldBeAllowedInThisLevel || Convert(type) != BubbleColor::None);
 }
 
+/// These types are in the list from the start, with a count of 0. Others are added when they are counted.
 BubbleTypeCounter::BubbleTypeCounter() {
   using enum BubbleType;
   BeginWith({None,

@@ -127,7 +127,7 @@ Engine::Enum<BubbleColor::None, BubbleColor::Orange> Names(BubbleColor);
 enum class BubbleStatus : std::int32_t {
   Default = 0,
   FadedOut = 20,
-  Ghosting = 30,
+  Ghosting = 30,  // see-through: a shot can take its place, and solid bubbles can't hang from it
   Blocker = 40,
   Frozen = 50
 };

@@ -54,8 +54,8 @@ IntVector3 CubeRoundFloat(Vec3 cube) {
 }
 
 float CubeDistance(Vec3 a, Vec3 b) {
-  const Vec3 way = glm::abs(a - b);
-  return (way.x + way.y + way.z) * 0.5f;
+  const Vec3 steps = glm::abs(a - b);
+  return (steps.x + steps.y + steps.z) * 0.5f;
 }
 
 const std::vector<IntVector2>& OffsetLineDrawByPixelPosition(IntVector2 from, IntVector2 to,
@@ -69,21 +69,21 @@ const std::vector<IntVector2>& OffsetLineDrawByPixelPosition(IntVector2 from, In
 
 const std::vector<IntVector2>& OffsetLineDrawByCube(Vec3 from, Vec3 to) {
   struct Line {
-    std::vector<IntVector2> points;
+    std::vector<IntVector2> fields;
   };
-  auto& points = Engine::State::Get<Line>().points;
-  points.clear();
+  auto& fields = Engine::State::Get<Line>().fields;  // kept between calls, to avoid allocations
+  fields.clear();
   const float distance = CubeDistance(from, to);
   if (distance == 0) {
-    points.push_back(CubeToOffset(CubeRoundFloat(from)));
-    return points;
+    fields.push_back(CubeToOffset(CubeRoundFloat(from)));
+    return fields;
   }
   for (int i = 0; static_cast<float>(i) <= distance; ++i) {
-    const float part = std::min(1 / distance * static_cast<float>(i), 1.f);
-    const IntVector2 field = CubeToOffset(CubeRoundFloat(Engine::Lerp(from, to, part)));
-    if (std::find(points.begin(), points.end(), field) == points.end()) points.push_back(field);
+    const float fraction = std::min(1 / distance * static_cast<float>(i), 1.f);
+    const IntVector2 field = CubeToOffset(CubeRoundFloat(Engine::Lerp(from, to, fraction)));
+    if (std::find(fields.begin(), fields.end(), field) == fields.end()) fields.push_back(field);
   }
-  return points;
+  return fields;
 }
 
 }  // namespace QIV::Gameplay::HexMath

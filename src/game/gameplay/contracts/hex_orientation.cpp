@@ -16,7 +16,8 @@ float UpperAngleBoundary(Direction d) {
 
 Engine::Vec2 ToVector2(Direction d) {
   using Engine::Vec2;
-  const Vec2 slope = glm::normalize(Vec2(1, 0.5f)), diagonal = glm::normalize(Vec2(0, 1) + slope);
+  // UpRight points at the side between the hexagon's upper tip, which is at (0, 1), and its next corner.
+  const Vec2 nextCorner = glm::normalize(Vec2(1, 0.5f)), diagonal = glm::normalize(Vec2(0, 1) + nextCorner);
   switch (d) {
     case Direction::Left: return {-1, 0};
     case Direction::UpLeft: return {-diagonal.x, diagonal.y};
@@ -30,16 +31,19 @@ Engine::Vec2 ToVector2(Direction d) {
 }
 
 Direction ToDirection(Engine::Vec2 v, Engine::Vec2 up, Direction preferred, Direction toAvoid) {
-  constexpr float toDegrees = 57.29578f, near = AngleThresholdWherePreferedIsFavored;
+  constexpr float toDegrees = 57.29578f, threshold = AngleThresholdWherePreferedIsFavored;
   float angle = (std::atan2(v.x, v.y) - std::atan2(up.x, up.y)) * toDegrees;
   while (angle < 0) angle += 360;
   if (preferred != Direction::Undefined && preferred != toAvoid) {
     // Shifted by the threshold, so that angles near the boundary at 0 don't wrap around.
-    const float moved = std::fmod(angle + near, 360.f);
-    const float lower = std::fmod(LowerAngleBoundary(preferred) + near, 360.f);
-    const float upper = std::fmod(UpperAngleBoundary(preferred) + near, 360.f);
-    if (std::fabs(moved - lower) < near || std::fabs(moved - upper) < near) return preferred;
+    const float shiftedAngle = std::fmod(angle + threshold, 360.f);
+    const float lowerBoundary = std::fmod(LowerAngleBoundary(preferred) + threshold, 360.f);
+    const float upperBoundary = std::fmod(UpperAngleBoundary(preferred) + threshold, 360.f);
+    if (std::fabs(shiftedAngle - lowerBoundary) < threshold ||
+        std::fabs(shiftedAngle - upperBoundary) < threshold)
+      return preferred;
   }
+  // The first 60 degrees clockwise from `up` are the sector of UpRight, which has the number 2.
   const Direction d = WrapDirection(static_cast<int>(angle / 60) + 2);
   return d == toAvoid ? Turned(d, -1) : d;
 }

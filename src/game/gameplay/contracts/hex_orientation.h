@@ -36,8 +36,9 @@ float UpperAngleBoundary(Direction d);
 /// Returns a unit vector; zero for Undefined.
 Engine::Vec2 ToVector2(Direction d);
 
-/// Returns the direction whose sector contains the vector. Angles are measured from `up`. If the result would
-/// be `toAvoid`, returns the next direction anticlockwise.
+/// Returns the direction whose sector of 60 degrees contains the vector, or `preferred` if the vector is
+/// close to that sector. `up` is the upper tip of the hexagon. If the result would be `toAvoid`, returns the
+/// next direction anticlockwise.
 Direction ToDirection(Engine::Vec2 vector, Engine::Vec2 up = {0, 1},
                       Direction preferred = Direction::Undefined, Direction toAvoid = Direction::Undefined);
 

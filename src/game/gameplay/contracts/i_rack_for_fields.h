@@ -28,9 +28,14 @@ class IRackForFields : public virtual IRackForPathfinding {
   virtual void BubbleDropped(IBubble& bubble, RackHexField& formerField) = 0;
   virtual int ReportTemporarilyGhostingBubble(int row) = 0;  // returns the new ResolutionStepNumber
 
+  // These functions only remember what the rack must do when it next drops loose bubbles.
+  /// At the end of the turn, the field's ghosting bubble falls if nothing holds it.
   virtual void FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) = 0;
+  /// After the drops, the field joins the cluster that it matches.
   virtual void FieldNeedsCheckupAfterDropping(const RackHexField& field) = 0;
+  /// Before the drops, the rack checks whether something still holds the field's bubble.
   virtual void FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) = 0;
+  /// Before the drops, the rack checks all loose bubbles again, as some may have been reconnected.
   virtual void BubblesAboutToDropNeedARecheckFirst() = 0;
 };
 

@@ -20,7 +20,7 @@ float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 AimingTouch::Answer AimingTouch::FingerDown(const Finger& finger, bool launcherIsReady) {
   fingerNumber = finger.number;
   beganAt = finger.at;
-  hasMoved = lostFocus = false;
+  hasMoved = isCancelled = false;
   // After a screen has closed, only taps near the last touch on that screen are hurried.
   isHurried = hurryAfterBanner.Running() || hurryAfterSpecialBubble.Running() ||
               (hurryAfterScreen.Running() && Distance(beganAt, screenTouchedAt) < maxDoubleTapDistance);
@@ -33,7 +33,7 @@ AimingTouch::Answer AimingTouch::FingerDown(const Finger& finger, bool launcherI
 }
 
 AimingTouch::Answer AimingTouch::FingerMoved(const Finger& finger) {
-  if (lostFocus) return Answer::Nothing;
+  if (isCancelled) return Answer::Nothing;
   // Only the finger that began this touch may aim and shoot.
   if (finger.number != fingerNumber) return Answer::Cancel;
   if (state == State::Aiming) {
@@ -48,7 +48,7 @@ AimingTouch::Answer AimingTouch::FingerMoved(const Finger& finger) {
 
 AimingTouch::Answer AimingTouch::FingerLifted(const Finger& finger, bool isTap) {
   const State lastState = std::exchange(state, State::Idle);
-  const bool wasCancelled = std::exchange(lostFocus, false);
+  const bool wasCancelled = std::exchange(isCancelled, false);
   if (wasCancelled) return Answer::Nothing;
   if (lastState == State::OnSwapButton && finger.onSwapButton) return Answer::LoadBubble;
   if (isTap && isHurried && !hasMoved) return Answer::Cancel;
@@ -60,7 +60,7 @@ void AimingTouch::UpdateHasMoved(Vec3 at) { hasMoved |= Distance(at, beganAt) > 
 
 void AimingTouch::Cancel() {
   state = State::Idle;
-  lostFocus = true;
+  isCancelled = true;
 }
 
 void AimingTouch::End() {

@@ -54,7 +54,7 @@ class AimingTouch {
   int fingerNumber = 0;
   Engine::Vec3 beganAt{0};
   bool hasMoved = false, isHurried = false;
-  bool lostFocus = false;  // the rest of the touch is ignored
+  bool isCancelled = false;  // so the rest of the touch is ignored
   std::optional<Finger> earlyFinger;
   double earlyFingerCameAt = 0;  // seconds
   // While one of these timers runs, a tap is hurried.

@@ -63,7 +63,7 @@ void Hopper::Clear() {
   if (hopperData)
     for (BubbleData& entry : hopperData->Bubbles()) entry.Clear();
   hopperData = nullptr;
-  currentIndex = additionalHopperBubbles = hopperTuning = hopperAdditionExperiment = 0;
+  takenBubbles = additionalHopperBubbles = hopperTuning = hopperAdditionExperiment = 0;
   totalToAdd = spawned = arrived = 0;
   stackedBubbles.clear();
   purchasesAwaitingBanner.clear();
@@ -85,7 +85,7 @@ int Hopper::RealHopperSize() const {
 
 /// The bubbles on the launcher count, too: they have left the hopper, but aren't shot yet.
 int Hopper::FinalRemainingBubbles() const {
-  return RealHopperSize() + (launcher ? launcher->FilledSlots() : 0) - currentIndex;
+  return RealHopperSize() + (launcher ? launcher->FilledSlots() : 0) - takenBubbles;
 }
 
 /// The number that the player sees. After a won level, it runs down to 0.
@@ -145,23 +145,24 @@ BubbleData* Hopper::GetNextBubbleData() {
 /// Takes a bubble that was put back, or else the next one of the level's list. After the end of this list,
 /// all bubbles have a random colour.
 BubbleData& Hopper::TakeNextBubble() {
-  const int index = currentIndex;
-  ++currentIndex;
+  const int indexInLevel = takenBubbles;
+  ++takenBubbles;
   if (!stackedBubbles.empty()) {
     BubbleData* putBack = stackedBubbles.back();
     stackedBubbles.pop_back();
     return *putBack;
   }
-  if (index >= static_cast<int>(hopperData->Bubbles().size())) return MakeBubbleData(BubbleType::RandomColor);
-  BubbleData& data = LevelBubbleAt(index);
+  if (indexInLevel >= static_cast<int>(hopperData->Bubbles().size()))
+    return MakeBubbleData(BubbleType::RandomColor);
+  BubbleData& data = LevelBubbleAt(indexInLevel);
   if (data.BubbleType() == BubbleType::None) data.SetBubbleType(BubbleType::RandomColor);
   return data;
 }
 
 /// Puts a bubble back that the launcher didn't shoot. It will be the next one to come out.
 void Hopper::ReaddBubbleData(BubbleData* data) {
-  if (currentIndex <= 0 || !data) return;
-  --currentIndex;
+  if (takenBubbles <= 0 || !data) return;
+  --takenBubbles;
   stackedBubbles.push_back(data);
 }
 
@@ -305,13 +306,15 @@ void Hopper::CountDownHopperCountForLevelEnd() {
 void Hopper::Update() {
   if (currentState == State::LerpingAdditionalBubbles) SpawnAdditionalBubbles();
 
+  // The text shows how many bubbles were added, for example "+5".
   const float fractionOfTextTime = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
-  if (currentState == State::LerpingAdditionalBubbles) return;
-  // The player sees the new number for a moment before the level goes on.
+
+  // The player sees the text for a moment before the level goes on.
   const bool wasTextSeen = fractionOfTextTime >= 0.2f && fractionOfTextTime < 1;
-  if (!wasTextSeen || onLerpingIsDone.ListenerCount() == 0) return;
+  const bool areBubblesFlying = currentState == State::LerpingAdditionalBubbles;
+  if (areBubblesFlying || !wasTextSeen || onLerpingIsDone.ListenerCount() == 0) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }

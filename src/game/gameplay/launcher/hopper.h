@@ -72,7 +72,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   State CurrentState() const { return currentState; }
 
   // ---- IHopperForLauncher
-  bool IsEmpty() const override { return currentIndex >= RealHopperSize(); }
+  bool IsEmpty() const override { return takenBubbles >= RealHopperSize(); }
   BubbleData* GetNextBubbleData() override;
   BubbleData& MakeBubbleData(BubbleType type) override;
   void ReaddBubbleData(BubbleData* data) override;
@@ -121,7 +121,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   const BubbleColorTypeConverter* converter = nullptr;
   ITriggerPreGameBoostAction* preGameBoosts = nullptr;
 
-  int currentIndex = 0;  // number of bubbles that the launcher has taken
+  int takenBubbles = 0;  // by the launcher, without those that it has put back
   int countDownValueForLevelEnd = 0;
   std::vector<BubbleData*> stackedBubbles;  // returned by the launcher
   std::deque<BubbleData> extraBubbleData;   // for bubbles that aren't in the level's list

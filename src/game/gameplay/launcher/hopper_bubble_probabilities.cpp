@@ -9,7 +9,6 @@ static std::string NameOf(BubbleType type) { return std::string(Engine::NamesOf<
 
 ENGINE_REGISTER(HopperBubbleProbabilities);
 
-/// Gives all colours of the level the same weight.
 void HopperBubbleProbabilities::Initialize(const BubbleColorTypeConverter& levelConverter) {
   converter = &levelConverter;
   const int weight = 100 / std::max(1, converter->AmountOfColorTypesAvailableInThisLevel());
@@ -37,7 +36,7 @@ BubbleType HopperBubbleProbabilities::AssignRandomBubbleColorToBubbleType(
   BubbleColor newColor = fallbackColor;
   const auto firstOnRack = std::find_if(onRack.begin(), onRack.end(), BubbleColorExtension::IsColor);
   if (probabilityRange.ElementsAvailable())
-    newColor = probabilityRange.GetRandomElement(Engine::Random::Rules(), probabilityReduction);
+    newColor = probabilityRange.GetRandomElement(Engine::Random::Gameplay(), probabilityReduction);
   else if (firstOnRack != onRack.end())
     newColor = *firstOnRack;
   return newColor == BubbleColor::None ? type : converter->Convert(type, newColor);

@@ -76,7 +76,8 @@ void Launcher::Initialize() {
   launcherState = LauncherState::Idle;
 }
 
-/// Removes the listeners that Initialize has added for this level.
+/// Called when the launcher is hidden or cleared. Removes listeners that Initialize adds again for the next
+/// level.
 void Launcher::Disabled() {
   if (inputHandler) {
     inputHandler->OnInputBegan().DeregisterListener(Listen<&Launcher::UserInputBegan>(this));
@@ -152,12 +153,12 @@ Vec3 Launcher::DirectionTo(Vec3 point) const {
   return glm::length(toPoint) > 1e-4f ? glm::normalize(toPoint) : up;
 }
 
-/// Returns the direction in which a touch at this point aims. Also updates the state of the aim and the
-/// opacity of its line, and calls the listeners of onAimStarted, onAim or onAimCancelled.
-Launcher::Aim Launcher::ValidateDirection(Vec3 inputPosition) {
-  Vec3 direction = DirectionTo(inputPosition);
+/// Aims with a touch at this point. Returns the direction, and whether the player may shoot there. Also fades
+/// the aim line in or out, and tells the listeners that the aim has started, moved or been cancelled.
+Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
+  Vec3 direction = DirectionTo(touchedPoint);
   const float angle = AngleBetween(up, direction);
-  const InputPositionState position = CheckCurrentPosition(angle, inputPosition);
+  const InputPositionState position = CheckCurrentPosition(angle, touchedPoint);
   if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
 
   const bool hasChangedSides = position != inputStartPositionState;
@@ -166,7 +167,7 @@ Launcher::Aim Launcher::ValidateDirection(Vec3 inputPosition) {
   const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
   if (justStarted) onAimStarted.CallListeners(Vec2(direction));
 
-  // A finger below the launcher aims the opposite way, as with a slingshot.
+  // A finger below the launcher aims the opposite way, as with a slingshot. An invalid aim points up, too.
   const bool aimsAwayFromFinger = valid ? pullsFromBelow : angle > 90;
   if (aimsAwayFromFinger) direction = -direction;
   smoothing.Add(direction, timespanToBufferInSeconds);
@@ -241,10 +242,9 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   if (answer != Answer::Aim) return;
   currentOpacity = 0;
   if (visualizer) visualizer->ClearTarget();
-  const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
+  const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   if (!aim.valid) return;
-  // Calls the listeners once more, because LastInputPosition() was still Invalid at their first call in
-  // ValidateDirection.
+  // UpdateAim has already called both lists. When a finger comes down, their listeners are called twice.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -263,7 +263,7 @@ void Launcher::UserInputUpdated(const InputInfo& info) {
   const Answer answer = touch.FingerMoved(ToFinger(info));
   if (answer == Answer::Cancel) UserInputCancel();
   if (answer != Answer::Aim) return;
-  if (const Aim aim = ValidateDirection(info.SingleInputWorldPosition()); aim.valid)
+  if (const Aim aim = UpdateAim(info.SingleInputWorldPosition()); aim.valid)
     DrawAimLine(aim.direction);
   else
     HideHighlights();
@@ -311,7 +311,7 @@ void Launcher::LoadRequestedBubble() {
   requestedBubble = nullptr;
   if (slot == 0) return;
   bubbleHolder->ExchangeBubble(slot);
-  AnnounceCancelledAim();
+  AnnounceCancelledAim();  // hides the aim line, which has the colour of the previous bubble
 }
 
 std::optional<Vec3> Launcher::TouchedPoint() const {
@@ -338,8 +338,8 @@ void Launcher::DrawAimLine(Vec3 direction) {
   const ILaunchableBubble& bubble = *ActiveBubble();
   const Engine::Colour color = ColourOf(bubble);
   if (color != currentLineColor) {
-    onLineColorUpdated.CallListeners(color);
-    onLineColorChanged(color);
+    onLineColorUpdated.CallListeners(color);  // listeners in the code
+    onLineColorChanged(color);                // listeners that content has connected
     currentLineColor = color;
   }
   if (pathRenderer) pathRenderer->PreviewShot(direction, color, bubble.Type());
@@ -397,18 +397,20 @@ Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
 
 // ---- shots
 
-/// Shoots, unless the aim isn't valid or the shot would be wasted.
+/// Shoots the first bubble where the lifted finger has aimed. Does nothing if the aim isn't valid, or if the
+/// shot would be wasted.
 void Launcher::Launch(const InputInfo& info) {
   if (!AllowInput()) return;
-  const Aim aim = ValidateDirection(info.SingleInputWorldPosition());
+  const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   const Vec3 direction =
       smoothing.TakeMeanForLaunch(aim.direction, timespanOfBufferToIgnoreOnLaunchInSeconds);
+  // A shot that acts along a line is wasted if no bubble is highlighted.
   const bool hitsNothing = ActiveBubble()->GetImpactType() == ImpactType::LinearImpact &&
                            visualizer->CurrentHighlightedHexfieldCount() == 0;
   ClearLine();
   if (!aim.valid) return;
   if (hitsNothing) return AnnounceCancelledAim();
-  onAim.CallListeners(Vec2(direction));
+  onAim.CallListeners(Vec2(direction));  // turns the launcher's effects in this direction
 
   shotInFlight.assign(1, ActiveBubble());
   if (ShootThree())
@@ -475,12 +477,13 @@ void Launcher::FollowEarlyFinger() {
   if (!Initialized() || touches.empty()) return;
   const Vec3 at = *TouchedPoint();
   if (touches[0].phase == Engine::Touch::Phase::Began) NoteNewFinger(at);
-  if (touches.size() > 1 || launcherState == LauncherState::Disabled || IsCoveredByScreen() ||
-      TutorialBlocksTouches())
-    return touch.ForgetEarlyFinger();
+  const bool mayNotAim = touches.size() > 1 || launcherState == LauncherState::Disabled ||
+                         IsCoveredByScreen() || TutorialBlocksTouches();
+  if (mayNotAim) return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
   const Answer answer = touch.FollowEarlyFinger(at, isLifted, launcherIsReady);
+  // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
   if (answer == Answer::LoadBubble && touchedBubble) requestedBubble = touchedBubble;
   if (answer != Answer::Aim) return;
   inputHandler->TakeUpFinger();  // begins the finger's gesture, which the pause has held back

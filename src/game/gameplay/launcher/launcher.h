@@ -126,7 +126,7 @@ class Launcher : public Vexo::SceneBehaviour,
   };
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
   Engine::Vec3 DirectionTo(Engine::Vec3 point) const;  // from the bubble that is shot next
-  Aim ValidateDirection(Engine::Vec3 inputPosition);
+  Aim UpdateAim(Engine::Vec3 touchedPoint);
   void FadeAimLine(bool in);
   void AnnounceCancelledAim();
   void Launch(const InputInfo& info);

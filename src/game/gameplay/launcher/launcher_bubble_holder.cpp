@@ -35,9 +35,8 @@ void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayServ
 void LauncherBubbleHolder::Initialize() {
   if (!initialized) {
     initialized = true;
-    // Listens to the number of the turn, so that the colours are checked after each turn.
-    gameplayService->CurrentTurn().Get(
-        this, Engine::Listen<&LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack>(this));
+    gameplayService->CurrentTurn().Get(this,
+                                       Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
   }
   for (LauncherBubbleSlot& slot : slots) slot.Initialize();
   slots[0].ShowVisuals(true);
@@ -51,10 +50,10 @@ void LauncherBubbleHolder::Clear() {
   launchDelay.Restart();
   // Includes unused slots, to reset their positions.
   for (LauncherBubbleSlot& slot : slots) slot.Clear();
-  additionalSpecialBubbleSlot = 0;
+  extraSlots = 0;
   currentlyDisplayedAmountOfSlots = -1;
   seenBubbles.clear();
-  specialPowerHasBeenOverriden = restartExchangeDurationOnReloading = false;
+  specialPowerIsInHopper = slotWasRemoved = false;
 }
 
 // ---- questions
@@ -165,8 +164,8 @@ void LauncherBubbleHolder::Refresh() {
   currentState = States::AfterDequeueDelay;
 }
 
-/// Moves bubbles forward into empty slots and adds new ones at the back. Then replaces bubbles whose colour
-/// has left the rack.
+/// Fills the empty slots from `startingFromSlot` on: each takes the bubble of the slot behind it, and the
+/// last one gets a new bubble from the hopper. Then replaces bubbles whose colour has left the rack.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
@@ -175,15 +174,14 @@ void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (isLastSlot) {
     FillSlot(slots[slot]);
   } else if (slot < UsedSlots()) {
-    // The slots behind this one are filled first, so that this one can take a bubble from them.
-    RefillSlots(startingFromSlot + 1);
+    RefillSlots(startingFromSlot + 1);  // so that there is a bubble behind this slot
     if (slots[slot].IsEmpty()) {
       slots[slot].CopyBubbleOf(slots[slot + 1]);
       slots[slot + 1].MakeEmpty();
-      RefillSlots(startingFromSlot + 1);
+      RefillSlots(startingFromSlot + 1);  // the slot behind has just lost its bubble
     }
   }
-  VerifyAndCleanBubblesAccordingToRack(/*turn=*/0);
+  ReplaceBubblesOfMissingColors();
 }
 
 /// Gets a bubble from the hopper for an empty slot.
@@ -198,8 +196,8 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
   OnBubblePlaced.CallListeners();
 }
 
-/// Replaces waiting bubbles whose colour has left the rack. Also called after each turn.
-void LauncherBubbleHolder::VerifyAndCleanBubblesAccordingToRack(int) {
+/// Replaces waiting bubbles whose colour has left the rack.
+void LauncherBubbleHolder::ReplaceBubblesOfMissingColors() {
   if (currentState == States::DequeuingAllForLevelEnd) return;
   for (LauncherBubbleSlot& slot : Slots()) {
     ILaunchableBubble* old = slot.Bubble();
@@ -238,10 +236,10 @@ void LauncherBubbleHolder::EnqueueInFront(ILaunchableBubble& bubble, bool shotOf
   launchDelay.Restart();
   if (formerlyLast) {
     hopper->ReaddBubbleData(formerlyLast->GetData());
-    specialPowerHasBeenOverriden |= IsSpecialPower(formerlyLast->Type());
+    specialPowerIsInHopper |= IsSpecialPower(formerlyLast->Type());
     formerlyLast->Despawn();
   } else {
-    currentState = States::ChangingPositions;
+    currentState = States::ChangingPositions;  // lets the special bubble glide to its slot
   }
 }
 
@@ -251,7 +249,7 @@ void LauncherBubbleHolder::AddBubbleSlotAsPreGameBoost(ItemType type, int) {
 
 void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
   if (UsedSlots() == slots.size()) return;
-  ++additionalSpecialBubbleSlot;
+  ++extraSlots;
   if (immediately.showVisuals) Slots().back().ShowVisuals(true);
   if (immediately.refill) RefillSlots();
   RearrangeLayout(static_cast<int>(UsedSlots()));
@@ -259,13 +257,13 @@ void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
 
 /// Called when a special bubble has left its extra slot.
 void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
-  if (additionalSpecialBubbleSlot < 1) return;
+  if (extraSlots < 1) return;
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // MoveBubblesToSlots hides the slot later
-  --additionalSpecialBubbleSlot;
-  restartExchangeDurationOnReloading = true;  // lets the bubbles glide to their new slots
+    ChangeBubbles(/*reverse=*/false);  // moves the other bubbles forward, so that the last slot is empty
+  --extraSlots;
+  slotWasRemoved = true;
 }
 
 void LauncherBubbleHolder::ShowAllSlots(bool show) {
@@ -279,10 +277,12 @@ void LauncherBubbleHolder::ShowOnlyFirstSlot() {
 /// Moves the slots if their layout changes. Two and three slots have the same layout, four have another one.
 void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
   const bool isWide = currentlyDisplayedAmountOfSlots == 4;
-  if (slotAmount < 4 && !isWide)
+  const bool becomesWide = slotAmount == 4 && !isWide;
+  const bool becomesNarrow = slotAmount < 4 && isWide;
+  if (becomesWide || becomesNarrow)
+    StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, /*towardsAlternative=*/becomesWide));
+  else if (slotAmount < 4)
     currentlyDisplayedAmountOfSlots = slotAmount;
-  else if (slotAmount < 4 || (slotAmount == 4 && !isWide))
-    StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, /*towardsAlternative=*/slotAmount == 4));
 }
 
 Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmount,
@@ -309,30 +309,33 @@ void LauncherBubbleHolder::Update() {
     RefillSlots();  // the hopper was empty, but has got bubbles since
 }
 
-/// Called in each frame after a shot, until the turn is over and the charge bar has settled.
+/// Called in each frame after a shot. Refills the slots when the turn is over and the charge bar has stopped
+/// moving.
 void LauncherBubbleHolder::RefillAfterTurn() {
   const IRackEvents* rackEvents = gameplayService->RackEvents();
   if (rackEvents && !rackEvents->IsReadyForNextMove()) return;
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
-  const bool isCharging = charger && !charger->SacrificeWasMade() && !charger->IsFinishedCharging();
+  // After a sacrifice, the next bubble is loaded before the charge arrives.
+  const bool waitsForCharge = charger && !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
   // A full charge bar is about to load its special bubble: nothing else is loaded or shot before that.
   const bool waitsForSpecialPower =
-      charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerHasBeenOverriden;
-  if (isCharging || waitsForSpecialPower) return;
-  specialPowerHasBeenOverriden = false;
+      charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerIsInHopper;
+  if (waitsForCharge || waitsForSpecialPower) return;
+  specialPowerIsInHopper = false;
   RefillSlots();
 }
 
 /// Lets the bubbles glide to their slots. The player may shoot when they have arrived.
 void LauncherBubbleHolder::MoveBubblesToSlots() {
-  if (restartExchangeDurationOnReloading) {
-    restartExchangeDurationOnReloading = false;
+  if (slotWasRemoved) {
+    slotWasRemoved = false;
     for (LauncherBubbleSlot& unused : std::span(slots).subspan(UsedSlots())) unused.ShowVisuals(false);
-    exchangeDuration.Restart();
+    exchangeDuration.Restart();  // gives the bubbles time to glide to their slots
     RearrangeLayout(static_cast<int>(UsedSlots()));
   }
   for (std::size_t i = 0; i < UsedSlots(); ++i) {
+    // A swap can move an empty slot to the front, for example when only one bubble is left.
     if (currentState == States::ChangingPositions && slots[i].IsEmpty()) RefillSlots(static_cast<int>(i));
     slots[i].Update();
   }

@@ -72,11 +72,12 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   void AddBubbleSlotAsPreGameBoost(ItemType type, int amount);
 
  private:
-  std::size_t UsedSlots() const { return std::size_t(basicBubbleSlotAmount + additionalSpecialBubbleSlot); }
+  std::size_t UsedSlots() const { return std::size_t(basicBubbleSlotAmount + extraSlots); }
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
   void FillSlot(LauncherBubbleSlot& slot);
-  void VerifyAndCleanBubblesAccordingToRack(int turn);
+  void ReplaceBubblesOfMissingColors();
+  void CheckColorsAfterTurn(int /*turn*/) { ReplaceBubblesOfMissingColors(); }
   void RearrangeLayout(int slotAmount);
   Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
   void UpdateSeenBubbles();
@@ -97,8 +98,11 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   Vexo::DurationGamePlay launchDelay{0};
   std::vector<const ILaunchableBubble*> seenBubbles;  // the bubble that the player sees in each slot
   Vexo::DurationGamePlay timeToBeSeen{0.3f};          // how long bubbles must rest to count as seen
-  int additionalSpecialBubbleSlot = 0, currentlyDisplayedAmountOfSlots = -1;
-  bool initialized = false, specialPowerHasBeenOverriden = false, restartExchangeDurationOnReloading = false;
+  int extraSlots = 0;                                 // from boosts and special bubbles
+  int currentlyDisplayedAmountOfSlots = -1;
+  bool initialized = false;
+  bool specialPowerIsInHopper = false;  // its bubble had to make room for a power-up
+  bool slotWasRemoved = false;          // MoveBubblesToSlots hides the slot
 };
 
 }  // namespace QIV::Gameplay::LauncherComponents

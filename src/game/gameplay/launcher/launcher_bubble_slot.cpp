@@ -20,8 +20,9 @@ void LauncherBubbleSlot::Initialize() {
 }
 
 void LauncherBubbleSlot::Clear() {
-  if (bubble) bubble->Despawn();
-  bubble = nullptr;
+  ILaunchableBubble* oldBubble = bubble;
+  bubble = nullptr;  // before Despawn, whose listeners may look at this slot
+  if (oldBubble) oldBubble->Despawn();
   shotOfThree = useAlternativePosition = false;
   positionBeforeExchange = scaleBeforeExchange = Vec3(0);
   exchangeDuration->Reset(/*restartDirectly=*/false);

@@ -17,7 +17,7 @@ std::string_view GameObjectiveTracker::Progress(int shownValue) {
   return text.OverwriteWithFormat("{0} / {1}", shown, target.Value()).ToString();
 }
 
-/// Shows the values of another mode from now on.
+/// From now on, TargetValue() and CurrentValue() return the values of this game mode.
 void GameObjectiveTracker::SetGameMode(QIV::Gameplay::GameMode newMode) {
   const Goal& goal = GoalOf(newMode);
   const bool isNewMode = mode.Value() != newMode;

@@ -47,6 +47,14 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
   endLevelCelebration->OnCelebrationBubblesLaunched.RegisterListener(
       Listen<&GameplayService::HideUIOnCelebrations>(this));
 
+  ConnectParts();
+  ListenToPartsAndGame();
+  Object().SetActive(false);
+}
+
+/// Gives the parts of the level access to each other. Most of them also add listeners. An EventList calls its
+/// newest listener first, so the powers hear of the level's end before LevelEnded is called.
+void GameplayService::ConnectParts() {
   powerUpsUsed.reserve(allPowerUps->PowerUps().size());
   bubblePool->Inject(*this, *rack);
   hopper->Inject(*rack, *this, host->TriggerPreGameBoost());
@@ -59,7 +67,9 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
     powerUp->Inject(*launcher, *this);
     powerUp->Initialize();
   }
+}
 
+void GameplayService::ListenToPartsAndGame() {
   game->OnGameplayStarted().RegisterListener(Listen<&GameplayService::StartNextLevel>(this));
   game->OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
   currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
@@ -75,7 +85,6 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
   sounds.Register(*this, *launcher, *rack, *ui->Charger());
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GrantWonLevelOnPause>(this));
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::GrantWonLevel>(this));
-  Object().SetActive(false);
 }
 
 // ---- start of a level
@@ -153,7 +162,7 @@ void GameplayService::BeginLevel(bool restart) {
   // Sets the seed before the first random colour is chosen, so that the seed decides the whole level.
   const int seed = setup.level->GetSeed();
   setup.level->SetActiveSeed(seed);
-  Engine::Random::Rules().Seed(seed);
+  Engine::Random::Gameplay().Seed(seed);
   ui->Charger()->Initialize();
   SelectedSpecialPower().Initialize();
   FillRackAndHopper();
@@ -234,7 +243,7 @@ void GameplayService::StopCountingProgress() {
 void GameplayService::ClearLevel() {
   Engine::Input::SetMultiTouch(true);
   StopRoutines();
-  CancelCalls();
+  CancelDelayedCalls();
   desperateBuyIsPending = false;
   game->Input()->UnPause(this);
   rack->OnRackFinishedScrolling().DeregisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
@@ -258,7 +267,7 @@ void GameplayService::ClearLevel() {
   preGameBoostersUses.clear();
   // LevelData::GetSeed uses this generator to choose the next level's seed. This choice must not depend on
   // the last level.
-  Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
+  Engine::Random::Gameplay().Seed(Vexo::Seed::GetRandomSeed());
 }
 
 void GameplayService::Clear() {

@@ -95,6 +95,8 @@ class GameplayService : public Vexo::SceneBehaviour,
 
  private:
   // ---- start of a level
+  void ConnectParts();
+  void ListenToPartsAndGame();
   void StartNextLevel(QIV::Gameplay::GameplayMode mode);
   void ReturnToMetagame(QIV::Gameplay::GameplayMode mode);
   void CancelTouchUnderPopup(Vexo::UIContainer*, Vexo::UIContainer*) { launcher->UserInputCancel(); }

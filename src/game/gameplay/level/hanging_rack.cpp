@@ -88,7 +88,7 @@ std::optional<std::vector<IntVector2>> HangingRack::FieldsCoveredBy(IntVector2 c
       for (IntVector2 inner : innerRing)
         for (IntVector2 outer : Neighbours(inner)) addOnce(outer);
   } else if (shape == TrianglePointyTop || shape == TriangleFlatTop) {
-    neededFields = 2;
+    neededFields = 2;  // in the row above or below
     const int otherRow = center.y + (shape == TriangleFlatTop ? -1 : 1);
     for (IntVector2 field : Neighbours(center))
       if (field.y == otherRow) addOnce(field);
@@ -96,7 +96,6 @@ std::optional<std::vector<IntVector2>> HangingRack::FieldsCoveredBy(IntVector2 c
   return fields.size() == neededFields ? std::optional(std::move(fields)) : std::nullopt;
 }
 
-/// Counts the bubbles that aren't connected to the top row or an anchor.
 int HangingRack::CountLooseBubbles() const {
   std::vector<bool> isHeld(content.size());
   auto holdWithAllConnected = [&](IntVector2 start) {
@@ -131,10 +130,12 @@ std::string HangingRack::NameOf(IntVector2 field) const {
          std::to_string(field.x) + ", row " + std::to_string(field.y);
 }
 
-/// Describes big bubbles and walls that lack room, and wheels next to bubbles that they can't turn.
 std::vector<std::string> HangingRack::MisplacedBubbles() const {
   std::vector<std::string> mistakes;
   std::vector<bool> isTaken(content.size());  // by a larger bubble in another field
+  auto isFree = [&](IntVector2 field) {
+    return BubbleAt(field) == BubbleType::None && !isTaken[IndexOf(field)];
+  };
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
       const IntVector2 center{column, row};
@@ -144,7 +145,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
         continue;
       }
       for (IntVector2 field : *coveredFields) {
-        if (BubbleAt(field) != BubbleType::None || isTaken[IndexOf(field)])
+        if (!isFree(field))
           mistakes.push_back(NameOf(center) + " overlaps another bubble at column " +
                              std::to_string(field.x) + ", row " + std::to_string(field.y));
         isTaken[IndexOf(field)] = true;
@@ -153,12 +154,10 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
         mistakes.push_back(NameOf(center) + " can't turn: a bubble around it is large or fixed");
     }
   for (const Wall& wall : walls) {
-    bool isRowEmpty = wall.row >= 0;
-    for (int column = 0; isRowEmpty && column < HexMath::ColumnsOf(wall.row); ++column) {
-      const IntVector2 field{column, wall.row};
-      isRowEmpty = BubbleAt(field) == BubbleType::None && !isTaken[IndexOf(field)];
-    }
-    if (!isRowEmpty)
+    bool isRowFree = wall.row >= 0;
+    for (int column = 0; isRowFree && column < HexMath::ColumnsOf(wall.row); ++column)
+      isRowFree = isFree({column, wall.row});
+    if (!isRowFree)
       mistakes.push_back(NameOf(wall.boss) + " needs row " + std::to_string(wall.row) +
                          " empty for its wall");
   }

@@ -16,12 +16,12 @@ void GameplayService::CheckLevelAfterTurn(int) { CheckLevelEndConditions(/*after
 /// Ends the level if it is won. If the bubbles have run out, loads the special bubble of a full charge bar,
 /// or else offers more bubbles.
 void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
-  if (currentTurn.Value() <= 0 || state != States::Playing) return;
+  if (currentTurn.Value() <= 0 || state != States::Playing) return;  // ClearLevel sets the turn to 0
   Charger& charger = *ui->Charger();
   if (objectiveTracker.ObjectiveComplete())
     onLevelEnded.CallListeners(/*won=*/true);
   else if (!launcher->Initialized() || !launcher->IsEmpty())
-    onLevelEndConditionFailed.CallListeners();
+    onLevelEndConditionFailed.CallListeners();  // play goes on
   else if (charger.Charged())
     onSpecialBubbleIsRequired.CallListeners(&charger);
   else if (!charger.WillBeChargedThisTurn())
@@ -69,7 +69,8 @@ void GameplayService::DesperateBuy() {
   if (state != States::Playing) return;
   // During the delay, the player may have shot a special bubble, or a boost may have added bubbles.
   if (!rack->IsReadyForNextMove()) return DelayDesperateBuy();
-  if (!launcher->IsEmpty()) {
+  const bool hasBubblesAgain = !launcher->IsEmpty();
+  if (hasBubblesAgain) {
     if (!launcher->ActiveBubble()) launcher->Refresh();
     return;
   }
@@ -128,7 +129,7 @@ void GameplayService::LevelEnded(bool won) {
   launcher->DeactivateLauncherState();
   host->LevelEnded(MakeReport(won));
   // What follows must not depend on the seed of the level.
-  Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
+  Engine::Random::Gameplay().Seed(Vexo::Seed::GetRandomSeed());
   state = won ? States::Won : States::Lost;
   StartRoutine(WaitForLevelEndcelebrationStart());
   game->UI()->CloseAllPopups();

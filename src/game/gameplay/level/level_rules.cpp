@@ -23,11 +23,12 @@ int FindLowestRow(const HangingRack& rack) {
 }
 
 /// Returns the name of the first bubble in a colour that the level lacks, or an empty string.
-std::string FindForeignColor(const HangingRack& rack, int colors) {
+std::string FindForeignColor(const HangingRack& rack, int numberOfColors) {
   for (int row = 0; row < rack.Rows(); ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
       const BubbleType type = rack.BubbleAt({column, row});
-      if (BubbleTypeExtension::IsColored(type) && BubbleTypeExtension::UnitDigit(type) > colors)
+      // The last digit of a coloured type is the number of its colour.
+      if (BubbleTypeExtension::IsColored(type) && BubbleTypeExtension::UnitDigit(type) > numberOfColors)
         return rack.NameOf({column, row});
     }
   return {};
@@ -36,7 +37,7 @@ std::string FindForeignColor(const HangingRack& rack, int colors) {
 /// Returns why the player can't reach the goal, or an empty string.
 std::string FindMistakeInGoal(const LevelData& level, const HangingRack& rack) {
   const int goal = level.WinConditionAmount();
-  if (level.GameMode() == GameMode::ClearTopRow) {
+  if (level.GameMode() == GameMode::ClearTopRow) {  // the goal: how many fields of the top row must be empty
     const int emptyFields = HexMath::evenColumns - CountOccupiedFields(rack, /*row=*/0);
     if (goal <= HexMath::evenColumns && goal > emptyFields) return {};
     return "the goal is \"clear " + std::to_string(goal) + "\", but the top row has " +
@@ -54,7 +55,6 @@ std::string FindMistakeInGoal(const LevelData& level, const HangingRack& rack) {
 }
 }  // namespace
 
-/// Returns a message for each rule that the level breaks.
 std::vector<std::string> LevelData::Mistakes() const {
   std::vector<std::string> mistakes;
   auto require = [&mistakes](bool condition, const std::string& mistake) {

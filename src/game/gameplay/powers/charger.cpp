@@ -171,13 +171,15 @@ void Charger::ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle,
   if (linksInFlight == 0) OnGotAllChargeOfThisRound.CallListeners();
 }
 
-/// Adds charge. If this fills the bar, ChargeLinkArrived goes on from the state JustToppedUp.
+/// Adds charge to the bar. If this fills the bar, shows the special bubble that comes next, unless a power-up
+/// is loaded. ChargeLinkArrived then announces the full bar.
 void Charger::Charge(int amount) {
   const bool wasFull = Charged();
   chargeAmount = std::clamp(chargeAmount + amount, 0, fullChargeAmount);
   if (!wasFull && Charged()) {
     fullyChargedPFX->Play();
-    specialBubbleImage->SetActive(!gameplayService->Launcher()->ContainsSpecialBubble());
+    const bool isPowerUpLoaded = gameplayService->Launcher()->ContainsSpecialBubble();
+    specialBubbleImage->SetActive(!isPowerUpLoaded);
     currentState = States::JustToppedUp;
   }
   OnGotCharged.CallListeners();
@@ -197,6 +199,8 @@ void Charger::Decharge(float dechargeInPercent) {
 
 // ---- frame by frame
 
+/// Lets the bar rise to its new charge. When the bar is full and the turn is over, requests the special
+/// bubble.
 void Charger::Update() {
   if (!BarShowsCharge()) {
     // The bar rises gradually, but falls immediately.
@@ -204,6 +208,7 @@ void Charger::Update() {
     chargeAmountDisplayed = std::min(chargeAmountDisplayed + step, static_cast<float>(chargeAmount));
     Redraw();
   }
+  // The player sees the full bar for a moment before its special bubble comes.
   if (currentState == States::FullAndWaitingForVisualEffect && chargeBar->Fraction() >= 1) {
     visualEffectShowTimer -= Vexo::Time::DeltaTime();
     if (visualEffectShowTimer <= 0) {

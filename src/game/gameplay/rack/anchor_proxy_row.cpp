@@ -12,8 +12,9 @@ bool AnchorProxyRow::ContainsCluster(int candidateRow, int clusterID) const {
   return false;
 }
 
-/// Whether the row's solid bubbles lie side by side, without a gap. Returns false if one of them hangs from
-/// an anchor, because such a bubble may not be connected to the top.
+/// Whether the row's bubbles lie side by side, without a gap. See-through ("ghosting") bubbles count as gaps,
+/// because solid bubbles can't hang from them. Returns false if a bubble hangs from an anchor bubble, because
+/// it may not be connected to the top.
 bool AnchorProxyRow::BubblesFormOneRun(int candidateRow) const {
   bool runHasBegun = false, runHasEnded = false;
   for (int column = 0; column < HexMath::ColumnsOf(candidateRow); ++column) {
@@ -30,14 +31,14 @@ bool AnchorProxyRow::BubblesFormOneRun(int candidateRow) const {
   return runHasBegun;
 }
 
-void AnchorProxyRow::Recompute(int fromRow, int clusterID, bool mayMoveDown) {
+void AnchorProxyRow::Recompute(int fromRow, int matchedClusterID, bool mayMoveDown) {
   int candidateRow = fromRow;
-  while (candidateRow >= 0 && ContainsCluster(candidateRow, clusterID)) --candidateRow;
+  while (candidateRow >= 0 && ContainsCluster(candidateRow, matchedClusterID)) --candidateRow;
   if (candidateRow < 0) {
     row = 0;
     return;
   }
-  if (candidateRow >= row && !mayMoveDown) return;
+  if (candidateRow >= row && !mayMoveDown) return;  // rows count from the top
   while (candidateRow > 0 && !BubblesFormOneRun(candidateRow)) --candidateRow;
   row = candidateRow;
 }

@@ -16,15 +16,18 @@ class AnchorProxyRow {
     ghostingTurn = rowBeforeGhosting = -1;
     rackChangedSinceGhosting = false;
   }
-  /// Searches upwards from `fromRow` for a new anchor proxy row. Skips rows with bubbles of the cluster.
-  /// Unless `mayMoveDown` is true, keeps the current row if the new one would be lower.
-  void Recompute(int fromRow, int clusterID, bool mayMoveDown);
+  /// Chooses a new anchor proxy row, which is a row whose bubbles are all connected to the top. Searches
+  /// upwards from `fromRow`, and starts above the cluster `matchedClusterID`, because this cluster is about
+  /// to pop. If `mayMoveDown` is false, keeps the current row unless the new one is above it.
+  void Recompute(int fromRow, int matchedClusterID, bool mayMoveDown);
 
   void RackChanged() { rackChangedSinceGhosting = true; }
-  /// Called when a bubble in `bubbleRow` starts or stops ghosting. Remembers the row at the turn's first
-  /// call.
+  /// Called when a bubble in `bubbleRow` starts or stops ghosting (being see-through). Moves the anchor proxy
+  /// row above this bubble, because solid bubbles can't hang from a ghosting one. The first call in a turn
+  /// remembers the old row.
   void BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID);
-  /// Returns to the remembered row or, if the rack has changed since, searches for a new one from there.
+  /// Returns to the row that BubbleSwitchesGhosting has remembered in this turn. If the rack has changed
+  /// since, searches for a new row from there.
   void RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID);
 
  private:

@@ -41,17 +41,20 @@ RackHexField* HexCircle::FieldOnRing(int positionOnRing) const {
   const int sideLength = radius - 1;
   const int side = positionOnRing / sideLength, stepsFromCorner = positionOnRing % sideLength;
   const IntVector3 corner = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[side] * sideLength;
+  // From the left corner the ring goes to the upper right, and after each corner one direction further
+  // clockwise.
   const IntVector2 field = HexMath::CubeToOffset(corner + steps[(side + 2) % 6] * stepsFromCorner);
   return center.Rack()->Item(field.x, field.y);
 }
 
-/// Lists the fields of the next ring.
+/// Lists the fields of the next ring. Don't change their order, because it decides how wheels turn, and which
+/// fields are chosen at random.
 void HexCircle::EnterNextRing() {
   auto& ring = lists->ring;
   ++radius;
   nextInRing = 0;
   ring.clear();
-  if (radius == 1) return ring.push_back({&center, centerID});
+  if (radius == 1) return ring.push_back({&center, centerID});  // the first ring is only the centre
 
   const int sideLength = radius - 1, ringLength = 6 * sideLength;
   auto& isInRing = lists->isInRing;

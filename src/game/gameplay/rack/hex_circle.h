@@ -32,6 +32,7 @@ class HexCircle {
   HexCircle(const HexCircle&) = delete;
   HexCircle& operator=(const HexCircle&) = delete;
 
+  /// Goes on to the next field, ring by ring. Returns false after the last one.
   bool MoveToNextField();
   RackHexField& Current() const;
   int IndexOfCurrent() const { return indexOfCurrent; }

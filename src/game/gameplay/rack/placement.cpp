@@ -16,24 +16,30 @@ RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 f
   const Vec2 positionAhead = shotPosition + unitDirection * (0.5f * hitField.SideLength());
   const Direction preferred = HexOrientation::ToDirection(positionAhead - hitPosition);
   RackHexField* target = hitField.GetFreeNeighbour(shotPosition - hitPosition, preferred);
-  if ((target && !target->CurrentBubbleIsNotReplaceable()) || hitField.Column() != 0) return target;
-  // `hitField` is at the left wall, and `target` is null or occupied. Tries a field further from the wall.
+  const bool isFree = target && !target->CurrentBubbleIsNotReplaceable();
+  const bool isAtLeftWall = hitField.Column() == 0;
+  if (isFree || !isAtLeftWall) return target;
+
+  // The hit field is at the left wall, and the field for the shot isn't free. Tries one further from the
+  // wall.
   const bool isAbove = shotPosition.y > hitPosition.y;
   const Direction awayFromWall = isAbove ? Direction::UpRight : Direction::DownRight;
   const bool hitTouchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right
   if (hitTouchesWall) return hitField.Neighbour(awayFromWall);
   RackHexField* fieldAtWall = hitField.Neighbour(isAbove ? Direction::UpLeft : Direction::DownLeft);
-  return fieldAtWall && fieldAtWall->CurrentBubbleIsNotReplaceable() ? fieldAtWall->Neighbour(awayFromWall)
-                                                                     : target;
+  const bool isOccupied = fieldAtWall && fieldAtWall->CurrentBubbleIsNotReplaceable();
+  return isOccupied ? fieldAtWall->Neighbour(awayFromWall) : target;
 }
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   constexpr int columns = HexMath::evenColumns;
-  const float width = rack.FieldWidth(), left = -columns * width / 2 + width / 4;
-  const float exactColumn = std::clamp(position.x - left, 0.f, columns * width) / width;
+  // Measured from here, a shot between two fields is closer to the right one in most cases.
+  const float width = rack.FieldWidth(), startOfRow = -columns * width / 2 + width / 4;
+  const float exactColumn = std::clamp(position.x - startOfRow, 0.f, columns * width) / width;
   const int nearestColumn = std::clamp(static_cast<int>(exactColumn + 0.5f), 0, columns - 1);
   const bool isLeftOfNearest = exactColumn - std::floor(exactColumn) > 0.5f;
   const int nearerSide = isLeftOfNearest ? -1 : 1;
+  // Searches outwards from the nearest column, on both sides.
   for (int distance = 0; distance < columns; ++distance)
     for (int column : {nearestColumn + nearerSide * distance, nearestColumn - nearerSide * distance})
       if (RackHexField* field = nullptr; rack.CheckIfValidIndexForEmptyTopRowHexField(column, field))

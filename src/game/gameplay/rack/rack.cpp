@@ -84,6 +84,7 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
   const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
+  // The search for loose bubbles ends at this row, whose bubbles are all connected to the top.
   anchorProxyRow.Reset();
   anchorProxyRow.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (LevelMode() == GameMode::ClearTopRow) AddTopRowSparkles();
@@ -140,12 +141,14 @@ void Rack::Launched(int bubblesLaunched, ILaunchableBubble* first, ILaunchableBu
   }
 }
 
+/// Called when a bubble of the shot has disappeared before it reached the rack.
 void Rack::BubbleDespawnedInFlight(IBubble*) {
   if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   --turn.variables.bubblesInFlight;
   onBubbleGotDespawnedMidFlight.CallListeners();
   if (turn.variables.bubblesInFlight > 0) return;
-  // The turn goes on if another bubble of the same shot has reached the rack.
+  // Other bubbles of the same shot have reached the rack. The turn goes on when they have glided into their
+  // fields.
   if (!turn.placedBubbles.empty()) {
     turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
     if (turn.variables.bubblesLerping <= 0) NotifyNeighboursOfShot();
@@ -185,17 +188,20 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDire
                               unitDirection);
 }
 
+/// Puts a new bubble into the field `target`. A shot glides there, while all other bubbles appear in the
+/// field.
 void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) {
   if (!target || target->CurrentBubbleIsNotReplaceable()) return;
   const bool wasShot = spawningState == SpawningState::Placed;
   target->RemoveCurrentBubble();
   target->AssignBubble(bubble, {.checkNeighbours = true, .reposition = !wasShot});
-  // A new bubble beside a loose one may be loose, too.
+  // A new bubble beside a loose one, which is about to fall, may be loose, too.
   if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
-  // The bubbles of the anchor proxy row must lie side by side without a gap. The new bubble may break this
-  // rule, so the row is chosen again.
+  // The anchor proxy row is a row whose bubbles are all connected to the top. The new bubble may not be, so
+  // the row is chosen again.
   const int proxyRow = anchorProxyRow.Row();
-  if (wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow)
+  const bool mayAffectProxyRow = wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow;
+  if (mayAffectProxyRow)
     anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (wasShot) return GlideIntoField(bubble, *target);
 
@@ -302,8 +308,8 @@ void Rack::DropAndStartComponents() {
   turn.state = State::ResolvingBubbleComponents;
 }
 
-// Lets the components act, from the last field to the first. A field that needs more time continues in the
-// next frame.
+/// Lets special bubbles act through their components, from the last field to the first. If a bubble needs
+/// more time, continues with it in the next frame.
 void Rack::ResolveBubbleComponents() {
   while (turn.resolveComponentsIndex >= 0) {
     if (!FieldAt(turn.resolveComponentsIndex).ResolveBubbleComponents()) return;

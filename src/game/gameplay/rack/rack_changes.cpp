@@ -16,13 +16,13 @@ Vec3 PositionOf(const IBubble& bubble) { return bubble.BubbleObject().GetTransfo
 }  // namespace
 
 void Rack::FieldNeedsToCheckConnectionToAnchorBeforeDropping(const RackHexField& field) {
-  turn.checkBeforeDropping.Add(IndexOf(field));
+  turn.fieldsToCheckBeforeDropping.Add(IndexOf(field));
 }
 void Rack::FieldWithGhostingBubbleNeedsCheckingAfterDropping(const RackHexField& field) {
-  turn.checkGhostingAfterDropping.Add(IndexOf(field));
+  turn.ghostingFieldsToCheck.Add(IndexOf(field));
 }
 void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& field) {
-  turn.checkAfterDropping.Add(IndexOf(field));
+  turn.fieldsToCheckAfterDropping.Add(IndexOf(field));
 }
 
 // ---- matches
@@ -32,6 +32,7 @@ void Rack::ClusterMatched(int clusterID, RackHexField& field) {
   onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters.GetClusterSize(clusterID));
 }
 
+/// Called for each bubble of a match, some time before it pops.
 void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) {
   turn.variables.matchedClusterID = clusterID;
   ++turn.variables.bubblesMatched;
@@ -57,7 +58,8 @@ void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
   ReportToObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
 }
 
-/// The further a matched bubble is from the shot, the longer it waits.
+/// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
+/// waits. The first of these bubbles also starts the sound of the match.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   if (!turn.matchSoundPlayed && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
@@ -141,36 +143,43 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   ScrollWhenSettled();
 }
 
-/// Drops all bubbles that nothing holds any more. If `endGhosting` is true, also rechecks ghosting bubbles.
+/// Drops all bubbles that nothing holds any more. At the end of a turn, `endGhosting` is true: then also
+/// checks the bubbles that have become see-through ("ghosting") or solid again in this turn.
 void Rack::DropLooseBubbles(bool endGhosting) {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
+  // Ghosting bubbles may have moved the anchor proxy row, where the search for the top of the rack ends.
   if (endGhosting) anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
   if (endGhosting) {
-    for (int i = turn.checkGhostingAfterDropping.Count(); i-- > 0;)
-      FieldAt(turn.checkGhostingAfterDropping[i]).CheckGostingBubbleAfterDropping(reason);
+    for (int i = turn.ghostingFieldsToCheck.Count(); i-- > 0;)
+      FieldAt(turn.ghostingFieldsToCheck[i]).CheckGostingBubbleAfterDropping(reason);
     DropDisconnectedBubbles(reason);  // a dropped bubble may have held other ghosting bubbles
-    turn.checkGhostingAfterDropping.Clear();
-    // The checks above have moved the row again.
+    turn.ghostingFieldsToCheck.Clear();
+    // The checks above may have moved the row again.
     anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   }
-  for (int i = turn.checkAfterDropping.Count(); i-- > 0;)
-    FieldAt(turn.checkAfterDropping[i]).CheckNeighbours();
-  turn.checkAfterDropping.Clear();
+  // Puts the fields that have changed into the right clusters.
+  for (int i = turn.fieldsToCheckAfterDropping.Count(); i-- > 0;)
+    FieldAt(turn.fieldsToCheckAfterDropping[i]).CheckNeighbours();
+  turn.fieldsToCheckAfterDropping.Clear();
   UpdateLowestNotEmptyRow();
 }
 
+/// Checks again whether something holds the bubbles that have been reported for this. If wheels or spawners
+/// have moved or added bubbles, also checks all bubbles that are about to fall.
 void Rack::RecheckConnectionsBeforeDropping() {
   const bool recheckLooseBubbles = std::exchange(turn.bubblesAboutToDropNeedARecheckFirst, false);
   // In a new step, the results of earlier checks are no longer valid.
-  if (turn.checkBeforeDropping.Count() || recheckLooseBubbles) ++turn.resolutionStepNumber;
-  for (int i = turn.checkBeforeDropping.Count(); i-- > 0;)
-    FieldAt(turn.checkBeforeDropping[i]).CheckConnectionToAnchor(anchorProxyRow.Row(), /*radius=*/1);
-  turn.checkBeforeDropping.Clear();
+  if (turn.fieldsToCheckBeforeDropping.Count() || recheckLooseBubbles) ++turn.resolutionStepNumber;
+  for (int i = turn.fieldsToCheckBeforeDropping.Count(); i-- > 0;)
+    FieldAt(turn.fieldsToCheckBeforeDropping[i])
+        .CheckConnectionToAnchor(anchorProxyRow.Row(), RackHexField::onlyThisField);
+  turn.fieldsToCheckBeforeDropping.Clear();
   if (!recheckLooseBubbles) return;
   for (RackHexField* field : hexFields)
-    if (field->CheckDropping()) field->CheckConnectionToAnchor(anchorProxyRow.Row(), /*radius=*/1);
+    if (field->CheckDropping())
+      field->CheckConnectionToAnchor(anchorProxyRow.Row(), RackHexField::onlyThisField);
 }
 
 void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {

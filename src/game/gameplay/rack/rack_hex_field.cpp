@@ -105,8 +105,8 @@ RackHexField* RackHexField::GetFreeNeighbour(Vec2 vector, Direction preferred, D
   const Direction direction = HexOrientation::ToDirection(vector, up, preferred, toAvoid);
   RackHexField* neighbour = Neighbour(direction);
   if (neighbour && !neighbour->CurrentBubbleIsNotReplaceable()) return neighbour;
-  if (toAvoid != Direction::Undefined) return nullptr;
-  // Tries the next neighbour anticlockwise, and then the next one clockwise.
+  if (toAvoid != Direction::Undefined) return nullptr;  // this was the second try
+  // Tries the second-best direction, and then the next one clockwise.
   RackHexField* freeNeighbour = GetFreeNeighbour(vector, preferred, /*toAvoid=*/direction);
   return freeNeighbour ? freeNeighbour : Neighbour(HexOrientation::Turned(direction, 1));
 }
@@ -174,14 +174,15 @@ IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  RackHexField* centerField = this;  // Destroyed changes this if the bubble is big
+  // If the bubble covers several fields, Destroyed sets this to the one in the middle.
+  RackHexField* centerField = this;
   IBubble* destroyed = currentBubble->Destroyed(centerField, triggerMatchedParticles);
   if (!destroyed) return false;
   const int topRow = std::min(row, centerField->row);
-  const int resolutionStep =
+  const int newResolutionStep =
       rack->BubbleWasDestroyed(topRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  centerField->RemoveBubble(resolutionStep, {.checkAnchor = true});
-  rack->FieldNeedsCheckupAfterDropping(*centerField);
+  centerField->RemoveBubble(newResolutionStep, {.checkAnchor = true});
+  rack->FieldNeedsCheckupAfterDropping(*centerField);  // to join the cluster of the empty fields around it
   return true;
 }
 
@@ -189,13 +190,13 @@ void RackHexField::Drop(ExecutedTurnAction action) {
   if (!currentBubble || currentBubble->IsProxy()) return;
   IBubble* dropped = currentBubble->Drop(DropReasonFor(action));
   if (!dropped) {
-    // The bubble is protected, or its state is wrong.
+    // The bubble is protected, or its state is wrong. It stays, and is checked again.
     if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
-    CheckConnectionToAnchor(rack->AnchorProxyRow(), /*radius=*/1);
+    CheckConnectionToAnchor(rack->AnchorProxyRow(), onlyThisField);
     return;
   }
   rack->BubbleDropped(*dropped, *this);
-  // The dropped bubble may have been the only one that held a ghosting neighbour.
+  // The dropped bubble may have been the only one that held a see-through ("ghosting") neighbour.
   for (RackHexField* neighbour : neighbours)
     if (neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting)
       rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*neighbour);
@@ -204,11 +205,12 @@ void RackHexField::Drop(ExecutedTurnAction action) {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  const int resolutionStep = rack->ReportTemporarilyGhostingBubble(row);
+  const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)
-    RemoveBubble(resolutionStep, {.ghosting = true, .checkAnchor = true});
+    RemoveBubble(newResolutionStep, {.ghosting = true, .checkAnchor = true});  // only from its cluster
   else
-    node.CheckConnectionToAnchor(resolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
+    node.CheckConnectionToAnchor(newResolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
+  // At the end of the turn, the bubble falls if nothing holds it, and the field's cluster is updated.
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
   rack->FieldNeedsCheckupAfterDropping(*this);
 }
@@ -263,17 +265,16 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
   const std::size_t directions = initialCheck ? 3 : 6;
   for (std::size_t i = 0; i < directions; ++i) {
     RackHexField* neighbour = neighbours[i];
-    if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster ||
-        checkedClusters.Contains(neighbour->clusterID))
-      continue;
+    if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
+    if (checkedClusters.Contains(neighbour->clusterID)) continue;
     if (clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status))
       SetClusterID(neighbour->clusterID);  // joins the neighbour's cluster
     else if (neighbour->clusterID == clusterID && neighbour->currentBubble &&
              !clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
-      neighbour->MoveToNewCluster();
+      neighbour->MoveToNewCluster();  // no longer matches this field
     checkedClusters.Add(neighbour->clusterID);
   }
-  if (!clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status)) {
+  if (!clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status)) {  // matches nothing around it
     MoveToNewCluster();
     checkedClusters.Add(clusterID);
   }
@@ -298,14 +299,15 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   if (!options.ghosting)
     RemoveCurrentBubble({.despawn = false});  // a ghosting bubble only leaves its cluster
 
-  // The old cluster may have been split. Its parts need new ids before the search for an anchor, because the
-  // search stores one result for each id.
+  // The old cluster may have been split. Its parts need new ids before the check whether something still
+  // holds them, because the check stores one result for each id.
   for (RackHexField* neighbour : neighbours)
     if (neighbour && neighbour->currentBubble && neighbour->clusterID == oldClusterID)
       neighbour->MoveToNewCluster();
   for (RackHexField* neighbour : neighbours)
     if (neighbour) CheckNeighbourAfterRemoval(*neighbour, resolutionStep, options.checkAnchor);
 
+  // Until the loose bubbles have been dropped, this field is a cluster of its own.
   ClusterInfo& clusters = rack->Clusters();
   clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
   clusters.GrowCluster(clusterID, 1);
@@ -313,8 +315,8 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   return true;
 }
 
-/// Also removes all connected bubbles of the cluster. The further a bubble is from the shot, the later it
-/// pops.
+/// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. The further
+/// a bubble is from the shot, the later it pops. Returns false if the bubble can't be matched now.
 bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool checkAnchor) {
   const Vec3 position = currentBubble->BubbleObject().GetTransform().Position();
   const float delay =
@@ -322,7 +324,7 @@ bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool checkAnchor) {
   IBubble* matched = currentBubble->Matched(resolutionStep, /*triggerMatchedParticles=*/true, delay);
   if (!matched) return false;
   rack->BubbleMatched(clusterID, *matched, *this);
-  if (currentBubble) RemoveCurrentBubble({.despawn = false});
+  if (currentBubble) RemoveCurrentBubble({.despawn = false});  // it despawns when it has popped
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (NeigbourIsValidMatch(*neighbour, clusterID))
@@ -366,6 +368,7 @@ void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, 
   spawningState = SpawningState::Placed;
 }
 
+/// Removes the shot and its cluster if they are at least three bubbles.
 void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
   constexpr int enoughForAMatch = 3;
   ClusterInfo& clusters = rack->Clusters();
@@ -373,7 +376,7 @@ void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
   if (!justMatched || !NeigbourIsValidMatch(*this, clusterID)) return;
   rack->ClusterMatched(clusterID, *this);
   if (!RemoveBubble(resolutionStep, {.wasAMatch = true, .checkAnchor = true})) return;
-  // The field is empty now, and joins the cluster of an empty neighbour.
+  // The field is empty now, and joins the cluster of an empty neighbour. (Ring 1 is only the field itself.)
   for (RackHexField& neighbour : HexCircle::Ring(*this, 2))
     if (!neighbour.currentBubble && neighbour.clusterID != ClusterInfo::noCluster)
       return SetClusterID(neighbour.clusterID);

@@ -64,7 +64,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
     bool checkNeighbours = false, reposition = false;
   };
   void AssignBubble(IBubble* bubble, AssignOptions options);
-  /// Also despawns the bubble.
+  /// Empties the field. Without options, also despawns the bubble.
   void RemoveCurrentBubble();
   struct ClearOptions {
     bool despawn = false, checkNeighbours = false;
@@ -76,7 +76,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Returns false when the field is empty or its bubble can't be destroyed.
   bool DestroyBubble(bool triggerMatchedParticles);
   void Drop(ExecutedTurnAction action);
-  /// Called when the bubble starts or stops ghosting. Solid bubbles can't hang from a ghosting one.
+  /// Called when the bubble becomes see-through ("ghosting") or solid again. While it is ghosting, solid
+  /// bubbles can't hang from it.
   void SwitchBubbleGhostingMode(bool on);
   /// Lets the bubble's components act. Returns false while they need more time.
   bool ResolveBubbleComponents();
@@ -85,8 +86,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   int ClusterID() const { return clusterID; }
   /// Moves the field, and all matching fields that are connected to it, to the cluster `id`.
   void SetClusterID(int id);
-  /// Puts this field into one cluster with all neighbours that match it, and separates it from all others.
-  /// For each type of bubble, adds the sizes of the surrounding clusters to `counter`.
+  /// Puts this field into one cluster with all neighbours that match it, and separates it from all others. If
+  /// `counter` is given, adds the size of each surrounding cluster to the count of its type of bubble.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct RemoveOptions {
     bool wasAMatch = false;
@@ -96,6 +97,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Removes the bubble from the field and from its cluster, without despawning it. A match spreads to the
   /// whole cluster. Returns false if the field is empty, or if its bubble refuses to be matched.
   bool RemoveBubble(int resolutionStepNumber, RemoveOptions options);
+  /// Whether the neighbour's bubble pops when this cluster is matched.
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
   /// Called when a big bubble beside this field is matched. Matches this field, too, if it belongs to the
   /// same cluster.
@@ -104,8 +106,12 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   RackNode& Node() { return node; }
   /// The anchors to which this field's bubble is connected. The list may be outdated until the next search.
   std::vector<RackHexField*>& Anchors() { return anchors; }
+  static constexpr int onlyThisField = 1;  // a radius for CheckConnectionToAnchor
+  /// Finds out whether something holds the bubbles up to this radius. CheckDropping tells the result.
   void CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius);
+  /// Whether nothing holds the field's bubble, so that it must fall.
   bool CheckDropping() const { return node.IsDisconnected(); }
+  /// Drops the field's see-through ("ghosting") bubble if nothing holds it any more.
   void CheckGostingBubbleAfterDropping(ExecutedTurnAction action);
 
   /// Matches the new bubble, if it was shot and can match, and notifies all neighbours.

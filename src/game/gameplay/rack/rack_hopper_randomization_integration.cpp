@@ -13,14 +13,15 @@ void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
   FindAccessibleClusters();
   const int count = std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(chosenTypes.size()));
   for (int i = 0; i < count; ++i) ChooseColor(i);
-  // Changes the bubbles only now, because the choice depends on the current colours of earlier bubbles.
+  // Changes the hopper's bubbles only now, because each choice depends on the old colours of earlier bubbles.
   for (int i = 0; i < count; ++i)
     if (const BubbleType type = chosenTypes[static_cast<std::size_t>(i)]; type != BubbleType::None)
       hopper.SetInitalBubbleType(i, type);
 }
 
 void RackHopperRandomizationIntegration::FindAccessibleClusters() {
-  freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();  // the last row is always empty
+  // Shots fly through the cluster of the empty fields below the bubbles. The last row always belongs to it.
+  freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();
   const ClusterInfo& clusters = rack.Clusters();
   const int lowestRow = rack.LowestNotEmptyRow();
   for (int row = lowestRow; row >= std::max(0, lowestRow - 2); --row)
@@ -33,12 +34,13 @@ void RackHopperRandomizationIntegration::FindAccessibleClusters() {
     }
 }
 
-/// Finds out which neighbouring cluster blocks the way from below to this field's cluster. Prefers a
-/// neighbour that a shot can reach directly.
+/// Finds out which neighbouring cluster is in the way of a shot at this field's cluster, and stores it in
+/// `blockingClusters`. Prefers a neighbour that a shot can reach directly. If nothing is in the way, adds the
+/// field's cluster to `directlyAccessibleClusters`.
 void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) {
   const int clusterID = field.ClusterID();
   int accessibleBlocker = ClusterInfo::noCluster, otherBlocker = ClusterInfo::noCluster;
-  // Another field of this cluster may have found one already.
+  // An earlier field of the same cluster may have found a blocker already.
   if (int blocker = 0; blockingClusters.TryGetValue(clusterID, blocker)) {
     if (directlyAccessibleClusters.Contains(blocker))
       accessibleBlocker = blocker;
@@ -54,17 +56,21 @@ void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField&
       directlyAccessibleClusters.Add(clusterID);
       return;
     }
-    int blockerOfNeighbour = 0;
-    const bool isBehindThisCluster =
-        blockingClusters.TryGetValue(neighbourID, blockerOfNeighbour) && blockerOfNeighbour == clusterID;
     if (directlyAccessibleClusters.Contains(neighbourID))
       accessibleBlocker = neighbourID;
-    else if (neighbourID != clusterID && !isBehindThisCluster &&
-             rack.Clusters().GetClusterSize(neighbourID) >= 2)
+    else if (CanBeRemovedFirst(neighbourID, clusterID))
       otherBlocker = neighbourID;
   }
   const int blocker = accessibleBlocker != ClusterInfo::noCluster ? accessibleBlocker : otherBlocker;
   if (blocker != ClusterInfo::noCluster) blockingClusters.Set(clusterID, blocker);
+}
+
+/// Whether a shot could match `blocker` before `clusterID`: it needs at least two bubbles, and must not be
+/// behind that cluster itself.
+bool RackHopperRandomizationIntegration::CanBeRemovedFirst(int blocker, int clusterID) const {
+  if (blocker == clusterID || rack.Clusters().GetClusterSize(blocker) < 2) return false;
+  int clusterInFront = ClusterInfo::noCluster;
+  return !blockingClusters.TryGetValue(blocker, clusterInFront) || clusterInFront != clusterID;
 }
 
 /// Returns the neighbour in this direction or, if that is free but can't be reached from below, the field
@@ -90,8 +96,8 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
 bool RackHopperRandomizationIntegration::KeepColorIfItMatches(int bubbleIndex) {
   const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(bubbleIndex));
   for (auto [clusterID, blocker] : blockingClusters) {
-    if (rack.Clusters().GetClusterColor(clusterID) != color) continue;
-    if (blocker != freelyAccesibleSpaceID && !EarlierBubbleRemoves(blocker, bubbleIndex)) continue;
+    const bool canBeReached = blocker == freelyAccesibleSpaceID || EarlierBubbleRemoves(blocker, bubbleIndex);
+    if (!canBeReached || rack.Clusters().GetClusterColor(clusterID) != color) continue;
     UseColorOfCluster(clusterID, bubbleIndex);
     return true;
   }
@@ -101,7 +107,7 @@ bool RackHopperRandomizationIntegration::KeepColorIfItMatches(int bubbleIndex) {
 bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int bubbleIndex) {
   const int count = directlyAccessibleClusters.Count();
   if (count == 0) return false;
-  UseColorOfCluster(directlyAccessibleClusters[Engine::Random::Rules().Int(0, count)], bubbleIndex);
+  UseColorOfCluster(directlyAccessibleClusters[Engine::Random::Gameplay().Int(0, count)], bubbleIndex);
   return true;
 }
 
@@ -125,7 +131,6 @@ bool RackHopperRandomizationIntegration::EarlierBubbleRemoves(int clusterID, int
 void RackHopperRandomizationIntegration::UseColorOfCluster(int clusterID, int bubbleIndex) {
   chosenTypes[static_cast<std::size_t>(bubbleIndex)] =
       converter.Convert(hopper.GetInitalBubbleType(bubbleIndex), rack.Clusters().GetClusterColor(clusterID));
-  // No other bubble gets its colour from this cluster.
   blockingClusters.Remove(clusterID);
   directlyAccessibleClusters.Remove(clusterID);
 }

@@ -21,19 +21,29 @@ class RackHopperRandomizationIntegration {
   RackHopperRandomizationIntegration(Rack& rack, IHopperInfoForRack& hopper,
                                      const BubbleColorTypeConverter& converter)
       : rack(rack), hopper(hopper), converter(converter) {}
+  /// Gives the hopper's first bubbles colours that match something in the lowest rows.
   void CheckLowestRowsAgainstHopper();
 
  private:
+  /// Finds the clusters in the lowest rows that a shot can match, and what blocks the way to the others.
   void FindAccessibleClusters();
   void FindBlockingCluster(const RackHexField& field);
+  bool CanBeRemovedFirst(int blocker, int clusterID) const;
   const RackHexField* FieldInTheWay(const RackHexField& field, HexOrientation::Direction direction) const;
+  /// Chooses the new type of a hopper bubble. If the level sets its colour, the bubble keeps it.
   void ChooseColor(int bubbleIndex);
-  // These functions choose a colour that matches a cluster, and return false if they find none.
+  /// Returns whether the hopper bubble already has the colour of a cluster that it can reach. If so, reserves
+  /// this cluster for it.
   bool KeepColorIfItMatches(int bubbleIndex);
+  /// Gives the hopper bubble the colour of a random cluster that it can reach. Returns false if there is
+  /// none.
   bool UseDirectlyAccessibleCluster(int bubbleIndex);
+  /// Gives the hopper bubble the colour of a cluster that it can reach after an earlier hopper bubble has
+  /// removed the cluster in the way. Returns false if there is none.
   bool UseIndirectlyAccessibleCluster(int bubbleIndex);
   /// Whether an earlier bubble of the hopper has the colour of this cluster, and so can remove it.
   bool EarlierBubbleRemoves(int clusterID, int bubbleIndex) const;
+  /// Also reserves the cluster, so that no other hopper bubble gets its colour because of it.
   void UseColorOfCluster(int clusterID, int bubbleIndex);
 
   Rack& rack;

@@ -11,12 +11,13 @@ namespace QIV::Gameplay {
 using HexOrientation::Direction;
 
 namespace {
-struct ClusterRecord {
+/// Whether the bubbles of a cluster are connected to an anchor, and in which resolution step this was found.
+struct ClusterResult {
   int resolutionStep;
   RackNode::State state;
 };
 struct Search {
-  Vexo::GCFree::Dictionary<int, ClusterRecord> clusterRecords{256};
+  Vexo::GCFree::Dictionary<int, ClusterResult> clusterResults{256};
   Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // ids that the current search has visited
   std::vector<RackNode*> deadEnds;  // nodes that get the final result of the search when it ends
   std::vector<RackNode*> ghosts;    // ghosting bubbles that touch each other
@@ -38,19 +39,19 @@ bool HoldsSolidBubble(const RackHexField& field) {
 }  // namespace
 
 RackNode::State RackNode::CheckClusterState(int clusterID) {
-  ClusterRecord record;
-  return CurrentSearch().clusterRecords.TryGetValue(clusterID, record) ? record.state
+  ClusterResult result;
+  return CurrentSearch().clusterResults.TryGetValue(clusterID, result) ? result.state
                                                                        : State::ConnectedToAnchor;
 }
 RackNode::State RackNode::CheckClusterState(int clusterID, int resolutionStep) {
-  ClusterRecord record;
-  const bool isKnown = CurrentSearch().clusterRecords.TryGetValue(clusterID, record);
-  return isKnown && record.resolutionStep == resolutionStep ? record.state : State::Unknown;
+  ClusterResult result;
+  const bool isKnown = CurrentSearch().clusterResults.TryGetValue(clusterID, result);
+  return isKnown && result.resolutionStep == resolutionStep ? result.state : State::Unknown;
 }
 void RackNode::RecordClusterState(int clusterID, int resolutionStep, State state) {
   // A bubble that starts ghosting has left its cluster and has no new one yet.
   if (clusterID != ClusterInfo::noCluster)
-    CurrentSearch().clusterRecords.Set(clusterID, {resolutionStep, state});
+    CurrentSearch().clusterResults.Set(clusterID, {resolutionStep, state});
 }
 void RackNode::RecordStateOfCheckedClusters(int resolutionStep, State state) {
   for (int id : CurrentSearch().checkedClusters) RecordClusterState(id, resolutionStep, state);
@@ -73,7 +74,7 @@ void RackNode::Clear() {
   lastState = State::ConnectedToAnchor;
 }
 void RackNode::ClearStatics() {
-  CurrentSearch().clusterRecords.Clear();
+  CurrentSearch().clusterResults.Clear();
   CurrentSearch().checkedClusters.Clear();
   CurrentSearch().deadEnds.clear();
 }
@@ -85,42 +86,57 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
   }
   if (field.CurrentBubbleStatus() == BubbleStatus::Ghosting)
     return CheckConnectionOfGhosts(resolutionStep, matchedClusterID, proxyRow);
-  if (lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID())) return;
-  Search& search = CurrentSearch();
-  search.checkedClusters.Clear();
+  const bool isUpToDate =
+      lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
+  if (isUpToDate) return;
+
+  CurrentSearch().checkedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
   if (anchor && lastState != State::ConnectedToAnchor) {
     // This anchor can't be reached. Searches for the next one, or for the top of the rack if no anchor is
     // left.
-    RecordStateOfCheckedClusters(resolutionStep, State::Unknown);
-    search.checkedClusters.Clear();
-    for (RackNode* node : search.deadEnds)
-      node->lastState = State::Unknown;  // so that later searches of this step check it again
-    search.deadEnds.clear();
+    ForgetSearch(resolutionStep);
     RemoveAnchorFromAllConnectedNodes(anchor, matchedClusterID);
     CheckConnectionToAnchor(field.Rack()->AdvanceResolutionStep(), matchedClusterID, proxyRow);
     return;
   }
   if (lastState == State::ConnectedToAnchor) {
     PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-  } else if (lastState == State::Abandonded) {
+  } else if (lastState == State::Abandonded) {  // the search has found only dead ends
     RecordStateOfCheckedClusters(resolutionStep, State::DissconnectedFromAnchor);
     lastResolutionStep = resolutionStep;
     lastState = State::DissconnectedFromAnchor;
   }
+  PassResultToDeadEnds(resolutionStep);
+}
+
+/// Forgets what the search has found out, so that later searches of this step check the same fields again.
+void RackNode::ForgetSearch(int resolutionStep) {
+  Search& search = CurrentSearch();
+  RecordStateOfCheckedClusters(resolutionStep, State::Unknown);
+  search.checkedClusters.Clear();
+  for (RackNode* node : search.deadEnds) node->lastState = State::Unknown;
+  search.deadEnds.clear();
+}
+
+/// The dead ends of the search are linked to this field, where the search has begun. So its result is valid
+/// for them, too.
+void RackNode::PassResultToDeadEnds(int resolutionStep) const {
+  Search& search = CurrentSearch();
   for (RackNode* node : search.deadEnds)
     if (node->lastState == State::Abandonded)
       node->SetClusterState(node->field.ClusterID(), resolutionStep, lastState);
   search.deadEnds.clear();
 }
 
-/// Ghosting bubbles can hang from solid bubbles and from each other, but solid bubbles can't hang from them.
+/// Checks a see-through ("ghosting") bubble and all those that it is linked to. Ghosting bubbles can hang
+/// from solid bubbles and from each other, but solid bubbles can't hang from them.
 void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int proxyRow) {
   auto& ghosts = CurrentSearch().ghosts;
   ghosts.assign(1, this);
   State result = State::DissconnectedFromAnchor;
-  for (std::size_t i = 0; i < ghosts.size(); ++i) {  // the loop adds ghosts
+  for (std::size_t i = 0; i < ghosts.size(); ++i) {  // the loop adds neighbouring ghosts
     if (ghosts[i]->field.Row() == 0) result = State::ConnectedToAnchor;
     for (Direction direction : HexOrientation::AllDirections) {
       RackHexField* neighbour = ghosts[i]->field.Neighbour(direction);
@@ -137,8 +153,8 @@ void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID,
   for (RackNode* ghost : ghosts) ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
 }
 
-/// Searches for a way through solid bubbles to `anchor` or, if that is null, to `proxyRow`. Returns
-/// Abandonded if this field is a dead end.
+/// Searches for a way through solid bubbles to `anchor` or, if that is null, to `proxyRow`, whose bubbles are
+/// all connected to the top. Returns Abandonded if this field is a dead end.
 RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedClusterID, int proxyRow,
                                            const RackHexField* anchor) {
   if (IsBeingMatched(field, matchedClusterID)) return State::Abandonded;
@@ -214,6 +230,8 @@ RackHexField* RackNode::FindClosestAnchor() const {
   return closest;
 }
 
+/// Removes the anchor from the list of this field and, neighbour by neighbour, of all fields that are
+/// connected to it. Stops at the cluster `matchedClusterID`, which is about to leave the rack.
 void RackNode::RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID) {
   std::erase(field.Anchors(), anchor);
   for (Direction direction : HexOrientation::AllDirections) {
@@ -231,7 +249,9 @@ void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionSt
   RecordStateOfCheckedClusters(resolutionStep, State::ConnectedToAnchor);
 }
 
-/// Adds the clusters of all disconnected bubbles that are linked to this one to the checked clusters.
+/// Called when this bubble turns out to be connected to an anchor. Earlier steps may have found its
+/// neighbours disconnected, but now they hang from it. Adds their clusters, and those of their neighbours, to
+/// the checked clusters.
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
@@ -245,24 +265,25 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
 }
 
 void RackNode::ClusterIDChanged(int oldClusterID) {
-  const auto& clusterRecords = CurrentSearch().clusterRecords;
+  const auto& clusterResults = CurrentSearch().clusterResults;
   const int clusterID = field.ClusterID();
-  ClusterRecord record, oldRecord;
-  const bool hasRecord = clusterRecords.TryGetValue(clusterID, record);
-  const bool hasOldRecord = clusterRecords.TryGetValue(oldClusterID, oldRecord) &&
+  ClusterResult result, oldResult;
+  const bool hasResult = clusterResults.TryGetValue(clusterID, result);
+  const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, oldResult) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (!hasOldRecord) {
-    if (!hasRecord) SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
+  if (!hasOldResult) {
+    if (!hasResult) SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
     return;
   }
-  // The newer record is valid. If both are from the same step, it is enough that one is disconnected.
-  if (!hasRecord || oldRecord.resolutionStep > record.resolutionStep) {
-    record = oldRecord;
-  } else if (oldRecord.resolutionStep == record.resolutionStep &&
+  // The result of the later resolution step is valid. If both are from the same step, and one of them says
+  // that the bubbles are disconnected, that one is valid.
+  if (!hasResult || oldResult.resolutionStep > result.resolutionStep) {
+    result = oldResult;
+  } else if (oldResult.resolutionStep == result.resolutionStep &&
              (ClusterIsDisconnected(clusterID) || ClusterIsDisconnected(oldClusterID))) {
-    record.state = State::DissconnectedFromAnchor;
+    result.state = State::DissconnectedFromAnchor;
   }
-  SetClusterState(clusterID, record.resolutionStep, record.state);
+  SetClusterState(clusterID, result.resolutionStep, result.state);
 }
 
 }  // namespace QIV::Gameplay

@@ -21,12 +21,15 @@ class RackNode {
 
   explicit RackNode(RackHexField& field) : field(field) {}
 
-  /// Checks whether something still holds this field's bubble. Bubbles of the cluster `matchedClusterID`
-  /// don't count, because they are about to leave the rack. -1 means no cluster.
+  /// Checks whether this field's bubble still hangs from an anchor. This is a special bubble or, if there is
+  /// none, the row `upWardsAnchorProxyRow`, whose bubbles are all connected to the top of the rack. The
+  /// result is valid until the rack changes, which starts a new resolution step. Bubbles of the cluster
+  /// `matchedClusterID` hold nothing, because they are about to leave the rack.
   void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
-  /// Call this when the field has moved to another cluster. Merges the states of the old and the new cluster.
+  /// Call this when the field has moved to another cluster. The new cluster takes over what the last search
+  /// has found out about the old one, if that is newer.
   void ClusterIDChanged(int oldClusterID);
   void Clear();
   /// Forgets all clusters, at the end of a level.
@@ -49,6 +52,8 @@ class RackNode {
   bool IsEndOfPath(int proxyRow, const RackHexField* anchor) const;
   HexOrientation::Direction DirectionTowards(const RackHexField* anchor) const;
   void CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int proxyRow);
+  static void ForgetSearch(int resolutionStep);
+  void PassResultToDeadEnds(int resolutionStep) const;
   RackHexField* FindClosestAnchor() const;
   void RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID);
   void PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep);

@@ -35,6 +35,7 @@ void RackRandomizer::SetUpBigBubblesAndAnchors() {
   for (std::size_t i = pendingSetups.size(); i-- > 0;) {
     const auto& [field, bigBubble, anchor] = pendingSetups[i];
     if (!bigBubble || !field->CurrentBubble()) continue;
+    // Puts placeholders ("proxies") into the other fields that the bubble covers.
     if (bigBubble->CheckIfBubbleFitsOnRack(*field))
       bigBubble->FillNeighboursWithProxies(*field, rack.BubblePool());
     else
@@ -86,6 +87,7 @@ void RackRandomizer::PlaceBubble(RackHexField& field, BubbleData* bubbleData) {
   if (!bubble) return;
   field.AssignBubble(bubble, {.reposition = true});
   if (!isBig && !isAnchor) return;
+  // SetUpBigBubblesAndAnchors needs these bubbles when all fields exist.
   pendingSetups.push_back(
       {.field = &field,
        .bigBubble = isBig ? bubble->GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>() : nullptr,
@@ -107,10 +109,11 @@ void RackRandomizer::ResolveRandomBubbles() {
   constexpr std::string_view bottomUpSetting = "resolveRandomsFromBottomUp";
   if (!Engine::Settings::Has(bottomUpSetting)) Engine::Settings::SetInt(bottomUpSetting, 1);
   const bool isBottomUp = Engine::Settings::Int(bottomUpSetting) > 0;
-  std::vector<Vexo::ProbabilityRangeElement<BubbleColor>> elements;
+  // The colours of a level have the types Color1, Color2 and so on. Their weights are set for each bubble.
+  std::vector<Vexo::ProbabilityRangeElement<BubbleColor>> colors;
   for (int colorNumber = 1; colorNumber <= converter->AmountOfColorTypesAvailableInThisLevel(); ++colorNumber)
-    elements.push_back({converter->Convert(static_cast<BubbleType>(colorNumber))});
-  weightedColors.Initialize(std::move(elements));
+    colors.push_back({converter->Convert(static_cast<BubbleType>(colorNumber))});
+  weightedColors.Initialize(std::move(colors));
   const int rows = data->Rows();
   for (int i = 0; i < rows; ++i) {
     const int row = isBottomUp ? rows - 1 - i : i;
@@ -128,9 +131,9 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
     return;
   }
   adjacentTypesCounter.Reset();
-  field.CheckNeighbours(&adjacentTypesCounter);
+  field.CheckNeighbours(&adjacentTypesCounter);  // counts the bubbles of the surrounding clusters
   UpdateColorWeights();
-  Engine::Random& random = Engine::Random::Rules();
+  Engine::Random& random = Engine::Random::Gameplay();
   const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
   const BubbleColor color = weightedColors.ElementsAvailable()
                                 ? weightedColors.GetRandomElement(random)

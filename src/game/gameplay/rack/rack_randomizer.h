@@ -17,7 +17,7 @@ class RackRandomizer {
 
   explicit RackRandomizer(Rack& rack) : rack(rack) {}
 
-  /// Returns the lowest row whose bubbles have no gap between them. It may become the anchor proxy row.
+  /// Builds the rack of a level. Returns the lowest row whose bubbles have no gap between them.
   int Initialize(RackData& data, const BubbleColorTypeConverter& converter);
   void AddEmptyRow() { BuildRow(currentRow + 1); }
   int CurrentRow() const { return currentRow; }  // the last one built
@@ -31,11 +31,15 @@ class RackRandomizer {
     IAnchorPoint* anchor;
   };
   void BuildRow(int row);
+  /// Adds a field to the rack, and links it to the neighbours that exist already: on its left and above it.
   RackHexField& BuildField(int column, int row);
   void PlaceBubble(RackHexField& field, BubbleData* bubbleData);
   bool HasBubblesWithoutGap(int row) const;
   void SetUpBigBubblesAndAnchors();
+  /// Gives a colour to each bubble whose colour the level leaves open.
   void ResolveRandomBubbles();
+  /// Chooses the bubble's colour, unless the level sets it. The colour depends on the chain that it would
+  /// make: a chain is a cluster of one colour, and long ones are rare.
   void ResolveRandomBubble(RackHexField& field);
   void UpdateColorWeights();
   int CountAdjacentBubbles(int colorNumber) const;

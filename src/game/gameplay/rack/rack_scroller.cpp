@@ -107,7 +107,7 @@ void RackScroller::AdjustToWindow(float) {
 
 void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
   speed = unitsPerSecond;
-  rack.CancelCalls(Listen<&RackScroller::ScrollIntro>(this));
+  rack.CancelDelayedCalls(Listen<&RackScroller::ScrollIntro>(this));
   const float targetY = TargetY();
   const float seconds = std::fabs(targetY - rack.GetTransform().Position().y) / unitsPerSecond;
   const bool wasMoving = movement.IsRunning();
@@ -141,7 +141,7 @@ void RackScroller::ReleaseInputWhenSettled() {
   const bool isCharging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
   const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
   const bool mayEndLevel = isLastShot && ui && ui->IsLerpingTheObjective();
-  // Without a shot, the player can't do anything too early.
+  // If the launcher is empty, the player can't shoot too early. So the first check doesn't wait.
   const bool isFirstCheck = !waitingToReleaseInput;
   const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
   waitingToReleaseInput = (isCharging || mayEndLevel) && !(isFirstCheck && isOutOfShots);
@@ -152,8 +152,8 @@ void RackScroller::ReleaseInputWhenSettled() {
 }
 
 void RackScroller::Clear() {
-  rack.CancelCalls(Listen<&RackScroller::ScrollIntro>(this));
-  rack.CancelCalls(Listen<&RackScroller::ReleaseInputWhenSettled>(this));
+  rack.CancelDelayedCalls(Listen<&RackScroller::ScrollIntro>(this));
+  rack.CancelDelayedCalls(Listen<&RackScroller::ReleaseInputWhenSettled>(this));
   movement.Stop();
   StopListeningToTaps();
   moving = gameJustStarted = waitingToReleaseInput = false;

@@ -59,7 +59,8 @@ struct RunningTurn {
 
   // ---- the next drop pass; fields by their index
   bool bubblesAboutToDropNeedARecheckFirst = false;
-  Vexo::GCFree::FastListOfUniques<int> checkBeforeDropping, checkGhostingAfterDropping, checkAfterDropping;
+  Vexo::GCFree::FastListOfUniques<int> fieldsToCheckBeforeDropping, ghostingFieldsToCheck,
+      fieldsToCheckAfterDropping;
 
   // ---- for listeners
   std::vector<BubbleInformation> matchedBubblesInformation;

@@ -51,7 +51,7 @@ void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   rackEvents = &rack;
   lerpersInTransition = lerpersWaitingForTransition = 0;
   DrawScore(0);
-  RegisterForGood();
+  AddListenersOnce();
   animator->Set(AnimatorRackScrollingDoneBool, false);
   ListenToObjective(&ObjectiveEvent());
   currentObjectiveValueToBeDisplayed = 0;
@@ -65,14 +65,15 @@ void GameplayUI::ShowObjectiveOf(const RackData& rack) {
   scoreImage->SetSprite(gameModeConfiguration->PictureOf(mode, &rack));
 }
 
-void GameplayUI::RegisterForGood() {
+/// All levels share this HUD, so only the first level adds the listeners.
+void GameplayUI::AddListenersOnce() {
   if (currentGameplayUIState != GameplayUIState::Uninitialized) return;
   IGameplayService& level = *gameService->Gameplay();
   level.ObjectiveTracker().CurrentValue().Get(this, Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));
   level.ObjectiveTracker().TargetValue().Get(this, Listen<&GameplayUI::TargetValueChanged>(this));
   level.OnLevelEnded().RegisterListener(Listen<&GameplayUI::LevelEnded>(this));
-  if (IScore* keeper = level.Score())
-    keeper->OnScoreUpdated().RegisterListener(Listen<&GameplayUI::DrawScore>(this));
+  if (IScore* levelScore = level.Score())
+    levelScore->OnScoreUpdated().RegisterListener(Listen<&GameplayUI::DrawScore>(this));
   if (ILauncher* launcher = level.Launcher()) {
     launcher->OnAimStarted().RegisterListener(Listen<&GameplayUI::AimStarted>(this));
     launcher->OnAimCancelled().RegisterListener(Listen<&GameplayUI::AimCancelled>(this));
@@ -150,31 +151,34 @@ void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
                             bubble ? bubble->Type() : BubbleType::None));
 }
 
+/// Shows an effect where the player has made progress, and lets it fly to the counter of the level's
+/// objective.
 Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, BubbleType type) {
-  const bool animal = mode == GameMode::RescueAnimals;
-  co_await Engine::Seconds(animal ? delayForAnimalObjectivesToBeInvisibleBeforeLerping
-                                  : delayForNonAnimalObjectivesToBeInvisibleBeforeLerping);
+  const bool isAnimal = mode == GameMode::RescueAnimals;
+  co_await Engine::Seconds(isAnimal ? delayForAnimalObjectivesToBeInvisibleBeforeLerping
+                                    : delayForNonAnimalObjectivesToBeInvisibleBeforeLerping);
   auto& effect = objectiveLerperParticlePools[mode]->Spawn(from);
   Engine::Tween::Stop(effect.Object());
   effect.GetTransform().SetLocalScale(Engine::Vec3(1));
   auto& flight = objectiveLerperPool->Spawn(from);
   flight.SwitchSettings(objectiveLerperSettings);
   flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
-  if (animal) {
+  if (isAnimal) {
     const float scaleAtCounter =
         ShowFreedAnimal(effect.Object(), gameModeConfiguration->FreedPictureOf(type));
     co_await Engine::Seconds(delayForAnimalsToBeVisibleBeforeLerping);
     Engine::Tween::Scale(effect.Object(), Engine::Vec3(scaleAtCounter), secondsToShrink);
   }
   flight.Activate();
-  flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);
+  flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);  // FlightArrived gets the same arguments
   ++lerpersInTransition;
   --lerpersWaitingForTransition;
 }
 
-void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked* swarm) {
-  if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(effect)) item->Despawn();
-  if (auto* flight = dynamic_cast<Vexo::SwarmLerperAnimation*>(swarm)) {
+void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* pooledEffect,
+                               Engine::Tracked* pooledFlight) {
+  if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(pooledEffect)) item->Despawn();
+  if (auto* flight = dynamic_cast<Vexo::SwarmLerperAnimation*>(pooledFlight)) {
     flight->OnTransformReachedTarget.DeregisterListener(Listen<&GameplayUI::FlightArrived>(this));
     flight->Despawn();
   }
@@ -197,8 +201,9 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* effect, En
 void GameplayUI::EndFlights() {
   StopRoutines();
   for (int i = objectiveLerperPool->ActiveItemCount(); i-- > 0;)
-    if (i < objectiveLerperPool->ActiveItemCount())
-      objectiveLerperPool->GetActiveItemByIndex(i).Deactivate(true);
+    if (i < objectiveLerperPool->ActiveItemCount())  // FlightArrived takes flights out of the pool's list
+      objectiveLerperPool->GetActiveItemByIndex(i).Deactivate(
+          /*fireReachedTargetEventForStillActiveSwarmElements=*/true);
   objectiveLerperPool->DespawnAll();
   for (const auto& [mode, pool] : objectiveLerperParticlePools) pool->DespawnAll();
   lerpersInTransition = lerpersWaitingForTransition = 0;

@@ -70,8 +70,10 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void Closed() override;
 
  private:
-  void RegisterForGood();
+  void AddListenersOnce();
+  /// The rack's event for progress towards this level's objective.
   EventList<Engine::SceneObject*>& ObjectiveEvent() const;
+  /// Stops listening to the event of the previous level. `event` may be null.
   void ListenToObjective(EventList<Engine::SceneObject*>* event);
   void CurrentObjectiveValueChanged(int value);
   void TargetValueChanged(int) { DrawObjective(); }
@@ -85,7 +87,8 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
 
   void ObjectiveItemTaken(Engine::SceneObject* where);
   Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode, BubbleType type);
-  void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect, Engine::Tracked* flight);
+  void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect,
+                     Engine::Tracked* pooledFlight);
   void EndFlights();
   void WantCheats(CheatMenu menu);
 

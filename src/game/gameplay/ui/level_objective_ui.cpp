@@ -11,11 +11,11 @@ namespace QIV::Gameplay::UI {
 ENGINE_REGISTER(LevelObjectiveUI);
 
 namespace {
-struct Words {
+struct TextKeys {
   const char *start, *end, *description;
 };
 /// In the order of GameMode.
-constexpr Words terms[] = {
+constexpr TextKeys textKeysByMode[] = {
     {"Gameplay/GameModeClearTopRowForSwipe", "Gameplay/LevelWinSwipeClearTop", "Gameplay/GMClearTheTopInfo"},
     {"Gameplay/GameModeRescueAnimalsForSwipe", "Gameplay/LevelWinSwipeButterflies",
      "Gameplay/GMButterflyRescueInfo"},
@@ -33,15 +33,16 @@ void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
 void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelOnBanner level) {
   const bool isPregameUI = form == Form::LevelStart;
   gameService = &game;
-  const Words& words = terms[static_cast<std::size_t>(mode)];
-  headline->SetKey(isPregameUI ? words.start : words.end);
-  description->SetKey(words.description);
+  const TextKeys& textKeys = textKeysByMode[static_cast<std::size_t>(mode)];
+  headline->SetKey(isPregameUI ? textKeys.start : textKeys.end);
+  description->SetKey(textKeys.description);
   goal->SetSprite(isPregameUI ? gameModeConfiguration->PictureOf(mode, level.rack)
                               : gameModeConfiguration->ReachedPictureOf(mode, level.rack));
   levelNumber->Object().SetActive(level.number > 0);
   levelText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), level.number).Draw(*levelNumber);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(level.hard, game.Gameplay()->GameplayMode());
   Show();
+  // Early in the tutorial, levels show no banner.
   if (const ITutorialsInLevel* tutorials = game.Gameplay()->Tutorials();
       tutorials && !tutorials->ObjectiveBannerIsKnown())
     return InstantClose();
@@ -58,13 +59,13 @@ void LevelObjectiveUI::Update() {
 }
 void LevelObjectiveUI::Leave() {
   if (!timeTillAutoDisappearance.Running()) return;
-  timeTillAutoDisappearance.Reset(false);
+  timeTillAutoDisappearance.Reset(/*restartDirectly=*/false);
   animator->SetTrigger("UIClosed");
 }
 
 void LevelObjectiveUI::Closed() {
   UIContainer::Closed();
-  timeTillAutoDisappearance.Reset(false);
+  timeTillAutoDisappearance.Reset(/*restartDirectly=*/false);
   gameService->Input()->UnPause(this);
   gameService->Gameplay()->OnObjectiveUIClosed().CallListeners();
 }

@@ -40,8 +40,8 @@ void LowBubbleWarning::CheckRemainingBubbles() {
   const int remaining = hopper->RemainingBubbles();
   if (remaining > softWarningThreshold) warningText->SetActive(false);
   // Some levels start with few bubbles. So the text never appears before the first shot.
-  const bool shot = level.CurrentTurn() > 0;
-  if (remaining == softWarningThreshold && shot) warningText->SetActive(true);
+  const bool hasShot = level.CurrentTurn() > 0;
+  if (remaining == softWarningThreshold && hasShot) warningText->SetActive(true);
   if (hardWarningAnimator) hardWarningAnimator->Set("warning", remaining <= hardWarningThreshold);
 }
 

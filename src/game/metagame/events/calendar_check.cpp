@@ -41,6 +41,13 @@ void CheckMainScreen(const Engine::SceneObject& screen, const CollectionCalendar
     CheckThemeName<Metagame::CollectionEventThemeId>(theme.name, report);
 }
 
+/// Returns a function that passes each fault to `report`, after the name of the calendar's file.
+Report WithLocation(const TitleFiles& files, const char* file, const Report& report) {
+  return [&report, location = files.files.at(file).source + ":1: "](const std::string& fault) {
+    report(location + fault);
+  };
+}
+
 const Engine::ContentCheck calendarCheck([](Engine::SceneObject& root, const Report& report) {
   if (root.Get<DailyChallengeFeatureUIController>() || root.Get<CollectionEventMainUI>())
     CheckCalendarsFitScreen(root, TitleFiles::FromContent(), report);
@@ -50,15 +57,12 @@ const Engine::ContentCheck calendarCheck([](Engine::SceneObject& root, const Rep
 
 void CheckCalendarsFitScreen(const Engine::SceneObject& screen, const TitleFiles& files,
                              const Report& report) {
-  const auto reportOf = [&](const char* file) -> Report {
-    return [&report, place = files.files.at(file).source + ":1: "](const std::string& what) {
-      report(place + what);
-    };
-  };
   if (screen.Get<DailyChallengeFeatureUIController>() && files.files.contains(ChallengeCalendar::file))
-    CheckOverview(screen, *Title::Read(files).challenges, reportOf(ChallengeCalendar::file));
+    CheckOverview(screen, *Title::Read(files).challenges,
+                  WithLocation(files, ChallengeCalendar::file, report));
   if (screen.Get<CollectionEventMainUI>() && files.files.contains(CollectionCalendar::file))
-    CheckMainScreen(screen, Title::Read(files).collectionEvents, reportOf(CollectionCalendar::file));
+    CheckMainScreen(screen, Title::Read(files).collectionEvents,
+                    WithLocation(files, CollectionCalendar::file, report));
 }
 
 }  // namespace QIV

@@ -18,7 +18,7 @@ void IslandEvents::Initialize() {
   DailyChallengeService::Instance().OnDailyChallengeEnded.RegisterListener(
       Listen<&IslandEvents::OnDailyChallengeEnded>(this));
   ServiceLocator::GetRoutineService()->StartRoutine(WatchForDueChallengeContent(this));
-  JoinCollectionEvent();
+  WatchCollectionEvent();
 }
 
 // ---- The daily challenge
@@ -55,22 +55,26 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
   if (metagame && metagame->IsAtRest()) metagame->OnDailyChallengeEnded();
 }
 
-/// If a challenge begins or ends while the player is on the island, runs the welcome chain again. If rewards
-/// are pending after that, runs it once more.
+/// The welcome chain is the series of popups that greets the player on the island. If a challenge begins or
+/// ends while the player is there, runs the chain again. If rewards are pending after that, runs it once
+/// more.
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
-  constexpr float secondsOfRest = 0.75f;  // longer than one popup takes to close and the next to open
-  float rested = 0;
-  for (bool hasHeldUpChain = false; self;) {
+  constexpr float minSecondsAtRest = 0.75f;  // longer than one popup takes to close and the next to open
+  float secondsAtRest = 0;
+  bool wasContentDue = false;  // since the island was last at rest
+  while (self) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
-    const bool due = self->HasOldDailyChallenge() || DailyChallengeService::Instance().IsIntroductionDue() ||
-                     self->HasEndedDailyChallenge();
-    hasHeldUpChain |= due;
-    rested = hasHeldUpChain && metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
-    if (rested > secondsOfRest) {
-      rested = 0;
-      hasHeldUpChain = false;
-      if (due || RewardService::Instance().HasPendingRewards())
-        metagame->OnMetagameReadyForInteraction().CallListeners();
+    const bool isContentDue = self->HasOldDailyChallenge() ||
+                              DailyChallengeService::Instance().IsIntroductionDue() ||
+                              self->HasEndedDailyChallenge();
+    wasContentDue |= isContentDue;
+    const bool isWaitingAtRest = wasContentDue && metagame && metagame->IsAtRest();
+    secondsAtRest = isWaitingAtRest ? secondsAtRest + Engine::Frame::Delta() : 0;
+    if (secondsAtRest > minSecondsAtRest) {
+      secondsAtRest = 0;
+      wasContentDue = false;
+      if (isContentDue || RewardService::Instance().HasPendingRewards())
+        metagame->OnMetagameReadyForInteraction().CallListeners();  // runs the welcome chain
     }
     co_await Engine::NextFrame();
   }

@@ -30,7 +30,7 @@ class IslandEvents : public Engine::Tracked, public IIslandEvents {
  private:
   void OnDailyChallengeEnded(const DailyChallengeVO&);
   static Engine::Routine WatchForDueChallengeContent(Engine::Ref<IslandEvents> self);
-  void JoinCollectionEvent();
+  void WatchCollectionEvent();
   void OnCollectionEventLevelNotReached();
   static Engine::Routine ShowRewardsOfFinishedGroups();
 };

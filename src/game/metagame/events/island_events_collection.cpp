@@ -20,15 +20,15 @@ namespace {
 constexpr float secondsAtRestBeforeRewards = 0.5f;
 
 Engine::Routine AwaitIslandAtRest() {
-  for (float rested = 0; rested < secondsAtRestBeforeRewards;) {
+  for (float secondsAtRest = 0; secondsAtRest < secondsAtRestBeforeRewards;) {
     co_await Engine::NextFrame();
     const MetagameService* metagame = ServiceLocator::GetMetagameService();
-    rested = metagame && metagame->IsAtRest() ? rested + Engine::Frame::Delta() : 0;
+    secondsAtRest = metagame && metagame->IsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
   }
 }
 }  // namespace
 
-void IslandEvents::JoinCollectionEvent() {
+void IslandEvents::WatchCollectionEvent() {
   CollectionEventService::Instance().OnLevelNotReached.RegisterListener(
       Engine::Listen<&IslandEvents::OnCollectionEventLevelNotReached>(this));
   ServiceLocator::GetRoutineService()->StartRoutine(ShowRewardsOfFinishedGroups());
@@ -51,10 +51,12 @@ bool IslandEvents::IsPetWaiting(PetId pet) const {
 
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
   const CollectionEventService& event = CollectionEventService::Instance();
-  if (!CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup || !event.IsFeatureEnabled() ||
-      event.GetThemeId(/*ignoreActivity=*/true) == CollectionEventThemeId::None ||
-      event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel))
-    return {};
+  const bool isWarningDue = CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup;
+  const bool isEventPlanned =
+      event.IsFeatureEnabled() && event.GetThemeId(/*ignoreActivity=*/true) != CollectionEventThemeId::None;
+  const bool hasReachedLevel =
+      event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
+  if (!isWarningDue || !isEventPlanned || hasReachedLevel) return {};
   return LevelNotReached{.localizationPrefix = event.LocalizationPrefix(),
                          .availableFromLevel = event.AvailableFromLevel()};
 }
@@ -70,18 +72,19 @@ void IslandEvents::OnCollectionEventLevelNotReached() {
 
 std::optional<IIslandEvents::EventItems> IslandEvents::ItemsWonInLastLevel() const {
   const CollectionEventService& event = CollectionEventService::Instance();
-  Engine::Asset<CollectionEventThemeConfig> theme;
-  if (ServiceLocator::GetGameService()->Gameplay()->GameplayMode() !=
-          Gameplay::GameplayMode::CollectionEvent ||
-      !event.IsAllowedToPlay() ||
-      !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel - 1) ||
-      !event.TryGetActiveEventThemeConfig(theme))
+  const bool wasEventLevel =
+      ServiceLocator::GetGameService()->Gameplay()->GameplayMode() == Gameplay::GameplayMode::CollectionEvent;
+  const int lastWonLevel = Backend::UserService::Instance().CurrentLevel - 1;
+  if (!wasEventLevel || !event.IsAllowedToPlay() || !event.IsMatchingLevelRequirement(lastWonLevel))
     return {};
+  Engine::Asset<CollectionEventThemeConfig> theme;
+  if (!event.TryGetActiveEventThemeConfig(theme)) return {};
   return EventItems{.localizationPrefix = event.LocalizationPrefix(),
                     .icon = theme->General().MetagameButtonIcon,
                     .amount = event.ItemsPerLevel()};
 }
 
+/// Waits for the rewards of past collection events, and shows them when no popup is open on the island.
 Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
   CollectionEventViewManager& manager = CollectionEventViewManager::Instance();
   for (;;) {
@@ -90,11 +93,12 @@ Engine::Routine IslandEvents::ShowRewardsOfFinishedGroups() {
     std::vector<Reward> items;
     for (const Reward& reward : manager.TakeRewardsToShow())
       if (reward.itemType == ItemType::Pet)
-        UI::PetStatsUI::Present(static_cast<UI::PetStatsUI::PetId>(reward.amount));
+        UI::PetStatsUI::Present(static_cast<UI::PetStatsUI::PetId>(reward.amount));  // for pets, it is the id
       else
         items.push_back(reward);
     if (!items.empty())
-      ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(items, {});
+      ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().ShowCollectionEvent(
+          items, /*onContinue=*/{});
   }
 }
 

@@ -28,7 +28,7 @@ ISocial::Then ListenerFor(QIV::Backend::ActionBaseGeneric& action,
 }  // namespace
 
 /// Succeeds with a token that is still valid. If there is none, the player has to log in.
-bool FacebookLoginAction::Send() {
+void FacebookLoginAction::Send() {
   auto& user = QIV::Backend::UserService::Instance();
   const bool wasValid = TimeLeft(SocialClient().CurrentToken()).count() > 0;
   // Give the Facebook client the token that the player's record holds.
@@ -36,8 +36,7 @@ bool FacebookLoginAction::Send() {
 
   if (const auto token = SocialClient().CurrentToken(); TimeLeft(token).count() > 0) {
     if (!wasValid || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
-    Succeed(*token);
-    return true;
+    return Succeed(*token);
   }
   SocialClient().LogIn(record.permissions, ListenerFor(*this, [this](const SocialResult& result) {
                          const auto token = SocialClient().CurrentToken();
@@ -48,7 +47,6 @@ bool FacebookLoginAction::Send() {
                          QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
                          Succeed(*token);
                        }));
-  return true;
 }
 
 /// If refreshing fails, the token stays valid, and the next login tries again.
@@ -61,31 +59,28 @@ void FacebookLoginAction::RefreshToken() {
   service::ActionService::Instance().ExecuteImmediate(refresh);
 }
 
-bool FacebookRefreshTokenAction::Send() {
+void FacebookRefreshTokenAction::Send() {
   SocialClient().RefreshToken(ListenerFor(*this, [this](const SocialResult& result) {
     result.error.empty() ? Succeed(result) : Fail(result.error);
   }));
-  return true;
 }
 
-bool FacebookLogoutAction::Send() {
+void FacebookLogoutAction::Send() {
   if (SocialClient().CurrentToken()) {
     SocialClient().LogOut();
     Succeed();
   } else {
     Fail("Not logged in to facebook!");
   }
-  return true;
 }
 
-bool FacebookProfileAction::Send() {
+void FacebookProfileAction::Send() {
   SocialClient().Graph("/me?fields=first_name", ISocial::Method::Get,
                        ListenerFor(*this, [this](const SocialResult& result) {
                          if (result.Succeeded())
                            QIV::Backend::UserService::Instance().FacebookName = result.Value("first_name");
                          Finish();
                        }));
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

@@ -25,7 +25,7 @@ class FacebookLoginAction : public QIV::Backend::ActionBase<Platform::SocialToke
   bool NeedsPlayFabLogin() const override { return false; }
 
  private:
-  bool Send() override;
+  void Send() override;
   void RefreshToken();
 
   vo::FacebookLoginVO record;
@@ -37,7 +37,7 @@ class FacebookRefreshTokenAction : public QIV::Backend::ActionBase<Platform::Soc
   bool NeedsPlayFabLogin() const override { return false; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 class FacebookLogoutAction : public QIV::Backend::ActionBase<> {
@@ -45,12 +45,12 @@ class FacebookLogoutAction : public QIV::Backend::ActionBase<> {
   bool IsStandalone() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 };
 
 /// Fetches the player's first name, and stores it as UserService::FacebookName.
 class FacebookProfileAction : public QIV::Backend::ActionBase<> {
-  bool Send() override;
+  void Send() override;
 };
 
 }  // namespace com::kvib::qiv::action

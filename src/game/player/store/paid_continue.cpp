@@ -40,7 +40,7 @@ bool PaidContinue::MayStillArrive() {
 /// Finds out whether an interrupted order of more shots was paid. Sends the order again with the same action
 /// id, but with the price 0. If the order was already carried out, the backend repeats its first answer.
 /// Otherwise, the backend refuses the wrong price, and the player buys nothing.
-bool PlayFabLateContinueAction::Send() {
+void PlayFabLateContinueAction::Send() {
   const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},
                              {"Price", 0},
@@ -49,7 +49,6 @@ bool PlayFabLateContinueAction::Send() {
     PaidContinue::SaveForLater();
     Succeed();
   });
-  return true;
 }
 
 /// An error is an answer, too, unless the request has to be repeated.

@@ -23,7 +23,7 @@ class PlayFabLateContinueAction : public QIV::Backend::InventoryAction<vo::PlayF
   using InventoryAction::InventoryAction;
 
  private:
-  bool Send() override;
+  void Send() override;
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
 };
 

@@ -6,7 +6,7 @@
 
 namespace com::kvib::qiv::action {
 
-bool RedeemReceiptAction::Send() {
+void RedeemReceiptAction::Send() {
   CallScript("redeemStoreReceipt",
              {{"ProductId", receipt.productId},
               {"OrderId", receipt.orderId},
@@ -17,7 +17,6 @@ bool RedeemReceiptAction::Send() {
                Engine::FromJsonText(result, answer.Text());
                Succeed(result);
              });
-  return true;
 }
 
 }  // namespace com::kvib::qiv::action

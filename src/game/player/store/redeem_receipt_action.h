@@ -27,7 +27,7 @@ class RedeemReceiptAction : public QIV::Backend::ActionBase<RedeemReceiptResult>
   bool IsForAnyAccount() const override { return true; }
 
  private:
-  bool Send() override;
+  void Send() override;
 
   Platform::Receipt receipt;
 };

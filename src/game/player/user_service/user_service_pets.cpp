@@ -184,7 +184,7 @@ UserData::PetId UserService::GetNextRestedPet() {
   if (pets.empty()) {
     currentPetIfExhausted = InventoryService::Instance().GetLatestPurchasedPet(fallbackPet);
   } else {
-    // Don't use Random::Rules(): the level has begun, and its seed alone must decide the next bubbles.
+    // Don't use Random::Gameplay(): the level has begun, and its seed alone must decide the next bubbles.
     const int randomIndex = Engine::Random::Visuals().Int(0, static_cast<int>(pets.size()));
     currentPetIfExhausted = pets[static_cast<std::size_t>(randomIndex)];
   }

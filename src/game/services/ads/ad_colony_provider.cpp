@@ -48,7 +48,8 @@ void AdColonyProvider::RequestAd(const std::string& zoneId) {
   if (currentAdRequestZone.empty()) RequestNextZone();
 }
 
-/// Removes zones that have no attempts left, and requests an ad for the next one.
+/// `zoneAdRequests` has the number of attempts that are left for each waiting zone. Removes zones without
+/// any, and requests an ad for the next zone.
 void AdColonyProvider::RequestNextZone() {
   currentAdRequestZone.clear();
   while (zoneAdRequests.Count() > 0 && zoneAdRequests.GetValueAtIndex(0) <= 0)

@@ -28,7 +28,8 @@ void VideoAdsProvider::PlayAd(AdId adId) {
   BeginShowing(adId);
 }
 
-/// A skipped ad counts as watched, but one that failed to play doesn't.
+/// Called when the ad is over. A skipped ad counts as watched, so EndShowing calls OnAdFinished for it.
+/// After that, OnAdFailed is called, too.
 void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
   const AdId closedAd = CurrentlyPlayingAdId();
   EndShowing(/*watched=*/result != Platform::AdResult::Failed);

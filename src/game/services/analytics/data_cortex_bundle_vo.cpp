@@ -65,7 +65,6 @@ DataCortexBundleVO DataCortexBundleVO::CreateFor(const QIV::Backend::UserData& u
           .osVersion = user.DeviceOsVersion};
 }
 
-/// All records must have the same app version and player. The first one decides both for the whole bundle.
 void DataCortexBundleVO::AddEvents(const std::vector<DataCortexEventVO>& records) {
   if (records.empty()) return;
   if (!records.front().GetAppVersion().empty()) {

@@ -26,7 +26,8 @@ struct DataCortexBundleVO {
   bool ContainsEvents() const { return !events.empty(); }
   bool IsEventLimitReached() const { return events.size() >= DC_BUNDLE_EVENT_LIMIT; }
   bool IsSameSession(std::string_view id) const { return !sessionId.empty() && sessionId == id; }
-  /// Adds the records. Also copies the app version and the player from the first one into the bundle.
+  /// Adds records that all have the same app version and player. Copies both from the first record into the
+  /// bundle.
   void AddEvents(const std::vector<DataCortexEventVO>& records);
   /// Fills empty fields about the device and the player from the player's record, or else with "default".
   void LastChanceToSetMissingData(const QIV::Backend::UserData* user);

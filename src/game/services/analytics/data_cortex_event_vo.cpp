@@ -29,6 +29,7 @@ void AddSpending(Engine::Json& object, const DataCortexEventVO& record) {
   if (record.spendAmount == 0)
     warn("economy event with 0 spend", "no spend amount in economy event");
   else if (record.spendCurrency.empty() && record.spendType.empty())
+    // Leaves out the amount, as nobody could tell what was spent.
     return warn("malformed event", "spend amount but no currency/type in economy event");
   object["spend_amount"] = record.spendAmount;
 }

@@ -23,8 +23,8 @@ bool DataCortexSendAction::CanExecute() const {
 }
 
 /// Also counts and dates the attempt, as CanExecute needs both.
-bool DataCortexSendAction::Send() {
-  if (!record.ContainsEvents()) return false;
+void DataCortexSendAction::Send() {
+  if (!record.ContainsEvents()) return Finish();
   record.apiKey = QIV::Backend::BackendSettings::Instance().DcApiKey();
   record.LastChanceToSetMissingData(&QIV::Backend::UserService::Instance());
   ++record.numberOfSendAttempts;
@@ -35,12 +35,10 @@ bool DataCortexSendAction::Send() {
     lib::util::LogHelper::Log("BundleJson Object is Null", "Cannot Generate Json", Engine::LogKind::Warning);
     Platform::ReportCrash("[Error] DataCortexSendAction.SendTracking : No Json",
                           "The bundle could not be sent because it is Null. There is NO Json.");
-    TryAgain("Json is NULL in Tracking Action! Bundle Not Sent!");
-    return true;
+    return TryAgain("Json is NULL in Tracking Action! Bundle Not Sent!");
   }
   Request(record.MakeTrackingCall(std::move(*json)),
           [this](const Engine::HttpReply& reply) { HandleReply(reply); });
-  return true;
 }
 
 void DataCortexSendAction::HandleReply(const Engine::HttpReply& reply) {

@@ -15,7 +15,7 @@ class DataCortexSendAction : public QIV::Backend::PersistedAction<vo::impl::Data
   bool CanExecute() const override;
 
  private:
-  bool Send() override;
+  void Send() override;
   void HandleReply(const Engine::HttpReply& reply);
   void TryAgain(const std::string& error);
 };

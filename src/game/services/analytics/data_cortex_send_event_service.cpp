@@ -38,7 +38,6 @@ void Sender::Init() {
   batchRoutine = QIV::ServiceLocator::GetRoutineService()->StartRoutine(SendBatches());
 }
 
-/// Adds the event to the queue. SendBatches posts it later.
 void Sender::Enqueue(Event event) {
   auto& queue = Model().DataCortexEventsList;
   const bool wasFull = queue.size() >= MAX_QUEUED_EVENTS;
@@ -50,7 +49,6 @@ void Sender::Enqueue(Event event) {
     Engine::Log::Warning("the queue of analytics events is full: the oldest events are dropped");
 }
 
-/// Posts the event now. It also stays in the queue until the server has received it.
 void Sender::SendImmediate(Event event) {
   DropOldestIfFull();
   AssignIndex(event);
@@ -96,7 +94,8 @@ void Sender::ReadQueue() {
     }
     queue = std::move(storedQueue);
   });
-  if (result != QIV::Backend::CacheFile::ReadResult::Loaded) {
+  if (result != QIV::Backend::CacheFile::ReadResult::Loaded) {  // start with an empty queue
+    // CacheFile has already reported a damaged file, but not one that was written with another salt.
     if (fileExists && result == QIV::Backend::CacheFile::ReadResult::Nothing)
       ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
     return Save();

@@ -45,8 +45,8 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
   /// Writes the queue now, so that SendBatches needn't do it later.
   void SaveIfDirty();
 
-  /// Drops the oldest event when MAX_QUEUED_EVENTS are waiting. They can pile up, as nothing is posted
-  /// offline or during a level.
+  /// Adds the event to the queue, from which SendBatches posts it later. If MAX_QUEUED_EVENTS are waiting,
+  /// drops the oldest one. Events can pile up, as nothing is posted offline or during a level.
   void Enqueue(Event event);
   /// Posts the event immediately and separately. It stays at the head of the queue until it has arrived.
   void SendImmediate(Event event);

@@ -53,6 +53,7 @@ string WithoutBundleIdentifier(std::string_view text) {
 
 float SecondsSinceStart() { return static_cast<float>(Engine::Clock::SecondsSinceStart()); }
 
+/// Analytics sorts events by `kingdom`, `phylum` and so on, from the broadest class to the narrowest.
 Tracker::Event ItemUsageEvent(const char* kingdom, const Tracker::ItemUsage& usage) {
   Tracker::Event event{.kingdom = kingdom,
                        .phylum = NameOf(usage.item),
@@ -120,6 +121,7 @@ void Tracker::SendExperimentTracking(Text exprName, Text exprVariant) {
 
 // ---- economy
 
+/// Reports that the player has got or spent something, such as coins.
 void Tracker::SendGameEconomyEvent(const EconomyEvent& economy) {
   Event event = WithProgress({.eventType = "economy",
                               .kingdom = string(economy.kingdom),

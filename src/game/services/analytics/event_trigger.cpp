@@ -26,15 +26,16 @@ bool WasReported(const std::string& id) {
   return std::ranges::find(reportedIds, id) != reportedIds.end();
 }
 
-/// Reports the milestone, and remembers that in the player's record.
+/// Reports the milestone, and remembers that in the player's record. `revenue` is the price of a purchase.
 void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
   if (!WasReported(row.id)) {
     UserService::Instance().FinishedEventTriggers.push_back(row.id);
     UserService::Instance().SaveUserData({.deferred = true});
   }
+  const bool includesRevenue = row.boolCondition;
   if (row.target == EventTriggerTarget::Adjust)
     Platform::Provided<Platform::IAttribution>::Get().Track(
-        {.token = row.targetMetaData, .revenue = row.boolCondition ? revenue : Revenue()});
+        {.token = row.targetMetaData, .revenue = includesRevenue ? revenue : Revenue()});
 }
 
 /// Reports all milestones that the player reaches with this event. `value` is the number of the level, island
@@ -72,7 +73,6 @@ void EventTrigger::CheckEventTrigger(EventTriggerEnum trigger, int intCondition)
   ReportReachedMilestones(trigger, intCondition, /*revenue=*/{});
 }
 
-/// The table counts levels and islands from 1.
 void EventTrigger::LevelFinished(int levelIndex) {
   CheckEventTrigger(EventTriggerEnum::LevelFinished, levelIndex + 1);
 }

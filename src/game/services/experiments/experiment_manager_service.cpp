@@ -85,7 +85,8 @@ void ExperimentManagerService::Download() {
       {this, [this](const Engine::HttpReply& reply) { HandleReply(reply); }});
 }
 
-/// Stores the reply in the cache. If the reply can't be used, reads the cache instead.
+/// Stores the reply in the cache. If the reply can't be used, reads the cache instead. Calls `onSuccess`
+/// after any reply, even after an unusable one.
 void ExperimentManagerService::HandleReply(const Engine::HttpReply& reply) {
   if (!reply.error.empty()) {
     util::LogHelper::Log("Experiment Manager Download Error! Falling back to load data from disk.",

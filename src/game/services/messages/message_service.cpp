@@ -41,7 +41,7 @@ void MessageService::Remove(const vo::MessageVO* message, std::function<void()> 
   Remove(std::vector{message}, std::move(onDone));
 }
 
-/// Removes the messages here at once, and then on the backend.
+/// Removes the messages from the list at once, and then from the backend.
 void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone) {
   std::vector<std::string> ids = RemoveFromList(handled);
   if (ids.empty()) return;
@@ -50,6 +50,8 @@ void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, st
     if (onDone) onDone();
   });
 }
+
+void MessageService::RemoveLocally(const vo::MessageVO* message) { RemoveFromList({message}); }
 
 std::vector<std::string> MessageService::RemoveFromList(const std::vector<const vo::MessageVO*>& handled) {
   std::vector<std::string> ids;

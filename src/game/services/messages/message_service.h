@@ -7,17 +7,9 @@
 #include "game/core/listeners/event_list.h"
 #include "game/core/singleton.h"
 #include "game/player/records/message_vo.h"
+#include "game/services/messages/i_message_dao.h"
 
 namespace com::kvib::lib::message {
-
-/// Where the messages are stored.
-class IMessageDAO {
- public:
-  virtual ~IMessageDAO() = default;
-  /// Returns the messages as JSON. Empty if nothing is stored.
-  virtual std::string Load() = 0;
-  virtual void Remove(std::vector<std::string> messageIds, std::function<void()> onDoneCallback) = 0;
-};
 
 /// The messages in the backend's format.
 struct MessageModel {
@@ -48,7 +40,7 @@ class MessageService : public Vexo::Singleton<MessageService> {
   void Remove(const vo::MessageVO* message, std::function<void()> onDone);
   void Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone);
   /// Removes the message until the next Load.
-  void RemoveLocally(const vo::MessageVO* message) { RemoveFromList({message}); }
+  void RemoveLocally(const vo::MessageVO* message);
 
  private:
   /// Removes `handled` from `messages`, and returns the ids of the removed messages.
@@ -61,6 +53,5 @@ class MessageService : public Vexo::Singleton<MessageService> {
 }  // namespace com::kvib::lib::message
 
 namespace QIV {
-using com::kvib::lib::message::IMessageDAO;
 using com::kvib::lib::message::MessageService;
 }  // namespace QIV

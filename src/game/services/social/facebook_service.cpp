@@ -46,11 +46,12 @@ void FacebookService::ProcessAppLink() {
     Client().GetAppLink({this, [this](const std::string& url) { HandleAppLink(url); }});
 }
 
-/// The link may carry an access token, so only its ids are logged.
+/// Fetches the friends' requests that the link names. The link may contain an access token, so only its ids
+/// are logged.
 void FacebookService::HandleAppLink(const std::string& url) {
   const std::vector<std::string> requestIds = RequestIdsOfAppLink(url);
   if (requestIds.empty()) return;
-  if (!IsGraphId(OwnId())) {
+  if (!IsGraphId(OwnId())) {  // the player isn't connected to Facebook
     ShowNeedToConnectToFacebookWarning = true;
     return OnNeedToBeConnectedToFacebook.CallListeners();
   }

@@ -159,7 +159,7 @@ TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
   game.Play(1);
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
   EXPECT_TRUE(game.Event().GetRewards().at(0).AlreadyClaimed);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.CoinsOnBackend(), coins);
 }
 
 TEST(CollectionEventService, AClaimGivesBackNothingThatIsSpentMeanwhile) {
@@ -202,7 +202,7 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   game.Pull();
   EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
   EXPECT_EQ(game.User().Gems.Value(), gems);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+  EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
 
   App::SimulateBackground(Game::fromEndToStart);

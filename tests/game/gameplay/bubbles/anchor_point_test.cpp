@@ -14,23 +14,23 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
      . . . . 3 . . . . .
     . . . 2 A . . . . . .
      . . 4 . . . . . . .)");
-  level.Shoot(3, {5, 1});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(3, {5, 1});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 . . 4 4 2 2 1
     . . . . . . . . . .
-    . . . 2 t231 . . . . . .
+    . . . 2 A . . . . . .
     . . 4 . . . . . . .)"))
       << "the anchor must hold bubbles that are cut off from the top";
-  level.Shoot(2, {4, 3});
-  level.Shoot(1, {5, 2});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(2, {4, 3});
+  level.ShootColourTo(1, {5, 2});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 . . 4 4 2 2 1
     . . . . . . . . . .
-    . . . 2 t231 1 . . . . .
+    . . . 2 A 1 . . . . .
     . . 4 . 2 . . . . .)"))
       << "the anchor must also hold bubbles that are added later";
-  level.Shoot(1, {5, 3});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1"))
+  level.ShootColourTo(1, {5, 3});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . 4 4 2 2 1"))
       << "the bubbles that the anchor held must fall with it";
 }
 
@@ -43,8 +43,8 @@ TEST(AnchorPoint, FallsAloneIfItsTemplateSaysSo) {
   +ColoredBubble
   +BubbleComponentAnchorPoint dropIfAlone=yes
 )"}});
-  level.Shoot(3, {5, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1"));
+  level.ShootColourTo(3, {5, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . 4 4 2 2 1"));
 }
 
 TEST(AnchorPoint, ShowsWhereItHoldsABubble) {
@@ -60,9 +60,9 @@ TEST(AnchorPoint, ShowsWhereItHoldsABubble) {
     return links;
   };
   EXPECT_EQ(shown(), "Left UpRight ");
-  level.Shoot(1, {5, 2});
+  level.ShootColourTo(1, {5, 2});
   EXPECT_EQ(shown(), "Left UpRight Right ");
-  level.Shoot(3, {5, 1});
+  level.ShootColourTo(3, {5, 1});
   EXPECT_EQ(shown(), "Left Right ");
 }
 
@@ -112,7 +112,8 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
     ? ? ? ? . . ? ? ? ? ?
      ? ? ? ? ? ? ? ? ? ?)";
   const std::string kinds =
-      "def A 230\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D TriangleBubblePointyTop\n"
+      "def A ColoredAnchorRandom\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D "
+      "TriangleBubblePointyTop\n"
       "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
   // These covers hide nothing, so that only bubbles that are blown up leave.
   auto cover = [](const std::string& radius) {
@@ -145,11 +146,11 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
       const Debug::FieldSet expected = Debug::HeldFields(rack, Blasted(rack, center, radius));
       for (RackHexField& field : HexCircle::Filled(center, radius)) field.DestroyBubble(false);
       rack.EndTurnAfterSacrifice();
-      level.Settle();
+      level.PlayUntilReady();
       Debug::FieldSet left;
       for (const RackHexField* f : rack.Fields())
         if (f->CurrentBubble()) left.insert(f);
-      ASSERT_EQ(left == expected, true) << "seed " << seed << ", turn " << turn << "\n" << level.Rack();
+      ASSERT_EQ(left == expected, true) << "seed " << seed << ", turn " << turn << "\n" << level.DrawRack();
       ASSERT_NO_FATAL_FAILURE(ExpectRightGroupSizes(rack)) << "seed " << seed << ", turn " << turn;
     }
   }
@@ -162,8 +163,8 @@ TEST(AnchorPoint, LeavesNoSplashOnItsNeighboursForTheNextLevel) {
     . . . . 1 1 . . . . .)");
   level.Start("", "1 1 1 1 1 1 1 1 1 1 2\n1 1 1 1 1 1 1 1 1 2\n1 1 1 1 1 1 1 1 1 1 2");
   int splashes = 0;
-  level.EachFrame = [&] { splashes += level.Effects(SpecialPFX::AnchorBubbleSplashRemoval); };
-  level.ShootAt(1, 0);
+  level.EachFrame = [&] { splashes += level.CountEffects(SpecialPFX::AnchorBubbleSplashRemoval); };
+  level.ShootColourAtAngle(1, 0);
   EXPECT_EQ(splashes, 0);
 }
 
@@ -177,7 +178,7 @@ TEST(AnchorPoint, HoldsWhatHangsBehindABigBubble) {
        . . . . . . . . . .
       . . . . . 2 . . . . .
        . . . . 1 1 . . . .)");
-  level.Shoot(1, {5, 8});
+  level.ShootColourTo(1, {5, 8});
   EXPECT_EQ(level.Field(5, 2).CurrentBubbleType(), BubbleType::ColoredAnchorColor4);
   EXPECT_EQ(level.Field(5, 6).CurrentBubbleType(), BubbleType::Color2);
 }

@@ -18,7 +18,7 @@ void Build(PlayedLevel& level, BubbleData& piece, int row) {
 }
 
 TEST(Barrier, StandsUntilItIsRemoved) {
-  PlayedLevel level("", R"(
+  PlayedLevel level("def W BouncyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . . .
     . . . . 1 . . . . . .
@@ -26,7 +26,7 @@ TEST(Barrier, StandsUntilItIsRemoved) {
     . . . . . . . . . . .)");
   BubbleData piece(BubbleType::BouncyBarrierBubble);
   Build(level, piece, 3);
-  level.Settle();
+  level.PlayUntilReady();
   auto barrier = [&level](int column) {
     return level.Field(column, 3).CurrentBubble()->GetBubbleComponent<BubbleComponentBarrier>();
   };
@@ -47,17 +47,17 @@ TEST(Barrier, StandsUntilItIsRemoved) {
     2 2 4 4 3 3 2 4 2 2 1
     . . . . 1 . . . . .
     . . . . 1 . . . . . .
-    t257 t257 t257 t257 t257 t257 t257 t257 t257 t257)";
-  EXPECT_EQ(level.Rack(), Rows(standing));
-  level.Shoot(1, {4, 4});
-  EXPECT_EQ(level.Rack(), Rows(standing + "\n. . . . 1 . . . . . ."));
+    W W W W W W W W W W)";
+  EXPECT_EQ(level.DrawRack(), Rows(standing));
+  level.ShootColourTo(1, {4, 4});
+  EXPECT_EQ(level.DrawRack(), Rows(standing + "\n. . . . 1 . . . . . ."));
 
   const int layer = level.Field(4, 3).CurrentBubble()->BubbleObject().Layer();
   for (int column = 0; column < 10; ++column) barrier(column)->RemoveBarrier();
-  EXPECT_EQ(level.Effects(SpecialPFX::WoodSplinters), 10);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::WoodSplinters), 10);
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.PlayUntilReady();
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 3 3 2 4 2 2 1
     . . . . 1 . . . . .
     . . . . 1 . . . . . .)"));

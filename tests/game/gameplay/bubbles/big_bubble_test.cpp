@@ -12,7 +12,7 @@ namespace {
 void Blast(PlayedLevel& level, int column, int row) {
   EXPECT_TRUE(level.Field(column, row).DestroyBubble(false));
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
+  level.PlayUntilReady();
 }
 
 TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
@@ -85,10 +85,10 @@ TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, c.before);
     if (c.blast.row < 0)
-      level.Shoot(3, c.shot);
+      level.ShootColourTo(3, c.shot);
     else
       Blast(level, c.blast.column, c.blast.row);
-    EXPECT_EQ(level.Rack(), Rows(c.after));
+    EXPECT_EQ(level.DrawRack(), Rows(c.after));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
@@ -99,11 +99,11 @@ TEST(BigBubble, CoversWhatItsShapeSays) {
      . . . . 1 . . 1 . 1
     . A . . B . . . . . .
      . . . . . . . . C .)");
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 3 1 1 2
     + + . . 1 . . 1 . 1
-    + t78 + . t157 . . . + + .
-    + + . + + . . . t158 .)"));
+    + A + . B . . . + + .
+    + + . + + . . . C .)"));
 }
 
 // The game's cover hides bubbles. This one hides none, so that the fields show what has left.
@@ -128,16 +128,16 @@ TEST(BigBubble, CountsAsOneAndPopsWithItsColourAllAround) {
   auto* part = dynamic_cast<IColoredBubble*>(level.Field(4, 3).CurrentBubble());
   ASSERT_TRUE(part) << "a big bubble's parts must have its colour";
   EXPECT_EQ(part->Color(), BubbleColor::Green);
-  level.Shoot(3, {3, 3});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(3, {3, 3});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 2 1 1 2
     . . . . 1 1 . . . 3
     . . . . . + + . . . .
-    . . . 3 + t113 + . . .
+    . . . 3 + C + . . .
     . . . . . + + . . . .
     . . . . 1 . . . . .)"));
-  level.Shoot(3, {7, 3});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(3, {7, 3});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 2 1 1 2
     . . . . 1 1 . . . 3)"));
 }

@@ -48,7 +48,7 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
     1 1 2 2 3 3 4 4 1 1 2
      1 1 W 2 3 3 4 V 1 1
     . . . . 3 . . . . . .)";
-  PlayedLevel level("def V 137 Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
+  PlayedLevel level("def V Wheel Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
                     {{"gameplay/bubbles/Wheel.tree",
                       "Wheel from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentWaiter\n    data\n"
                       "      +BubbleComponentWaiterData frames=1\n"}});
@@ -61,17 +61,17 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   EXPECT_EQ(component(2).used, 1);
 
   BubbleComponentWaiter::order.clear();
-  level.Shoot(1, {5, 2});
-  level.Shoot(1, {6, 2});
+  level.ShootColourTo(1, {5, 2});
+  level.ShootColourTo(1, {6, 2});
   EXPECT_EQ(component(2).turns, 2);
   EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2}))
       << "components must act from the last field to the first";
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-    1 1 t137 2 3 3 4 t137 1 1
+    1 1 V 2 3 3 4 V 1 1
     . . . . 3 1 1 . . . .)"));
 
-  level.Start("def V Wheel\ndef W 137", rack);
+  level.Start("def V Wheel\ndef W Wheel", rack);
   EXPECT_EQ(component(7).Data().frames, 1) << "data of the previous level must be gone";
 }
 TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {

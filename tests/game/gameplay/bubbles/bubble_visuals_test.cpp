@@ -33,7 +33,7 @@ TEST(BubbleVisuals, FollowAShotFromTheLauncherIntoTheRack) {
     most = 0, moved = 0;
     IBubble& bubble = level.Service().LauncherOfLevel().ActiveBubble()->AsBubble();
     EXPECT_GT(layerOf(bubble), rackLayer) << "the shot must be drawn over the rack";
-    level.ShootAt(1 + shot % 2, 0);
+    level.ShootColourAtAngle(1 + shot % 2, 0);
     EXPECT_EQ(most, 1);
     EXPECT_EQ(trails.Count(), 0);
     EXPECT_EQ(layerOf(bubble), rackLayer);
@@ -100,7 +100,7 @@ TEST(BubbleVisuals, LetFreePlacesOfTheTopRowSparkleWhereTheyCount) {
     . . . . 1 . . . . . .)";
   PlayedLevel level("def K AnimalBubbleR1", rack);
   EXPECT_EQ(sparkling(level), ".*.......*.");
-  level.Shoot(2, {2, 1});
+  level.ShootColourTo(2, {2, 1});
   EXPECT_EQ(sparkling(level), ".***.....*.");
   level.Service().Rack().HideAllTopSparkles();
   EXPECT_EQ(sparkling(level), "...........");

@@ -17,11 +17,11 @@ void BuildWall(PlayedLevel& level, BubbleData& piece) {
     rack.AssignNewBubble(&field, rack.BubblePool().GetBubble(&piece, {0, 0, 0}, &field).bubble,
                          SpawningState::Spawned);
   }
-  level.Settle();
+  level.PlayUntilReady();
 }
 
 TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
-  PlayedLevel level("", R"(
+  PlayedLevel level("def W DeadlyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . 4 .
     . . . . 1 . . . 3 . .
@@ -37,14 +37,14 @@ TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
   };
   const std::string above = "2 2 4 4 3 3 2 4 2 2 1\n. . . . 1 . . . 4 .\n. . . . 1 . . . 3 . .\n";
   for (int left = 2; left > 0; --left) {
-    level.Shoot(1, {4, 4});
-    EXPECT_EQ(level.Rack(), Rows(above + "t258 t258 t258 t258 t258 t258 t258 t258 t258 t258"));
+    level.ShootColourTo(1, {4, 4});
+    EXPECT_EQ(level.DrawRack(), Rows(above + "W W W W W W W W W W"));
     EXPECT_EQ(health(3), left);
     EXPECT_EQ(health(4), left);
     EXPECT_EQ(health(5), 3);
   }
-  level.Shoot(1, {4, 4});
-  EXPECT_EQ(level.Rack(), Rows(above + ". . . . . t258 t258 t258 t258 t258"))
+  level.ShootColourTo(1, {4, 4});
+  EXPECT_EQ(level.DrawRack(), Rows(above + ". . . . . W W W W W"))
       << "bubbles that nothing holds must have fallen";
 }
 
@@ -67,15 +67,15 @@ TEST(DeadlyBarrier, DrainsAFifthOfTheBarForEachPieceButSparesAFullBar) {
           "+ChargerSettings chargePerSecond=400 chargeAmountForDestruction=0 chargeAmountForMatch=" + worth +
               " chargeAmountForDroppingByMatch=" + worth}});
     auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
-    level.Shoot(3, {5, 1});
+    level.ShootColourTo(3, {5, 1});
     EXPECT_EQ(charger.ChargeAmount(), c.before);
     BubbleData piece(BubbleType::DeadlyBarrierBubble);
     BuildWall(level, piece);
     if (charger.Charged()) {  // swaps the special bubble for a plain one
       level.Service().LauncherOfLevel().SwapButtonPressed();
-      level.Settle();
+      level.PlayUntilReady();
     }
-    level.Shoot(1, {4, 4});
+    level.ShootColourTo(1, {4, 4});
     EXPECT_EQ(charger.ChargeAmount(), c.after);
   }
 }

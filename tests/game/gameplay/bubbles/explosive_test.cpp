@@ -14,7 +14,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
     const char* after;
   } cases[] = {
       {"a fireball destroys its neighbours, and bubbles without a hold fall",
-       "def F 37 FireBall r=2 i=1",
+       "def F FireBall FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 F 3 3 4 4 1 1
@@ -25,7 +25,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
         1 1 2 . . 3 4 4 1 1 2
         1 1 . . . 3 4 4 1 1)"},
       {"a fireball sets off another one, which the shot has not touched",
-       "def F 37 FireBall r=2 i=1",
+       "def F FireBall FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 F F 3 4 4 1 1
@@ -36,7 +36,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
         1 1 . . . . 4 4 1 1
         . . . . . . . . . . 2)"},
       {"a line blast clears its row",
-       "def L 217 LineBlast r=1 i=1",
+       "def L LineBlast LineBlast r=1 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 2 L 3 4 4 1 1
@@ -46,7 +46,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
        R"(
         1 1 2 2 3 3 4 4 1 1 2)"},
       {"a bomb with nothing in its rings has no splinters",
-       "def B 297 FireBall r=2 i=1 ClusterBomb minr=19 maxr=99",
+       "def B ClusterBombRackVariant1 FireBall r=2 i=1 ClusterBomb minr=19 maxr=99",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 B 3 3 4 4 1 1
@@ -60,8 +60,8 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.statements, c.rack);
-    level.Shoot(1, c.shot);
-    EXPECT_EQ(level.Rack(), Rows(c.after));
+    level.ShootColourTo(1, c.shot);
+    EXPECT_EQ(level.DrawRack(), Rows(c.after));
   }
 }
 
@@ -95,21 +95,24 @@ TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
     SCOPED_TRACE(Engine::NamesOf<BubbleType>::Name(c.type));
     PlayedLevel level("", fullRack);
     Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
-    level.ShootSpecial(c.type, {5, 5});
-    EXPECT_EQ(destroyed.count, c.destroyed) << level.Rack();
+    level.ShootSpecialTo(c.type, {5, 5});
+    EXPECT_EQ(destroyed.count, c.destroyed) << level.DrawRack();
   }
 }
 
 TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
-  PlayedLevel level("def F 37 FireBall r=2 i=1\ndef B 317 FireBall r=1 i=1 ClusterBomb a=4 minr=3 maxr=4", R"(
+  PlayedLevel level(
+      "def F FireBall FireBall r=2 i=1\ndef B ClusterBombRackVariant3 FireBall r=1 i=1 ClusterBomb a=4 "
+      "minr=3 maxr=4",
+      R"(
         1 1 2 2 3 3 4 4 1 1 2
          2 2 3 3 4 4 1 1 2 2
         1 1 2 2 B 3 4 4 1 1 2
          2 2 3 3 F 4 1 1 2 2
         . . . . . . . . . . .)");
   Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
-  level.Shoot(1, {4, 4});
-  EXPECT_EQ(destroyed.count, 6 + 4) << level.Rack();  // the fireball, five beside it, and four splinters
+  level.ShootColourTo(1, {4, 4});
+  EXPECT_EQ(destroyed.count, 6 + 4) << level.DrawRack();  // the fireball, five beside it, and four splinters
 }
 
 TEST(Explosives, SplintersEndWithTheirLevel) {
@@ -124,27 +127,27 @@ TEST(Explosives, SplintersEndWithTheirLevel) {
     level.world.Play(2);  // without a rack to land on
     level.Start("", fullRack);
   };
-  level.ShootSpecial(BubbleType::ClusterBomb, {5, 5});
+  level.ShootSpecialTo(BubbleType::ClusterBomb, {5, 5});
   EXPECT_TRUE(left);
   level.world.Play(2);
-  EXPECT_EQ(level.Rack(), Rows(fullRack));
+  EXPECT_EQ(level.DrawRack(), Rows(fullRack));
 }
 
 TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
-  PlayedLevel level("def F 37 FireBall r=2 i=1",
+  PlayedLevel level("def F FireBall FireBall r=2 i=1",
                     "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 F 3 3 4 4 1 1\n. . . . . . . . . . 2");
-  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 1);
   level.Service().RestartLevel();
-  level.Settle();
-  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  level.PlayUntilReady();
+  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 1);
   int blastsInRack = 0;
   level.EachFrame = [&] {
     blastsInRack =
-        std::max(blastsInRack, level.Effects(SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1));
+        std::max(blastsInRack, level.CountEffects(SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1));
   };
-  level.Shoot(1, {3, 2});
+  level.ShootColourTo(1, {3, 2});
   EXPECT_EQ(blastsInRack, 1);
-  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 0);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 0);
 }
 
 TEST(Explosives, SoundAsTheirKindDoes) {
@@ -166,7 +169,7 @@ TEST(Explosives, SoundAsTheirKindDoes) {
                       {{"gameplay/bubbles/BlockerBubble.tree",
                         "Rocket from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentLineBlast\n"}});
     Engine::World::Current().Find<Vexo::Audio::AudioService>()->EnableSFX(true);
-    level.Shoot(1, {3, 1});
+    level.ShootColourTo(1, {3, 1});
     EXPECT_GT(std::ranges::count(Engine::Audio::Fired(), c.sound), 0);
   }
 }
@@ -180,7 +183,7 @@ TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
                          {.blast = SpecialPFX::ClusterBombExplosionRadius1});
     explosion.Explode(level.Field(5, 5),
                       {.explodeEmptyFields = explodeEmptyFields, .reason = BubbleType::FireBall});
-    EXPECT_EQ(level.Effects(SpecialPFX::ClusterBombExplosionRadius1), explodeEmptyFields ? 19 : 1 + 7);
+    EXPECT_EQ(level.CountEffects(SpecialPFX::ClusterBombExplosionRadius1), explodeEmptyFields ? 19 : 1 + 7);
     EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "FireBallExplosion"), 1);
   }
 }
@@ -188,8 +191,8 @@ TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
 TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
   PlayedLevel level("", fullRack);
   level.LoadSpecial(BubbleType::RainbowBlastBubble);
-  level.ShootAt(0);
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootAtAngle(0);
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
         1 1 2 2 3 . . 4 1 1 2
         2 2 3 3 . . 1 1 2 2
         1 1 2 2 3 . . 4 1 1 2
@@ -213,7 +216,7 @@ TEST(BlastJudge, SeesABubbleThatABlastHasSpared) {
   RackHexField& center = level.Field(5, 2);
   center.CurrentBubble()->GetBubbleComponent<BubbleComponentFireBall>()->OnExploded().CallListeners(&center);
   EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a blast that destroys nothing must count as incomplete";
-  level.ShootAt(2, 0);
+  level.ShootColourAtAngle(2, 0);
   EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a complete blast must not be counted";
 }
 

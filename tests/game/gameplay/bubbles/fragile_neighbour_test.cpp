@@ -23,8 +23,8 @@ void Play(const std::vector<Case>& cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, c.before);
     for (const ShotAtWood& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(shot.after));
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(shot.after));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
@@ -39,7 +39,7 @@ TEST(FragileNeighbour, BreaksUnderShotsThatLandBesideIt) {
         . . . . . 4 . . . . .)",
          {{3, {5, 1}, R"(
         2 2 4 4 1 2 . . 2 2 1
-        . . . . t198 . . . . .
+        . . . . W . . . . .
         . . . . . 4 . . . . .)"},
           {2, {3, 1}, "2 2 4 4 1 2 . . 2 2 1\n. . . 2 . . . . . ."}}}});
 }
@@ -57,18 +57,18 @@ TEST(FragileNeighbour, ShowsWhatItsHealthIs) {
     EXPECT_EQ(wood->CurrentHealth(), health);
     for (int i = 0; i < 5; ++i) EXPECT_EQ(body.Find(looks[i])->ActiveSelf(), i == health) << looks[i];
     if (health == 1) break;
-    level.Shoot(shots[4 - health].first, shots[4 - health].second);
+    level.ShootColourTo(shots[4 - health].first, shots[4 - health].second);
   }
 }
 
 TEST(Spikes, LeaveNothingBesideThem) {
   const std::string end = "\n. . . . . . . . 4 . .";
-  const std::string thorn = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t177 . . . 1 ." + end;
-  const std::string hungry = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t187 . . . 1 ." + end;
+  const std::string thorn = "2 2 4 4 1 2 3 3 2 2 1\n. . . . S . . . 1 ." + end;
+  const std::string hungry = "2 2 4 4 1 2 3 3 2 2 1\n. . . . B . . . 1 ." + end;
   const std::string burst = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . . . . 1 ." + end;
-  const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . t187 . t187 . . 1 ." + end;
-  const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . t187 . . 1 ." + end;
-  const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . t177 . . . 1 ." + end;
+  const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . B . B . . 1 ." + end;
+  const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . B . . 1 ." + end;
+  const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . S . . . 1 ." + end;
   Play({{"thorns burst the shot, unless it has matched",
          "def S SpikeBubble",
          R"(
@@ -105,7 +105,7 @@ TEST(FragileNeighbour, IsHitOnlyWhenTheHungryBubbleHasSwallowed) {
     ++framesOfSwallowing;
     EXPECT_EQ(health->CurrentHealth(), 2);
   };
-  level.Shoot(2, {3, 1});
+  level.ShootColourTo(2, {3, 1});
   EXPECT_GT(framesOfSwallowing, 5);
   EXPECT_EQ(health->CurrentHealth(), 1);
 }
@@ -143,11 +143,11 @@ TEST(FragileNeighbour, SurvivesTheLastHitWhereAnotherComponentSparesIt) {
                       "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1 "
                       "suicideDelayingComponents=[.]\n  +BubbleComponentPatron\n"}});
   auto* wood = level.Field(4, 1).CurrentBubble();
-  level.Shoot(1, {5, 1});
+  level.ShootColourTo(1, {5, 1});
   EXPECT_EQ(level.Field(4, 1).CurrentBubble(), wood);
   EXPECT_EQ(wood->GetBubbleComponent<BubbleComponentFragileNeighbour>()->CurrentHealth(), 0);
   wood->GetBubbleComponent<BubbleComponentPatron>()->spares = false;
-  level.Shoot(1, {3, 1});
+  level.ShootColourTo(1, {3, 1});
   EXPECT_FALSE(level.Field(4, 1).CurrentBubble());
 }
 
@@ -160,7 +160,7 @@ TEST(FragileNeighbour, HoldsTheTurnForItsAnimationAfterTheLastHitToo) {
   level.EachFrame = [&] {
     if (!level.Field(4, 1).CurrentBubble() && level.Service().CurrentTurn() == 0) waited += level.frame;
   };
-  level.Shoot(1, {5, 1});
+  level.ShootColourTo(1, {5, 1});
   EXPECT_NEAR(waited, 0.7, 0.1);
 }
 

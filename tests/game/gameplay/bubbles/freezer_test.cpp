@@ -41,9 +41,9 @@ TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
      . . . . F . . . 1 .
     . . . . . . . . 4 . .)");
   EXPECT_EQ(CountIce(level), 0);
-  level.Shoot(3, {0, 1});
+  level.ShootColourTo(3, {0, 1});
   EXPECT_EQ(CountIce(level), 1);
-  level.Shoot(1, {1, 1});
+  level.ShootColourTo(1, {1, 1});
   EXPECT_EQ(CountIce(level), 2);
   EXPECT_EQ(level.Field(4, 0).CurrentBubbleStatus(), BubbleStatus::Frozen);
   struct Heard : Engine::Tracked {
@@ -54,9 +54,9 @@ TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
   frozen.OnRevealed.RegisterListener(Engine::Listen<&Heard::Revealed>(&heard));
   EXPECT_EQ(frozen.FreezerBubbleReference(),
             level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFreezer>());
-  level.Shoot(1, {3, 1});
+  level.ShootColourTo(1, {3, 1});
   EXPECT_EQ(heard.count, 1);
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 t289 . . . 1 .\n. . . . . . . . 4 . ."))
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 F . . . 1 .\n. . . . . . . . 4 . ."))
       << "frozen bubbles must not match";
   EXPECT_EQ(CountIce(level), 1) << "the next turn must freeze one bubble again";
 }
@@ -70,8 +70,8 @@ TEST(FrozenBubble, FreezesAndThawsWhereAnotherRuleAsksForIt) {
   const auto cluster = ice.SetupComponent({}, *settings);
   EXPECT_EQ(cluster, level.Field(5, 0).ClusterID());
   ExpectSoundClusters(level.Service().Rack());
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(level.Rack(), Rows(top + ". . . 1" + end));
+  level.ShootColourTo(1, {3, 1});
+  EXPECT_EQ(level.DrawRack(), Rows(top + ". . . 1" + end));
   bubble.SetStatus(BubbleStatus::Default);
   ice.Reveal();
   EXPECT_FALSE(ice.IsFrozen());
@@ -87,7 +87,7 @@ TEST(Freezer, LeavesSoundClustersBehind) {
     2 1 F 3 1 1 4 1 2 3 4
      . . . . . . . . . .)");
   for (int i = 0; i < 40 && !level.Over(); ++i) {
-    level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+    level.ShootColourAtAngle(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack())) << i;
     ExpectSoundClusters(level.Service().Rack());
   }

@@ -17,30 +17,30 @@ TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
     std::vector<Shot> shots;
   } cases[] = {
       {"awake at first: its neighbour is faded and doesn't match until the ghost sleeps",
-       "def G 52",
-       {{1, {1, 1}, "4 1 1 1 t52 . . . . ."},
-        {3, {8, 1}, "4 1 1 1 t52 . . . 3 ."},
-        {1, {1, 2}, "4 . . . t52 . . . 3 ."}}},
+       "def G GhostColor2",
+       {{1, {1, 1}, "4 1 1 1 G . . . . ."},
+        {3, {8, 1}, "4 1 1 1 G . . . 3 ."},
+        {1, {1, 2}, "4 . . . G . . . 3 ."}}},
       {"shots pass faded bubbles and may take their place",
-       "def G 52",
-       {{2, {3, 1}, "4 . 1 2 t52 . . . . ."}}},
+       "def G GhostColor2",
+       {{2, {3, 1}, "4 . 1 2 G . . . . ."}}},
       {"asleep at first, the ghost fades nothing",
-       "def G 52 Ethereal f=1",
-       {{1, {1, 1}, "4 . . . t52 . . . . ."}}},
+       "def G GhostColor2 Ethereal f=1",
+       {{1, {1, 1}, "4 . . . G . . . . ."}}},
       {"a bubble that is added later fades only from the next change on",
-       "def G 52",
-       {{3, {8, 1}, "4 . 1 1 t52 . . . 3 ."},
-        {4, {9, 1}, "4 . 1 1 t52 . . . 3 4"},
-        {2, {5, 1}, "4 . 1 1 t52 2 . . 3 4"},
-        {1, {5, 1}, "4 . 1 1 t52 1 . . 3 4"}}},
+       "def G GhostColor2",
+       {{3, {8, 1}, "4 . 1 1 G . . . 3 ."},
+        {4, {9, 1}, "4 . 1 1 G . . . 3 4"},
+        {2, {5, 1}, "4 . 1 1 G 2 . . 3 4"},
+        {1, {5, 1}, "4 . 1 1 G 1 . . 3 4"}}},
   };
   const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . 1 1 G . . . . .\n3 . . . . . . . . . .");
     for (const Shot& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
@@ -48,20 +48,20 @@ TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
 
 TEST(GrumpyGhost, SharesNeighboursWithOthers) {
   const std::string rack = "2 2 4 4 3 3 4 4 2 2 1\n 4 . . G 1 G . . . .\n3 . . . . . . . . . .";
-  PlayedLevel level("def G 52", rack);
+  PlayedLevel level("def G GhostColor2", rack);
   auto shared = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
   EXPECT_EQ(shared(), BubbleStatus::FadedOut);
   level.Field(3, 1).DestroyBubble(false);
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_EQ(shared(), BubbleStatus::FadedOut) << "a bubble must stay faded while another ghost is beside it";
   level.Field(5, 1).DestroyBubble(false);
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_EQ(shared(), BubbleStatus::Default);
-  level.Shoot(1, {5, 1});
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
+  level.ShootColourTo(1, {5, 1});
+  level.ShootColourTo(1, {3, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
       << "a bubble that is no longer faded must match";
 
   level.Start("", "2 2 4 4 3 3 4 4 2 2 1\n 4 . . 1 1 1 . . . .\n3 . . . . . . . . . .");
@@ -77,8 +77,8 @@ TEST(DynamicEthereal, FadesABubbleForOtherRulesToo) {
   auto& component = *level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   component.SetupComponent(true);
   EXPECT_EQ(status(), BubbleStatus::FadedOut);
-  level.Shoot(2, {4, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
+  level.ShootColourTo(2, {4, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
       << "a shot must be able to replace a faded bubble";
   level.Start("", rack);
   EXPECT_EQ(status(), BubbleStatus::Default) << "no field may keep its status from the previous level";
@@ -112,7 +112,7 @@ TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
     return names;
   };
   EXPECT_EQ(changed(), "Appears ") << "a ghost that starts awake must play its transparent animation";
-  for (int i = 0; i < 3; ++i) level.Shoot(3, {i, 1});
+  for (int i = 0; i < 3; ++i) level.ShootColourTo(3, {i, 1});
   EXPECT_EQ(changed(), "Fades Appears ");
 }
 }  // namespace

@@ -27,17 +27,17 @@ TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
       {"a shot settles",
        2,
        {4, 1},
-       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 1 A A C 2 C 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
        {{{5, 0}, true}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
       {"a shot matches what was hidden",
        1,
        {4, 1},
-       "2 2 4 4 . . . t263 2 t263 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 . . . C 2 C 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
        {{{7, 0}, true}, {{9, 0}, false}}},
       {"far from it nothing happens",
        1,
        {1, 1},
-       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 1 A A C 2 C 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
        {{{5, 0}, false}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
   };
   for (const Case& c : cases) {
@@ -46,8 +46,8 @@ TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
       2 2 4 4 1 A A C 2 C 1
        . . . . . . . . 1 .
       . . . . . . . . 4 . .)");
-    level.Shoot(c.colour, c.to);
-    EXPECT_EQ(level.Rack(), Rows(c.after));
+    level.ShootColourTo(c.colour, c.to);
+    EXPECT_EQ(level.DrawRack(), Rows(c.after));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     for (auto [place, clear] : c.clear)
       EXPECT_EQ(Oil(level, place.column, place.row).CurrentState(),
@@ -74,8 +74,8 @@ TEST(Oil, ClearsFirstWhereItIsMatchedAndNothingPopsBefore) {
     note(besideIsClear, beside->CurrentState() == States::Revealed);
     note(pops, plain->CurrentState() == BubbleState::Destroyed);
   };
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . . t263 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
+  level.ShootColourTo(1, {3, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . . C 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
   EXPECT_GT(matchedClears, 0);
   EXPECT_GT(besideClears, matchedClears);
   EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "clearing must take 0.3 seconds";
@@ -92,10 +92,10 @@ TEST(Oil, HoldsBackTheSoundOfAMatchAndMakesNoneWithoutOne) {
     return std::ranges::count_if(Engine::Audio::Fired(),
                                  [](auto name) { return name.starts_with("BubblePop"); });
   };
-  level.ShootSpecial(BubbleType::PowerupFireBall, {7, 1});
+  level.ShootSpecialTo(BubbleType::PowerupFireBall, {7, 1});
   EXPECT_EQ(level.Field(7, 0).CurrentBubble(), nullptr);
   EXPECT_EQ(pops(), 0);
-  level.Shoot(1, {1, 1});
+  level.ShootColourTo(1, {1, 1});
   EXPECT_EQ(level.Field(0, 0).CurrentBubble(), nullptr);
   EXPECT_EQ(pops(), 1);
 }
@@ -114,7 +114,7 @@ TEST(Oil, HasGoneWhenItsClipSaysSo) {
   level.EachFrame = [&] {
     if (Oil(level, 5, 0).CurrentState() == States::Revealing) clearing += level.frame;
   };
-  level.Shoot(2, {4, 1});
+  level.ShootColourTo(2, {4, 1});
   EXPECT_NEAR(clearing, 0.5, 0.05);
   EXPECT_EQ(Oil(level, 5, 0).CurrentState(), States::Revealed);
 }
@@ -133,9 +133,9 @@ TEST(Oil, HoldsNothingUpOnceItsLevelIsLeft) {
     level.Service().Clear();
     level.Start(definition, rack);
   };
-  level.Shoot(2, {4, 1});
+  level.ShootColourTo(2, {4, 1});
   EXPECT_TRUE(left);
-  level.Shoot(2, {4, 1});
+  level.ShootColourTo(2, {4, 1});
   EXPECT_EQ(Oil(level, 5, 0).CurrentState(), States::Revealed);
   const auto* film = Oil(level, 5, 0).Object().Find("Graphics/Oil/Film")->Get<Engine::SpriteRenderer>();
   EXPECT_EQ(film->GetColour().a, 0) << "the oil must be invisible after clearing";

@@ -37,17 +37,17 @@ TEST(Spawner, BlowsNewBubblesEveryThirdTurn) {
       ->GetBubbleComponent<BubbleComponentSpawner>()
       ->OnNeedsAnimation.RegisterListener(Engine::Listen<&Puffs::Blown>(&puffs));
   auto count = [&] {
-    const std::string shape = WithoutColours(level.Rack());
+    const std::string shape = WithoutColours(level.DrawRack());
     return std::count(shape.begin(), shape.end(), 'o');
   };
   const auto before = count();
   const PlayedLevel::Place shots[] = {{0, 2}, {10, 2}, {1, 2}, {9, 2}, {0, 3}, {9, 3}};
   for (int turn = 1; turn <= 6; ++turn) {
     SCOPED_TRACE(turn);
-    level.Shoot(turn % 2 ? 1 : 4, shots[turn - 1]);
+    level.ShootColourTo(turn % 2 ? 1 : 4, shots[turn - 1]);
     EXPECT_EQ(puffs.count, turn / 3);
     if (turn <= 3) {
-      EXPECT_EQ(count(), before + turn + (turn == 3 ? 3 : 0)) << level.Rack();
+      EXPECT_EQ(count(), before + turn + (turn == 3 ? 3 : 0)) << level.DrawRack();
     }
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
@@ -70,7 +70,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .
-        . . . . o t97 o . . . .
+        . . . . o S o . . . .
          . . . . o o . . . .)"},
       {"never spawns", "spawnerTurnAmount=0",
        R"(
@@ -80,7 +80,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . o
-        o . . . . t97 . . . . .)",
+        o . . . . S . . . . .)",
        3},
       {"the turn waits for the delay before spawning",
        "spawnerTurnAmount=1 spawnerSpawnRadius=2 spawnerAmountOfBubblesToSpawn=4 delayBeforeSpawning=0.5",
@@ -92,16 +92,16 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .
-        . . . . o t97 o . . . .
+        . . . . o S o . . . .
          . . . . o o . . . .)"},
   };
   const PlayedLevel::Place shots[] = {{0, 1}, {9, 1}, {0, 2}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level("def S Spawner", c.before, SpawnerWith(c.settings));
-    for (int turn = 0; turn < c.turns; ++turn) level.Shoot(4, shots[turn]);
+    for (int turn = 0; turn < c.turns; ++turn) level.ShootColourTo(4, shots[turn]);
     level.world.Play(60);
-    EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(c.after)));
+    EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(c.after)));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
@@ -112,10 +112,10 @@ TEST(Spawner, KeepsWhatItWantedToBlowWhenItIsDestroyed) {
      . . . . 1 2 . . . .
     . . . . . S . . . . .)",
                     SpawnerWith("spawnerTurnAmount=1 timeBetweenAnimationAndSpawn=5"));
-  level.Shoot(4, {0, 1});
+  level.ShootColourTo(4, {0, 1});
   EXPECT_TRUE(level.Field(5, 2).DestroyBubble(false));
   level.world.Play(400);
-  EXPECT_EQ(Rows(level.Rack()), Rows(R"(
+  EXPECT_EQ(Rows(level.DrawRack()), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
      4 . . . 1 2 . . . .)"));
 }
@@ -126,7 +126,8 @@ TEST(Spawner, FollowsNewBubblesWithTheRack) {
   for (int i = 0; i < 7; ++i) rack += "1 1 2 2 3 3 4 4 1 1 2\n 3 3 4 4 1 1 2 2 3 3\n";
   PlayedLevel level("def S Spawner", rack + ". . . . . S . . . . .\n",
                     SpawnerWith("spawnerTurnAmount=1 spawnerSpawnRadius=3 spawnerAmountOfBubblesToSpawn=8"));
-  for (int turn = 0; turn < 8; ++turn) level.ShootAt(1 + turn % 4, static_cast<float>(turn * 11 - 40));
+  for (int turn = 0; turn < 8; ++turn)
+    level.ShootColourAtAngle(1 + turn % 4, static_cast<float>(turn * 11 - 40));
   EXPECT_GT(level.Service().Rack().LowestNotEmptyRow(), 16);
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }
@@ -206,14 +207,14 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(std::string("def C ") + c.cover, c.before);
-    for (PlayedLevel::Place shot : c.shots) level.Shoot(c.colour, shot);
+    for (PlayedLevel::Place shot : c.shots) level.ShootColourTo(c.colour, shot);
     if (c.shots.empty()) {
       EXPECT_TRUE(level.Field(4, 3).DestroyBubble(false));
       level.world.Step();
       level.Service().Rack().EndTurnAfterSacrifice();
-      level.Settle();
+      level.PlayUntilReady();
     }
-    EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(c.after))) << level.Rack();
+    EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(c.after))) << level.DrawRack();
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
@@ -230,13 +231,13 @@ TEST(SpawnerUnderCover, SparesAnimalsAndBigBubblesBesideItsCover) {
   +BubbleComponentFragileNeighbour maxHealth=1
   +BubbleComponentSpawnerUnderCover coverRadius=2
 )"}});
-  level.Shoot(3, {4, 2});
-  EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(R"(
+  level.ShootColourTo(3, {4, 2});
+  EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(R"(
     o o o o o o o o o o o
      . . . . o o . . . o
-    . . . . o o t77 . . . .
+    . . . . o o N . . . .
      . . . . + + . . . .
-    . . . . + t78 + . . . .
+    . . . . + B + . . . .
      . . . . + + . . . .)")));
 }
 

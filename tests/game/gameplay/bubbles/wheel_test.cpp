@@ -14,7 +14,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
   };
   const Case cases[] = {
       {"turns clockwise, with the gaps",
-       "def W 137 Wheel r=1",
+       "def W Wheel Wheel r=1",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . . . 1 2 . . . .
@@ -22,15 +22,15 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . 4 1 . . . 3
-        . . . . . t137 2 . . . .
+        . . . . . W 2 . . . .
         . . . . . 3 . . . .)",
         R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . . 4 . . 4 3
-        . . . . . t137 1 . . . .
+        . . . . . W 1 . . . .
         . . . . 3 2 . . . .)"}},
       {"turns anticlockwise",
-       "def W 137",
+       "def W Wheel",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . . . 1 2 . . . .
@@ -38,10 +38,10 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . 2 3 . . . 3
-        . . . . 1 t137 . . . . .
+        . . . . 1 W . . . . .
         . . . . 4 . . . . .)"}},
       {"bubbles that are turned off the rack fall",
-       "def W 137 Wheel r=1",
+       "def W Wheel Wheel r=1",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . . . . 2 . . . .
@@ -49,7 +49,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
          . . . . . 4 . . . .)",
        {"2 2 4 4 3 3 2 4 2 2 1\n. . . . . . . . . 3"}},
       {"bubbles that one wheel cuts off and the next one connects again stay",
-       "def W 137",
+       "def W Wheel",
        R"(
         2 2 4 . 4 . . . 1 1 4
          . . . . . 4 4 . 4 .
@@ -59,11 +59,11 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 . 4 . . . 1 1 4
         . . . . 3 4 4 . 4 3
-        . . . . t137 . 1 4 . . .
-        . . . 4 . 3 . t137 . .
+        . . . . W . 1 4 . . .
+        . . . 4 . 3 . W . .
         . . . . . . . 2 2 . .)"}},
       {"a wheel that another one has moved beside a big bubble waits",
-       "def W 137 Wheel r=1\ndef B AnimalBubbleR2",
+       "def W Wheel Wheel r=1\ndef B AnimalBubbleR2",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . 1 W . 2 . . . .
@@ -72,14 +72,14 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . 1 . 2 . . . 3
-        . . . t137 t137 + + . . . .
-        . . . . + t78 + . . .
+        . . . W W + + . . . .
+        . . . . + B + . . .
         . . . . . + + . . . .)",
         R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . . 2 . . 4 3
-        . . . t137 1 + + . . . .
-        . . . t137 + t78 + . . .
+        . . . W 1 + + . . . .
+        . . . W + B + . . .
         . . . . . + + . . . .)"}},
   };
   for (const Case& c : cases) {
@@ -87,9 +87,9 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
     PlayedLevel level(c.definition, c.before);
     int column = 9;
     for (const char* after : c.after) {
-      level.Shoot(column % 2 ? 3 : 4, {column, 1});
+      level.ShootColourTo(column % 2 ? 3 : 4, {column, 1});
       --column;
-      EXPECT_EQ(level.Rack(), Rows(after));
+      EXPECT_EQ(level.DrawRack(), Rows(after));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
@@ -115,7 +115,7 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
                         {"1", tall, {false, false}}};
   for (const Case& c : cases) {
     SCOPED_TRACE(std::string("period ") + c.period + (&c.rack == &tall ? ", out of view" : ""));
-    PlayedLevel level("def W 137 Wheel r=1", c.rack,
+    PlayedLevel level("def W Wheel Wheel r=1", c.rack,
                       {{"gameplay/BubbleSettings.tree",
                         std::string("+GlobalBubbleComponentSettings wheelTurnAmount=") + c.period + "\n"}});
     struct Counter : Engine::Tracked {
@@ -127,7 +127,7 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
     int shot = 0;
     for (bool turns : c.turns) {
       const int before = counter.turns;
-      level.ShootAt(1 + shot++ % 4, 35);
+      level.ShootColourAtAngle(1 + shot++ % 4, 35);
       EXPECT_EQ(counter.turns - before, turns) << "shot " << shot;
     }
   }

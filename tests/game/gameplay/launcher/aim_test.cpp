@@ -22,21 +22,21 @@ LauncherPreviewPathRenderer& LineOf(PlayedLevel& level) {
 TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
   PlayedLevel level("", tower);
   const auto& points = LineOf(level).PreviewPoints();
-  level.AimAt(0);
+  level.AimAtAngle(0);
   ASSERT_EQ(points.size(), 2u);
   EXPECT_NEAR(level.Field(5, 4).GetTransform().Position().y - points[1].y, 1.35f, 0.05f);
 
-  level.AimAt(60);
+  level.AimAtAngle(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_LT(glm::distance(points[1], points[2]), 4);
   level.Service().Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AimLineExtension, 9);
-  level.AimAt(60);
+  level.AimAtAngle(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_GT(glm::distance(points[1], points[2]), 8);
 
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
-  level.AimAt(74);
+  level.AimAtAngle(74);
   EXPECT_EQ(points.size(), 6u) << "a fireball's aim line must use all its points";
 
   std::string tall = "1 1 2 2 3 3 4 4 1 1 2\n";  // its top row lies above the screen
@@ -45,7 +45,7 @@ TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
     SCOPED_TRACE(height);
     Engine::Screen::SetSize(1080, height);
     level.Start("", tall);
-    level.AimAt(10);
+    level.AimAtAngle(10);
     ASSERT_EQ(points.size(), 2u);
     const Engine::Vec3 end = level.Service().GameplayCamera()->WorldToViewport(points[1]);
     EXPECT_NEAR(end.y, 0.9f, 0.001f);
@@ -63,11 +63,11 @@ TEST_P(AimLineOfBomb, MarksWhereItWillLandOrNothing) {
        1 . . . 1 . . . . 3
       . . . . . 4 . . . . .)");
     Engine::Screen::SetSize(1080, height);
-    level.Settle();
+    level.PlayUntilReady();
     level.LoadSpecial(BubbleType::ClusterBomb, {.shootThree = GetParam()});
     int marked = 0;
     for (float degrees = -60; degrees <= 60; degrees += 2) {
-      level.AimAt(degrees);
+      level.AimAtAngle(degrees);
       const auto& marks = level.Service().LauncherOfLevel().Visualizer()->Marked();
       const Debug::RobotPlayer::Shot shot = level.TraceShot(degrees);
       if (shot.bounces > 0) {
@@ -90,12 +90,12 @@ TEST(AimLine, GivesARainbowABandTwoFieldsWideWithoutHoles) {
   for (const int height : phones) {
     PlayedLevel level("", full);
     Engine::Screen::SetSize(1080, height);
-    level.Settle();
+    level.PlayUntilReady();
     level.LoadSpecial(BubbleType::RainbowBlastBubble);
     const Launcher& launcher = level.Service().LauncherOfLevel();
     const Engine::Vec2 from(launcher.BubbleHolder().FirstSlot().BubblePosition());
     for (float degrees = -40; degrees <= 40; degrees += 1) {
-      level.AimAt(degrees);
+      level.AimAtAngle(degrees);
       const auto& line = launcher.HexfieldsForLinearImpactWhichCouldBeHighlighted();
       const float slope = std::tan(glm::radians(degrees));
       for (const RackHexField* field : level.Service().Rack().Fields()) {
@@ -131,18 +131,18 @@ TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {
   Launcher& launcher = level.Service().LauncherOfLevel();
   launcher.OnAimStarted().RegisterListener(Engine::Listen<&Aim::Started>(&aim));
   launcher.OnAimCancelled().RegisterListener(Engine::Listen<&Aim::Cancelled>(&aim));
-  const std::string before = level.Rack();
+  const std::string before = level.DrawRack();
   const Engine::SceneObject& sign = *LineOf(level).Object().Child("NotAllowed");
   for (float nothing : {7.f, 60.f}) {  // towards the barrier, and towards a wall
     SCOPED_TRACE(nothing);
-    level.AimAt(-3);
+    level.AimAtAngle(-3);
     EXPECT_FALSE(sign.ActiveSelf());
-    level.MoveAimTo(nothing);
+    level.MoveAimToAngle(nothing);
     EXPECT_TRUE(sign.ActiveSelf());
     EXPECT_TRUE(aim.shows);
-    level.LetGo(nothing);
+    level.LiftFingerAtAngle(nothing);
     EXPECT_FALSE(aim.shows) << "an aim without a shot must be cancelled, or the counters stay faded";
-    EXPECT_EQ(level.Rack(), before);
+    EXPECT_EQ(level.DrawRack(), before);
     EXPECT_EQ(launcher.ActiveBubble()->Type(), BubbleType::RainbowBlastBubble);
   }
 }

@@ -13,11 +13,19 @@ constexpr const char* allColors = R"(
    1 . . . . . . . . 2
   1 . . . . . . . . . 2)";
 
-/// The types in the slots, from the front; "." is an empty one.
+/// Returns the loaded bubbles from the front: a digit is the colour of a plain bubble, "." an empty slot.
+/// Other bubbles show the name of their kind.
 std::string Loaded(PlayedLevel& level) {
   std::string text;
-  for (const auto& slot : level.Service().LauncherOfLevel().BubbleHolder().Slots())
-    text += (text.empty() ? "" : " ") + (slot.Bubble() ? std::to_string(int(slot.Bubble()->Type())) : ".");
+  for (const auto& slot : level.Service().LauncherOfLevel().BubbleHolder().Slots()) {
+    if (!text.empty()) text += ' ';
+    if (!slot.Bubble())
+      text += '.';
+    else if (const BubbleType type = slot.Bubble()->Type(); BubbleTypeExtension::IsBasicColoredType(type))
+      text += std::to_string(static_cast<int>(type));
+    else
+      text += Engine::NamesOf<BubbleType>::Name(type);
+  }
   return text;
 }
 
@@ -104,7 +112,7 @@ TEST(LauncherBubbleHolder, RecoloursAWaitingBubbleWhenItsColourGoes) {
   PlayedLevel level("shots 9 next 4 4 1",
                     "1 1 2 2 4 4 3 3 1 1 2\n1 . . . . . . . . 2\n1 . . . . . . . . . 2");
   ASSERT_EQ(Loaded(level), "4 4");
-  level.Shoot(4, {4, 1});
+  level.ShootColourTo(4, {4, 1});
   EXPECT_NE(level.Service().LauncherOfLevel().ActiveBubble()->Type(), BubbleType::Color4);
 }
 
@@ -112,19 +120,19 @@ TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
   PlayedLevel level("shots 9 next 1 2 3 4", allColors);
   const Hopper& hopper = level.Service().Hopper();
   level.LoadSpecial(BubbleType::PowerupFireBall, {.showOnlyFirstSlot = true});
-  EXPECT_EQ(Loaded(level), "39 1");
+  EXPECT_EQ(Loaded(level), "PowerupFireBall 1");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
   level.Service().LauncherOfLevel().SwapButtonPressed();
-  EXPECT_EQ(Loaded(level), "39 1") << "a power-up must stay in the front slot";
+  EXPECT_EQ(Loaded(level), "PowerupFireBall 1") << "a power-up must stay in the front slot";
   level.Service().LauncherOfLevel().SpecialBubbleAbort();
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_EQ(Loaded(level), "1 2");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
 
   level.Start("def k PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 k 2 3", allColors);
-  level.ShootAt(20);
-  EXPECT_EQ(Loaded(level), "39 .") << "a power-up planned by the level must be loaded, too";
-  level.ShootAt(20);
+  level.ShootAtAngle(20);
+  EXPECT_EQ(Loaded(level), "PowerupFireBall .") << "a power-up planned by the level must be loaded, too";
+  level.ShootAtAngle(20);
   EXPECT_EQ(Loaded(level), "2 3");
 }
 
@@ -137,18 +145,18 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   service.RestartLevel();
   service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AdditionalLauncherSlot, 1);
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_EQ(Loaded(level), "1 2 3");
   service.LauncherOfLevel().SwapButtonPressed();
-  level.Settle();
+  level.PlayUntilReady();
   EXPECT_EQ(Loaded(level), "2 3 1");
 
   const float ofThree = second();
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "38 2 3 1");
+  EXPECT_EQ(Loaded(level), "SpecialPowerFireBall 2 3 1");
   EXPECT_GT(second(), ofThree) << "the second bubble must make room for the fourth";
-  level.ShootAt(20);
+  level.ShootAtAngle(20);
   level.world.Play(0.5);
   EXPECT_EQ(service.LauncherOfLevel().BubbleHolder().Slots().size(), 3u);
   EXPECT_FLOAT_EQ(second(), ofThree);
@@ -158,7 +166,7 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.showVisuals = true});
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "38 . . .") << "only the special bubble must be loaded";
+  EXPECT_EQ(Loaded(level), "SpecialPowerFireBall . . .") << "only the special bubble must be loaded";
   EXPECT_GT(second(), ofThree) << "an empty second slot must make room, too";
   service.BoostAditionalBubbles(2);
   level.world.Play(2);
@@ -170,7 +178,7 @@ TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
   service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
   service.LauncherOfLevel().BubbleHolder().Dequeue()->Despawn();
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
-  level.ShootAt(20);
+  level.ShootAtAngle(20);
   level.world.Play(0.5);
   EXPECT_EQ(Loaded(level), "2 3 .");
   EXPECT_FLOAT_EQ(second(), ofThree) << "the last bubbles must close up again";
@@ -197,7 +205,7 @@ TEST(Hopper, AddsBoostedAndBoughtBubblesAndTellsWhenTheLastHasArrived) {
   service.RestartLevel();
   service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AdditionalHopperBubbles, 1);
-  level.Settle();  // the banner has closed
+  level.PlayUntilReady();  // the banner has closed
   level.world.Play(0.3);
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 3);
   EXPECT_TRUE(hopper.Object().Child("Booster")->ActiveSelf());
@@ -251,9 +259,9 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
       } else if (action == 2) {
         charger.ChargeBarTapped();
       } else {
-        level.ShootAt(static_cast<float>(dice.Int(-40, 40)));
+        level.ShootAtAngle(static_cast<float>(dice.Int(-40, 40)));
       }
-      level.Settle();
+      level.PlayUntilReady();
       if (level.Over()) break;
       played += '[' + Loaded(level) + "] ";
       EXPECT_EQ(count.Value(), std::to_string(left)) << played;
@@ -262,13 +270,13 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
 }
 
 TEST(Launcher, ShootsThreeInAFan) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", allColors);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
-  level.ShootAt(0);
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootAtAngle(0);
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-     1 . . . t67 . . . . 2
-    1 t67 . . . . . . . t67 2)"));
+     1 . . . S . . . . 2
+    1 S . . . . . . . S 2)"));
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 
@@ -279,26 +287,26 @@ void ShootAstray(PlayedLevel& level) {
   level.EachFrame = [&] {
     if (!std::exchange(turned, true)) body.SetVelocity({20, 0});
   };
-  level.ShootAt(0);
+  level.ShootAtAngle(0);
   level.EachFrame = nullptr;
 }
 
 TEST(Launcher, TakesBackAShotThatNeverArrives) {
   PlayedLevel level("shots 9 next 1 2 3", allColors);
   ShootAstray(level);
-  EXPECT_EQ(level.Rack(), Rows(allColors));
+  EXPECT_EQ(level.DrawRack(), Rows(allColors));
   EXPECT_EQ(Loaded(level), "2 1");
   EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9);
 }
 
 TEST(Launcher, EndsTheTurnWhenOneOfThreeNeverArrives) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
+  PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", allColors);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
   ShootAstray(level);
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 . . . . . . . . 2
-    1 t67 . . . . . . . t67 2)"));
+    1 S . . . . . . . S 2)"));
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 

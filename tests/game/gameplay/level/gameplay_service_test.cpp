@@ -70,18 +70,18 @@ TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFill
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level("shots 1", rack, {{"gameplay/ChargerSettings.tree", "+ChargerSettings "s + c.bar}});
-    level.Shoot(1, {6, 2});
-    EXPECT_EQ(level.host.heard, c.special ? "began " : "began offer lost ");
+    level.ShootColourTo(1, {6, 2});
+    EXPECT_EQ(level.host.calls, c.special ? "began " : "began offer lost ");
     const auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
     EXPECT_EQ(holder.ContainsSpecialPower(), c.special);
     EXPECT_EQ(holder.BubbleCount(), c.special ? 1 : 0);
     if (!c.special) continue;
     level.EachFrame = [&] {
-      if (level.host.heard.ends_with("offer lost ")) {
+      if (level.host.calls.ends_with("offer lost ")) {
         EXPECT_TRUE(level.Service().Rack().IsReadyForNextMove());
       }
     };
-    level.ShootAt(-30);  // at once, when an offer may still be due
+    level.ShootAtAngle(-30);  // at once, when an offer may still be due
   }
 }
 
@@ -101,19 +101,19 @@ TEST(GameplayService, AsksForTheSpecialBubbleAtOnceWhenTheLauncherIsEmptyAndTheB
   service.LauncherOfLevel().SpecialBubbleAbort();
   service.CurrentTurn().Set(2);
   EXPECT_TRUE(holder.ContainsSpecialPower());
-  EXPECT_EQ(level.host.heard, "began ");
+  EXPECT_EQ(level.host.calls, "began ");
 }
 
 TEST(GameplayService, LosesALevelWithoutBubblesWhenAllIsAtRest) {
   PlayedLevel level("shots 2", small);
   GameplayService& service = level.Service();
-  level.ShootAt(3, 0);
+  level.ShootColourAtAngle(3, 0);
   EXPECT_FALSE(level.Over());
-  level.ShootAt(4, 10);
+  level.ShootColourAtAngle(4, 10);
   EXPECT_EQ(service.State(), States::Lost);
   EXPECT_TRUE(service.Rack().IsReadyForNextMove());
   level.world.Play(1);
-  EXPECT_EQ(level.host.heard, "began offer lost result ");
+  EXPECT_EQ(level.host.calls, "began offer lost result ");
 }
 
 TEST(GameplayService, GoesOnWithBubblesThatComeJustBeforeTheOffer) {
@@ -124,8 +124,8 @@ TEST(GameplayService, GoesOnWithBubblesThatComeJustBeforeTheOffer) {
     if (service.CurrentTurn() == 1 && service.Rack().IsReadyForNextMove() && !std::exchange(boosted, true))
       service.BoostAditionalBubbles(2);
   };
-  level.ShootAt(3, 0);
-  EXPECT_EQ(level.host.heard, "began ");
+  level.ShootColourAtAngle(3, 0);
+  EXPECT_EQ(level.host.calls, "began ");
   EXPECT_EQ(service.LauncherOfLevel().FilledSlots(), 2);
 }
 
@@ -134,12 +134,12 @@ TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
   GameplayService& service = level.Service();
   level.host.declines = false;
   level.EachFrame = [&] {
-    if (!level.host.heard.ends_with("offer ")) return;
-    level.host.heard += "bought ";
+    if (!level.host.calls.ends_with("offer ")) return;
+    level.host.calls += "bought ";
     service.DesperateAction(5, {});
   };
-  level.ShootAt(3, 0);
-  EXPECT_EQ(level.host.heard, "began offer bought ");
+  level.ShootColourAtAngle(3, 0);
+  EXPECT_EQ(level.host.calls, "began offer bought ");
   EXPECT_EQ(service.Hopper().RemainingBubbles(), 5);
 
   for (ItemType used : {ItemType::PowerUpFireball, ItemType::PowerUpClusterBomb, ItemType::PowerUpFireball})
@@ -154,7 +154,7 @@ TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
   service.CheatDesperateBuy();
   EXPECT_FALSE(service.LauncherOfLevel().AllowInput());
   service.OnCanceledDesperateBuy().CallListeners();
-  EXPECT_EQ(level.host.heard, "began offer bought cheated lost ");
+  EXPECT_EQ(level.host.calls, "began offer bought cheated lost ");
   EXPECT_EQ(reported, (std::vector{1, 5, 1, 2, 1}));
 
   service.RestartLevel();
@@ -169,7 +169,7 @@ TEST(GameplayService, DrawsTheColoursOfALevelByItsSeed) {
   for (const int seed : {7, 8, 7}) {
     level.Service().Level()->SetSeeds(1, std::vector{seed});
     level.Service().RestartLevel();
-    drawn.push_back(level.Rack());
+    drawn.push_back(level.DrawRack());
   }
   EXPECT_EQ(drawn[0], drawn[2]);
   EXPECT_NE(drawn[0], drawn[1]);
@@ -180,7 +180,7 @@ TEST(GameplayService, DrawsASeedAnewAfterALevelThatWasLeft) {
   level.Service().Level()->SetSeeds(1, std::vector{1, 2, 3});
   const auto next = [&] {
     level.Service().RestartLevel();
-    level.Settle();
+    level.PlayUntilReady();
     return level.Service().Level()->LevelSeedInfo().seed;
   };
   std::map<int, std::set<int>> followers;
@@ -199,7 +199,7 @@ TEST(GameplayService, SizesTheHopperAsItsHostSays) {
   EXPECT_EQ(service.Hopper().RemainingBubbles(), 27);
   service.StartLevel(level.host.LevelToPlay(GameplayMode::DailyChallenge), GameplayMode::DailyChallenge);
   EXPECT_EQ(service.Hopper().RemainingBubbles(), 32) << "event levels must ignore the tuned hopper size";
-  EXPECT_EQ(level.host.heard, "began restarted began ");
+  EXPECT_EQ(level.host.calls, "began restarted began ");
 }
 
 TEST(GameplayService, OffersNothingWhenTheLevelHasBeenLeft) {
@@ -231,21 +231,21 @@ TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
     service.OnLevelEnded().CallListeners(true);
     EXPECT_EQ(service.State(), States::Won);
     EXPECT_EQ(reportedScore, 9 * perBubble) << "the two bubbles in the launcher must count twice";
-    EXPECT_EQ(level.host.heard, "began won ");
+    EXPECT_EQ(level.host.calls, "began won ");
     if (quits) {
       Vexo::App::OnApplicationQuitEvent().CallListeners();
-      EXPECT_EQ(level.host.heard, "began won granted ");
+      EXPECT_EQ(level.host.calls, "began won granted ");
     }
     const auto& celebration = *service.Object().FindInSubtree<EndLevelCelebration>();
     for (int i = 0; i < 600 && celebration.CurrentState() != EndLevelCelebration::State::Celebrating; ++i)
       level.world.Step();
-    EXPECT_EQ(level.host.heard, "began won granted ");
+    EXPECT_EQ(level.host.calls, "began won granted ");
 
     for (int i = 0; i < 600 && !dynamic_cast<UI::LevelObjectiveUI*>(Top()); ++i) level.world.Step();
     ASSERT_TRUE(dynamic_cast<UI::LevelObjectiveUI*>(Top()));
-    EXPECT_EQ(Rows(level.Rack()), "") << "all bubbles must have fallen";
+    EXPECT_EQ(Rows(level.DrawRack()), "") << "all bubbles must have fallen";
     level.world.Play(5);
-    EXPECT_EQ(level.host.heard, "began won granted result ");
+    EXPECT_EQ(level.host.calls, "began won granted result ");
     EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * perBubble);
     EXPECT_EQ(level.host.grantedScore, level.host.finalScore);
   }
@@ -284,13 +284,13 @@ TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
     std::uint64_t atStart, inPlay;
   };
   const auto restart = [&]() -> Asked {
-    level.host.heard.clear();
+    level.host.calls.clear();
     const std::uint64_t before = Engine::Memory::Allocations();
     service.RestartLevel();
-    level.Settle();
+    level.PlayUntilReady();
     const std::uint64_t started = Engine::Memory::Allocations();
-    level.ShootAt(2, 12);
-    level.ShootAt(1, -20);
+    level.ShootColourAtAngle(2, 12);
+    level.ShootColourAtAngle(1, -20);
     return {started - before, Engine::Memory::Allocations() - started};
   };
   restart();
@@ -327,13 +327,13 @@ TEST(GameplayService, MayLeaveALevelInEachFrameOfATurn) {
     level.EachFrame = [&] {
       if (++frames == leaveIn) level.Service().RestartLevel();
     };
-    level.Shoot(1, {5, 2});
+    level.ShootColourTo(1, {5, 2});
     level.EachFrame = nullptr;
     if (frames < leaveIn) break;  // the turn was over before
-    EXPECT_EQ(level.Rack(), Rows(rack));
+    EXPECT_EQ(level.DrawRack(), Rows(rack));
     heard.cleared = 0;
-    level.Shoot(3, {9, 2});  // a miss: its turn ends only when no pop is pending
-    level.Shoot(1, {5, 2});
+    level.ShootColourTo(3, {9, 2});  // a miss: its turn ends only when no pop is pending
+    level.ShootColourTo(1, {5, 2});
     EXPECT_EQ(heard.cleared, 2) << "fields cleared in the level that was left must not be counted";
   }
 }
@@ -363,7 +363,7 @@ TEST(GameplayService, ReloadsAfterChargedTurnsAtAnyFrameRate) {
   4 4 4 1 1 1 2 2 2 3 3
    4 4 1 1 1 2 2 2 3 3)");
     level.frame = frame;
-    for (int colour : {1, 2, 3}) level.ShootAt(colour, 0);
+    for (int colour : {1, 2, 3}) level.ShootColourAtAngle(colour, 0);
     EXPECT_TRUE(level.Service().LauncherOfLevel().AllowInput());
   }
 }
@@ -391,7 +391,7 @@ TEST(GameplayService, KeepsNoRareBubblesOnTheIsland) {
       1 1 2 2 3 3 4 4 1 1 2
        X X X X . X X X X X
       1 . . . . . . . . . 2)");
-    level.Shoot(3, {4, 1});
+    level.ShootColourTo(3, {4, 1});
     ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
     level.world.Play(0.1);
     std::vector<Bubble*> bubbles;

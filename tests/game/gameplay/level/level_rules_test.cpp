@@ -68,10 +68,10 @@ TEST(LevelRules, KeepRoomForTheWallsOfBosses) {
   };
   const char* good = ". . . . 1 . . . . .\n. . . . . . . . . . .\n. . 1 . . . . . . .\n. . 1 B . . . . . . .";
   const Case cases[] = {
-      {"def B 147 Staging r=2", good, nullptr},  // what lies below the wall hangs on it
-      {"def B 147 Staging r=3", good, "needs row 1 empty for its wall"},
-      {"def B 147", good, "needs row -1 empty for its wall"},
-      {"def B 147 Staging r=-1", good, "in rows, must be at least 1"},
+      {"def B BossBubbleR1 Staging r=2", good, nullptr},  // what lies below the wall hangs on it
+      {"def B BossBubbleR1 Staging r=3", good, "needs row 1 empty for its wall"},
+      {"def B BossBubbleR1", good, "needs row -1 empty for its wall"},
+      {"def B BossBubbleR1 Staging r=-1", good, "in rows, must be at least 1"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.kinds);

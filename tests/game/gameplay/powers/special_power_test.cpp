@@ -24,19 +24,19 @@ TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
 )"}});
   const Launcher& launcher = level.Service().LauncherOfLevel();
   auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
-  level.Shoot(3, {5, 4});
+  level.ShootColourTo(3, {5, 4});
   for (int round = 0; round < 2; ++round) {
-    ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall) << level.Rack();
+    ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall) << level.DrawRack();
     EXPECT_EQ(launcher.FilledSlots(), 3);  // in a slot of its own
     EXPECT_EQ(charger.State(), Charger::States::FullAndSpecialBubbleTriggered);
-    level.ShootAt(round ? 25 : -25);  // what it destroys fills the bar again
+    level.ShootAtAngle(round ? 25 : -25);  // what it destroys fills the bar again
   }
   level.Service().InstantLose();
   EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled)
       << "a lost level must disable the launcher after a special bubble, too";
 
   level.Start("shots 1", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
-  level.Shoot(3, {4, 3});
+  level.ShootColourTo(3, {4, 3});
   ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
   EXPECT_EQ(level.Service().Hopper().Object().Child("Count")->Get<Engine::Text>()->Value(), "1");
 
@@ -44,7 +44,7 @@ TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
     SCOPED_TRACE(power);
     level.Service().SwitchSpecialPower(power);
     level.Start("", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
-    level.Shoot(3, {4, 3});
+    level.ShootColourTo(3, {4, 3});
     level.world.Play(2);
     EXPECT_TRUE(launcher.AllowInput());
     EXPECT_EQ(launcher.FilledSlots(), 2);

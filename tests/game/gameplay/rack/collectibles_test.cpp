@@ -28,13 +28,13 @@ TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
      2 3 4 1 2 3 4 1 2 3
     1 1 2 2 3 3 4 4 1 1 2
      2 3 4 1 2 3 4 1 2 3)";
-  PlayedLevel level("def B 67", few);
+  PlayedLevel level("def B BlockerBubble", few);
   EXPECT_EQ(PlaceAndFind(level, -1), std::vector<int>{});
   EXPECT_EQ(PlaceAndFind(level, 5), (std::vector{10, 13}));
 
   const auto withSeed = [&](int seed) {
     level.Start("", many);
-    Engine::Random::Rules().Seed(seed);
+    Engine::Random::Gameplay().Seed(seed);
     return PlaceAndFind(level, 5);
   };
   const std::vector<int> first = withSeed(1);
@@ -59,14 +59,14 @@ TEST(Collectibles, LeaveTheLevelsIntroItsTime) {
 }
 
 TEST(Collectibles, SparkleWhenTheyLeaveTheRack) {
-  PlayedLevel level("def B 67", R"(
+  PlayedLevel level("def B BlockerBubble", R"(
     1 1 2 2 3 3 4 4 1 1 B
      B . . . . . . . . B
     B 2 . . . . . . . . .)");
   ASSERT_EQ(PlaceAndFind(level, 1), std::vector{22});
-  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 0);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::CollectionHazardHit), 0);
   level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
-  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 1);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::CollectionHazardHit), 1);
 }
 
 TEST(Collectibles, FoundSideBySideShowOneWord) {
@@ -90,7 +90,7 @@ TEST(Collectibles, RiseOutOfTheirBubbleAndAreInTheNextOneAgain) {
     1 1 2 2 3 3 4 4 1 1 B
      B . . . . . . . . B
     B 2 . . . . . . . . .)";
-  PlayedLevel level("def B 67", rack);
+  PlayedLevel level("def B BlockerBubble", rack);
   const auto lantern = Engine::Template<CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
   const auto shownBy = [] {
     const auto* skin = Engine::World::Current().Find<CollectibleBubbleSkin>();
@@ -105,7 +105,7 @@ TEST(Collectibles, RiseOutOfTheirBubbleAndAreInTheNextOneAgain) {
     EXPECT_STREQ(shownBy(), "bubble");
     level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
     EXPECT_STREQ(shownBy(), "effect");
-    level.Start("def B 67", rack);
+    level.Start("def B BlockerBubble", rack);
   }
 }
 

@@ -17,7 +17,7 @@ using HexOrientation::AllDirections, HexOrientation::Direction;
 
 /// Expects that nothing hangs in the air, and that each group has the size that a flood fill finds.
 void ExpectSoundRack(const LevelForTests& level) {
-  ASSERT_TRUE(Debug::AllBubblesAreHeld(*level.rack)) << level.Text();
+  ASSERT_TRUE(Debug::AllBubblesAreHeld(*level.rack)) << level.DrawRack();
   for (const RackHexField* start : level.rack->Fields()) {
     if (!start->CurrentBubble()) continue;
     std::vector<const RackHexField*> group{start};
@@ -28,7 +28,7 @@ void ExpectSoundRack(const LevelForTests& level) {
             std::find(group.begin(), group.end(), n) == group.end())
           group.push_back(n);
     ASSERT_EQ(level.rack->Clusters().GetClusterSize(start->ClusterID()), static_cast<int>(group.size()))
-        << start->Column() << "," << start->Row() << ": " << level.Text();
+        << start->Column() << "," << start->Row() << ": " << level.DrawRack();
   }
 }
 
@@ -47,17 +47,17 @@ TEST(Rack, PopsThreeAndDropsWhatHungOnThem) {
   count.to = &matched;
   level.rack->OnBubblesMatched().RegisterListener(Engine::Listen<&Count::On>(&count));
   RackHexField& hit = *level.rack->Item(2, 1);
-  level.Shoot(BubbleType::Color1, hit, Beside(hit, Direction::DownRight));
-  EXPECT_EQ(level.Text(), "22222222222/33..332222/4......4444/4.......4");
+  level.ShootAtField(BubbleType::Color1, hit, Beside(hit, Direction::DownRight));
+  EXPECT_EQ(level.DrawRack(), "22222222222/33..332222/4......4444/4.......4");
   EXPECT_EQ(matched, 3);
   EXPECT_EQ(level.combo, 1);
   EXPECT_EQ(level.turn, 1);
   // The 3s carry the 4s on the left: popping them lets these fall.
   RackHexField& left = *level.rack->Item(1, 1);
-  level.Shoot(BubbleType::Color3, left, Beside(left, Direction::DownRight));
-  EXPECT_EQ(level.Text(), "22222222222/....332222/.......4444/........4");
+  level.ShootAtField(BubbleType::Color3, left, Beside(left, Direction::DownRight));
+  EXPECT_EQ(level.DrawRack(), "22222222222/....332222/.......4444/........4");
   RackHexField& far = *level.rack->Item(8, 3);
-  level.Shoot(BubbleType::Color1, far, Beside(far, Direction::DownLeft));
+  level.ShootAtField(BubbleType::Color1, far, Beside(far, Direction::DownLeft));
   EXPECT_EQ(level.combo, 0) << "a miss must reset the combo";
   ExpectSoundRack(level);
 }
@@ -108,7 +108,7 @@ TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
   random.Seed(7);
   Debug::DropJudge judge;
   for (int seed = 0; seed < 40; ++seed) {
-    Engine::Random::Rules().Seed(seed);
+    Engine::Random::Gameplay().Seed(seed);
     level.Start({"???????????", " ??????????", "???????????", " ????#?????", "???????????", " ??????????",
                  "?????.?????", " ??????????", "??.????.???", " ??..???.??", "??...??...?", " ?.........?"});
     ExpectSoundRack(level);
@@ -122,10 +122,10 @@ TEST(Rack, AgreesWithAFloodFillWhateverHappens) {
       if (turn % 3 == 2) {  // a blast in the middle of a turn
         for (RackHexField& g : HexCircle::Filled(f, 2)) g.DestroyBubble(false);
         level.rack->EndTurnAfterSacrifice();
-        level.Settle();
+        level.PlayUntilReady();
       } else {
         const auto d = AllDirections[static_cast<std::size_t>(random.Int(0, 6))];
-        level.Shoot(static_cast<BubbleType>(random.Int(1, 5)), f, Beside(f, d));
+        level.ShootAtField(static_cast<BubbleType>(random.Int(1, 5)), f, Beside(f, d));
       }
       ASSERT_NO_FATAL_FAILURE(ExpectSoundRack(level)) << "seed " << seed << " turn " << turn;
       ASSERT_EQ(judge.WrongDrops(), 0) << "seed " << seed << " turn " << turn;
@@ -160,14 +160,14 @@ TEST(Rack, GivesTheSameColoursForASeedAndNoChainOfSeven) {
     for (int i = 0; i < 12; ++i) rows.push_back(i % 2 ? row.substr(1) : row);
     std::string first;
     for (int seed : {1, 2, 3, 4, 1}) {
-      Engine::Random::Rules().Seed(seed);
+      Engine::Random::Gameplay().Seed(seed);
       level.Start(rows);
       for (RackHexField* f : level.rack->Fields())
         if (f->CurrentBubble()) {
           ASSERT_LT(level.rack->Clusters().GetClusterSize(f->ClusterID()), 7);
         }
-      if (first.empty()) first = level.Text();
-      EXPECT_EQ(level.Text() == first, seed == 1);
+      if (first.empty()) first = level.DrawRack();
+      EXPECT_EQ(level.DrawRack() == first, seed == 1);
       level.End();
     }
   }
@@ -196,14 +196,14 @@ TEST(Rack, MakesOnlyTheChainsThatItsLevelAllows) {
 TEST(Rack, PlaysWithoutAllocating) {
   LevelForTests level;
   auto play = [&] {
-    Engine::Random::Rules().Seed(3);
+    Engine::Random::Gameplay().Seed(3);
     Engine::Random::Visuals().Seed(3);  // decides how long bubbles fall
     level.Start({"11223344112", " 2233441122", "33441122334", " 4411223344"});
     const auto before = Engine::Memory::Allocations();
     for (int i = 0; i < 20; ++i) {
       RackHexField& f = *level.rack->Item(i % 10, level.rack->LowestNotEmptyRow());
       RackHexField& hit = f.CurrentBubble() ? f : *level.rack->Item(5, 0);
-      level.Shoot(static_cast<BubbleType>(1 + i % 4), hit, Beside(hit, Direction::DownLeft));
+      level.ShootAtField(static_cast<BubbleType>(1 + i % 4), hit, Beside(hit, Direction::DownLeft));
     }
     const auto allocated = Engine::Memory::Allocations() - before;
     level.End();
@@ -267,10 +267,10 @@ TEST(Rack, DropsAShotThatSettledApartInTheAnchorProxyRow) {
   LevelForTests level;
   level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
   RackHexField& end = *level.rack->Item(2, 3);
-  level.Shoot(BubbleType::Color1, end, Beside(end, Direction::UpLeft));
-  ASSERT_EQ(level.Text(), "22222222222/....33..../..1.333..../..444.1");
-  level.Shoot(BubbleType::Color4, end, Beside(end, Direction::DownRight));
-  EXPECT_EQ(level.Text(), "22222222222/....33..../....333..../......1");
+  level.ShootAtField(BubbleType::Color1, end, Beside(end, Direction::UpLeft));
+  ASSERT_EQ(level.DrawRack(), "22222222222/....33..../..1.333..../..444.1");
+  level.ShootAtField(BubbleType::Color4, end, Beside(end, Direction::DownRight));
+  EXPECT_EQ(level.DrawRack(), "22222222222/....33..../....333..../......1");
 }
 
 }  // namespace

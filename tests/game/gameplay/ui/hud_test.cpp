@@ -21,9 +21,9 @@ constexpr const char* columnsOfTwo = R"(
 TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFive) {
   PlayedLevel level("shots 7", columnsOfTwo);
   const Engine::SceneObject& text = *level.Service().Object().Find("FewBubbles/Word");
-  level.ShootAt(1, 0);
+  level.ShootColourAtAngle(1, 0);
   EXPECT_FALSE(text.ActiveSelf());
-  level.ShootAt(2, 0);
+  level.ShootColourAtAngle(2, 0);
   EXPECT_TRUE(text.ActiveSelf());
   for (const char* shots : {"shots 7", "shots 5"}) {
     level.Start(shots, columnsOfTwo);
@@ -39,7 +39,7 @@ TEST(LowBubbleWarning, IsSilentWhenTheWinningShotLeavesFive) {
   const Engine::SceneObject& text = *level.Service().Object().Find("FewBubbles/Word");
   bool shown = false;
   level.EachFrame = [&] { shown |= text.ActiveSelf(); };
-  level.Shoot(1, {1, 1});
+  level.ShootColourTo(1, {1, 1});
   level.world.Play(5);
   EXPECT_EQ(level.Service().State(), IGameplayService::States::Won);
   EXPECT_FALSE(shown || text.ActiveSelf());
@@ -48,7 +48,7 @@ TEST(LowBubbleWarning, IsSilentWhenTheWinningShotLeavesFive) {
 TEST(LowBubbleWarning, CalmsDownWhenTheLevelIsWon) {
   PlayedLevel level("shots 4", columnsOfTwo);
   const auto& count = *level.Service().Object().Find("Hopper/Count")->Get<Engine::Animator>();
-  level.ShootAt(1, 0);
+  level.ShootColourAtAngle(1, 0);
   EXPECT_TRUE(count.Get<bool>("warning"));
   level.Service().InstantWin();
   level.world.Play(5);
@@ -62,7 +62,7 @@ TEST(Hopper, ShowsInItsBasketWhatIsNotOnTheLauncher) {
     for (const char* bubble : {"Hopper/Left", "Hopper/Middle", "Hopper/Right"})
       seen += level.Service().Object().Find(bubble)->ActiveSelf();
     EXPECT_EQ(seen, inBasket);
-    level.ShootAt(1 + inBasket, 0);
+    level.ShootColourAtAngle(1 + inBasket, 0);
   }
 }
 

@@ -99,7 +99,7 @@ TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
       R"("Colors":[{"UpgradeId":"major1","ColorIndex":2},{"UpgradeId":"major3","ColorIndex":1}]}]})";
   EXPECT_EQ(Service().Model().UserIslandUpgradeDataJson(), progress);
   EXPECT_EQ(Island(0).CurrentlyAvailableSpawnPoints(), 2);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), 10);
+  EXPECT_EQ(game.CoinsOnBackend(), 10);
   EXPECT_EQ(Coins(), 10);
 
   // The backend has a copy.
@@ -122,7 +122,7 @@ TEST_F(IslandUpgrades, AKillLeavesTheUpgradeAndItsPriceOrNeither) {
     game.Kill();
     Start();
     const int coins = Service().IsUpgradeUnlocked("major1", true) ? 50 : 150;
-    EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+    EXPECT_EQ(game.CoinsOnBackend(), coins);
     EXPECT_EQ(Coins(), coins);
   }
 }
@@ -150,7 +150,7 @@ TEST_F(IslandUpgrades, TheNextIslandNeedsEveryUpgradeAndItsPrice) {
   EXPECT_FALSE(Service().HasUpgradableOrUnlockableIslandsLeft());
   Service().UnlockUpgrade("minor1", false);
   EXPECT_EQ(Service().UnlockNextIsland(), nullptr);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), 0);
+  EXPECT_EQ(game.CoinsOnBackend(), 0);
 }
 
 TEST_F(IslandUpgrades, TheChestWaitsForAllPetsAndOpensOnce) {
@@ -166,7 +166,7 @@ TEST_F(IslandUpgrades, TheChestWaitsForAllPetsAndOpensOnce) {
   EXPECT_TRUE(Service().WasTreasureChestGranted());
   EXPECT_FALSE(Service().WasTreasureChestGranted(&Island(1)));
   EXPECT_GT(Coins(), 0);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), Coins());
+  EXPECT_EQ(game.CoinsOnBackend(), Coins());
 }
 
 TEST_F(IslandUpgrades, WhatTheTablesLackCostsAHundredAndIsReported) {

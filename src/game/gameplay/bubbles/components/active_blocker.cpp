@@ -19,7 +19,7 @@ void BubbleComponentActiveBlocker::Created() {
   ColoredBubbleComponent::Created();
   bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
   bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this));
-  coloredBubble->OnColorSwitched().RegisterListener(Listen<&Self::ColorSwitched>(this));
+  coloredBubble->OnColorSwitched().RegisterListener(Listen<&Self::ShowInColor>(this));
 }
 
 void BubbleComponentActiveBlocker::Clear() {
@@ -29,22 +29,26 @@ void BubbleComponentActiveBlocker::Clear() {
 
 void BubbleComponentActiveBlocker::ResolveBubbleComponents(RackHexField* field) {
   if (!IsTurnToAct(Data().TurnsUntilActiveChange())) return;
-  ChangeActiveStatus(!active, false);
+  ChangeActiveStatus(!active, /*onInit=*/false);
   field->CheckNeighbours();
   Audio::PlaySound(active ? Audio::AudioActionNames::PlayShellClosesSound
                           : Audio::AudioActionNames::PlayShellOpensSound);
 }
 
+/// Turns the bubble into a blocker, or back into a normal coloured bubble. With `onInit`, plays no
+/// transition.
 void BubbleComponentActiveBlocker::ChangeActiveStatus(bool newActive, bool onInit) {
   active = newActive;
   bubble->SetStatus(active ? activeBlockerBubbleStatus : BubbleStatus::Default);
-  if (coloredBubble->Color() != BubbleColor::Random) ColorSwitched(coloredBubble->Color());
+  // A coloured bubble initializes its components twice. The first time, it has no colour yet.
+  const bool hasColor = coloredBubble->Color() != BubbleColor::Random;
+  if (hasColor) ShowInColor(coloredBubble->Color());
   OnNeedsAnimation.CallListeners({.event = active ? BubbleEvent::OnDynamicBlockerChangedStateToBlocker
                                                   : BubbleEvent::OnDynamicBlockerChangedStateToColored,
                                   .atStart = onInit});
 }
 
-void BubbleComponentActiveBlocker::ColorSwitched(BubbleColor newColor) {
+void BubbleComponentActiveBlocker::ShowInColor(BubbleColor newColor) {
   coloredBubble->ShowVisuals(!active);
   if (graphics) graphics->Show(newColor, active);
 }

@@ -25,10 +25,10 @@ class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleCompone
   void Created() override;
 
  private:
-  void Initialize() override { ChangeActiveStatus(Data().ActiveAtStart(), true); }
+  void Initialize() override { ChangeActiveStatus(Data().ActiveAtStart(), /*onInit=*/true); }
   void ResolveBubbleComponents(RackHexField* field);
   void ChangeActiveStatus(bool active, bool onInit);
-  void ColorSwitched(BubbleColor newColor);
+  void ShowInColor(BubbleColor newColor);
   void Clear();
 
   Engine::Ref<BubbleGraphics> graphics;  // shown while the bubble is a blocker

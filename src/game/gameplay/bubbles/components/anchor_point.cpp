@@ -46,20 +46,23 @@ void BubbleComponentAnchorPoint::Created() {
 
 // ---- connected bubbles
 
+/// Lets the anchor hold all bubbles that are connected to it.
 void BubbleComponentAnchorPoint::ThisBubbleWasPlacedInFullyConstructedRack() {
-  RackHexField* own = bubble->ParentHexField();
-  if (!own) return;
-  own->OnBubbleWasRemoved.RegisterListener(
+  RackHexField* ownField = bubble->ParentHexField();
+  if (!ownField) return;
+  ownField->OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
-  InformAllConnectedBubblesAboutThisAnchor(*own, *own);
+  InformAllConnectedBubblesAboutThisAnchor(/*start=*/*ownField, /*anchor=*/*ownField);
   UpdateVisuals();
-  ListenToDirectNeighbours(*own);
+  ListenToDirectNeighbours(*ownField);
 }
 
 void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlaced(RackHexField*) {
   ThisBubbleWasPlacedInFullyConstructedRack();
 }
 
+/// Adds `anchor` to the anchors of the field `start` and, recursively, of all fields with bubbles that are
+/// connected to it.
 void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHexField& start,
                                                                           RackHexField& anchor) {
   using Self = BubbleComponentAnchorPoint;
@@ -74,69 +77,73 @@ void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHe
     if (RackHexField* next = start.Neighbour(d)) InformAllConnectedBubblesAboutThisAnchor(*next, anchor);
 }
 
+/// Called when a bubble has settled in the field `neighbour`, beside a bubble in the field `parent` that this
+/// anchor holds. From now on, the anchor also holds the new bubble.
 void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(
     RackHexField* parent, RackHexField* neighbour) {
-  using Self = BubbleComponentAnchorPoint;
-  RackHexField* own = bubble->ParentHexField();
-  if (!own || (parent != own && !IsAnchoredBy(*parent, *own))) {
-    if (parent->CurrentBubble())
-      parent->CurrentBubble()
-          ->Whole()
-          .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-          .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  RackHexField* ownField = bubble->ParentHexField();
+  if (!ownField || (parent != ownField && !IsAnchoredBy(*parent, *ownField))) {
+    StopListeningToArrivalsBeside(parent->CurrentBubble());
     return;
   }
-  if (parent == own) UpdateVisuals();
-  if (neighbour != own)
-    InformAllConnectedBubblesAboutThisAnchor(*neighbour, *own);
+  if (parent == ownField) UpdateVisuals();
+  if (neighbour != ownField)
+    InformAllConnectedBubblesAboutThisAnchor(*neighbour, *ownField);
   else
     ThisBubbleWasPlacedInFullyConstructedRack();
 }
 
+/// Called when a bubble that this anchor holds leaves its field.
 void BubbleComponentAnchorPoint::BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble) {
   using Self = BubbleComponentAnchorPoint;
-  if (formerBubble)
-    formerBubble->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
-        Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+  StopListeningToArrivalsBeside(formerBubble);
   field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
   std::erase(anchoredFields, field);
   UpdateVisuals();
 }
 
-void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(RackHexField* own, IBubble*) {
+/// Called when the anchor leaves its field. From now on, it no longer holds any field.
+void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(RackHexField* ownField,
+                                                                               IBubble*) {
   using Self = BubbleComponentAnchorPoint;
   for (RackHexField* field : anchoredFields) {
-    if (field->CurrentBubble())
-      field->CurrentBubble()
-          ->Whole()
-          .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
-          .DeregisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    StopListeningToArrivalsBeside(field->CurrentBubble());
     field->OnBubbleWasRemoved.DeregisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
-    std::erase(field->Anchors(), own);
+    std::erase(field->Anchors(), ownField);
   }
-  own->OnBubbleWasRemoved.DeregisterListener(
+  ownField->OnBubbleWasRemoved.DeregisterListener(
       Listen<&Self::ThisBubbleWasJustRemovedFromItsParentHexField>(this));
   anchoredFields.clear();
 }
 
+/// The anchor listens for new neighbours of each bubble that it holds. This ends it for one of them.
+void BubbleComponentAnchorPoint::StopListeningToArrivalsBeside(IBubble* heldBubble) {
+  if (heldBubble)
+    heldBubble->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
+        Listen<&BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+}
+
 // ---- direct neighbours
 
-void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& own) {
-  constexpr int widestBubble = 4;
-  bool ownParts = true;  // whether the last ring contained a part of this bubble
-  for (int radius = 2; ownParts && radius <= widestBubble + 1; ++radius) {
-    ownParts = false;
-    for (RackHexField& field : HexCircle::Ring(own, radius)) {
+/// An anchor can be a big bubble that covers several rings of fields. Its neighbours are in the last ring
+/// that it partly covers, and in the next.
+void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& ownField) {
+  constexpr int firstRing = 2, lastRing = 5;  // around the centre field, which is ring 1
+  bool ringHasPartOfThisBubble = true;
+  for (int ring = firstRing; ringHasPartOfThisBubble && ring <= lastRing; ++ring) {
+    ringHasPartOfThisBubble = false;
+    for (RackHexField& field : HexCircle::Ring(ownField, ring)) {
       IBubble* neighbour = field.CurrentBubble();
       if (!neighbour) continue;
       if (&neighbour->Whole() == bubble.Get())
-        ownParts = true;
+        ringHasPartOfThisBubble = true;
       else
         ListenToNeighbour(*neighbour);
     }
   }
 }
 
+/// Shows an effect when the neighbour leaves. For a proxy, listens to the big bubble that it belongs to.
 void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
   using Self = BubbleComponentAnchorPoint;
   IBubble& whole = neighbour.Whole();
@@ -172,7 +179,7 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlacedInNeighbourHood
 }
 
 void BubbleComponentAnchorPoint::DirectNeighbourMatched(IBubble* neighbour) {
-  if (neighbour) NeighbourLeaves(*neighbour, true);
+  if (neighbour) NeighbourLeaves(*neighbour, /*showEffect=*/true);
 }
 
 void BubbleComponentAnchorPoint::DirectNeighbourAboutToBeDestroyed(RackHexField* field) {
@@ -189,11 +196,12 @@ void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEf
                                                 neighbour.BubbleObject().GetTransform().Position());
 }
 
+/// Shows the graphics on those sides where the anchor has a neighbour.
 void BubbleComponentAnchorPoint::UpdateVisuals() {
-  const RackHexField* own = bubble->ParentHexField();
-  if (!own) return;
+  const RackHexField* ownField = bubble->ParentHexField();
+  if (!ownField) return;
   for (std::size_t i = 0; i < graphicsOverlappingOccupiedFields.size(); ++i) {
-    const RackHexField* neighbour = own->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
+    const RackHexField* neighbour = ownField->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
     if (auto& graphics = graphicsOverlappingOccupiedFields[i])
       graphics->SetActive(neighbour && neighbour->CurrentBubble());
   }
@@ -201,13 +209,17 @@ void BubbleComponentAnchorPoint::UpdateVisuals() {
 
 // ---- the end of a turn
 
-void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* parent) {
+/// Called at the end of a turn. If dropIfAlone is set, an anchor without neighbours drops.
+void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField) {
   UpdateVisuals();
-  if (!dropIfAlone || parent->HasNeighbourWithBubble()) return;
-  parent->Anchors().clear();
-  IRackForFields& fields = *parent->Rack();
-  fields.BubbleWasDestroyed(parent->Row(), *bubble, *parent, false);
-  parent->CheckConnectionToAnchor(std::min(fields.AnchorProxyRow(), parent->Row() - 1), 1);
+  if (!dropIfAlone || ownField->HasNeighbourWithBubble()) return;
+  ownField->Anchors().clear();  // it no longer holds itself
+  IRackForFields& rackForFields = *ownField->Rack();
+  // Starts a new resolution step. Otherwise, the check below would use older results.
+  rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
+  // This row must lie above the anchor. Otherwise, the anchor itself would count as a bubble that holds it.
+  const int rowThatHolds = std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1);
+  ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

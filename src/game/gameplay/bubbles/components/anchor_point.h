@@ -33,7 +33,7 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void Initialize() override { anchoredFields.clear(); }
   void ThisBubbleWasPlacedInFullyConstructedRack();
   void InformAllConnectedBubblesAboutThisAnchor(RackHexField& start, RackHexField& anchor);
-  void ListenToDirectNeighbours(RackHexField& own);
+  void ListenToDirectNeighbours(RackHexField& ownField);
   void UpdateVisuals();
 
   void NotificationAfterBubbleWasPlaced(RackHexField* field);
@@ -44,6 +44,7 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble);
   void DirectNeighbourMatched(IBubble* neighbour);
   void DirectNeighbourAboutToBeDestroyed(RackHexField* field);
+  void StopListeningToArrivalsBeside(IBubble* heldBubble);
   void ListenToNeighbour(IBubble& neighbour);
   void StopListeningToNeighbour(IBubble* neighbour);
   void Clear();

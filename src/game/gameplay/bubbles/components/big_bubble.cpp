@@ -20,7 +20,7 @@ void BubbleComponentBiggerThan1Bubble<T>::Created() {
   BubbleComponent<T>::Created();
   this->bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
   this->bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this));
-  this->bubble->OnMatched().RegisterListener(Listen<&Self::Popped>(this));
+  this->bubble->OnMatched().RegisterListener(Listen<&Self::PlayPopSound>(this));
 }
 
 template <class T>
@@ -41,7 +41,7 @@ void BubbleComponentBiggerThan1Bubble<T>::Clear() {
   fieldsOfTheProxies.clear();
   proxies.clear();
   surroundingHexFields.clear();
-  matchedIn = nullptr;
+  centerWhenMatched = nullptr;
 }
 
 template <class T>
@@ -54,31 +54,34 @@ void BubbleComponentBiggerThan1Bubble<T>::SpawnProxyOnNeighbourHexField(RackHexF
   field.AssignBubble(&proxy, {.reposition = true});
 }
 
+/// Spreads the match to matching bubbles around this one. Then this bubble leaves the rack.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& match) {
-  matchedIn = this->bubble->ParentHexField();
+  centerWhenMatched = this->bubble->ParentHexField();
   for (RackHexField* field : surroundingHexFields) {
     if (!field) continue;
     field->RevealIfNeeded();
     field->PropagateMatch(match.resolutionStepNumber, match.clusterID);
   }
   // Waits, as the match is still spreading through the fields.
-  Vexo::DelayedEventCaller::CallMeDelayed(Listen<&BubbleComponentBiggerThan1Bubble::LeaveTheRack>(this), 0,
-                                          true);
+  Vexo::DelayedEventCaller::CallMeDelayed(Listen<&BubbleComponentBiggerThan1Bubble::LeaveTheRack>(this),
+                                          /*frameDelay=*/0, /*inLatePhase=*/true);
 }
 
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
+  RackHexField* center = centerWhenMatched;
+  centerWhenMatched = nullptr;
   // If the match reached one of the proxies first, the bubble itself still has to leave its field.
-  RackHexField* center = std::exchange(matchedIn, nullptr);
-  if (!center || center->CurrentBubble() != this->bubble.Get()) return;
-  center->Rack()->AdvanceResolutionStep();
-  center->TakeCurrentBubbleOut(true);
+  const bool isStillInField = center && center->CurrentBubble() == this->bubble.Get();
+  if (!isStillInField) return;
+  center->Rack()->AdvanceResolutionStep();  // older results of connection checks no longer apply
+  center->TakeCurrentBubbleOut(/*checkNeighbourConnectionToAnchor=*/true);
 }
 
 template <class T>
-void BubbleComponentBiggerThan1Bubble<T>::Popped(IBubble*) {
+void BubbleComponentBiggerThan1Bubble<T>::PlayPopSound(IBubble*) {
   Audio::PlaySound(Audio::AudioActionNames::PlayBigBubblePoppedSound);
 }
 
@@ -88,14 +91,15 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeDestroyed(RackHexField*) {
   DestroyProxies();
 }
 
+/// Frees the fields that the bubble covers around its centre.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
   for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i) {
     RackHexField& field = *fieldsOfTheProxies[i];
-    if (field.CurrentBubble()) {
+    if (field.CurrentBubble()) {  // the proxy
       field.Rack()->FieldNeedsCheckupAfterDropping(field);
       field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-    } else {
+    } else {  // the proxy has already left the field
       field.CheckNeighbours();
       proxies[i]->Despawn();
     }

@@ -28,11 +28,11 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
  private:
   void AboutToBeMatched(const PendingMatch& match);
   void LeaveTheRack();
-  void Popped(IBubble*);
+  void PlayPopSound(IBubble*);
   void AboutToBeDestroyed(RackHexField*);
   void Clear();
 
-  RackHexField* matchedIn = nullptr;  // the centre field of a matched bubble, until it leaves the rack
+  RackHexField* centerWhenMatched = nullptr;  // null unless a matched bubble is about to leave the rack
   std::vector<RackHexField*> fieldsOfTheProxies;
   std::vector<IBubble*> proxies;  // in the same order as fieldsOfTheProxies
 };

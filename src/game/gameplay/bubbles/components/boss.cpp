@@ -44,6 +44,8 @@ void BubbleComponentBoss::Initialize() {
   neighbourWithBubbleThatMatchedBoss = nullptr;
 }
 
+/// Called when a bubble of the boss's colour settles beside him. This defeats him, unless he has changed his
+/// colour in the same turn.
 void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour) {
   if (currentState != States::BossIsInDaHouse || lastTurnColorChanged == gameplayService->CurrentTurn())
     return;
@@ -53,10 +55,12 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
   OnNeedsAnimation.CallListeners({BubbleEvent::OnHitByBubble});
 }
 
+/// Called when a hit hasn't defeated the boss. He changes his colour at most once in a turn.
 void BubbleComponentBoss::ChangeBubbleColor() {
   if (currentState != States::BossIsInDaHouse) return;  // a defeated boss keeps his colour
   const int turn = gameplayService->CurrentTurn();
-  if (std::exchange(lastTurnColorChanged, turn) == turn) return;
+  if (lastTurnColorChanged == turn) return;
+  lastTurnColorChanged = turn;
   PlaySound(AudioActionNames::BossColorChangedSound);
   const ILauncher* launcher = gameplayService->Launcher();
   const BubbleColor next = launcher ? launcher->ColorOfNextShot() : BubbleColor::None;
@@ -69,9 +73,11 @@ void BubbleComponentBoss::PlayHit() const {
   if (animator && !hitAnimationTrigger.empty()) animator->SetTrigger(hitAnimationTrigger);
 }
 
+/// Called in each frame at the end of a turn. If the boss is defeated, plays his last animation, and then
+/// destroys him.
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;
-  bubble->OnResolveBubbleComponents().HaltEventPropagation();
+  ContinueInNextFrame();
   if (currentState == States::BossGotMatched) {
     currentState = States::WaitingForMatch;
     OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
@@ -82,13 +88,15 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   }
 }
 
+/// Destroys the boss, and the bubble that has defeated him.
 void BubbleComponentBoss::Burst(RackHexField& field) {
   currentState = States::Destroyed;
   indestructibilityComponent->SwitchDestructibility(false);
-  if (RackHexField* neighbour = std::exchange(neighbourWithBubbleThatMatchedBoss, nullptr))
-    neighbour->DestroyBubble(true);
+  RackHexField* matchingNeighbour = neighbourWithBubbleThatMatchedBoss;
+  neighbourWithBubbleThatMatchedBoss = nullptr;
+  if (matchingNeighbour) matchingNeighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
   const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
-  if (field.DestroyBubble(true)) {
+  if (field.DestroyBubble(/*triggerMatchedParticles=*/true)) {
     gameplayService->BubblePool().GetMatchingPFX(*bubble, position);
     return;
   }
@@ -114,6 +122,7 @@ void BubbleComponentStaging::Initialize() {
   if (RackHexField* field = bubble->ParentHexField()) CreateBarrier(*field);
 }
 
+/// Fills a whole row above the boss with barrier bubbles.
 void BubbleComponentStaging::CreateBarrier(RackHexField& boss) {
   int row = boss.Row() - Data().DistanceToBarrier();
   if (row < 0) {
@@ -133,7 +142,8 @@ void BubbleComponentStaging::PlaceBarrierBubble(RackHexField& field) {
   }
   const BubbleType type =
       Data().DeadlyBarrier() ? BubbleType::DeadlyBarrierBubble : BubbleType::BouncyBarrierBubble;
-  rack->AssignNewBubble(&field, gameplayService->BubblePool().GetBubble(type, {0, 0, 0}, &field).bubble,
+  rack->AssignNewBubble(&field,
+                        gameplayService->BubblePool().GetBubble(type, /*position=*/{0, 0, 0}, &field).bubble,
                         SpawningState::Spawned);
   barrierFields.push_back(&field);
 }
@@ -141,7 +151,7 @@ void BubbleComponentStaging::PlaceBarrierBubble(RackHexField& field) {
 void BubbleComponentStaging::ResolveBubbleComponents(RackHexField*) {
   for (RackHexField* field : barrierFields)
     if (BubbleTypeExtension::IsBarrier(field->CurrentBubbleType()) && !field->ResolveBubbleComponents())
-      return bubble->OnResolveBubbleComponents().HaltEventPropagation();
+      return ContinueInNextFrame();
 }
 
 void BubbleComponentStaging::AboutToBeDestroyed(RackHexField*) {

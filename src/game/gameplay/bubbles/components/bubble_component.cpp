@@ -34,6 +34,10 @@ bool BubbleComponentBase::IsTurnToAct(int period) const {
          field->IsVisibleOnScreen();
 }
 
+void BubbleComponentBase::KeepTurnWaitingUntil(RackHexField& field, std::function<bool()> isDone) {
+  field.HitByEffectBubble(std::move(isDone));
+}
+
 bool BubbleComponentBase::CallComponentResolvingOnParentHexField() const {
   RackHexField* field = bubble ? bubble->ParentHexField() : nullptr;
   return !field || field->ResolveBubbleComponents();

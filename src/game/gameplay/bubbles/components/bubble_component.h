@@ -44,6 +44,11 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   int GetEventOrder() const;
   /// Returns true every `period` turns while the bubble is on the screen, but never if `period` is below 1.
   bool IsTurnToAct(int period) const;
+  /// Call this in a listener of OnResolveBubbleComponents that needs more time. The rack calls the listeners
+  /// again in the next frame, and the turn waits.
+  void ContinueInNextFrame() const { bubble->OnResolveBubbleComponents().HaltEventPropagation(); }
+  /// The rack calls `isDone` in each frame until it returns true. Meanwhile, the turn waits.
+  static void KeepTurnWaitingUntil(RackHexField& field, std::function<bool()> isDone);
   /// Lets the components of the bubble act. Returns false while they need more time.
   bool CallComponentResolvingOnParentHexField() const;
   /// Shows the effect where the bubble is.

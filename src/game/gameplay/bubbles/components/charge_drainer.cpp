@@ -25,7 +25,7 @@ void BubbleComponentChargeDrainer::Created() {
       Listen<&BubbleComponentChargeDrainer::NeighbourPlaced>(this));
   bubble->OnClear().RegisterListener(Listen<&BubbleComponentChargeDrainer::Clear>(this));
   std::vector<IDestroyNewNeigbours*> destroyers;
-  Object().FindAllInSubtree(destroyers, true);
+  Object().FindAllInSubtree(destroyers, /*inactiveToo=*/true);
   for (IDestroyNewNeigbours* destroyer : destroyers)
     destroyer->OnAttemptedToDestroyNewNeigbour().RegisterListener(
         Listen<&BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction>(this));
@@ -37,7 +37,7 @@ void BubbleComponentChargeDrainer::Initialize() {
 }
 
 void BubbleComponentChargeDrainer::Clear() {
-  if (swarm) GiveSwarmBack();
+  if (swarm) ReturnSwarmToPool();
   Initialize();
 }
 
@@ -45,22 +45,27 @@ void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool
   if (success && currentState == States::Initialized) currentState = States::WaitingToDrain;
 }
 
-void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
-  if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
+void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
+  if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
   // A new bubble that has already matched doesn't drain the bar. One that this bubble has destroyed does.
-  if (!newcomers->CurrentBubble() && currentState != States::WaitingToDrain) return;
+  if (!newcomerField->CurrentBubble() && currentState != States::WaitingToDrain) return;
   currentState = States::WaitingToDrain;
-  if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DrainingFinished(); });
+  if (turnWaits) return;
+  turnWaits = true;
+  KeepTurnWaitingUntil(*ownField, [this] { return DrainingFinished(); });
 }
 
-/// Called by the rack in each frame. The turn waits until this function returns true.
+/// Called by the rack in each frame. Drains the charge bar at the first call. The turn waits until this
+/// function returns true.
 bool BubbleComponentChargeDrainer::DrainingFinished() {
   if (currentState == States::WaitingToDrain) Drain();
   turnWaits = currentState == States::Draining;
-  if (!turnWaits) onSuicideDelayNoLongerNeeded.CallListeners(true, bubble->ParentHexField(), this);
+  if (!turnWaits)
+    onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, bubble->ParentHexField(), this);
   return !turnWaits;
 }
 
+/// Takes charge from the charge bar. An effect flies from the bar to this bubble, and the turn waits for it.
 void BubbleComponentChargeDrainer::Drain() {
   currentState = States::Initialized;
   const IGameplayUI* ui = gameplayService->UI();
@@ -85,16 +90,18 @@ void BubbleComponentChargeDrainer::Drain() {
 void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect,
                                                        Engine::Tracked*) {
   if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(effect)) item->Despawn();
-  if (currentState == States::Draining) GiveSwarmBack();
+  if (currentState == States::Draining) ReturnSwarmToPool();
 }
 
-void BubbleComponentChargeDrainer::GiveSwarmBack() {
+/// Ends the flight of the drain effect.
+void BubbleComponentChargeDrainer::ReturnSwarmToPool() {
   currentState = States::Initialized;
-  auto& done = *std::exchange(swarm, nullptr);
-  done.Deactivate(true);  // despawns an effect that is still flying
-  done.OnTransformReachedTarget.DeregisterListener(
+  Vexo::SwarmLerperAnimation& usedSwarm = *swarm;
+  swarm = nullptr;
+  usedSwarm.Deactivate(/*fireReachedTargetEvent=*/true);  // despawns an effect that is still flying
+  usedSwarm.OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
-  done.Despawn();
+  usedSwarm.Despawn();
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -31,11 +31,11 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   void Initialize() override;
   void Clear();
   void OtherComponentAttemptedBubbleDestruction(bool success);
-  void NeighbourPlaced(RackHexField* own, RackHexField* newcomers);
+  void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   bool DrainingFinished();
   void Drain();
   void LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked*);
-  void GiveSwarmBack();
+  void ReturnSwarmToPool();
 
   SpecialPFX drainPFX = SpecialPFX::None, lerpingFromChargbarPFX = SpecialPFX::None;
   Vexo::SwarmLerperAnimationSettings lerperSettings;

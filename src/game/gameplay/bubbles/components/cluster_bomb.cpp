@@ -40,14 +40,15 @@ void BubbleComponentClusterBomb::Initialize() {
 
 // ---- up to the first blast
 
-void BubbleComponentClusterBomb::Begin(RackHexField& field) {
+/// Starts the sequence of the bomb's blast and its splinters. The turn waits until it has ended.
+void BubbleComponentClusterBomb::StartSequence(RackHexField& field) {
   currentState = States::BubbleLerpingIntoPosition;
   parentHexField = &field;
-  field.HitByEffectBubble([this] { return EffectFinished(); });
+  KeepTurnWaitingUntil(field, [this] { return EffectFinished(); });
 }
 
 void BubbleComponentClusterBomb::BubbleWasPlacedInRackAfterCollision() {
-  if (currentState == States::Idle && bubble->ParentHexField()) Begin(*bubble->ParentHexField());
+  if (currentState == States::Idle && bubble->ParentHexField()) StartSequence(*bubble->ParentHexField());
 }
 
 void BubbleComponentClusterBomb::LerpedToParentHexField(IBubble*) {
@@ -60,22 +61,24 @@ void BubbleComponentClusterBomb::NeighbourPlaced(RackHexField* parent, RackHexFi
   if (!neighbour || neighbour->CurrentBubbleJustSpawned()) return;
   if (currentState == States::Uninitialized) Engine::Log::Error("Bubble was not initialized!");
   if (currentState != States::Idle) return;
-  Begin(*parent);
+  StartSequence(*parent);
   LerpedToParentHexField(nullptr);
 }
 
 /// Also called when another blast destroys the bomb and thereby sets off its fireball.
 void BubbleComponentClusterBomb::FireBallExploded(RackHexField* field) {
-  if (currentState == States::Idle) Begin(*field);
+  if (currentState == States::Idle) StartSequence(*field);
   if (currentState != States::BubbleLerpingIntoPosition && currentState != States::ExplosionIsCooking) return;
   currentState = States::SplintersDelayed;
   delayInbetweenExplosionsAndSplintersFlying.Start();
 }
 
+/// Called by the rack in each frame. Sends the splinters when their time has come. The turn waits until this
+/// function returns true.
 bool BubbleComponentClusterBomb::EffectFinished() {
   if (currentState == States::Uninitialized) {
     Engine::Log::Error("Uninitialized ClusterBomb");
-    return true;  // else the turn would wait for ever
+    return true;  // otherwise, the turn would wait for ever
   }
   if (currentState == States::SplintersDelayed && delayInbetweenExplosionsAndSplintersFlying.Ended())
     SendSplinters();
@@ -84,6 +87,7 @@ bool BubbleComponentClusterBomb::EffectFinished() {
 
 // ---- splinters
 
+/// Lets a splinter fly to each of several random bubbles around the bomb.
 void BubbleComponentClusterBomb::SendSplinters() {
   currentState = States::SplintersAreFlying;
   swarm = &gameplayService->BubblePool().SwarmLerperPool()->Spawn();
@@ -91,21 +95,21 @@ void BubbleComponentClusterBomb::SendSplinters() {
   swarm->OnTransformReachedTarget.RegisterListener(Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
   swarm->Activate();
 
-  HexCircle ring =
+  HexCircle reachableFields =
       HexCircle::Hollow(*parentHexField, Data().SplinterHitRadiusMin(), Data().SplinterHitRadiusMax());
   const std::function<bool(const RackHexField&)> isTarget = [](const RackHexField& field) {
     return field.CurrentBubble() && !field.CurrentBubble()->IsProxy();
   };
-  lerpingSplinters = ring.SelectRandomFieldsInRange(Data().SplinterAmount(), isTarget);
-  const Engine::Vec3 from = parentHexField->GetTransform().Position();
-  while (ring.MoveToNextSelectedRandomField()) {
-    RackHexField& field = ring.Current();
-    auto* effect = gameplayService->BubblePool().GetSpecialPFX(splinterPFX, from);
+  lerpingSplinters = reachableFields.SelectRandomFieldsInRange(Data().SplinterAmount(), isTarget);
+  const Engine::Vec3 bombPosition = parentHexField->GetTransform().Position();
+  while (reachableFields.MoveToNextSelectedRandomField()) {
+    RackHexField& field = reachableFields.Current();
+    auto* effect = gameplayService->BubblePool().GetSpecialPFX(splinterPFX, bombPosition);
     if (effect)
       swarm->AddToSwarmAndLerp(&effect->Object(), effect, &field, &field.Object(),
-                               Engine::Vec2(field.GetTransform().Position() - from));
+                               Engine::Vec2(field.GetTransform().Position() - bombPosition));
     else
-      SplinterLanded(nullptr, nullptr, &field);
+      SplinterLanded(/*object=*/nullptr, /*effect=*/nullptr, &field);  // nothing flies, so it lands at once
   }
   EndIfAllHaveLanded();
 }
@@ -121,18 +125,19 @@ void BubbleComponentClusterBomb::SplinterLanded(Engine::SceneObject*, Engine::Tr
 }
 
 void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
-  if (lerpingSplinters == 0 && currentState == States::SplintersAreFlying) GiveSwarmBack();
+  if (lerpingSplinters == 0 && currentState == States::SplintersAreFlying) ReturnSwarmToPool();
 }
 
 /// Called when the bubble returns to its pool, and again at the end of the level.
 void BubbleComponentClusterBomb::BubbleCleared() {
   explosion.DespawnIdleEffect();
-  if (currentState == States::SplintersAreFlying) GiveSwarmBack();
+  if (currentState == States::SplintersAreFlying) ReturnSwarmToPool();
 }
 
-void BubbleComponentClusterBomb::GiveSwarmBack() {
+void BubbleComponentClusterBomb::ReturnSwarmToPool() {
   currentState = States::Idle;
-  swarm->Deactivate(true);  // splinters that are still flying vanish without a blast
+  // Splinters that are still flying vanish without a blast, because the state has changed before.
+  swarm->Deactivate(/*fireReachedTargetEvent=*/true);
   swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
   swarm->Despawn();

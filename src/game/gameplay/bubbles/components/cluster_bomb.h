@@ -45,13 +45,13 @@ class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentCluster
   void LerpedToParentHexField(IBubble*);
   void NeighbourPlaced(RackHexField* parent, RackHexField* neighbour);
   void FireBallExploded(RackHexField* field);
-  void Begin(RackHexField& field);
+  void StartSequence(RackHexField& field);
   bool EffectFinished();
   void SendSplinters();
   void SplinterLanded(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked* field);
   void EndIfAllHaveLanded();
   void BubbleCleared();
-  void GiveSwarmBack();
+  void ReturnSwarmToPool();
 
   Engine::Ref<BubbleComponentFireBall> fireBallComponent;
   Vexo::SwarmLerperAnimationSettings swarmLerperForSplinterParticlesSettings;

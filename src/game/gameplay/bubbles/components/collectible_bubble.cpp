@@ -19,7 +19,7 @@ namespace {
 constexpr Engine::Vec2 wordsSize{3.1f, 0.7f};  // in German, whose words are the longest
 }
 
-bool WornCollectibleSkin::Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent) {
+bool CollectibleSkinCopy::CopyFrom(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent) {
   if (copy && original.Get() == &newOriginal) return false;
   if (copy) Engine::Destroy(&copy->Object());
   copy = &Engine::Instantiate(newOriginal, {.parent = &parent});
@@ -27,58 +27,62 @@ bool WornCollectibleSkin::Wear(const CollectibleBubbleSkin& newOriginal, Engine:
   return true;
 }
 
-void WornCollectibleSkin::Show(bool show) {
+void CollectibleSkinCopy::Show(bool show) {
   if (copy) copy->Object().SetActive(show);
 }
 
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
-  if (!skin.Wear(original, *graphicsParent)) return;
+  if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
   // The skin must change its sorting layer together with the bubble.
-  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true)) layers->CollectAllBelow();
+  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true)) layers->CollectRenderers();
 }
 
 void BubbleComponentCollectibleBubble::Created() {
   using Self = BubbleComponentCollectibleBubble;
   IBubble& bubble = *Object().FindInSelfOrAncestors<IBubble>();
   bubble.OnInitialized().RegisterListener(Engine::Listen<&Self::Initialized>(this));
-  bubble.OnDropped().RegisterListener(Engine::Listen<&Self::LeftTheRack>(this));
-  bubble.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Self::AboutToBeDestroyed>(this));
+  bubble.OnDropped().RegisterListener(Engine::Listen<&Self::ShowCollectibleRising>(this));
+  bubble.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Self::BubbleIsDestroyed>(this));
 }
 
 void BubbleComponentCollectibleBubble::Initialized(const BubbleComponentDataList&,
                                                    IGameplayServiceForBubbles* level, IRackForBubbles*) {
   gameplayService = level;
-  skin.Show(true);
+  skinCopy.Show(true);
 }
 
-void BubbleComponentCollectibleBubble::LeftTheRack() {
+/// Called when the bubble leaves the rack. The effect then shows the collectible in place of the bubble.
+void BubbleComponentCollectibleBubble::ShowCollectibleRising() {
   auto* effect =
       gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::CollectionHazardHit, GetTransform().Position());
-  auto* found = effect ? effect->Get<FoundCollectible>() : nullptr;
-  if (!found || !skin.Original()) return;
+  auto* risingCollectible = effect ? effect->Get<FoundCollectible>() : nullptr;
+  if (!risingCollectible || !skinCopy.Original()) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
-  found->Show(*skin.Original());
-  skin.Show(false);
+  risingCollectible->Show(*skinCopy.Original());
+  skinCopy.Show(false);
 }
 
+/// Shows the collectible in this skin. Its words stay on the screen, and don't appear if they would cover
+/// others.
 void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
   const float x = GetTransform().Position().x;
   words->GetTransform().SetLocalPosition({std::clamp(x, -wordsReach, wordsReach) - x, 0, 0});
-  words->SetActive(!CoversOtherWords());
-  if (!skin.Wear(original, *graphicsParent)) return;
+  words->SetActive(!OverlapsOtherWords());
+  if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
+  // The new copy must be drawn in the same layer as the rest of the effect.
   auto& layers = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
-  layers.CollectAllBelow();
+  layers.CollectRenderers();
   layers.SwitchToMainSortingLayer();
 }
 
-/// True for a neighbour of a collectible that was found just before.
-bool FoundCollectible::CoversOtherWords() const {
-  const Engine::Vec3 here = words->GetTransform().Position();
+/// Whether the words of this collectible would overlap those of another one that was found just before.
+bool FoundCollectible::OverlapsOtherWords() const {
+  const Engine::Vec3 ownPosition = words->GetTransform().Position();
   // Effects that are shown have no parent, so all are among the scene's roots.
   return std::ranges::any_of(Object().Scene()->Roots(), [&](const auto& object) {
     const auto* other = object->Active() ? object->template Get<FoundCollectible>() : nullptr;
     if (!other || other == this || !other->words->ActiveSelf()) return false;
-    const Engine::Vec3 distance = other->words->GetTransform().Position() - here;
+    const Engine::Vec3 distance = other->words->GetTransform().Position() - ownPosition;
     return std::abs(distance.x) < wordsSize.x && std::abs(distance.y) < wordsSize.y;
   });
 }

@@ -6,10 +6,10 @@
 namespace QIV::Gameplay::BubbleComponents {
 
 /// Shows a copy of a collection event's skin. Makes a new copy only when another skin is needed.
-class WornCollectibleSkin {
+class CollectibleSkinCopy {
  public:
-  /// Adds a copy of the skin as a child of `parent`. Returns false if this skin is already worn.
-  bool Wear(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent);
+  /// Adds a copy of the skin as a child of `parent`. Returns false if there already is one.
+  bool CopyFrom(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent);
   void Show(bool show);
   const CollectibleBubbleSkin* Original() const { return original.Get(); }
 
@@ -28,12 +28,12 @@ class BubbleComponentCollectibleBubble : public Vexo::SceneBehaviour {
 
  private:
   void Initialized(const BubbleComponentDataList&, IGameplayServiceForBubbles* level, IRackForBubbles*);
-  void LeftTheRack();
-  void AboutToBeDestroyed(RackHexField*) { LeftTheRack(); }
+  void ShowCollectibleRising();
+  void BubbleIsDestroyed(RackHexField*) { ShowCollectibleRising(); }
 
   IGameplayServiceForBubbles* gameplayService = nullptr;
   Engine::Ref<Engine::SceneObject> graphicsParent;
-  WornCollectibleSkin skin;
+  CollectibleSkinCopy skinCopy;
 };
 
 /// Shows the collectible rising out of its bubble. Belongs on the effect CollectionHazardHit.
@@ -46,11 +46,11 @@ class FoundCollectible : public Vexo::SceneBehaviour {
   void Show(const CollectibleBubbleSkin& original);
 
  private:
-  bool CoversOtherWords() const;
+  bool OverlapsOtherWords() const;
 
   Engine::Ref<Engine::SceneObject> graphicsParent, words;
   float wordsReach = 5;  // how far from the screen's centre the words can be without being cut off
-  WornCollectibleSkin skin;
+  CollectibleSkinCopy skinCopy;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -27,7 +27,7 @@ void BubbleComponentColorCopy::Describe(Engine::Description<BubbleComponentColor
       .Fields<&Self::colorAnimator, &Self::colorSwitcher, &Self::colorSwitcherForUncolored,
               &Self::durationForColorSwitcher, &Self::relativeDelayBettweenColorChangers,
               &Self::uncoloredBlockerBubbleStatus>()
-      .Operations<&Self::OnAnimationFinished>();
+      .Operations<&Self::OnAnimationFinished>();  // called by animation clips
 }
 
 void BubbleComponentColorCopy::Created() {
@@ -42,7 +42,7 @@ void BubbleComponentColorCopy::Created() {
 
 void BubbleComponentColorCopy::Initialize() {
   TransitionsThisTurn() = 0;  // a level may have been left in the middle of a turn
-  Uncolor();
+  RemoveColor();
 }
 
 void BubbleComponentColorCopy::Clear() {
@@ -60,7 +60,8 @@ void BubbleComponentColorCopy::NotificationAfterBubbleLerpedIntoPlaceInNeighbour
     ChangeColor(coloured->Color());
 }
 
-void BubbleComponentColorCopy::Uncolor() {
+/// Turns the bubble into a blocker without a colour. BubbleColor::Random stands for "no colour" here.
+void BubbleComponentColorCopy::RemoveColor() {
   currentState = States::Initialized;
   bubble->SetStatus(uncoloredBlockerBubbleStatus);
   if (coloredBubble->Color() != BubbleColor::Random) {
@@ -75,23 +76,26 @@ void BubbleComponentColorCopy::Uncolor() {
 }
 
 void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
-  if (to == BubbleColor::Random) return Uncolor();
-  const bool waiting = currentState == States::WaitingForColorTransition;
-  if (!waiting && currentState != States::Initialized) return;
+  if (to == BubbleColor::Random) return RemoveColor();
+  const bool isWaiting = currentState == States::WaitingForColorTransition;
+  if (!isWaiting && currentState != States::Initialized) return;
   if (RackHexField* field = bubble->ParentHexField())
-    field->HitByEffectBubble([this] { return WaitForColorTransition(); });
-  if (int& begun = TransitionsThisTurn(); !waiting && begun++ > 0) {
-    currentState = States::WaitingForColorTransition;
-    delayDurationForColorSwitcher.SetDurationLength(durationForColorSwitcher.DurationLength() *
-                                                    relativeDelayBettweenColorChangers *
-                                                    static_cast<float>(begun - 1));
-    colorToChangeToAfterDelay = to;
-    delayDurationForColorSwitcher.Start();
-    return;
-  }
-  StartTransition(to);
+    KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
+  if (isWaiting) return StartTransition(to);
+
+  // If several bubbles change colour in a turn, each begins a little later than the one before.
+  const int earlierTransitions = TransitionsThisTurn();
+  ++TransitionsThisTurn();
+  if (earlierTransitions == 0) return StartTransition(to);
+  currentState = States::WaitingForColorTransition;
+  colorToChangeToAfterDelay = to;
+  delayDurationForColorSwitcher.SetDurationLength(durationForColorSwitcher.DurationLength() *
+                                                  relativeDelayBettweenColorChangers *
+                                                  static_cast<float>(earlierTransitions));
+  delayDurationForColorSwitcher.Start();
 }
 
+/// Gives the bubble its new colour, and starts the animation that shows it.
 void BubbleComponentColorCopy::StartTransition(BubbleColor to) {
   currentState = States::ColorTransition;
   coloredBubble->SwitchColor(to, gameplayService->ColorTypeConverter().Convert(bubble->Type(), to));
@@ -117,7 +121,8 @@ void BubbleComponentColorCopy::OnAnimationFinished() {
   if (currentState == States::ColorTransition) currentState = States::Colored;
 }
 
-/// Returns true when the change is done, or when the bubble has left the rack.
+/// Called by the rack in each frame, while the turn waits. Starts a delayed change of colour when its time
+/// has come. Returns true when the change is done, or when the bubble has left the rack.
 bool BubbleComponentColorCopy::WaitForColorTransition() {
   if (currentState == States::WaitingForColorTransition) {
     if (!delayDurationForColorSwitcher.Ended()) return false;
@@ -127,13 +132,14 @@ bool BubbleComponentColorCopy::WaitForColorTransition() {
   return currentState != States::ColorTransition;
 }
 
+/// Called when the bubble's colour changes. Only this component may change it.
 void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
   switch (currentState) {
     case States::Uninitialized:
       Engine::Log::Error("Bubble color was switched before BubbleComponenColorCopy on it was initialized!");
       break;
     case States::Initialized:  // this bubble starts without a colour, even if the level gives it one
-      if (newColor != BubbleColor::Random) Uncolor();
+      if (newColor != BubbleColor::Random) RemoveColor();
       break;
     case States::WaitingForColorTransition:
       Engine::Log::Error(

@@ -33,7 +33,7 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
  private:
   void Initialize() override;
   void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
-  void Uncolor();
+  void RemoveColor();
   void StartTransition(BubbleColor to);
   void UpdateClusters();
   bool WaitForColorTransition();

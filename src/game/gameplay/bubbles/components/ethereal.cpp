@@ -32,7 +32,7 @@ void BubbleComponentEthereal::Clear() {
 
 void BubbleComponentEthereal::ResolveBubbleComponents(RackHexField* field) {
   if (IsTurnToAct(Data().TurnsUntilFadeChange())) {
-    ChangeFadeStatus(!transparent, false);
+    ChangeFadeStatus(!transparent, /*onInit=*/false);
     PlayChangeSound();
   }
   field->CheckNeighbours();
@@ -43,11 +43,14 @@ void BubbleComponentEthereal::PlayChangeSound() const {
                                : Audio::AudioActionNames::PlayGhostAppearsSound);
 }
 
+/// Makes the bubble see-through or solid. With `onInit`, plays no transition.
 void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit) {
   transparent = newTransparent;
   bubble->SetStatus(transparent ? transparentBubbleStatus : BubbleStatus::Default);
   bubblePhysics->SetCollidable(!transparent);
-  if (coloredBubble->Color() != BubbleColor::Random) ExecuteVisualChange(transparent);
+  // A coloured bubble initializes its components twice. The first time, it has no colour yet.
+  const bool hasColor = coloredBubble->Color() != BubbleColor::Random;
+  if (hasColor) ExecuteVisualChange(transparent);
   OnNeedsAnimation.CallListeners(
       {.event = transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes,
        .atStart = onInit});

@@ -34,7 +34,7 @@ void BubbleComponentFireBallExplosion::DespawnIdleEffect() {
   idlePfx = nullptr;
 }
 
-static void PlayExplosion(BubbleType kind) {
+static void PlayExplosionSound(BubbleType kind) {
   switch (kind) {
     case BubbleType::FireBall:
     case BubbleType::PowerupFireBall: return PlaySound(AudioActionNames::PlayPowerUpFireBallExplosionSound);
@@ -48,16 +48,17 @@ static void PlayExplosion(BubbleType kind) {
   }
 }
 
+/// Destroys all bubbles around `center`, up to explosionRadius.
 void BubbleComponentFireBallExplosion::Explode(RackHexField& center, Options options) {
   DespawnIdleEffect();
   pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, center);
   for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
-    const bool destroyed = field.DestroyBubble(false);
+    const bool destroyed = field.DestroyBubble(/*triggerMatchedParticles=*/false);
     if (explosionRadius >= 3 && &field != &center && (destroyed || options.explodeEmptyFields))
       pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field);  // one effect can't fill such an area
   }
   OnExploded.CallListeners(&center);
-  PlayExplosion(options.reason == BubbleType::None ? kind : options.reason);
+  PlayExplosionSound(options.reason == BubbleType::None ? kind : options.reason);
 }
 
 // ---- when it goes off
@@ -87,9 +88,11 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   parentHexField = field;
   cookingTimeOnRack.Start();
   gameplayService->BubblePool().GetSpecialPFX(specialFXWhileCooking, *field);
-  field->HitByEffectBubble([this] { return IsDoneCooking(); });
+  KeepTurnWaitingUntil(*field, [this] { return IsDoneCooking(); });
 }
 
+/// Called by the rack in each frame. Explodes when the time has come. The turn waits until this function
+/// returns true, which is one frame after the explosion.
 bool BubbleComponentExplosionBase::IsDoneCooking() {
   if (currentState != States::Cooking) return true;
   if (!cookingTimeOnRack.JustEnded()) return false;
@@ -110,21 +113,23 @@ void BubbleComponentLineBlast::Explode() {
   leftField = parentHexField->Neighbour(Direction::Left);
   rightField = parentHexField->Neighbour(Direction::Right);
   explosionDelay.Start();
-  parentHexField->HitByEffectBubble([this] { return IsDoneExploding(); });
+  KeepTurnWaitingUntil(*parentHexField, [this] { return IsDoneExploding(); });
   explosion.Explode(*parentHexField, {.reason = BubbleType::LineBlast});
 }
 
+/// Called by the rack in each frame. Explodes the next field on each side after each delay. Returns true when
+/// both sides have reached the edge of the rack. Until then, the turn waits.
 bool BubbleComponentLineBlast::IsDoneExploding() {
   if (!leftField && !rightField) return true;
   if (!explosionDelay.Ended()) return false;
   explosionDelay.Restart();
-  auto blast = [this](RackHexField*& field, Direction way) {
+  auto explodeAndAdvance = [this](RackHexField*& field, Direction direction) {
     if (!field) return;
     explosion.Explode(*field, {.reason = BubbleType::LineBlast});
-    field = field->Neighbour(way);
+    field = field->Neighbour(direction);
   };
-  blast(leftField, Direction::Left);
-  blast(rightField, Direction::Right);
+  explodeAndAdvance(leftField, Direction::Left);
+  explodeAndAdvance(rightField, Direction::Right);
   return false;
 }
 

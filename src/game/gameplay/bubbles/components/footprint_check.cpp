@@ -7,19 +7,23 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-void CheckFootprint(Engine::SceneObject& root, const Engine::ContentCheck::Report& report) {
+/// Reports a bubble's template whose size differs from the one that GetFootprint knows for this type of
+/// bubble.
+void CheckFootprint(Engine::SceneObject& root, const Engine::ContentCheck::Report& reportProblem) {
   const auto* bubble = root.Get<IBubble>();
+  // Templates have the name of their BubbleType.
   const auto type = Engine::NamesOf<BubbleType>::Value(root.Name());
   if (!bubble || !type) return;
   const HexFieldHighlightTypes footprint = BubbleTypeExtension::GetFootprint(*type);
   const std::string name(Engine::NamesOf<HexFieldHighlightTypes>::Name(footprint));
   if (bubble->HighlightType() != footprint)
-    report(root.LogName() + ": highlightType must be " + name + " for this kind of bubble");
+    reportProblem(root.LogName() + ": highlightType must be " + name + " for this kind of bubble");
   const int radius = footprint == HexFieldHighlightTypes::R2   ? 2
                      : footprint == HexFieldHighlightTypes::R3 ? 3
                                                                : 1;
   if (const auto* big = root.Get<BubbleComponentBigBubble>(); big && big->Radius() != radius)
-    report(root.LogName() + ": bubbleRadius must be " + std::to_string(radius) + " for this kind of bubble");
+    reportProblem(root.LogName() + ": bubbleRadius must be " + std::to_string(radius) +
+                  " for this kind of bubble");
 }
 
 const Engine::ContentCheck footprintCheck(&CheckFootprint);

@@ -31,7 +31,7 @@ void BubbleComponentFragileNeighbour::Created() {
 
 void BubbleComponentFragileNeighbour::Initialize() {
   animationDelay.Reset(false);
-  turnWaits = spared = false;
+  turnWaits = mustSurviveHit = false;
   currentState = States::Initialized;
   currentHealth = maxHealth;
   UpdateOverlay();
@@ -42,11 +42,13 @@ void BubbleComponentFragileNeighbour::Clear() {
   currentState = States::Initialized;
 }
 
-void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
-  if (!newcomers || newcomers->CurrentBubbleJustSpawned()) return;
-  if (noDamageFromMatchedBubbles && newcomers->CurrentBubbleJustMatched()) return;
+/// Called when a bubble has landed beside this one. This bubble then takes damage, at once or a little later.
+void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
+  if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
+  if (noDamageFromMatchedBubbles && newcomerField->CurrentBubbleJustMatched()) return;
   // If several bad bubbles touch the new bubble, only the first of them takes damage.
-  if (IBubble* newcomer = newcomers->CurrentBubble(); newcomer && bubble->Type() == BubbleType::BadBubble) {
+  if (IBubble* newcomer = newcomerField->CurrentBubble();
+      newcomer && bubble->Type() == BubbleType::BadBubble) {
     const auto& hazards = newcomer->AffectedByHazards();
     if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) != hazards.end()) return;
   }
@@ -55,20 +57,26 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* own, RackHex
     TakeDamage();
   else
     currentState = States::SuicideDelayed;
-  if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return DamageAnimationFinished(); });
+  if (turnWaits) return;
+  turnWaits = true;
+  KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
 }
 
 void BubbleComponentFragileNeighbour::SuicideDelayEnded(bool commitSuicide, RackHexField*,
                                                         ISuicideDelayingComponent*) {
-  if (!commitSuicide && currentState == States::SuicideDelayed) spared = true;
+  if (!commitSuicide && currentState == States::SuicideDelayed) mustSurviveHit = true;
 }
 
+/// Takes a hit point. The bubble breaks when it has none left, unless another of its components prevents
+/// that.
 void BubbleComponentFragileNeighbour::TakeDamage() {
   currentHealth = std::max(0, currentHealth - 1);
   UpdateOverlay();
   FirePFX();
   animationDelay.Restart();
-  if (std::exchange(spared, false) || currentHealth > 0) {
+  const bool survives = mustSurviveHit || currentHealth > 0;
+  mustSurviveHit = false;
+  if (survives) {
     currentState = States::SuicidePrevented;
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
     OnNeedsAnimation.CallListeners({BubbleEvent::OnWoodbubbleGetsDamaged});
@@ -80,7 +88,8 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
   }
 }
 
-/// Called by the rack in each frame. The turn waits until this function returns true.
+/// Called by the rack in each frame. Takes the delayed damage, and destroys a broken bubble when its time has
+/// come. The turn waits until this function returns true.
 bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
   if (currentState == States::SuicideDelayed) {
     for (const auto& component : suicideDelayingComponents)
@@ -88,7 +97,8 @@ bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
     TakeDamage();
   }
   if (destructionDelay.JustEnded())
-    if (RackHexField* field = bubble->ParentHexField()) field->DestroyBubble(false);
+    if (RackHexField* field = bubble->ParentHexField())
+      field->DestroyBubble(/*triggerMatchedParticles=*/false);
   turnWaits = animationDelay.Running() || destructionDelay.Running();
   return !turnWaits;
 }

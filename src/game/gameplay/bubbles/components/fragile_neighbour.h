@@ -27,7 +27,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
  private:
   void Initialize() override;
   void Clear();
-  void NeighbourPlaced(RackHexField* own, RackHexField* newcomers);
+  void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   void TakeDamage();
   void SuicideDelayEnded(bool commitSuicide, RackHexField*, ISuicideDelayingComponent*);
   bool DamageAnimationFinished();
@@ -47,7 +47,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
 
   int currentHealth = 0;
   States currentState = States::Uninitialized;
-  bool turnWaits = false, spared = false;
+  bool turnWaits = false, mustSurviveHit = false;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -51,19 +51,21 @@ void BubbleComponentFreezer::TurnResolved(TurnVariables) {
   turnsPassed = 0;
 }
 
+/// Freezes a random bubble beside the freezer, or beside the ice that is connected to it.
 void BubbleComponentFreezer::FreezeOne() {
   possibleFrozenBubbles.clear();
   alreadyFrozenBubbles.clear();
   CollectFrozenBubblesAndPotentialFrozenBubbles(*bubble->ParentHexField());
   if (possibleFrozenBubbles.empty()) return;
-  const int drawn = Engine::Random::Rules().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
-  possibleFrozenBubbles[static_cast<std::size_t>(drawn)]
+  const int chosenIndex = Engine::Random::Gameplay().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
+  possibleFrozenBubbles[static_cast<std::size_t>(chosenIndex)]
       ->GetBubbleComponent<BubbleComponentFrozenBubble>()
       ->SetupComponent(frozenBubbleVisuals, Data(), this);
   if (freezerAnimator && freezerAnimator->Ready()) freezerAnimator->Play(Data().FreezeAnimationName());
   Audio::PlaySound(Audio::AudioActionNames::PlayBubbleFreezesSound);
 }
 
+/// Plain bubbles can freeze, and so can bubbles that were hidden under oil, once the oil is gone.
 static bool IsBubbleWhichCanBeFrozen(const RackHexField& field) {
   const IBubble& bubble = *field.CurrentBubble();
   if (bubble.Status() != BubbleStatus::Default || !field.IsVisibleOnScreen()) return false;
@@ -74,6 +76,8 @@ static bool IsBubbleWhichCanBeFrozen(const RackHexField& field) {
              : BubbleTypeExtension::IsBasicColoredOrRandomType(bubble.Type());
 }
 
+/// Searches around the field for bubbles that can freeze. Where a neighbour is already frozen, also searches
+/// around that one.
 void BubbleComponentFreezer::CollectFrozenBubblesAndPotentialFrozenBubbles(const RackHexField& field) {
   for (HexOrientation::Direction d : HexOrientation::AllDirections) {
     const RackHexField* neighbour = field.Neighbour(d);
@@ -117,40 +121,44 @@ int BubbleComponentFrozenBubble::SetupComponent(const Engine::Asset<Engine::Spri
   return clusterID = field ? field->ClusterID() : -1;
 }
 
+/// Fades the ice in, and shows the freezing effect once, after its delay.
 Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
   const Engine::Curve& curve = settings->FreezingAnimationCurve();
-  bool shown = false;
-  for (float time = 0, passed = 0; !shown || time < curve.Length();) {
-    ice->SetColour({1, 1, 1, std::clamp(curve.At(time), 0.f, 1.f)});
-    if (!shown && passed >= settings->TimeDelayForFreezingEffect()) {
+  bool effectShown = false;
+  for (float timeOnCurve = 0, secondsPassed = 0; !effectShown || timeOnCurve < curve.Length();) {
+    ice->SetColour({1, 1, 1, std::clamp(curve.At(timeOnCurve), 0.f, 1.f)});
+    if (!effectShown && secondsPassed >= settings->TimeDelayForFreezingEffect()) {
       ShowEffect(settings->FreezeEffect());
-      shown = true;
+      effectShown = true;
     }
     co_await Engine::NextFrame();
-    passed += Vexo::Time::GamePlay::DeltaTime();
-    time += Vexo::Time::GamePlay::DeltaTime() * settings->FrozenBubbleFadeSpeed();
+    secondsPassed += Vexo::Time::GamePlay::DeltaTime();
+    timeOnCurve += Vexo::Time::GamePlay::DeltaTime() * settings->FrozenBubbleFadeSpeed();
   }
   ice->SetColour({1, 1, 1, 1});
 }
 
+/// Removes the ice without an effect.
 void BubbleComponentFrozenBubble::Clear() {
-  if (std::exchange(settings, nullptr)) OnRevealed.CallListeners(this, clusterID, bubble.Get());
+  const bool wasFrozen = IsFrozen();
+  settings = nullptr;
+  if (wasFrozen) OnRevealed.CallListeners(this, clusterID, bubble.Get());
   StopRoutine(fading);
   ice->Object().SetActive(false);
   bubble->OnResolveBubbleComponents().DeregisterListener(
       Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
 }
 
-void BubbleComponentFrozenBubble::NeighbourAdded(RackHexField* own, RackHexField* newcomers) {
-  if (settings && own != newcomers)
+void BubbleComponentFrozenBubble::NeighbourAdded(RackHexField* ownField, RackHexField* newcomerField) {
+  if (settings && ownField != newcomerField)
     bubble->OnResolveBubbleComponents().RegisterListener(
         Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
 }
 
-void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* own) {
+void BubbleComponentFrozenBubble::ResolveBubbleComponents(RackHexField* ownField) {
   bubble->OnResolveBubbleComponents().DeregisterListener(
       Listen<&BubbleComponentFrozenBubble::ResolveBubbleComponents>(this));
-  if (settings) Thaw(*own);
+  if (settings) Thaw(*ownField);
 }
 
 /// Thaws the bubble in this field, and all frozen bubbles that are connected to it.
@@ -162,7 +170,7 @@ void BubbleComponentFrozenBubble::Thaw(RackHexField& field) {
         neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Frozen)
       Thaw(*neighbour);
   frozen.GetBubbleComponent<BubbleComponentFrozenBubble>()->BreakIce();
-  field.CheckNeighbours();
+  field.CheckNeighbours();  // the bubble can match again, so it joins a cluster
 }
 
 void BubbleComponentFrozenBubble::Reveal(bool revealOnDespawn) {

@@ -81,8 +81,8 @@ class BubbleComponentFrozenBubble : public BubbleComponent<BubbleComponentData> 
  private:
   void Initialize() override {}
   void Clear();
-  void NeighbourAdded(RackHexField* own, RackHexField* newcomers);
-  void ResolveBubbleComponents(RackHexField* own);
+  void NeighbourAdded(RackHexField* ownField, RackHexField* newcomerField);
+  void ResolveBubbleComponents(RackHexField* ownField);
   static void Thaw(RackHexField& field);
   void BreakIce();
   Engine::Routine FadeIn();

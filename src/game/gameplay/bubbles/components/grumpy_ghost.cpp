@@ -31,6 +31,7 @@ void BubbleComponentGrumpyGhost::Initialize() {
       Listen<&BubbleComponentGrumpyGhost::RackWasConstructed>(this));
 }
 
+/// Called when the ghost returns to its pool. Its neighbours no longer follow it.
 void BubbleComponentGrumpyGhost::Clear() {
   StopRoutine(visualChange);
   BubbleComponentEthereal::Clear();
@@ -40,19 +41,19 @@ void BubbleComponentGrumpyGhost::Clear() {
   while (!surroundingBubbles.empty()) {
     BubbleComponentDynamicEthereal* released = surroundingBubbles.back();
     surroundingBubbles.pop_back();
-    released->Leave(*this);
+    released->StopFollowing(*this);
   }
 }
 
-void BubbleComponentGrumpyGhost::Forget(const BubbleComponentDynamicEthereal& neighbour) {
+void BubbleComponentGrumpyGhost::RemoveNeighbour(const BubbleComponentDynamicEthereal& neighbour) {
   if (!std::erase(surroundingBubbles, &neighbour))
     Engine::Log::Warning("wanted to remove a reference which wasnt there: " + neighbour.LogName());
 }
 
 void BubbleComponentGrumpyGhost::RackWasConstructed() {
-  RackHexField* own = bubble->ParentHexField();
+  RackHexField* ownField = bubble->ParentHexField();
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
-    if (RackHexField* neighbour = own->Neighbour(d)) BubbleWasPlacedInNeighbourHood(own, neighbour);
+    if (RackHexField* neighbour = ownField->Neighbour(d)) BubbleWasPlacedInNeighbourHood(ownField, neighbour);
 }
 
 // A new neighbour gets the state that all neighbours had at the start of the level. It keeps this state until
@@ -63,15 +64,18 @@ void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, R
   auto* component = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   if (!component || component->Follows(*this)) return;
   surroundingBubbles.push_back(component);
-  component->Follow(*this, Data().FadeAtStart());
+  component->Follow(*this, /*solid=*/Data().FadeAtStart());
 }
 
 void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit) {
   BubbleComponentEthereal::ChangeFadeStatus(transparent, onInit);
-  for (BubbleComponentDynamicEthereal* neighbour : surroundingBubbles) neighbour->Follow(*this, transparent);
+  for (BubbleComponentDynamicEthereal* neighbour : surroundingBubbles)
+    neighbour->Follow(*this, /*solid=*/transparent);
 }
 
+/// Plays the ghost's transition, and changes its picture a little later.
 void BubbleComponentGrumpyGhost::ExecuteVisualChange(bool transparent) {
+  // "Opaque" and "Transparent" in these names mean the neighbours, which change the other way round.
   auto& animations = transparent ? transitionToOpaqueAnimations : transitionToTransparentAnimations;
   if (const auto* animator = animations.Find(coloredBubble->Color());
       animator && *animator && (*animator)->Ready())
@@ -102,22 +106,22 @@ void BubbleComponentDynamicEthereal::Created() {
 
 bool BubbleComponentDynamicEthereal::Follows(const BubbleComponentGrumpyGhost& ghost) const {
   return std::any_of(ghosts.begin(), ghosts.end(),
-                     [&](const GhostOrder& order) { return order.ghost == &ghost; });
+                     [&](const GhostCommand& command) { return command.ghost == &ghost; });
 }
 
 void BubbleComponentDynamicEthereal::Follow(BubbleComponentGrumpyGhost& ghost, bool solid) {
-  std::erase_if(ghosts, [&](const GhostOrder& order) { return order.ghost == &ghost; });
+  std::erase_if(ghosts, [&](const GhostCommand& command) { return command.ghost == &ghost; });
   ghosts.push_back({&ghost, solid});
-  ApplyLastOrder();
+  ApplyLastCommand();
 }
 
-void BubbleComponentDynamicEthereal::Leave(const BubbleComponentGrumpyGhost& ghost) {
-  std::erase_if(ghosts, [&](const GhostOrder& order) { return order.ghost == &ghost; });
-  ApplyLastOrder();
+void BubbleComponentDynamicEthereal::StopFollowing(const BubbleComponentGrumpyGhost& ghost) {
+  std::erase_if(ghosts, [&](const GhostCommand& command) { return command.ghost == &ghost; });
+  ApplyLastCommand();
 }
 
-void BubbleComponentDynamicEthereal::ApplyLastOrder() {
-  if (ghosts.empty()) return SetupComponent(false);
+void BubbleComponentDynamicEthereal::ApplyLastCommand() {
+  if (ghosts.empty()) return SetupComponent(/*isFadedOnStart=*/false);
   const auto [ghost, solid] = ghosts.back();
   SetupComponent(!solid, ghost->AlphaOf(true), ghost->AlphaOf(false));
 }
@@ -125,31 +129,32 @@ void BubbleComponentDynamicEthereal::ApplyLastOrder() {
 void BubbleComponentDynamicEthereal::SetupComponent(bool isFadedOnStart, float solidAlpha, float fadedAlpha) {
   alphaWhileSolid = solidAlpha;
   alphaWhileFaded = fadedAlpha;
-  ChangeState(!isFadedOnStart, true);
+  ChangeState(!isFadedOnStart, /*updateRack=*/true);
 }
 
 void BubbleComponentDynamicEthereal::ChangeState(bool solid, bool updateRack) {
   if (bubble->Status() == BubbleStatus::Frozen) return;
-  Show(solid);
+  SetSolid(solid);
   if (RackHexField* field = bubble->ParentHexField();
       updateRack && field && field->CurrentBubble() == bubble.Get())
     field->CheckNeighbours();
 }
 
-void BubbleComponentDynamicEthereal::Show(bool solid) {
-  changed = true;
+void BubbleComponentDynamicEthereal::SetSolid(bool solid) {
+  mustBeRestored = true;
   sprites->SetTransparency(solid ? alphaWhileSolid : alphaWhileFaded);
   bubble->SetStatus(solid ? BubbleStatus::Default : BubbleStatus::FadedOut);
   bubblePhysics->SetCollidable(solid);
 }
 
+/// Called when the bubble returns to its pool. Makes it solid again, if a ghost has changed it.
 void BubbleComponentDynamicEthereal::Clear() {
-  for (const GhostOrder& order : ghosts) order.ghost->Forget(*this);
+  for (const GhostCommand& command : ghosts) command.ghost->RemoveNeighbour(*this);
   ghosts.clear();
-  if (!changed) return;
+  if (!mustBeRestored) return;
   alphaWhileSolid = 1;
-  Show(true);
-  changed = false;
+  SetSolid(/*solid=*/true);
+  mustBeRestored = false;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -18,7 +18,7 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
   void Created() override;
 
   /// Called when a neighbour leaves the rack.
-  void Forget(const BubbleComponentDynamicEthereal& neighbour);
+  void RemoveNeighbour(const BubbleComponentDynamicEthereal& neighbour);
   float AlphaOf(bool solid) const {
     return solid ? targetAlphaValueOpaqueOfSurroundingGhost : targetAlphaValueTransparentOfSurroundingGhost;
   }
@@ -61,23 +61,23 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
 
   bool Follows(const BubbleComponentGrumpyGhost& ghost) const;
   void Follow(BubbleComponentGrumpyGhost& ghost, bool solid);
-  void Leave(const BubbleComponentGrumpyGhost& ghost);
+  void StopFollowing(const BubbleComponentGrumpyGhost& ghost);
 
  private:
-  struct GhostOrder {
+  struct GhostCommand {
     BubbleComponentGrumpyGhost* ghost;
     bool solid;
   };
-  void Show(bool solid);
-  void ApplyLastOrder();
+  void SetSolid(bool solid);
+  void ApplyLastCommand();
   void Clear();
 
   Engine::Ref<IBubble> bubble;
   Engine::Ref<BubblePhysicsController> bubblePhysics;
   Vexo::SwitchSortingLayer* sprites = nullptr;
   float alphaWhileSolid = 1, alphaWhileFaded = 0.5f;
-  bool changed = false;  // whether Clear() must make the bubble solid again
-  std::vector<GhostOrder> ghosts;
+  bool mustBeRestored = false;  // true if Clear() must make the bubble solid again
+  std::vector<GhostCommand> ghosts;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

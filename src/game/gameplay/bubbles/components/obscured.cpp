@@ -11,7 +11,7 @@ using Engine::Listen;
 ENGINE_REGISTER(BubbleComponentObscuredData, BubbleComponentObscured);
 
 namespace {
-/// Shared by all oil layers whose bubbles are matched in this turn.
+/// The time until the last matched bubble of this turn loses its oil. Shared by all bubbles under oil.
 Vexo::DurationGamePlay& LongestClearingDelayForMatchingThisTurn() {
   struct Shared {
     Vexo::DurationGamePlay delay;
@@ -27,7 +27,7 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
               &Self::clearingDelayFactorOnMatch, &Self::clearingDelayFactorOnMatchOnNeighbour,
               &Self::gapDurationBetweenMatchngAndMatchingOnNeighbours, &Self::durationForClearing,
               &Self::revealFX>()
-      .Operations<&Self::OnAnimationFinished>();
+      .Operations<&Self::OnAnimationFinished>();  // called by animation clips
 }
 
 void BubbleComponentObscured::Created() {
@@ -40,7 +40,9 @@ void BubbleComponentObscured::Created() {
   bubble->OnClear().RegisterListener(Listen<&BubbleComponentObscured::Clear>(this));
 }
 
+/// Hides the bubble under oil.
 void BubbleComponentObscured::Initialize() {
+  // While the rack is being built, the bubble doesn't have all its neighbours yet.
   if (bubble->WasPlacedOnRackSinceStart())
     rack->OnRackHasBeenCostructed().RegisterOnce(
         Listen<&BubbleComponentObscured::RackHasBeenConstructed>(this));
@@ -52,8 +54,8 @@ void BubbleComponentObscured::Initialize() {
 void BubbleComponentObscured::Clear() {
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
-  if (RackHexField* own = bubble->ParentHexField()) LeftItsField(own, nullptr);
-  // LeftItsField misses large bubbles whose proxies are already despawned.
+  if (RackHexField* ownField = bubble->ParentHexField()) StopListeningToNeighbours(ownField, nullptr);
+  // StopListeningToNeighbours misses large bubbles whose proxies are already despawned.
   for (IBubble* neighbour : neighboursListenedTo)
     neighbour->OnPreparingForMatching().DeregisterListener(
         Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
@@ -68,62 +70,74 @@ bool BubbleComponentObscured::StillValidAndPausing() const {
 // ---- what lies beside it
 
 void BubbleComponentObscured::RackHasBeenConstructed() {
-  if (RackHexField* own = bubble->ParentHexField()) ListenToNeighbours(*own);
+  if (RackHexField* ownField = bubble->ParentHexField()) ListenToNeighbours(*ownField);
 }
 
-void BubbleComponentObscured::ListenToNeighbours(RackHexField& own) {
-  own.OnBubbleWasRemoved.RegisterListener(Listen<&BubbleComponentObscured::LeftItsField>(this));
+void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
+  ownField.OnBubbleWasRemoved.RegisterListener(
+      Listen<&BubbleComponentObscured::StopListeningToNeighbours>(this));
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
-    if (RackHexField* neighbour = own.Neighbour(d); neighbour && neighbour->CurrentBubble())
-      ListenTo(*neighbour);
+    if (RackHexField* neighbour = ownField.Neighbour(d); neighbour && neighbour->CurrentBubble())
+      ListenToNeighbour(*neighbour);
 }
 
-void BubbleComponentObscured::ListenTo(RackHexField& neighbour) {
+/// If the neighbour is matched, the oil on this bubble clears, too.
+void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
   IBubble& whole = neighbour.CurrentBubble()->Whole();
   whole.OnPreparingForMatching().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
   if (std::ranges::find(neighboursListenedTo, &whole) == neighboursListenedTo.end())
     neighboursListenedTo.push_back(&whole);
-  neighbour.OnBubbleWasRemoved.RegisterListener(Listen<&BubbleComponentObscured::Forget>(this));
+  neighbour.OnBubbleWasRemoved.RegisterListener(
+      Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
 }
 
-void BubbleComponentObscured::Forget(RackHexField* neighbour, IBubble* formerBubble) {
-  neighbour->OnBubbleWasRemoved.DeregisterListener(Listen<&BubbleComponentObscured::Forget>(this));
+/// Called when `formerBubble` leaves the neighbouring field, or when this bubble leaves its own.
+void BubbleComponentObscured::StopListeningToNeighbour(RackHexField* neighbour, IBubble* formerBubble) {
+  neighbour->OnBubbleWasRemoved.DeregisterListener(
+      Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
   if (formerBubble)
     formerBubble->Whole().OnPreparingForMatching().DeregisterListener(
         Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
 }
 
-void BubbleComponentObscured::LeftItsField(RackHexField* own, IBubble*) {
-  own->OnBubbleWasRemoved.DeregisterListener(Listen<&BubbleComponentObscured::LeftItsField>(this));
+/// Called when the bubble leaves its field.
+void BubbleComponentObscured::StopListeningToNeighbours(RackHexField* ownField, IBubble*) {
+  ownField->OnBubbleWasRemoved.DeregisterListener(
+      Listen<&BubbleComponentObscured::StopListeningToNeighbours>(this));
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
-    if (RackHexField* neighbour = own->Neighbour(d)) Forget(neighbour, neighbour->CurrentBubble());
+    if (RackHexField* neighbour = ownField->Neighbour(d))
+      StopListeningToNeighbour(neighbour, neighbour->CurrentBubble());
 }
 
 // ---- why the layer clears
 
-void BubbleComponentObscured::NeighbourSettled(RackHexField* own, RackHexField* newcomers) {
-  if (currentState != States::Initialized || !newcomers->CurrentBubble()) return;
-  if (own == newcomers) return ListenToNeighbours(*own);  // this bubble was moved or spawned here
-  ListenTo(*newcomers);
-  if (!newcomers->CurrentBubbleJustSpawned())
+void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField) {
+  if (currentState != States::Initialized || !newcomerField->CurrentBubble()) return;
+  if (ownField == newcomerField)
+    return ListenToNeighbours(*ownField);  // this bubble was moved or spawned here
+  ListenToNeighbour(*newcomerField);
+  if (!newcomerField->CurrentBubbleJustSpawned())
     ScheduleReveal(ClearingReasons::NewNeighbour, clearingDelayOnNewNeighbour);
 }
 
+/// Called when this bubble is matched. Its oil clears before it pops.
 void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
-  const bool waitsForNeighbour =
+  const bool isWaitingForMatchedNeighbour =
       currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
-  if (currentState != States::Initialized && !waitsForNeighbour) return;
+  if (currentState != States::Initialized && !isWaitingForMatchedNeighbour) return;
   const float length = clearingDelayFactorOnMatch * match.delay;
   clearingDelayOnMatch.SetDurationLength(length);
-  auto& longest = LongestClearingDelayForMatchingThisTurn();
-  if (!longest.Running() || length > longest.TimeRemaining()) {
-    longest.SetDurationLength(length);
-    longest.Restart();
+  // The oil on neighbours of matched bubbles waits for the longest of these delays.
+  auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();
+  if (!longestDelayOfMatch.Running() || length > longestDelayOfMatch.TimeRemaining()) {
+    longestDelayOfMatch.SetDurationLength(length);
+    longestDelayOfMatch.Restart();
   }
   ScheduleReveal(ClearingReasons::BubbleMatched, clearingDelayOnMatch);
 }
 
+/// Called when a neighbour is matched. The oil clears after that on the matched bubbles.
 void BubbleComponentObscured::NeighbourAboutToBeMatched(const PendingMatch& match) {
   if (currentState != States::Initialized) return;
   gapDurationBetweenMatchngAndMatchingOnNeighbours.Reset(false);
@@ -131,34 +145,42 @@ void BubbleComponentObscured::NeighbourAboutToBeMatched(const PendingMatch& matc
   ScheduleReveal(ClearingReasons::NeighbourMatched, clearingDelayOnMatchOnNeighbour);
 }
 
+/// Lets the oil clear after a delay. A second call replaces the reason and the delay of the first.
 void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::DurationGamePlay& clearingDelay) {
   currentClearingDelay = &clearingDelay;
   clearingDelay.Restart();
   currentState = States::WaitingForReveal;
-  if (std::exchange(currentClearingReason, reason) != ClearingReasons::None) return;
+  const bool alreadyWaiting = currentClearingReason != ClearingReasons::None;
+  currentClearingReason = reason;
+  if (alreadyWaiting) return;
+  // Until the oil is gone, no bubble pops or drops, and the turn waits.
   rack->PostponeMatchSound();
   gameplayService->BubbleManager().PauseMatching(this);
-  if (RackHexField* own = bubble->ParentHexField())
-    own->HitByEffectBubble([this] { return WaitForReveal(); });
+  if (RackHexField* ownField = bubble->ParentHexField())
+    KeepTurnWaitingUntil(*ownField, [this] { return WaitForReveal(); });
 }
 
 // ---- how it clears
 
-/// Called by the rack in each frame. The turn waits until this function returns true.
+/// Called by the rack in each frame. Clears the oil when its time has come. The turn waits until this
+/// function returns true, which is when the oil is gone.
 bool BubbleComponentObscured::WaitForReveal() {
-  auto& longest = LongestClearingDelayForMatchingThisTurn();
+  auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
   switch (currentState) {
     case States::WaitingForReveal:
-      if (currentClearingReason == ClearingReasons::NeighbourMatched && longest.Running()) return false;
-      if (longest.JustEnded()) {
+      // The oil on matched bubbles clears first. Their neighbours wait for the last of them, and then for a
+      // gap.
+      if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
+        return false;
+      if (longestDelayOfMatch.JustEnded()) {
         gap.Restart();
         return false;
       }
       if (gap.Running()) return false;
       if (gap.JustEnded()) {
-        longest.SetDurationLength(0);
-        longest.Reset(false);
+        longestDelayOfMatch.SetDurationLength(0);
+        longestDelayOfMatch.Reset(false);
       }
       if (currentClearingDelay->Ended()) Reveal();
       return false;

@@ -33,12 +33,12 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
   void Initialize() override;
   void Clear();
   void RackHasBeenConstructed();
-  void ListenToNeighbours(RackHexField& own);
-  void ListenTo(RackHexField& neighbour);
-  void Forget(RackHexField* neighbour, IBubble* formerBubble);
-  void LeftItsField(RackHexField* own, IBubble*);
+  void ListenToNeighbours(RackHexField& ownField);
+  void ListenToNeighbour(RackHexField& neighbour);
+  void StopListeningToNeighbour(RackHexField* neighbour, IBubble* formerBubble);
+  void StopListeningToNeighbours(RackHexField* ownField, IBubble*);
 
-  void NeighbourSettled(RackHexField* own, RackHexField* newcomers);
+  void NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField);
   void AboutToBeMatched(const PendingMatch& match);
   void NeighbourAboutToBeMatched(const PendingMatch& match);
   void NeedsToBeRevealed() { NeighbourAboutToBeMatched({}); }

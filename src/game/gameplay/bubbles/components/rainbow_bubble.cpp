@@ -17,10 +17,11 @@ void BubbleComponentRainbowBubble::Created() {
   bubble->OnLaunched().RegisterListener(Engine::Listen<&BubbleComponentRainbowBubble::Launched>(this));
 }
 
+/// Destroys the bubbles that the aim has marked, and shows a beam in the direction of the shot.
 void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
-  for (const auto& place : gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted())
-    if (rack->DestroyBubbleAtPositionIfPossible(place.x, place.y)) {
-      const RackHexField* field = rack->Item(place.x, place.y);
+  for (const auto& position : gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted())
+    if (rack->DestroyBubbleAtPositionIfPossible(position.x, position.y)) {
+      const RackHexField* field = rack->Item(position.x, position.y);
       if (!field->CurrentBubble())  // a protected bubble takes the hit and stays
         gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);
     }

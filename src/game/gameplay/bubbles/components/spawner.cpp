@@ -56,25 +56,28 @@ void BubbleComponentSpawner::Clear() {
   lastVisibleTurn = -1;
 }
 
+/// Called at the end of a turn. Spawns bubbles every few turns, after a delay for which the turn waits.
 void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == State::SpawningDelayed) {
-    if (!delayBeforeSpawning.Ended()) return bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    if (!delayBeforeSpawning.Ended()) return ContinueInNextFrame();
     currentState = State::Initialized;
     StartRoutine(Spawn());
     return;
   }
   const int turn = gameplayService->CurrentTurn();
-  if (currentState != State::Initialized || lastVisibleTurn >= turn || !field->IsVisibleOnScreen() ||
-      bubble->CurrentState() != BubbleState::ResolvingBubbleComponents)
-    return;
+  const bool hasActedThisTurn = lastVisibleTurn >= turn;
+  const bool mayAct =
+      currentState == State::Initialized && bubble->CurrentState() == BubbleState::ResolvingBubbleComponents;
+  if (hasActedThisTurn || !mayAct || !field->IsVisibleOnScreen()) return;
   ++visibleTurns;
   lastVisibleTurn = turn;
   AdvanceStage();
-  if (spawnerTurnAmount < 1 || visibleTurns % spawnerTurnAmount != 0) return;
+  const bool spawnsThisTurn = spawnerTurnAmount > 0 && visibleTurns % spawnerTurnAmount == 0;
+  if (!spawnsThisTurn) return;
   if (delayBeforeSpawning.DurationLength() > 0) {
     delayBeforeSpawning.Restart();
     currentState = State::SpawningDelayed;
-    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    ContinueInNextFrame();
   } else {
     StartRoutine(Spawn());
   }
@@ -86,10 +89,11 @@ void BubbleComponentSpawner::AdvanceStage() {
   if (animator) animator->Set(shown, stage);
 }
 
+/// Plays the spawner's animation, and then spawns the bubbles.
 Engine::Routine BubbleComponentSpawner::Spawn() {
   if (!spawnBubblesSound.empty()) Vexo::Audio::PlaySound(std::string_view(spawnBubblesSound));
-  const bool boss = BubbleTypeExtension::IsBossBubble(bubble->Type());
-  OnNeedsAnimation.CallListeners({boss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns});
+  const bool isBoss = BubbleTypeExtension::IsBossBubble(bubble->Type());
+  OnNeedsAnimation.CallListeners({isBoss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns});
   co_await Engine::Seconds(timeBetweenAnimationAndSpawn);
   RackHexField* field = bubble->ParentHexField();
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
@@ -104,26 +108,37 @@ static bool HasHoldingNeighbour(const RackHexField& field) {
                      });
 }
 
+static bool IsFreeForSpawning(const RackHexField& field) {
+  return !field.CurrentBubble() && HasHoldingNeighbour(field);
+}
+
+/// Whether the field has a plain bubble that a spawned one may replace.
+static bool HasReplaceableBubble(const RackHexField& field) {
+  // A shot that is still gliding into its field must not be replaced, or the turn would never end.
+  return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
+         field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
+}
+
+/// Spawns bubbles in free fields around the spawner. If there are too few, replaces plain bubbles, too.
 void BubbleComponentSpawner::SpawnAround(RackHexField& center) {
-  static const std::function<bool(const RackHexField&)> isFree = [](const RackHexField& field) {
-    return !field.CurrentBubble() && HasHoldingNeighbour(field);
-  };
-  static const std::function<bool(const RackHexField&)> isPlain = [](const RackHexField& field) {
-    // A shot that is still gliding into its field must not be replaced, or the turn would never end.
-    return BubbleTypeExtension::IsBasicColoredType(field.CurrentBubbleType()) &&
-           field.CurrentBubble()->CurrentState() == BubbleState::Idle && HasHoldingNeighbour(field);
-  };
-  HexCircle around = HexCircle::Hollow(center, 2, spawnerSpawnRadius);
-  int missing = spawnerAmountOfBubblesToSpawn;
-  for (const auto* fits : {&isFree, &isPlain}) {
-    if (missing <= 0) return;
-    missing -= around.SelectRandomFieldsInRange(missing, *fits, true);
-    while (around.MoveToNextSelectedRandomField())
-      SpawnInto(around.Current(),
-                spawnColorsAvailableInThisLevelInsteadOfVisibleOnes ? rack->GetRandomAvailableBubbleType()
-                                                                    : rack->GetRandomVisibleBubbleType(),
-                pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
+  HexCircle surroundings = HexCircle::Hollow(center, /*minRadius=*/2, spawnerSpawnRadius);
+  const int spawned = SpawnInRandomFields(surroundings, spawnerAmountOfBubblesToSpawn, &IsFreeForSpawning);
+  const int missing = spawnerAmountOfBubblesToSpawn - spawned;
+  SpawnInRandomFields(surroundings, missing, &HasReplaceableBubble);
+}
+
+/// Chooses up to `amount` visible fields that are suitable. Returns how many it has found.
+int BubbleComponentSpawner::SpawnInRandomFields(HexCircle& fields, int amount,
+                                                const std::function<bool(const RackHexField&)>& isSuitable) {
+  if (amount <= 0) return 0;
+  const int found = fields.SelectRandomFieldsInRange(amount, isSuitable, /*onlyVisibleFields=*/true);
+  while (fields.MoveToNextSelectedRandomField()) {
+    const BubbleType type = spawnColorsAvailableInThisLevelInsteadOfVisibleOnes
+                                ? rack->GetRandomAvailableBubbleType()
+                                : rack->GetRandomVisibleBubbleType();
+    SpawnInto(fields.Current(), type, pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
   }
+  return found;
 }
 
 // ---- under a cover
@@ -140,12 +155,13 @@ void BubbleComponentSpawnerUnderCover::Created() {
   BubbleComponent::Created();
   bubble->OnMatched().RegisterListener(Listen<&Self::Matched>(this), OrderOnCover());
   bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this), OrderOnCover());
-  bubble->OnDespawnedWithReference().RegisterListener(Listen<&Self::Despawned>(this), OrderOnCover());
+  bubble->OnDespawnedWithReference().RegisterListener(Listen<&Self::SpawnHiddenBubbles>(this),
+                                                      OrderOnCover());
 }
 
-void BubbleComponentSpawnerUnderCover::Remember(RackHexField* field, State next) {
+void BubbleComponentSpawnerUnderCover::RememberField(RackHexField* field, State next) {
   if (currentState != State::Initialized) return;
-  formerParentHexfield = field;
+  fieldOfCover = field;
   currentState = next;
 }
 
@@ -156,22 +172,27 @@ static bool MayBeReplaced(const RackHexField& field) {
   return !BubbleTypeExtension::IsFixedInPlace(type) && !BubbleTypeExtension::IsAnimalRescue(type);
 }
 
-void BubbleComponentSpawnerUnderCover::Despawned(IBubble*) {
+/// If typeToSpawn is a random type, gives it a random colour.
+BubbleType BubbleComponentSpawnerUnderCover::ChooseType() const {
+  if (!BubbleTypeExtension::IsRandom(typeToSpawn)) return typeToSpawn;
+  const BubbleColor color = spawnColorsAvailableInThisLevelInsteadOfVisibleOnes
+                                ? rack->GetRandomAvailableBubbleColor()
+                                : rack->GetRandomVisibleBubbleColor();
+  return gameplayService->ColorTypeConverter().Convert(typeToSpawn, color);
+}
+
+/// Called when the cover has gone. Fills all fields that it has covered.
+void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
   if (currentState != State::Matching && currentState != State::Destroyed) return;
   currentState = State::Despawned;
-  if (!formerParentHexfield || !formerParentHexfield->Rack()) return;  // the level is over
-  IRackForFields& fields = *formerParentHexfield->Rack();
-  for (RackHexField& field : HexCircle::Filled(*formerParentHexfield, coverRadius)) {
+  if (!fieldOfCover || !fieldOfCover->Rack()) return;  // the level is over
+  IRackForFields& rackForFields = *fieldOfCover->Rack();
+  for (RackHexField& field : HexCircle::Filled(*fieldOfCover, coverRadius)) {
     if (!MayBeReplaced(field)) continue;
-    BubbleType type = typeToSpawn;
-    if (BubbleTypeExtension::IsRandom(type))
-      type = gameplayService->ColorTypeConverter().Convert(
-          type, spawnColorsAvailableInThisLevelInsteadOfVisibleOnes ? rack->GetRandomAvailableBubbleColor()
-                                                                    : rack->GetRandomVisibleBubbleColor());
-    SpawnInto(field, type, pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
-    fields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
+    SpawnInto(field, ChooseType(), pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
+    rackForFields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
   }
-  fields.BubblesAboutToDropNeedARecheckFirst();
+  rackForFields.BubblesAboutToDropNeedARecheckFirst();  // the new bubbles may hold them
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -5,6 +5,10 @@
 #include "game/gameplay/bubbles/components/bubble_component.h"
 #include "game/gameplay/contracts/special_pfx.h"
 
+namespace QIV::Gameplay {
+class HexCircle;
+}
+
 namespace QIV::Gameplay::BubbleComponents {
 
 class BubbleComponentSpawnerData : public BubbleComponentData {
@@ -28,6 +32,8 @@ class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData
   void AdvanceStage();
   Engine::Routine Spawn();
   void SpawnAround(RackHexField& center);
+  int SpawnInRandomFields(HexCircle& fields, int amount,
+                          const std::function<bool(const RackHexField&)>& isSuitable);
   void Stop() { currentState = State::Uninitialized; }
   void BubbleIsDestroyed(RackHexField*) { Stop(); }
   void Clear();
@@ -64,10 +70,11 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
  private:
   void Initialize() override { currentState = State::Initialized; }
   int OrderOnCover() const override { return 1; }
-  void Matched(IBubble*) { Remember(bubble->ParentHexField(), State::Matching); }
-  void AboutToBeDestroyed(RackHexField* field) { Remember(field, State::Destroyed); }
-  void Remember(RackHexField* field, State next);
-  void Despawned(IBubble*);
+  void Matched(IBubble*) { RememberField(bubble->ParentHexField(), State::Matching); }
+  void AboutToBeDestroyed(RackHexField* field) { RememberField(field, State::Destroyed); }
+  void RememberField(RackHexField* field, State next);
+  BubbleType ChooseType() const;
+  void SpawnHiddenBubbles(IBubble*);
 
   int coverRadius = 3;                               // 1: the centre alone
   BubbleType typeToSpawn = BubbleType::RandomColor;  // a random type gets a random colour in each field
@@ -75,7 +82,7 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
   SpecialPFX pfxForSpawnedBubbles = SpecialPFX::SpawnerOnBubbleSpawn;
 
   State currentState = State::Uninitialized;
-  RackHexField* formerParentHexfield = nullptr;
+  RackHexField* fieldOfCover = nullptr;
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -43,29 +43,35 @@ void BubbleComponentSpikes::Clear() {
   Initialize();
 }
 
-void BubbleComponentSpikes::NeighbourPlaced(RackHexField* own, RackHexField* newcomers) {
-  if (!IsComponentActive() || !newcomers || newcomers->CurrentBubbleJustSpawned()) return;
-  if (IBubble* newcomer = newcomers->CurrentBubble(); newcomer && bubble->Type() == BubbleType::BadBubble) {
+/// Called when a bubble has landed beside this one. Destroys it at once, or while the turn waits.
+void BubbleComponentSpikes::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
+  if (!IsComponentActive() || !newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
+  // Marks the new bubble, so that other bad bubbles beside it take no damage.
+  if (IBubble* newcomer = newcomerField->CurrentBubble();
+      newcomer && bubble->Type() == BubbleType::BadBubble) {
     auto& hazards = newcomer->AffectedByHazards();
     if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) == hazards.end())
       hazards.push_back(BubbleType::BadBubble);
   }
-  parent = own;
-  neighbour = newcomers;
+  spikesField = ownField;
+  victimField = newcomerField;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
   currentState = States::WaitingForDelayedExecution;
   // If several bubbles arrive together, ExecuteEffect runs only once, for the last of them.
-  if (!std::exchange(turnWaits, true)) own->HitByEffectBubble([this] { return ReactiveAnimationFinished(); });
+  if (turnWaits) return;
+  turnWaits = true;
+  KeepTurnWaitingUntil(*ownField, [this] { return ReactiveAnimationFinished(); });
 }
 
+/// Takes the new neighbour off the rack. Then destroys it, or starts to suck it in.
 void BubbleComponentSpikes::ExecuteEffect() {
-  IBubble* newcomer = neighbour->CurrentBubble();
-  const bool gone = suckInOtherBubble ? neighbour->TakeCurrentBubbleOutAndTreatAsDestruction() != nullptr
-                                      : neighbour->DestroyBubble(false);
-  if (gone) {
+  IBubble* newcomer = victimField->CurrentBubble();
+  const bool removed = suckInOtherBubble ? victimField->TakeCurrentBubbleOutAndTreatAsDestruction() != nullptr
+                                         : victimField->DestroyBubble(/*triggerMatchedParticles=*/false);
+  if (removed) {
     BubbleTemplatesPool& effects = gameplayService->BubblePool();
-    effects.GetSpecialPFX(pfxOnOtherBubble, *neighbour);
-    effects.GetSpecialPFX(pfxOnThisBubble, *parent);
+    effects.GetSpecialPFX(pfxOnOtherBubble, *victimField);
+    effects.GetSpecialPFX(pfxOnThisBubble, *spikesField);
     if (animator && animator->Ready()) animator->SetTrigger(animationTriggerOnPoppingAnotherBubble);
     // Doesn't suck in special powers and power-ups, because they would explode inside this bubble.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
@@ -75,18 +81,20 @@ void BubbleComponentSpikes::ExecuteEffect() {
       Audio::PlaySound(Audio::AudioActionNames::PlaySpikesPrickSound);
     }
   }
-  onAttemptedToDestroyNewNeigbour.CallListeners(gone);
+  onAttemptedToDestroyNewNeigbour.CallListeners(removed);
 }
 
 void BubbleComponentSpikes::StartSuckingIn(IBubble& newcomer) {
-  newcomer.BubbleObject().SetParent(&parent->Object());
-  newcomer.OnBubbleNeedsToAbortImpactAnimation().CallListeners();
+  newcomer.BubbleObject().SetParent(&spikesField->Object());
+  newcomer.OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
   const Engine::Transform& transform = newcomer.BubbleObject().GetTransform();
   bubbleSuckingInValues = {&newcomer, transform.LocalScale(), glm::length(transform.LocalPosition())};
   currentState = States::WaitingToSuckIn;
   Audio::PlaySound(Audio::AudioActionNames::PlayBubbleIsSwallowedSound);
 }
 
+/// Called by the rack in each frame. Sucks in the new neighbour, and returns true when it is gone. Until
+/// then, the turn waits.
 bool BubbleComponentSpikes::ReactiveAnimationFinished() {
   if (currentState == States::WaitingForDelayedExecution) ExecuteEffect();
   if (currentState == States::WaitingToSuckIn) {
@@ -98,29 +106,35 @@ bool BubbleComponentSpikes::ReactiveAnimationFinished() {
       SuckIn();
       return false;
     }
-    IBubble& swallowed = *bubbleSuckingInValues.bubbleToSuckIn;
-    swallowed.BubbleObject().GetTransform().SetLocalScale(bubbleSuckingInValues.initialLocalBubbleScale);
-    currentState = States::Initialized;
-    swallowed.Despawn();
+    DespawnSuckedInBubble();
   }
   currentState = States::Initialized;
   turnWaits = false;
-  onSuicideDelayNoLongerNeeded.CallListeners(true, parent, this);
+  onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, spikesField, this);
   return true;
+}
+
+/// Also restores the bubble's size, as its pool will reuse it.
+void BubbleComponentSpikes::DespawnSuckedInBubble() {
+  IBubble& suckedInBubble = *bubbleSuckingInValues.bubbleToSuckIn;
+  suckedInBubble.BubbleObject().GetTransform().SetLocalScale(bubbleSuckingInValues.initialLocalBubbleScale);
+  currentState = States::Initialized;
+  suckedInBubble.Despawn();
 }
 
 /// Moves the sucked-in bubble one frame further along its spiral around this bubble.
 void BubbleComponentSpikes::SuckIn() {
-  const float passed = suckingInDuration.PercentagePassed();
+  const float progress = suckingInDuration.PercentagePassed();
   Engine::Transform& transform = bubbleSuckingInValues.bubbleToSuckIn->BubbleObject().GetTransform();
-  transform.SetLocalScale(bubbleSuckingInValues.initialLocalBubbleScale * suckingInSizeOverTime.At(passed));
-  const Vec3 from = transform.LocalPosition();
-  const Vec3 tangent = rotateClockwise ? Vec3(from.y, -from.x, 0) : Vec3(-from.y, from.x, 0);
-  const Vec3 to = from + tangent * (rotationSpeed * suckingInRotationSpeedFactor.At(passed) *
-                                    Vexo::Time::Animation::DeltaTime());
+  transform.SetLocalScale(bubbleSuckingInValues.initialLocalBubbleScale * suckingInSizeOverTime.At(progress));
+  const Vec3 position = transform.LocalPosition();  // relative to this bubble
+  const Vec3 tangent = rotateClockwise ? Vec3(position.y, -position.x, 0) : Vec3(-position.y, position.x, 0);
+  const Vec3 rotated = position + tangent * (rotationSpeed * suckingInRotationSpeedFactor.At(progress) *
+                                             Vexo::Time::Animation::DeltaTime());
   const float distance = bubbleSuckingInValues.initialLocalBubbleDistanceToCenter *
-                         std::clamp(suckingInDistanceToCenterOverTime.At(passed), 0.f, 1.f);
-  if (const float length = glm::length(to); length > 0) transform.SetLocalPosition(to / length * distance);
+                         std::clamp(suckingInDistanceToCenterOverTime.At(progress), 0.f, 1.f);
+  if (const float length = glm::length(rotated); length > 0)
+    transform.SetLocalPosition(rotated / length * distance);
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

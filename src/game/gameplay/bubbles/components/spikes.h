@@ -38,10 +38,11 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
 
   void Initialize() override;
   void Clear();
-  void NeighbourPlaced(RackHexField* own, RackHexField* newcomers);
+  void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   void ExecuteEffect();
   void StartSuckingIn(IBubble& newcomer);
   void SuckIn();
+  void DespawnSuckedInBubble();
   bool ReactiveAnimationFinished();
 
   SpecialPFX pfxOnOtherBubble = SpecialPFX::None, pfxOnThisBubble = SpecialPFX::None;
@@ -59,8 +60,8 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   States currentState = States::Uninitialized;
   BubbleSuckingInValues bubbleSuckingInValues;
   bool turnWaits = false;
-  // The fields of this bubble and of its newest neighbour:
-  RackHexField *parent = nullptr, *neighbour = nullptr;
+  // The fields of this bubble and of its newest neighbour, which is destroyed:
+  RackHexField *spikesField = nullptr, *victimField = nullptr;
   EventList<bool> onAttemptedToDestroyNewNeigbour{2};
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };

@@ -23,12 +23,13 @@ void BubbleComponentStateSwitcher::Created() {
 
 void BubbleComponentStateSwitcher::Initialize() { ActivateBubbleState(Data().StartState); }
 
-void BubbleComponentStateSwitcher::ActivateBubbleState(Nature next) {
-  currentBubbleState = next;
-  for (const auto& [nature, object] : dictBubbleStates) {
-    const bool shown = nature == next;
-    object->SetActive(shown);
-    if (auto* component = object->Get<IBubbleComponentMarker>()) component->SetIsComponentActive(shown);
+/// Shows the object of the new state, and activates its component. Deactivates those of the other state.
+void BubbleComponentStateSwitcher::ActivateBubbleState(Nature newState) {
+  currentBubbleState = newState;
+  for (const auto& [state, object] : dictBubbleStates) {
+    const bool isCurrent = state == newState;
+    object->SetActive(isCurrent);
+    if (auto* component = object->Get<IBubbleComponentMarker>()) component->SetIsComponentActive(isCurrent);
   }
   PlayClip("static_entry", "hazardous_entry");
 }

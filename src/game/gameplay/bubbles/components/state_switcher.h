@@ -36,7 +36,7 @@ class BubbleComponentStateSwitcher : public BubbleComponent<BubbleComponentState
 
  private:
   void Initialize() override;
-  void ActivateBubbleState(Nature next);
+  void ActivateBubbleState(Nature newState);
   void ResolveBubbleComponents(RackHexField* field);
   void PlayClip(std::string_view ofStatic, std::string_view ofHazardous);
 

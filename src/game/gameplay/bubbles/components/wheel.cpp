@@ -14,7 +14,7 @@ ENGINE_REGISTER(BubbleComponentWheelData, BubbleComponentWheel);
 
 namespace {
 constexpr int rotationRadius = 2, maxAmountOfNeighbours = 6;
-constexpr float angleToRotate = 60;
+constexpr float degreesPerStep = 60;
 }  // namespace
 
 void BubbleComponentWheel::Describe(Engine::Description<BubbleComponentWheel>& d) {
@@ -25,7 +25,8 @@ void BubbleComponentWheel::Describe(Engine::Description<BubbleComponentWheel>& d
 
 BubbleComponentWheel::BubbleComponentWheel() {
   neighbourBubblesToAnimate.reserve(maxAmountOfNeighbours);
-  ring.reserve(maxAmountOfNeighbours);
+  fieldsInRing.reserve(maxAmountOfNeighbours);
+  bubblesInRing.reserve(maxAmountOfNeighbours);
 }
 
 void BubbleComponentWheel::Created() {
@@ -38,8 +39,9 @@ void BubbleComponentWheel::Created() {
 void BubbleComponentWheel::Initialize() {
   animationDuration.SetDurationLength(Data().WheelTurnAnimationDuration());
   lastFullyResolvedTurn = -1;
-  rotationRounds = 0;
+  stepsTurned = 0;
   TurnVisuals(0);
+  // These pictures show a clockwise wheel. For other wheels, they are mirrored.
   for (auto& visual : visualsWithDirection)
     if (visual) visual->GetTransform().SetLocalScale({Data().RotateClockwise() ? 1 : -1, 1, 1});
   currentState = States::Initialized;
@@ -49,7 +51,7 @@ void BubbleComponentWheel::Clear() {
   if (wind) wind->SetActive(false);
   animationDuration.Reset(false);
   neighbourBubblesToAnimate.clear();
-  rotationRounds = 0;
+  stepsTurned = 0;
   TurnVisuals(0);
   rackHexField = nullptr;
   lastFullyResolvedTurn = -1;
@@ -70,11 +72,13 @@ static bool IsBlocked(const RackHexField& wheel) {
   });
 }
 
+/// Called in each frame at the end of a turn. Starts to rotate if it is the wheel's turn, and keeps the rack
+/// waiting until the wheel stands still.
 void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized) {
     Engine::Log::Error("Resolving component in wrong state");
   } else if (currentState == States::Rotating) {
-    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    ContinueInNextFrame();
   } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {
     if (!IsTurnToAct(Data().WheelTurnAmount()) || IsBlocked(*field)) {
       lastFullyResolvedTurn = turn;
@@ -86,69 +90,85 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
     if (wind) wind->SetActive(true);
     animationDuration.Restart();
     currentState = States::Rotating;
-    bubble->OnResolveBubbleComponents().HaltEventPropagation();
+    ContinueInNextFrame();
   }
 }
 
+/// Each bubble around the wheel will move to the next field.
 void BubbleComponentWheel::FindBubblesToRotate() {
   neighbourBubblesToAnimate.clear();
-  auto moves = [this](const RackHexField& from, const RackHexField& to) {
-    IBubble* neighbour = from.CurrentBubble();
-    if (!neighbour) return;
-    neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();
-    neighbourBubblesToAnimate.push_back(
-        {neighbour, neighbour->BubbleObject().GetTransform().Position(), to.GetTransform().Position()});
-  };
-  const bool clockwise = Data().RotateClockwise();
-  RackHexField *first = nullptr, *previous = nullptr;
-  for (RackHexField& field : HexCircle::Ring(*rackHexField, rotationRadius)) {
-    if (previous) clockwise ? moves(*previous, field) : moves(field, *previous);
-    if (!first) first = &field;
-    previous = &field;
+  fieldsInRing.clear();
+  for (RackHexField& field : HexCircle::Ring(*rackHexField, rotationRadius)) fieldsInRing.push_back(&field);
+  for (std::size_t i = 0; i < fieldsInRing.size(); ++i) {
+    const RackHexField& field = *fieldsInRing[i];
+    const RackHexField& nextClockwise = *fieldsInRing[(i + 1) % fieldsInRing.size()];
+    if (Data().RotateClockwise())
+      AnimateBubble(field, nextClockwise);
+    else
+      AnimateBubble(nextClockwise, field);
   }
-  if (first) clockwise ? moves(*previous, *first) : moves(*first, *previous);
 }
 
+/// Does nothing if `from` is empty.
+void BubbleComponentWheel::AnimateBubble(const RackHexField& from, const RackHexField& to) {
+  IBubble* neighbour = from.CurrentBubble();
+  if (!neighbour) return;
+  neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
+  neighbourBubblesToAnimate.push_back(
+      {neighbour, neighbour->BubbleObject().GetTransform().Position(), to.GetTransform().Position()});
+}
+
+/// Turns the wheel and moves the bubbles around it, by one field in each turn.
 void BubbleComponentWheel::Update() {
   if (currentState != States::Rotating) return;
-  const float way = Data().RotateClockwise() ? -angleToRotate : angleToRotate;
+  const float signedDegreesPerStep = Data().RotateClockwise() ? -degreesPerStep : degreesPerStep;
   if (animationDuration.JustEnded()) {
     if (wind) wind->SetActive(false);
     onRotate.CallListeners();
     OnNeedsAnimation.CallListeners({BubbleEvent::OnRotatorRotates});
     WheelRotationFinished();
-    rotationRounds = (rotationRounds + 1) % maxAmountOfNeighbours;
-    return TurnVisuals(way * static_cast<float>(rotationRounds));
+    stepsTurned = (stepsTurned + 1) % maxAmountOfNeighbours;
+    return TurnVisuals(signedDegreesPerStep * static_cast<float>(stepsTurned));
   }
-  const float passed = animationDuration.PercentagePassed();
-  TurnVisuals(way * (static_cast<float>(rotationRounds) + passed));
-  for (const AnimationData& moving : neighbourBubblesToAnimate)
-    moving.bubble->BubbleObject().GetTransform().SetPosition(
-        Engine::Lerp(moving.startPosition, moving.targetPosition, passed));
+  const float progress = animationDuration.PercentagePassed();
+  TurnVisuals(signedDegreesPerStep * (static_cast<float>(stepsTurned) + progress));
+  for (const AnimationData& movingBubble : neighbourBubblesToAnimate)
+    movingBubble.bubble->BubbleObject().GetTransform().SetPosition(
+        Engine::Lerp(movingBubble.startPosition, movingBubble.targetPosition, progress));
 }
 
+/// Gives the bubbles their new fields, and checks which of them still hang from something.
 void BubbleComponentWheel::WheelRotationFinished() {
-  IRackForFields& fields = *rackHexField->Rack();
-  fields.BubblesAreAboutToMove(rackHexField->Row() - 1);
+  IRackForFields& rackForFields = *rackHexField->Rack();
+  rackForFields.BubblesAreAboutToMove(/*fromRow=*/rackHexField->Row() - 1);
+  // A new step makes the rack forget what was connected to what.
   rack->TriggerNextResolutionStep();
   RotateBubbles();
   rack->TriggerNextResolutionStep();
-  rackHexField->CheckConnectionToAnchor(fields.AnchorProxyRow(), rotationRadius + 1);
-  fields.BubblesAboutToDropNeedARecheckFirst();  // the next wheel may reconnect what this one has cut off
+  rackHexField->CheckConnectionToAnchor(rackForFields.AnchorProxyRow(), /*radius=*/rotationRadius + 1);
+  // The next wheel may reconnect what this one has cut off.
+  rackForFields.BubblesAboutToDropNeedARecheckFirst();
   currentState = States::Initialized;
   lastFullyResolvedTurn = gameplayService->CurrentTurn();
+  // The wheel has kept its bubble's other components waiting. Now they can act.
   bubble->OnResolveBubbleComponents().CallListeners(bubble->ParentHexField());
 }
 
+/// Gives each bubble in the ring around the wheel the next field of the ring.
 void BubbleComponentWheel::RotateBubbles() {
-  ring.clear();
+  bubblesInRing.clear();
   auto fields = HexCircle::Ring(*rackHexField, rotationRadius);
-  for (RackHexField& field : fields) ring.push_back(field.TakeCurrentBubbleOut(false));
-  const std::size_t count = ring.size(), from = Data().RotateClockwise() ? count - 1 : 1;
-  std::size_t i = 0;
   for (RackHexField& field : fields)
-    if (IBubble* moved = ring[(i++ + from) % count])
-      rack->AssignNewBubble(&field, moved, SpawningState::Relocated);
+    bubblesInRing.push_back(field.TakeCurrentBubbleOut(/*checkNeighbourConnectionToAnchor=*/false));
+  const std::size_t count = bubblesInRing.size();
+  // The ring is in clockwise order. So a clockwise wheel gives each field the bubble of the field before it.
+  const std::size_t offset = Data().RotateClockwise() ? count - 1 : 1;
+  std::size_t i = 0;
+  for (RackHexField& field : fields) {
+    IBubble* newBubble = bubblesInRing[(i + offset) % count];
+    if (newBubble) rack->AssignNewBubble(&field, newBubble, SpawningState::Relocated);
+    ++i;
+  }
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -43,6 +43,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   void Initialize() override;
   void ResolveBubbleComponents(RackHexField* field);
   void FindBubblesToRotate();
+  void AnimateBubble(const RackHexField& from, const RackHexField& to);
   void WheelRotationFinished();
   void RotateBubbles();
   void TurnVisuals(float degrees);
@@ -56,10 +57,13 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
 
   EventList<> onRotate{3};
   std::vector<AnimationData> neighbourBubblesToAnimate;
-  std::vector<IBubble*> ring;  // kept between turns to avoid allocations
+  // Around the wheel, clockwise from the left. Kept between turns to avoid allocations.
+  std::vector<RackHexField*> fieldsInRing;
+  std::vector<IBubble*> bubblesInRing;
   Vexo::DurationGamePlay animationDuration;
   RackHexField* rackHexField = nullptr;  // the wheel's own field; null until it first rotates
-  int rotationRounds = 0, lastFullyResolvedTurn = -1;
+  int stepsTurned = 0;                   // 0 to 5; a step turns the wheel by 60 degrees
+  int lastFullyResolvedTurn = -1;
   States currentState = States::Uninitialized;
 };
 

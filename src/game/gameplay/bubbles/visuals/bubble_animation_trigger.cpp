@@ -18,102 +18,115 @@ void BubbleAnimationTrigger::Created() {
   bubble->OnInitialized().RegisterListener(Listen<&BubbleAnimationTrigger::BubbleInitialized>(this));
 }
 
+/// Listens to all events for which the bubble may have clips. Only the first call has an effect.
 void BubbleAnimationTrigger::SetupEvents() {
-  if (std::exchange(initialized, true)) return;
+  if (initialized) return;
+  initialized = true;
   auto& item = dynamic_cast<Vexo::PoolSystem::IPoolItem&>(*bubble);
-  item.OnSpawn().RegisterListener(Listen<&BubbleAnimationTrigger::Happened>(this, BubbleEvent::OnSpawn));
+  item.OnSpawn().RegisterListener(
+      Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnSpawn));
   item.OnDespawned().RegisterListener(Listen<&BubbleAnimationTrigger::Despawned>(this));
 
   // Animals and the first two kinds of wood play OnDestroy when they start to fall, other bubbles when they
   // have left the screen. Bosses play it when they are defeated.
   const BubbleType type = bubble->Type();
-  const auto destroyed = Listen<&BubbleAnimationTrigger::Happened>(this, BubbleEvent::OnDestroy);
+  const auto playDestroyClips =
+      Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnDestroy);
   if (BubbleTypeExtension::IsAnimalRescue(type) || type == BubbleType::WoodBubbleLevel1 ||
       type == BubbleType::WoodBubbleLevel2)
-    bubble->OnDropped().RegisterListener(destroyed);
+    bubble->OnDropped().RegisterListener(playDestroyClips);
   else if (!BubbleTypeExtension::IsBossBubble(type))
-    bubble->OnDroppedOutOfScreen().RegisterListener(destroyed);
+    bubble->OnDroppedOutOfScreen().RegisterListener(playDestroyClips);
 
   std::vector<BubbleComponents::BubbleComponentBase*> components;
-  bubble->BubbleObject().FindAllInSubtree(components, true);
+  bubble->BubbleObject().FindAllInSubtree(components, /*inactiveToo=*/true);
   for (auto* component : components)
-    component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::Show>(this));
-  Happened(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
+    component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::PlayClipsOf>(this));
+  PlayClipsOfEvent(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
 }
 
-void BubbleAnimationTrigger::Show(AnimationRequest request) {
+/// Plays the clips that the template lists for the event. The next shot waits for some of them. With
+/// `atStart`, the bubble has only just appeared, and plays no transition.
+void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
   const auto [event, atStart] = request;
-  for (List list = 0; list < pairs.size(); ++list) {
-    if (pairs[list].initialEvent != event) continue;
+  for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex) {
+    if (pairs[pairIndex].initialEvent != event) continue;
     StopPlaying();
     switch (event) {
       case BubbleEvent::OnSpawnerSpawns:
       case BubbleEvent::OnBossBeeSpawns:
-        Count(Kind::Spawn);
-        PlayList(list, false, [this] { Release(Kind::Spawn); });
+        CountAsRunning(Kind::Spawn);
+        PlayClips(pairIndex, /*skipWaitingTime=*/false, [this] { StopCounting(Kind::Spawn); });
         break;
       case BubbleEvent::OnDynamicBlockerChangedStateToColored:
       case BubbleEvent::OnDynamicBlockerChangedStateToBlocker:
-        if (!atStart) Count(Kind::ActiveBlocker);
-        currentQueue =
-            StartRoutine(ProcessAnimationQueue(list, atStart, [this] { Release(Kind::ActiveBlocker); }));
+        if (!atStart) CountAsRunning(Kind::ActiveBlocker);
+        currentQueue = StartRoutine(
+            ProcessAnimationQueue(pairIndex, atStart, [this] { StopCounting(Kind::ActiveBlocker); }));
         break;
       case BubbleEvent::OnGhostMaterializes:
       case BubbleEvent::OnGhostDematerializes:
-        currentQueue = StartRoutine(ProcessAnimationQueue(list, atStart, nullptr));
+        currentQueue = StartRoutine(ProcessAnimationQueue(pairIndex, atStart, /*onDone=*/nullptr));
         break;
       case BubbleEvent::OnSpawn:
       case BubbleEvent::OnHitByBubble:
       case BubbleEvent::OnDestroy:
       case BubbleEvent::OnRotatorRotates:
       case BubbleEvent::OnWoodbubbleGetsDamaged:
-      case BubbleEvent::OnHurtBossBee: PlayList(list, event == BubbleEvent::OnSpawn); break;
+      case BubbleEvent::OnHurtBossBee:
+        PlayClips(pairIndex, /*skipWaitingTime=*/event == BubbleEvent::OnSpawn);
+        break;
     }
   }
 }
 
-void BubbleAnimationTrigger::PlayList(List list, bool skipWaitingTime, std::function<void()> onDone) {
-  const auto& animations = pairs[list].animations;
+/// Plays one of several clips after the other, or a single clip once or in a loop.
+void BubbleAnimationTrigger::PlayClips(PairIndex pairIndex, bool skipWaitingTime,
+                                       std::function<void()> onDone) {
+  const auto& animations = pairs[pairIndex].animations;
   if (animations.empty() || bubble->CurrentState() == BubbleState::Destroyed || !ActiveAndEnabled()) {
     if (onDone) onDone();
     return;
   }
-  const AnimationSettings& only = animations[0];
+  const AnimationSettings& firstClip = animations[0];
   if (animations.size() > 1)
-    currentQueue = StartRoutine(ScheduleWeightbasedAnimations(list, skipWaitingTime));
-  else if (only.loop)
+    currentQueue = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, skipWaitingTime));
+  else if (firstClip.loop)
     currentlyScheduledIdle = StartRoutine(ScheduleRepeatingAnimation(
-        only.name, only.speed, only.minTimeInBetweenLoops, only.maxTimeInBetweenLoops));
+        firstClip.name, firstClip.speed, firstClip.minTimeInBetweenLoops, firstClip.maxTimeInBetweenLoops));
   else
     currentlyScheduledIdle =
-        StartRoutine(PlayOffsetAnimation(only.name, only.offset, only.speed, std::move(onDone), true));
+        StartRoutine(PlayOffsetAnimation(firstClip.name, firstClip.offset, firstClip.speed, std::move(onDone),
+                                         /*playIdleAfter=*/true));
 }
 
 void BubbleAnimationTrigger::TriggerIdle() {
-  for (List list = 0; list < pairs.size(); ++list)
-    if (pairs[list].isIdle && bubble->CurrentState() != BubbleState::Destroyed)
-      currentQueue = StartRoutine(ScheduleWeightbasedAnimations(list, true));
+  for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex)
+    if (pairs[pairIndex].isIdle && bubble->CurrentState() != BubbleState::Destroyed)
+      currentQueue = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, /*skipWaitingTime=*/true));
 }
 
 /// Plays the transition clips once each, then the looping ones.
-Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(List list, bool skipNonloopables,
+Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(PairIndex pairIndex, bool skipNonloopables,
                                                               std::function<void()> onDone) {
-  for (std::size_t i = 0; !skipNonloopables && i < pairs[list].animations.size(); ++i) {
-    const AnimationSettings& clip = pairs[list].animations[i];
+  for (std::size_t i = 0; !skipNonloopables && i < pairs[pairIndex].animations.size(); ++i) {
+    const AnimationSettings& clip = pairs[pairIndex].animations[i];
     if (clip.loop) continue;
     currentlyScheduledIdle = StartRoutine(PlayOffsetAnimation(clip.name, clip.offset, clip.speed, onDone));
     co_await Engine::Ended(currentlyScheduledIdle);
   }
-  currentQueue = StartRoutine(ScheduleWeightbasedAnimations(list, true));
+  currentQueue = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, /*skipWaitingTime=*/true));
 }
 
-Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(List list, bool skipWaitingTime) {
+/// Plays looping clips for ever. Each time, chooses the next one at random, by weight.
+Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(PairIndex pairIndex,
+                                                                      bool skipWaitingTime) {
   for (;; skipWaitingTime = false) {
-    const auto& animations = pairs[list].animations;
-    const int total = GetSummedPropability(animations);
-    const int target =
-        total > 0 ? Engine::Random::Visuals().Int(0, total) : -1;  // -1: the first looping clip
-    const AnimationSettings* clip = GetElementWithThatProbability(animations, target);
+    const auto& animations = pairs[pairIndex].animations;
+    const int totalWeight = GetSummedPropability(animations);
+    const int targetWeight = totalWeight > 0 ? Engine::Random::Visuals().Int(0, totalWeight)
+                                             : -1;  // -1 selects the first looping clip
+    const AnimationSettings* clip = GetElementWithThatProbability(animations, targetWeight);
     if (!clip) co_return;
     if (skipWaitingTime)
       co_await Engine::NextFrame();
@@ -142,8 +155,8 @@ const AnimationSettings* BubbleAnimationTrigger::GetElementWithThatProbability(
 void BubbleAnimationTrigger::StopPlaying() {
   StopRoutine(currentQueue);
   StopRoutine(currentlyScheduledIdle);
-  Release(Kind::Spawn);
-  Release(Kind::ActiveBlocker);
+  StopCounting(Kind::Spawn);
+  StopCounting(Kind::ActiveBlocker);
 }
 
 void BubbleAnimationTrigger::Despawned() {
@@ -151,10 +164,10 @@ void BubbleAnimationTrigger::Despawned() {
   animator->Clear();
 }
 
-void BubbleAnimationTrigger::Count(Kind kind) {
+void BubbleAnimationTrigger::CountAsRunning(Kind kind) {
   if (!std::exchange(counted[static_cast<std::size_t>(kind)], true)) RunningAnimations::Began(kind);
 }
-void BubbleAnimationTrigger::Release(Kind kind) {
+void BubbleAnimationTrigger::StopCounting(Kind kind) {
   if (std::exchange(counted[static_cast<std::size_t>(kind)], false)) RunningAnimations::Ended(kind);
 }
 

@@ -38,22 +38,23 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
 
  private:
   using Kind = RunningAnimations::Kind;
-  using List = std::size_t;  // index into `pairs`, as a pointer could dangle in a routine
+  using PairIndex = std::size_t;  // into `pairs`; a pointer could dangle in a routine
 
   void BubbleInitialized(const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*) {
     SetupEvents();
   }
-  void Show(AnimationRequest request);
-  void Happened(BubbleEvent event) { Show({event}); }
-  void PlayList(List list, bool skipWaitingTime, std::function<void()> onDone = nullptr);
-  Engine::Routine ProcessAnimationQueue(List list, bool skipNonloopables, std::function<void()> onDone);
-  Engine::Routine ScheduleWeightbasedAnimations(List list, bool skipWaitingTime);
+  void PlayClipsOf(AnimationRequest request);
+  void PlayClipsOfEvent(BubbleEvent event) { PlayClipsOf({event}); }
+  void PlayClips(PairIndex pairIndex, bool skipWaitingTime, std::function<void()> onDone = nullptr);
+  Engine::Routine ProcessAnimationQueue(PairIndex pairIndex, bool skipNonloopables,
+                                        std::function<void()> onDone);
+  Engine::Routine ScheduleWeightbasedAnimations(PairIndex pairIndex, bool skipWaitingTime);
   void StopPlaying();
   void Despawned();
 
-  /// Counts a running animation, for which the next shot waits.
-  void Count(Kind kind);
-  void Release(Kind kind);
+  /// Adds this bubble to the RunningAnimations, for which the next shot waits.
+  void CountAsRunning(Kind kind);
+  void StopCounting(Kind kind);
 
   std::vector<BubbleEventPair> pairs;
   IBubble* bubble = nullptr;  // on this object or one of its parents

@@ -9,13 +9,13 @@ void BubbleFlightSortingLayerSwitch::Created() {
   Engine::Require(bubble && sortingLayerSwitch,
                   "BubbleFlightSortingLayerSwitch must be inside a bubble, and needs a sortingLayerSwitch");
   using Switch = Vexo::SwitchSortingLayer;
-  const auto above = Engine::Listen<&Switch::SwitchToSecondarySortingLayer>(sortingLayerSwitch.Get());
-  const auto inRack = Engine::Listen<&Switch::SwitchToMainSortingLayer>(sortingLayerSwitch.Get());
-  bubble->OnPlacedOnLauncher().RegisterListener(above);
-  bubble->OnDropped().RegisterListener(above);
-  bubble->OnBubbleWasPlacedInRackAfterCollision().RegisterListener(inRack);
-  bubble->OnDroppedOutOfScreen().RegisterListener(inRack);
-  bubble->OnClear().RegisterListener(inRack);
+  const auto drawAboveRack = Engine::Listen<&Switch::SwitchToSecondarySortingLayer>(sortingLayerSwitch.Get());
+  const auto drawWithRack = Engine::Listen<&Switch::SwitchToMainSortingLayer>(sortingLayerSwitch.Get());
+  bubble->OnPlacedOnLauncher().RegisterListener(drawAboveRack);
+  bubble->OnDropped().RegisterListener(drawAboveRack);
+  bubble->OnBubbleWasPlacedInRackAfterCollision().RegisterListener(drawWithRack);
+  bubble->OnDroppedOutOfScreen().RegisterListener(drawWithRack);
+  bubble->OnClear().RegisterListener(drawWithRack);
 }
 
 }  // namespace QIV::Gameplay

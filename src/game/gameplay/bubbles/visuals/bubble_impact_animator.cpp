@@ -24,17 +24,18 @@ void BubbleImpactAnimator::PlayHitAnimation(const ImpactPush& push) {
   delay = push.delay;
 }
 
+/// Waits for the delay, and then moves the object along impactCurve until animationTime has passed.
 void BubbleImpactAnimator::Update() {
   if (!isAnimating) return;
-  const float step = Vexo::Time::DeltaTime() * animationSpeed;
+  const float timeStep = Vexo::Time::DeltaTime() * animationSpeed;
   if (delay >= 0) {
-    delay -= step;
+    delay -= timeStep;
     return;
   }
-  animationTimer += step;
+  animationTimer += timeStep;
   // The offset grows from 0, so that the bubble doesn't jump.
-  const float part = impactCurve.At(animationTimer) * std::min(animationTimer, 1.f);
-  GetTransform().SetLocalPosition(Engine::Vec3(targetOffset * part, 0));
+  const float fractionOfOffset = impactCurve.At(animationTimer) * std::min(animationTimer, 1.f);
+  GetTransform().SetLocalPosition(Engine::Vec3(targetOffset * fractionOfOffset, 0));
   if (animationTimer >= animationTime) ResetAnimation();
 }
 

@@ -30,29 +30,32 @@ void BubbleTrailEffect::BubbleLaunched(BubbleInformation bubble) {
 /// is gone.
 void BubbleTrailEffect::LateUpdate() {
   std::erase_if(spawnedTrails, [](const BubbleAndTrailEffect& pair) {
-    const bool flies = pair.bubble && pair.bubble->Active() && pair.trail;
-    if (flies)
+    const bool isFlying = pair.bubble && pair.bubble->Active() && pair.trail;
+    if (isFlying)
       pair.trail->GetTransform().SetPosition(pair.bubble->GetTransform().Position());
     else
-      End(pair);
-    return !flies;
+      FadeOut(pair);
+    return !isFlying;
   });
 }
 
+/// Lets the bubble's trail fade out.
 void BubbleTrailEffect::BubbleHitRack(BubbleInformation bubble) {
-  const auto found = std::find_if(spawnedTrails.begin(), spawnedTrails.end(),
-                                  [&](auto& pair) { return pair.bubble == bubble.BubbleTransform.Get(); });
-  if (found == spawnedTrails.end()) {
+  const auto trailOfBubble = std::find_if(spawnedTrails.begin(), spawnedTrails.end(), [&](auto& pair) {
+    return pair.bubble == bubble.BubbleTransform.Get();
+  });
+  if (trailOfBubble == spawnedTrails.end()) {
+    // The bubble is unknown. Removes all trails, so that none stays behind.
     trailEffectPool->DespawnAll();
     spawnedTrails.clear();
     return;
   }
-  End(*found);
-  spawnedTrails.erase(found);
+  FadeOut(*trailOfBubble);
+  spawnedTrails.erase(trailOfBubble);
 }
 
 /// Lets the trail fade where it is. It returns to its pool after its last particle.
-void BubbleTrailEffect::End(const BubbleAndTrailEffect& pair) {
+void BubbleTrailEffect::FadeOut(const BubbleAndTrailEffect& pair) {
   if (pair.trail) pair.trail->ParticleSystem().Stop();
 }
 

@@ -25,7 +25,7 @@ class BubbleTrailEffect : public Vexo::SceneBehaviour {
   };
   void BubbleLaunched(BubbleInformation bubble);
   void BubbleHitRack(BubbleInformation bubble);
-  static void End(const BubbleAndTrailEffect& pair);
+  static void FadeOut(const BubbleAndTrailEffect& pair);
 
   Engine::Ref<ParticlePool> trailEffectPool;
   Engine::Ref<ILauncher> launcher;

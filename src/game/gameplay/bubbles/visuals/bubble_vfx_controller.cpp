@@ -35,7 +35,7 @@ void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplaySe
 
 /// Changes the state, and despawns the effects of the previous state. Effects come from a pool: if one has
 /// another parent by now, it stays, because another bubble may be using it.
-void BubbleVFXController::Begin(BubbleVFXState state) {
+void BubbleVFXController::SwitchState(BubbleVFXState state) {
   for (const Running& running : currentActiveItems)
     if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();
   currentActiveItems.clear();
@@ -48,19 +48,19 @@ Engine::SceneObject& BubbleVFXController::EffectParent() const {
 }
 
 void BubbleVFXController::OnPlacedOnLauncher() {
-  Begin(PlacedOnLauncher);
+  SwitchState(PlacedOnLauncher);
   ShowVisuals(false);
 }
 
 void BubbleVFXController::OnLaunched(Engine::Vec2, float) {
-  Begin(Launched);
+  SwitchState(Launched);
   ShowVisuals(true);
-  Start(trailParticle, true);
+  Start(trailParticle, /*movesWithBubble=*/true);
 }
 
 void BubbleVFXController::OnImpact() {
-  Begin(Impact);
-  Start(explosionParticle, false);
+  SwitchState(Impact);
+  Start(explosionParticle, /*movesWithBubble=*/false);
 }
 
 void BubbleVFXController::Update() {
@@ -72,14 +72,15 @@ void BubbleVFXController::Update() {
 
 void BubbleVFXController::StartWhenDue(const ParticleCycle& cycle) {
   if (currentTimer.TimeElapsed() >= cycle.timeOffset && !ParticeOfKindIsRunning(cycle.particle))
-    Start(cycle, true);
+    Start(cycle, /*movesWithBubble=*/true);
 }
 
-void BubbleVFXController::Start(const ParticleCycle& cycle, bool goesAlong) {
+/// Shows the effect where the bubble is.
+void BubbleVFXController::Start(const ParticleCycle& cycle, bool movesWithBubble) {
   if (cycle.particle == SpecialPFX::None) return;
   auto* effect = gameplayService->BubblePool().GetSpecialPFX(
       cycle.particle, bubble->BubbleObject().GetTransform().Position());
-  if (effect && goesAlong) effect->Object().SetParent(&EffectParent());
+  if (effect && movesWithBubble) effect->Object().SetParent(&EffectParent());
   // Adds the entry even if `effect` is null. Otherwise, StartWhenDue would try again in each frame.
   currentActiveItems.push_back({effect, cycle.particle});
 }
@@ -94,7 +95,7 @@ void BubbleVFXController::ShowVisuals(bool show) {
 }
 
 void BubbleVFXController::Clear() {
-  Begin(Initialized);
+  SwitchState(Initialized);
   currentTimer.Reset(false);
   ShowVisuals(true);
 }

@@ -36,8 +36,8 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   void OnLaunched(Engine::Vec2 direction, float power);
   void OnImpact();
   void Clear();
-  void Begin(BubbleVFXState state);
-  void Start(const ParticleCycle& cycle, bool goesAlong);
+  void SwitchState(BubbleVFXState state);
+  void Start(const ParticleCycle& cycle, bool movesWithBubble);
   Engine::SceneObject& EffectParent() const;
   void StartWhenDue(const ParticleCycle& cycle);
   void ShowVisuals(bool show);

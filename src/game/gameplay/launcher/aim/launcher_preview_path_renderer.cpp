@@ -37,7 +37,7 @@ void LauncherPreviewPathRenderer::Initialize(Launcher& owner) {
 
 /// Shows the aim line for a shot in this direction.
 void LauncherPreviewPathRenderer::PreviewShot(Vec3 direction, Engine::Colour color, BubbleType type) {
-  if (!launcher->AllowInput()) return ToggleInputNotAllowedBillboard({0, 1, 0}, /*show=*/false);
+  if (!launcher->AllowInput()) return HideNoTargetSign();
   for (auto& segment : aimLineSegmentList) segment->UpdateMaterial(aimLineConfiguration->MaterialFor(type));
   const Vec3 origin = launcher->BubbleHolder().FirstSlot().BubblePosition();
   currentPreviewPoints.clear();
@@ -66,9 +66,9 @@ LauncherPreviewPathRenderer::PartEnd LauncherPreviewPathRenderer::FindPartEnd(co
   const Vec2 beforeHit = shotAtHit - direction * std::min(bubbleOffset, hit.distance);
   const int layer = hit ? hit.collider->Object().Layer() : -1;
   if (!hit || layer == bubbleBarrierLayer.number)
-    return {.point = Vec3(beforeHit, 0), .validTarget = false, .allowsAreaEffect = true, .hitTop = true};
+    return {.point = Vec3(beforeHit, 0), .validTarget = false, .hitTop = true};
   if (layer == borderLayer.number) return {.point = Vec3(shotAtHit, 0), .bounces = true};
-  return {.point = Vec3(beforeHit, 0), .allowsAreaEffect = true, .hitTop = layer != bubbleOnRackLayer.number};
+  return {.point = Vec3(beforeHit, 0), .hitTop = layer != bubbleOnRackLayer.number};
 }
 
 /// Whether the line goes on after it has hit a wall.
@@ -85,41 +85,51 @@ Vec3 LauncherPreviewPathRenderer::LineStart(Vec2 bubblePosition, Vec2 direction)
   return Vec3(bubblePosition + direction * distance, 0);
 }
 
-/// Adds the end of a straight part of the line to currentPreviewPoints. If the shot bounces there, goes on
-/// with the next part. Then highlights the fields that the shot would affect.
+/// Returns where the line is cut off because it gets too high, or nullopt if it ends before that. Only the
+/// line is cut off: the shot flies on.
+std::optional<Vec3> LauncherPreviewPathRenderer::FindCutOff(Vec2 from, Vec2 direction, float length) const {
+  const float maxHeight = MaxLineHeight();
+  const bool getsTooHigh = from.y + direction.y * length >= maxHeight && direction.y > 1e-3f;
+  if (!getsTooHigh) return {};
+  return Vec3(from + direction * ((maxHeight - from.y) / direction.y), 0);
+}
+
+/// Adds the end of the line's next straight part to currentPreviewPoints, and then the parts after each
+/// bounce. Also tells the listeners what the shot would hit, so that they highlight it.
 void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, bool afterBounce) {
-  if (currentPreviewPoints.size() == PreviewPointAmount) return ClearHighlights();
+  if (currentPreviewPoints.size() == PreviewPointAmount) return ClearHighlights();  // too many bounces
   ILaunchableBubble& bubble = *launcher->ActiveBubble();
   const bool showsWholePath = aimLineConfiguration->HasExtendedAimLine(bubble.Type());
   const float maxLength = afterBounce && !showsWholePath ? currentMaxBounceLineLength : Engine::endless;
   Engine::SweepHit hit = Engine::Physics::Sweep(from, direction, aimLineConfiguration->AimLineBoxCastWidth(),
                                                 maxLength, layersToDetectCollisionsIn.bits);
+  // Returns if nothing is in the way, not even a wall.
   if (!hit && !afterBounce) return;
-  if (!hit) hit.distance = currentMaxBounceLineLength;
+  if (!hit) hit.distance = currentMaxBounceLineLength;  // the line ends in the air
 
   if (currentPreviewPoints.empty()) currentPreviewPoints.push_back(LineStart(from, direction));
   PartEnd end = FindPartEnd(hit, from, direction);
-  const Vec2 shotAtHit = from + direction * hit.distance;
-  // The line may end below the top of the screen, although the shot flies on.
-  const float maxHeight = MaxLineHeight();
-  const bool isCutOff = !showsWholePath && !afterBounce && shotAtHit.y >= maxHeight && direction.y > 1e-3f;
-  if (isCutOff) end.point = Vec3(from + direction * ((maxHeight - from.y) / direction.y), 0);
+  const bool mayBeCutOff = !showsWholePath && !afterBounce;
+  const std::optional<Vec3> cutOff = mayBeCutOff ? FindCutOff(from, direction, hit.distance) : std::nullopt;
+  if (cutOff) end.point = *cutOff;
   currentPreviewPoints.push_back(end.point);
-  if (end.bounces && !isCutOff && ShowsBounce(bubble))
-    FindPreviewPath(shotAtHit, glm::reflect(direction, hit.normal), /*afterBounce=*/true);
-  else if (end.bounces && bubble.GetImpactType() == ImpactType::RadialImpact)
-    ClearHighlights();  // the line ends before it reaches a target
 
-  if (end.allowsAreaEffect && bubble.GetImpactType() == ImpactType::RadialImpact)
-    ReportRadialImpact(bubble, hit, from, direction, end);
-  if (bubble.GetImpactType() == ImpactType::LinearImpact)
+  const bool goesOn = end.bounces && !cutOff && ShowsBounce(bubble);
+  if (goesOn)
+    FindPreviewPath(from + direction * hit.distance, glm::reflect(direction, hit.normal),
+                    /*afterBounce=*/true);
+  if (bubble.GetImpactType() == ImpactType::RadialImpact) {
+    if (!end.bounces)
+      ReportRadialImpact(bubble, hit, from, direction, end);
+    else if (!goesOn)
+      ClearHighlights();  // the line ends before it reaches a target
+  } else if (bubble.GetImpactType() == ImpactType::LinearImpact) {
     onLinearLineReachesImpactPoint.CallListeners({.start = Vec3(from, 0),
                                                   .direction = direction,
                                                   .extent = bubble.GetImpactExtent(),
-                                                  .validTarget = end.validTarget || isCutOff});
-  const bool wouldHitNothing = launcher->Visualizer()->CurrentHighlightedHexfieldCount() <= 0;
-  const bool isAiming = launcher->LastInputPosition() != Launcher::InputPositionState::Invalid;
-  ToggleInputNotAllowedBillboard(Vec3(Vec2(end.point) - direction, 0), /*show=*/wouldHitNothing && isAiming);
+                                                  .validTarget = end.validTarget || cutOff});
+  }
+  UpdateNoTargetSign(bubble, end.point, direction);
 }
 
 /// Tells the listeners where a shot with an area effect would explode.
@@ -165,7 +175,7 @@ void LauncherPreviewPathRenderer::SetOpacity(float opacity) {
 }
 
 void LauncherPreviewPathRenderer::AimCancelled(Vec2) {
-  ToggleInputNotAllowedBillboard(Vec3(0), /*show=*/false);
+  HideNoTargetSign();
   AimLineReset();
 }
 
@@ -175,17 +185,25 @@ void LauncherPreviewPathRenderer::AimLineReset() {
 
 void LauncherPreviewPathRenderer::Clear() {
   AimLineReset();
-  ToggleInputNotAllowedBillboard({0, 1, 0}, /*show=*/false);
+  HideNoTargetSign();
   DrawDebugPath(/*seconds=*/10);  // keeps the last path in view, to compare the shot with it
   currentPreviewPoints.clear();
 }
 
-/// Only shots that act along a line are refused if they hit nothing, so the sign never shows for others.
-void LauncherPreviewPathRenderer::ToggleInputNotAllowedBillboard(Vec3 position, bool show) {
+/// Shows a sign near the end of the line if the launcher would refuse the shot. It refuses only a shot that
+/// acts along a line and would hit nothing.
+void LauncherPreviewPathRenderer::UpdateNoTargetSign(const ILaunchableBubble& bubble, Vec3 lineEnd,
+                                                     Vec2 direction) {
   if (!inputNotAllowed) return;
-  const ILaunchableBubble* bubble = launcher ? launcher->ActiveBubble() : nullptr;
-  inputNotAllowed->SetActive(show && bubble && bubble->GetImpactType() == ImpactType::LinearImpact);
-  inputNotAllowed->GetTransform().SetPosition(position);
+  const bool actsAlongLine = bubble.GetImpactType() == ImpactType::LinearImpact;
+  const bool wouldHitNothing = launcher->Visualizer()->CurrentHighlightedHexfieldCount() <= 0;
+  const bool isAiming = launcher->LastInputPosition() != Launcher::InputPositionState::Invalid;
+  inputNotAllowed->SetActive(actsAlongLine && wouldHitNothing && isAiming);
+  inputNotAllowed->GetTransform().SetPosition(Vec3(Vec2(lineEnd) - direction, 0));
+}
+
+void LauncherPreviewPathRenderer::HideNoTargetSign() {
+  if (inputNotAllowed) inputNotAllowed->SetActive(false);
 }
 
 /// The boost for a longer aim line gives the length after a bounce.

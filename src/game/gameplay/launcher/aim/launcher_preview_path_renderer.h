@@ -1,5 +1,7 @@
 // Shows where a shot will fly.
 #pragma once
+#include <optional>
+
 #include "engine/physics/physics.h"
 #include "game/core/listeners/event_list.h"
 #include "game/gameplay/contracts/i_bubble.h"
@@ -49,8 +51,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   /// The end of a straight part of the line.
   struct PartEnd {
     Engine::Vec3 point;
-    bool validTarget = true, bounces = false;
-    bool allowsAreaEffect = false, hitTop = false;
+    bool validTarget = true, bounces = false, hitTop = false;
   };
   Engine::Vec3 LineStart(Engine::Vec2 bubblePosition, Engine::Vec2 direction) const;
   void FindPreviewPath(Engine::Vec2 from, Engine::Vec2 direction, bool afterBounce);
@@ -58,6 +59,7 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
                           Engine::Vec2 direction, const PartEnd& end);
   float MaxLineHeight() const;  // lineDrawingBorderHeightInPercent as a height in the world
   PartEnd FindPartEnd(const Engine::SweepHit& hit, Engine::Vec2 from, Engine::Vec2 direction) const;
+  std::optional<Engine::Vec3> FindCutOff(Engine::Vec2 from, Engine::Vec2 direction, float length) const;
   bool ShowsBounce(const ILaunchableBubble& bubble) const;
   void ClearHighlights() const;
   void AimLineAssignPoints(Engine::Colour color);
@@ -65,7 +67,8 @@ class LauncherPreviewPathRenderer : public Vexo::SceneBehaviour {
   void AimStarted(Engine::Vec2) { AimLineReset(); }
   void AimCancelled(Engine::Vec2);
   void AimLineReset();
-  void ToggleInputNotAllowedBillboard(Engine::Vec3 position, bool show);
+  void UpdateNoTargetSign(const ILaunchableBubble& bubble, Engine::Vec3 lineEnd, Engine::Vec2 direction);
+  void HideNoTargetSign();
 
   // ---- set up by content
   Engine::Ref<Engine::SceneObject> inputNotAllowed;  // shown if the shot would hit nothing

@@ -65,11 +65,11 @@ void EndOfChallenge::Initialize() {
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
   // The next challenge may start just after this popup has opened. So check for it a little later.
-  CallLater(Engine::Listen<&EndOfChallenge::TellOfRunningChallenge>(this), 0);
+  CallLater(Engine::Listen<&EndOfChallenge::UpdateIfChallengeRuns>(this), 0);
 }
 
 /// If the next challenge is already running, replaces the countdown with a text that says so.
-void EndOfChallenge::TellOfRunningChallenge() {
+void EndOfChallenge::UpdateIfChallengeRuns() {
   if (!DailyChallengeService::Instance().IsAbleToPlay()) return;
   StopRoutines();
   nextChallengeText->SetKey("DailyChallengesGeneric/next_challenge");

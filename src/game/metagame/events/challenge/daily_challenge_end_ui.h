@@ -65,7 +65,7 @@ class DailyChallengeEndOfChallengeUIController : public ChallengeEndContent {
 
  private:
   Engine::Routine CountDownTo(Vexo::DateTime start);
-  void TellOfRunningChallenge();
+  void UpdateIfChallengeRuns();
 
   Engine::Ref<Engine::Text> nextChallengeText, timerText;
 };

@@ -46,7 +46,7 @@ void Overview::Describe(Engine::Description<Overview>& d) {
       .Operations<&O::OnCloseButtonClicked, &O::OnContinueButtonClicked, &O::OnChestClicked>();
 }
 
-Overview::Snapshot& Overview::Last() { return Engine::State::Get<Snapshot>(); }
+Overview::Snapshot& Overview::LastShown() { return Engine::State::Get<Snapshot>(); }
 
 Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& current) {
   if (!current.challenge || !current.player || seen.challenge->Id != current.challenge->Id)
@@ -60,22 +60,26 @@ Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& c
 
 // ---- opening and closing
 
+/// After a level, starts with what the overview showed last, so that it can animate the change. Otherwise,
+/// shows the current challenge at once.
 void Overview::Initialize() {
   const IGameService* game = ServiceLocator::GetGameService();
   isGamePlayActive = game && !game->IsMetagameActive();
   const Snapshot current{CurrentChallenge(), CurrentPlayer()};
-  Snapshot& last = Last();
-  if (!isGamePlayActive || !last.challenge || !last.player)
-    last = {current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
-            current.player.value_or(DailyChallengePlayerVO())};
-  challenge = *last.challenge;
-  state = DetermineState(last, current);
+  Snapshot& lastShown = LastShown();
+  const bool showsChange = isGamePlayActive && lastShown.challenge && lastShown.player;
+  // The challenge may have ended since the popup was asked to open, so the popup has a copy of it.
+  if (!showsChange)
+    lastShown = {current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
+                 current.player.value_or(DailyChallengePlayerVO())};
+  challenge = *lastShown.challenge;
+  state = DetermineState(lastShown, current);
 
   headlineText->SetKey(ThemeTerm("feature_header"));
   descriptionText->SetKey(ThemeTerm("feature_timer_text"));
   rewardsText->SetKey(ThemeTerm("feature_reward_header"));
   buttonText->SetKey(ThemeTerm("feature_button"));
-  Setup(*last.player);
+  Setup(*lastShown.player);
 }
 
 void Overview::Setup(const DailyChallengePlayerVO& player) {
@@ -90,8 +94,8 @@ void Overview::Setup(const DailyChallengePlayerVO& player) {
     waypoint->Setup(player, state);
   }
   timerText->Set("-");
-  countdown->SetActive(CanPlayOn());
-  if (CanPlayOn() && !IsStandaloneScene()) StartRoutine(RunTimer());
+  countdown->SetActive(IsThemeUnfinished());
+  if (IsThemeUnfinished() && !IsStandaloneScene()) StartRoutine(RunTimer());
 }
 
 void Overview::SetButtonsInteractable(bool interactable) {
@@ -118,16 +122,18 @@ void Overview::Close(bool startMetagame) {
   if (isGamePlayActive && startMetagame) ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
 }
 
+/// Remembers the current progress for the next opening, which animates what has changed since then. Forgets
+/// it if the shown theme is over.
 void Overview::OnClosed() {
   StopRoutines();
-  Snapshot& last = Last();
-  if (!CanPlayOn()) {
-    last = {};
+  Snapshot& lastShown = LastShown();
+  if (!IsThemeUnfinished()) {
+    lastShown = {};
     state = State::Default;
     return;
   }
-  if (auto current = CurrentChallenge()) last.challenge = std::move(current);
-  if (auto current = CurrentPlayer()) last.player = std::move(current);
+  if (auto current = CurrentChallenge()) lastShown.challenge = std::move(current);
+  if (auto current = CurrentPlayer()) lastShown.player = std::move(current);
 }
 
 // ---- buttons
@@ -143,9 +149,10 @@ void Overview::OnCloseButtonClicked() {
 
 void Overview::OnContinueButtonClicked() {
   using Metagame::MetagameService;
-  if (!Click() || IsStandaloneScene()) return;
+  if (!Click() || IsStandaloneScene()) return;  // a preview has no levels
   // While the overview was open, another device may have ended the challenge or reached its next theme.
-  if (!CanPlayOn() || !LevelPlay::Current().GetCurrentLevelData(Gameplay::GameplayMode::DailyChallenge))
+  if (!IsThemeUnfinished() ||
+      !LevelPlay::Current().GetCurrentLevelData(Gameplay::GameplayMode::DailyChallenge))
     return Close(/*startMetagame=*/true);
   ServiceLocator::GetMetagameService()->StartLevel(MetagameService::PreGameUIState::DailyChallengeStandard);
 }
@@ -169,7 +176,7 @@ void Overview::ChestAnimationIsDone() {
 }
 
 void Overview::FailedAnimationIsDone() {
-  if (--failedAnimationsLeft == 0) ShowLastWords("challenge_failed_dialogue");
+  if (--failedAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
 }
 
 void Overview::RunIsOverFlow() {
@@ -179,19 +186,21 @@ void Overview::RunIsOverFlow() {
   });
 }
 
+/// Claims the theme's reward from the backend. Without a connection, the player gets the reward later.
 void Overview::RunRewardFlow() {
   Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (!backend.IsOnlineAndLoggedIn()) {
     backend.ReLoginToPlayFab(/*showSpinner=*/false);
     return RewardNotClaimed();
   }
-  const auto whenAnswered = [this, wait = Vexo::LoadingScreen::HoldSpinner()](Step step) {
-    return [self = Engine::Ref<Overview>(this), step, wait](const auto* /*reward*/) {
-      if (self) self->RunWhileOpen(step);
+  // Returns a callback that runs `step`. The spinner is shown until all copies of the callback are destroyed.
+  const auto callbackFor = [this, spinner = Vexo::LoadingScreen::HoldSpinner()](Step step) {
+    return [overview = Engine::Ref<Overview>(this), step, spinner](const auto* /*reward*/) {
+      if (overview) overview->RunWhileOpen(step);
     };
   };
-  RewardService::Instance().ClaimReward(challenge.RewardId(), whenAnswered(&Overview::RewardClaimed),
-                                        whenAnswered(&Overview::RewardNotClaimed));
+  RewardService::Instance().ClaimReward(challenge.RewardId(), callbackFor(&Overview::RewardClaimed),
+                                        callbackFor(&Overview::RewardNotClaimed));
 }
 
 void Overview::RewardClaimed() {
@@ -213,14 +222,16 @@ void Overview::RewardNotClaimed() {
 
 void Overview::RunFinishedOrCompletedFlow() {
   if (state == State::Completed)
-    ShowLastWords("challenge_completed_dialogue");
+    ShowFarewell("challenge_completed_dialogue");
   else
     Close(/*startMetagame=*/true);
 }
 
-void Overview::ShowLastWords(std::string_view name) {
-  const bool tutorial = DailyChallengeService::Instance().IsTutorialChallenge();
-  const std::string term = tutorial ? "DailyChallengesGeneric/" + std::string(name) : ThemeTerm(name);
+/// Lets a character comment on the lost or completed challenge.
+void Overview::ShowFarewell(std::string_view termName) {
+  const bool isTutorial = DailyChallengeService::Instance().IsTutorialChallenge();
+  const std::string term =
+      isTutorial ? "DailyChallengesGeneric/" + std::string(termName) : ThemeTerm(termName);
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
   using Speaker = FTUE::TalkingHeadCharacter;  // the hero always smiles, which doesn't suit bad news
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,

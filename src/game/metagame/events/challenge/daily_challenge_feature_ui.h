@@ -14,7 +14,8 @@ class DailyChallengeFeatureUIContainer : public ThemedPopup {
  public:
   static void Describe(Engine::Description<DailyChallengeFeatureUIContainer>& d) { d.Base<ThemedPopup>(); }
 
-  /// Opens after `delay` seconds. If `challenge` is empty, shows the current challenge.
+  /// Opens the overview of `challenge` or, if that is empty, of the current challenge. `delay` is in seconds.
+  /// Returns false if there is nothing to show.
   bool Show(const std::optional<DailyChallengeVO>& challenge, float delay = 0);
   using ThemedPopup::Show;
   const DailyChallengeVO& Challenge() const { return dailyChallengeVO; }
@@ -34,7 +35,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   };
   static void Describe(Engine::Description<DailyChallengeFeatureUIController>& d);
   /// The challenge that the overview showed last. Empty if its theme was already over.
-  static const std::optional<DailyChallengeVO>& LastDailyChallenge() { return Last().challenge; }
+  static const std::optional<DailyChallengeVO>& LastDailyChallenge() { return LastShown().challenge; }
   /// Both members of `seen` must be set.
   static State DetermineState(const Snapshot& seen, const Snapshot& current);
 
@@ -51,8 +52,9 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
  private:
   using Step = void (DailyChallengeFeatureUIController::*)();
-  static Snapshot& Last();
-  bool CanPlayOn() const { return state == State::Default || state == State::StepFinished; }
+  static Snapshot& LastShown();
+  /// Whether the shown theme can still be played: it is neither won nor lost, and the challenge isn't over.
+  bool IsThemeUnfinished() const { return state == State::Default || state == State::StepFinished; }
   void Setup(const DailyChallengePlayerVO& player);
   void SetButtonsInteractable(bool interactable);
   Engine::Routine RunTimer();
@@ -64,7 +66,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   void RewardClaimed();
   void RewardNotClaimed();
   void RunFinishedOrCompletedFlow();
-  void ShowLastWords(std::string_view name);
+  void ShowFarewell(std::string_view termName);
   /// Runs the step when the popup closes, no matter which button was tapped.
   void WhenClosed(Vexo::UIContainer& popup, Step step);
   void PopupAboveClosed(Vexo::UIContainer* popup);
@@ -73,7 +75,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
   // ---- set up by content
   Engine::Ref<Engine::Text> headlineText, descriptionText, rewardsText, buttonText, timerText;
-  Engine::Ref<Engine::SceneObject> countdown;  // the time left and its label, shown if CanPlayOn()
+  Engine::Ref<Engine::SceneObject> countdown;  // the time left and its label, shown if IsThemeUnfinished()
   Engine::Ref<DailyChallengeFeatureUIChestController> chestController;
   Engine::Ref<DailyChallengesRewardsController> rewardsController;
   std::vector<Engine::Ref<Engine::Button>> buttons;  // if the first is disabled, so is the back key

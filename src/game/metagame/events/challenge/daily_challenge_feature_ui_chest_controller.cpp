@@ -18,9 +18,21 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
                             DailyChallengeFeatureUIState state) {
   using State = DailyChallengeFeatureUIState;
   LoadChest(challenge.Theme);
-  const std::vector<AnimatorStateEvents*> all = StateEvents();
-  if (all.empty()) CallLater(Listen<&ChestController::Complete>(this), 0);
-  for (AnimatorStateEvents* events : all) {
+  ListenToChestAnimation();
+  if (state == State::Failed && chestFXAnimator) chestFXAnimator->SetTrigger(CHEST_ANIMATOR_FAILED_TRIGGER);
+  if (!chestAnimator) return;
+  chestAnimator->Set(CHEST_ANIMATOR_AMOUNT_OF_LOCKS_LEFT,
+                     static_cast<int>(challenge.Levels.size()) - player.LevelIndex);
+  chestAnimator->Set(CHEST_ANIMATOR_FAILED_TRIGGER, state == State::Failed || state == State::IsOver);
+  chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, IsAfterWonLevel(state));
+}
+
+/// Calls OnAnimationComplete when a state of the chest's animator has played through. `stateTimeOverrides`
+/// can set other times for this.
+void ChestController::ListenToChestAnimation() {
+  const std::vector<AnimatorStateEvents*> stateEvents = StateEvents();
+  if (stateEvents.empty()) CallLater(Listen<&ChestController::Complete>(this), /*seconds=*/0);
+  for (AnimatorStateEvents* events : stateEvents) {
     if (stateTimeOverrides.empty()) {
       events->OnStateAnimationComplete.Add(Listen<&ChestController::StateCompleted>(this));
       events->OnExitState.Add(Listen<&ChestController::StateCompleted>(this));
@@ -28,12 +40,6 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
       events->OnEnterStateRef.Add(Listen<&ChestController::StateStarted>(this));
     }
   }
-  if (state == State::Failed && chestFXAnimator) chestFXAnimator->SetTrigger(CHEST_ANIMATOR_FAILED_TRIGGER);
-  if (!chestAnimator) return;
-  chestAnimator->Set(CHEST_ANIMATOR_AMOUNT_OF_LOCKS_LEFT,
-                     static_cast<int>(challenge.Levels.size()) - player.LevelIndex);
-  chestAnimator->Set(CHEST_ANIMATOR_FAILED_TRIGGER, state == State::Failed || state == State::IsOver);
-  chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, FollowsWonLevel(state));
 }
 
 void ChestController::LoadChest(DailyChallengeThemeId theme) {

@@ -27,6 +27,7 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
   void Disabled() override;
 
  private:
+  void ListenToChestAnimation();
   std::vector<AnimatorStateEvents*> StateEvents() const;
   void StateStarted(AnimatorStateEvents& events, Engine::Animator&, const Engine::AnimatorState& state);
   Engine::Routine CompleteAtEndOf(AnimatorStateEvents* events);

@@ -12,13 +12,14 @@ void Waypoint::Describe(Engine::Description<Waypoint>& d) {
 }
 
 void Waypoint::Setup(const DailyChallengePlayerVO& player, DailyChallengeFeatureUIState state) {
-  const bool current = waypointOrderIndex == player.LevelIndex;
+  const bool isCurrentLevel = waypointOrderIndex == player.LevelIndex;
   animator->Set(WAYPOINT_ANIMATOR_COMPLETE, waypointOrderIndex < player.LevelIndex);
   if (state == DailyChallengeFeatureUIState::Failed)
-    return animator->Set(WAYPOINT_ANIMATOR_FAILED_TRIGGER, current);
-  animator->Set(WAYPOINT_ANIMATOR_ACTIVE, current);
-  if (!FollowsWonLevel(state)) return;
-  if (current) animator->Set(WAYPOINT_ANIMATOR_COMPLETION_TRANSITION, true);
+    return animator->Set(WAYPOINT_ANIMATOR_FAILED_TRIGGER, isCurrentLevel);
+  animator->Set(WAYPOINT_ANIMATOR_ACTIVE, isCurrentLevel);
+  if (!IsAfterWonLevel(state)) return;
+  // The current level has been won: completes its waypoint, and activates the next one a little later.
+  if (isCurrentLevel) animator->Set(WAYPOINT_ANIMATOR_COMPLETION_TRANSITION, true);
   if (waypointOrderIndex == player.LevelIndex + 1)
     CallLater(Engine::Listen<&Waypoint::Activate>(this), activeTransitionDelay);
 }

@@ -12,7 +12,7 @@ enum class DailyChallengeFeatureUIState {
   StepFinished = 5,  // a level is won
 };
 
-constexpr bool FollowsWonLevel(DailyChallengeFeatureUIState state) {
+constexpr bool IsAfterWonLevel(DailyChallengeFeatureUIState state) {
   using State = DailyChallengeFeatureUIState;
   return state == State::Finished || state == State::Completed || state == State::StepFinished;
 }

@@ -95,8 +95,9 @@ void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
       .Operations<&D::OnConfirmButtonClicked, &D::OnCancelButtonClicked, &D::OnGemsButtonClicked>();
 }
 
+/// Shows the price of more bubbles, and the rewards that the player can still win with them.
 void DesperateBuy::Initialize() {
-  ServiceLocator::GetInputService()->UnPauseUI();
+  ServiceLocator::GetInputService()->UnPauseUI();  // the level may have paused the buttons
   Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);

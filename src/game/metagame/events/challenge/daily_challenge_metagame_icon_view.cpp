@@ -55,6 +55,8 @@ Engine::Routine IconView::DataPolling() {
   }
 }
 
+/// The button shows the sign post, the current challenge, or nothing. A new challenge must be announced to
+/// the player before the button shows it.
 void IconView::UpdateMetaGameButton() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
   if (service.ShowSignPost()) {
@@ -97,13 +99,14 @@ void IconView::OnFTUEStepCompleted(FTUE::FTUEStep step) {
 void IconView::OnButtonClick() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
-  if (std::exchange(openWelcomeScreen, false)) {
+  if (openWelcomeScreen) {  // the player has just finished the tutorial that introduces the challenge
+    openWelcomeScreen = false;
     ui.GetUIContainer<DailyChallenge::DailyChallengeWelcomeUIContainer>().ShowWelcome();
-  } else if (!DailyChallengeService::Instance().ShowSignPost()) {
-    ui.GetUIContainer<DailyChallenge::DailyChallengeFeatureUIContainer>().Show(std::nullopt);
-  } else {
+  } else if (DailyChallengeService::Instance().ShowSignPost()) {
     DataCortexTrackingService::Instance().SendDailyChallengeSignPostTracking("clicked");
     ui.GetUIContainer<DailyChallenge::DailyChallengeTeaserUIContainer>().ShowTeaser();
+  } else {
+    ui.GetUIContainer<DailyChallenge::DailyChallengeFeatureUIContainer>().Show(/*challenge=*/std::nullopt);
   }
 }
 

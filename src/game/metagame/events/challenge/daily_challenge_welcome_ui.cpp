@@ -37,20 +37,20 @@ void DailyChallengeWelcomeUI::Describe(Engine::Description<DailyChallengeWelcome
 void DailyChallengeWelcomeUI::Initialize() {
   namespace Pets = Backend::Data::PetData;
   const Pets::PetId pet = CurrentPlayer().value_or(DailyChallengePlayerVO()).AffectedPetId;
-  const std::string name(
+  const std::string petName(
       pet == Pets::PetId::None
           ? std::string_view(Loc::ScriptLocalization::Get("DailyChallengesGeneric/unnamed_pet"))
           : std::string_view(Pets::PetIdExtension::ToTranslation(pet)));
   StartRoutine(RunTimer());
   headlineText->SetKey(ThemeTerm("welcome_header"));
-  contentText->Set(FormatTerm(Loc::ScriptLocalization::Get(ThemeTerm("welcome_body")), name));
+  contentText->Set(FormatTerm(Loc::ScriptLocalization::Get(ThemeTerm("welcome_body")), petName));
   continueButtonText->SetKey(ThemeTerm("welcome_button"));
 }
 
 Engine::Routine DailyChallengeWelcomeUI::RunTimer() {
   const auto& service = DailyChallengeService::Instance();
-  const std::string welcomed = service.IsRunning() ? service.DailyChallenge()->Id : "";
-  while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == welcomed) {
+  const std::string shownChallengeId = service.IsRunning() ? service.DailyChallenge()->Id : "";
+  while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == shownChallengeId) {
     timerText->Set(service.TimeLeftFormated());
     co_await Engine::Seconds(1);
   }

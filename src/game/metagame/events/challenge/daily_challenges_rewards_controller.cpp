@@ -27,6 +27,7 @@ void RewardsController::Describe(Engine::Description<RewardsController>& d) {
   d.Base<Vexo::SceneBehaviour>().Fields<&R::rewardRoot, &R::rewardEntryTemplate, &R::animator>();
 }
 
+/// Shows the rewards. If the challenge was lost, also plays the animation for that.
 void RewardsController::Setup(const std::vector<Reward>& rewards, DailyChallengeFeatureUIState state) {
   for (std::size_t i = rewardRoot->Children().size(); i-- > 0;)
     Engine::Destroy(rewardRoot->Children()[i].get());
@@ -35,7 +36,7 @@ void RewardsController::Setup(const std::vector<Reward>& rewards, DailyChallenge
   if (AnimatorStateEvents* events = StateEvents())
     events->OnStateAnimationComplete.Add(Engine::Listen<&RewardsController::FailedStateCompleted>(this));
   else
-    CallLater(Engine::Listen<&RewardsController::FailedAnimationCompleted>(this), 0);
+    CallLater(Engine::Listen<&RewardsController::FailedAnimationCompleted>(this), /*seconds=*/0);
   if (animator) animator->Set(ANIMATOR_FAILED, true);
 }
 

@@ -24,7 +24,7 @@ void CollectionEventDooberingObject::Reskin(CollectionEventThemeId) {
     view->SetSprite(theme->MainScreen().Sprite("ProgressBarCounterBackgroundSprite"));
 }
 
-void CollectionEventDooberingObject::OnDooberTweenComplete() { flight->OnDooberTweenComplete(Object()); }
+void CollectionEventDooberingObject::OnDooberTweenComplete() { owner->OnDooberTweenComplete(Object()); }
 
 void CollectionEventDoobering::Describe(Engine::Description<CollectionEventDoobering>& d) {
   using D = CollectionEventDoobering;
@@ -41,34 +41,46 @@ void CollectionEventDoobering::StartDoobering(int amount, int weight) {
   CheckDooberingIsComplete();
 }
 
-// Icons move in their parent's space, so they keep their course when the window is resized.
+/// Creates an icon that flies from `startPosition` to `endPosition` after `delay` seconds. It moves in its
+/// parent's space, so it keeps its course when the window is resized.
 void CollectionEventDoobering::SpawnDooberObject(float delay) {
-  using Engine::Listen, Engine::Tween, Engine::Vec3;
-  using Icon = CollectionEventDooberingObject;
-  Icon& icon = dooberTemplate.Instantiate({.parent = parent.Get()});
-  icon.flight = this;
-  icon.view->SetEnabled(false);
+  using Engine::Vec3;
+  CollectionEventDooberingObject& icon = dooberTemplate.Instantiate({.parent = parent.Get()});
+  icon.owner = this;
+  icon.view->SetEnabled(false);  // until it starts
 
-  Engine::Transform& place = icon.GetTransform();
+  Engine::Transform& iconTransform = icon.GetTransform();
+  // Moves the icon to `spot`, to find out where that is in the parent's space.
   const auto localPositionOf = [&](const Engine::SceneObject& spot) {
-    place.SetPosition(spot.GetTransform().Position());
-    return place.LocalPosition();
+    iconTransform.SetPosition(spot.GetTransform().Position());
+    return iconTransform.LocalPosition();
   };
-  const auto varied = [](float most) { return Engine::Random::Visuals().Float(-most, most); };
+  const auto randomOffset = [](float maxOffset) {
+    return Engine::Random::Visuals().Float(-maxOffset, maxOffset);
+  };
   const Vec3 end = localPositionOf(*endPosition);
   const Vec3 start = localPositionOf(*startPosition) +
-                     Vec3(varied(startPositionVariation.x), varied(startPositionVariation.y), 0);
-  place.SetLocalPosition(start);
+                     Vec3(randomOffset(startPositionVariation.x), randomOffset(startPositionVariation.y), 0);
+  iconTransform.SetLocalPosition(start);
+  AnimateIcon(icon, start, end, delay);
+  dooberingObjects.push_back(&icon.Object());
+}
 
-  const float heading = std::atan2(start.y - end.y, start.x - end.x) * 180 / std::numbers::pi_v<float> - 90;
-  Tween::Turn(icon.Object(), heading, duration).Delay(delay).Ease(easetype);
+/// Moves the icon from `start` to `end`, which are in its parent's space. Meanwhile, turns its top away from
+/// `end`.
+void CollectionEventDoobering::AnimateIcon(CollectionEventDooberingObject& icon, Engine::Vec3 start,
+                                           Engine::Vec3 end, float delay) {
+  using Engine::Listen, Engine::Tween;
+  using Icon = CollectionEventDooberingObject;
+  const float angleAwayFromEnd =
+      std::atan2(start.y - end.y, start.x - end.x) * 180 / std::numbers::pi_v<float> - 90;
+  Tween::Turn(icon.Object(), angleAwayFromEnd, duration).Delay(delay).Ease(easetype);
   Tween::ScaleFrom(icon.Object(), dooberStartScale, duration).Delay(delay).Ease(easetype);
   Tween::MoveLocal(icon.Object(), end, duration)
       .Delay(delay)
       .Ease(easetype)
       .OnStart(Listen<&Icon::OnDooberTweenStart>(&icon))
       .OnDone(Listen<&Icon::OnDooberTweenComplete>(&icon));
-  dooberingObjects.push_back(&icon.Object());
 }
 
 void CollectionEventDoobering::OnDooberTweenComplete(Engine::SceneObject& icon) {

@@ -21,7 +21,7 @@ class CollectionEventDooberingObject : public Vexo::SceneBehaviour, public IResk
   void OnDooberTweenComplete();
 
   Engine::Ref<Engine::Image> view;
-  Engine::Ref<CollectionEventDoobering> flight;
+  Engine::Ref<CollectionEventDoobering> owner;
 };
 
 class CollectionEventDoobering : public Vexo::SceneBehaviour {
@@ -43,6 +43,7 @@ class CollectionEventDoobering : public Vexo::SceneBehaviour {
  private:
   friend class CollectionEventDooberingObject;
   void SpawnDooberObject(float delay);
+  void AnimateIcon(CollectionEventDooberingObject& icon, Engine::Vec3 start, Engine::Vec3 end, float delay);
   void OnDooberTweenComplete(Engine::SceneObject& icon);
   void CheckDooberingIsComplete();
 

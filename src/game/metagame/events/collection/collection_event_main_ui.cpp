@@ -64,7 +64,7 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
   Prepare();
   game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
-  if (Object().Active()) StartRoutine(PlayDooberAnimation(total - counted, secondsBeforeDoobers));
+  if (Object().Active()) StartRoutine(PlayDooberAnimation(groupItems - displayedItems, secondsBeforeDoobers));
   return true;
 }
 
@@ -85,7 +85,7 @@ void CollectionEventMainUI::Prepare() {
   const CollectionEventService& event = CollectionEventService::Instance();
   shownEventId = event.Id();
   rewards = event.GetRewards();
-  progressBar->OnReachedNewArea.Clear();
+  progressBar->OnReachedNewArea.Clear();  // areas that are already full must not be announced
   UpdateProgressBar();
   UpdateRewardsArea();
   UpdateTopCollectorsArea();
@@ -144,19 +144,21 @@ bool CollectionEventMainUI::CloseIfEventIsOver() {
 
 // ---- The areas
 
+/// Shows how many items the group had when the player last saw this screen. PlayDooberAnimation adds the new
+/// ones.
 void CollectionEventMainUI::UpdateProgressBar() {
   std::vector<float> costs;
   for (const RewardVO& reward : rewards) costs.push_back(static_cast<float>(reward.cost));
   progressBar->Init(costs);
 
-  total = std::max(CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems(), 0);
+  groupItems = std::max(CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems(), 0);
   constexpr auto shownItemsKey = CollectionEventService::PLAYER_PREFS_SHOWN_ITEMS_KEY;
-  const std::int64_t stored = Engine::Settings::Int(shownItemsKey);
-  const int shown = stored < 0 || stored > total ? 0 : static_cast<int>(stored);
-  Engine::Settings::SetInt(shownItemsKey, total);
+  const std::int64_t storedItems = Engine::Settings::Int(shownItemsKey);
+  const int lastShownItems = storedItems < 0 || storedItems > groupItems ? 0 : static_cast<int>(storedItems);
+  Engine::Settings::SetInt(shownItemsKey, groupItems);
   Engine::Settings::Save();
-  progressBar->UpdateBar(shown, /*showAnimation=*/false, /*add=*/false);
-  DrawCounter(shown);
+  progressBar->UpdateBar(lastShownItems, /*showAnimation=*/false, /*add=*/false);
+  DrawCounter(lastShownItems);
 }
 
 // The last reward's entry is the first child, at the top of the bar.
@@ -194,16 +196,16 @@ Engine::Routine CollectionEventMainUI::PlayDooberAnimation(int delta, float dela
 void CollectionEventMainUI::OnSingleDooberComplete(int weight) {
   Audio::PlaySound(AudioActionNames::PlayDooberingCoinsSound);
   progressBar->UpdateBar(weight, /*showAnimation=*/true, /*add=*/true);
-  DrawCounter(counted + weight);
+  DrawCounter(displayedItems + weight);
   Engine::Tween::Stop(*counter, /*complete=*/true);
   Engine::Tween::ScaleFrom(*counter, Engine::Vec3(counterJump), secondsOfCounterJump);
 }
 
 void CollectionEventMainUI::OnDooberingComplete() {
   const CollectionEventService& event = CollectionEventService::Instance();
-  if (event.IsAllowedToPlay()) total = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
-  DrawCounter(total);
-  progressBar->UpdateBar(total, /*showAnimation=*/false, /*add=*/false);
+  if (event.IsAllowedToPlay()) groupItems = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
+  DrawCounter(groupItems);
+  progressBar->UpdateBar(groupItems, /*showAnimation=*/false, /*add=*/false);
   // Updates all rewards, as the bar may not have called OnReachedNewArea for each of them.
   for (std::size_t i = 0; i < rewards.size(); ++i) rewardEntries[i]->UpdateEntry();
   UpdateTopCollectorsArea();  // the top collector's picture may have loaded by now
@@ -211,7 +213,7 @@ void CollectionEventMainUI::OnDooberingComplete() {
 }
 
 void CollectionEventMainUI::DrawCounter(int items) {
-  counted = items;
+  displayedItems = items;
   itemCounterText->Set(std::to_string(items));
 }
 
@@ -230,18 +232,18 @@ void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
 
 void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
   if (Vexo::LoadingScreen::IsSpinnerActive() || CloseIfEventIsOver() || !PurchaseFlow::RequireLogin()) return;
-  const auto claim = PendingPurchase::Begin(reward.itemId, {.dialog = this});
-  if (!claim) return;
+  const auto pendingClaim = PendingPurchase::Begin(reward.itemId, {.dialog = this});
+  if (!pendingClaim) return;  // the last claim of this reward still runs
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   TrackEventPage("collection_event_reward_button", "claimed");
-  const auto granted = [self = Engine::Ref<CollectionEventMainUI>(this), reward] {
+  const auto showReward = [self = Engine::Ref<CollectionEventMainUI>(this), reward] {
     if (self) self->OnRewardGranted(reward);
   };
-  const auto failed = [] {
+  const auto showOfflineNotice = [] {
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
   };
-  CollectionEventService::Instance().GrantReward(reward, claim->WhenAnswered(granted),
-                                                 claim->WhenRefused(failed));
+  CollectionEventService::Instance().GrantReward(reward, pendingClaim->WhenAnswered(showReward),
+                                                 pendingClaim->WhenRefused(showOfflineNotice));
 }
 
 void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
@@ -257,7 +259,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   claimedEntry = entry == rewardEntries.end() ? nullptr : entry->Get();
   auto& popup = gameService->UI()->GetUIContainer<RewardUIContainer>();
   popup.OnClosed.RegisterOnce(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));
-  popup.ShowCollectionEvent({reward.Reward}, {});
+  popup.ShowCollectionEvent({reward.Reward}, /*onContinue=*/{});
 }
 
 void CollectionEventMainUI::OnRewardPopupClosed(Vexo::UIContainer*) {

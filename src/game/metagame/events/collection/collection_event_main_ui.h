@@ -20,7 +20,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   bool ShowMainScreenIfFtueIsFinished(IGameService& game);
   void Reskin(CollectionEventThemeId themeId) override;
 
-  /// The total that the bar shows now, and how full the bar is, from 0 to 1.
+  /// The number of items that the bar shows now, and how full the bar is, from 0 to 1.
   int DisplayedPointValue() const { return static_cast<int>(progressBar->CurrentDisplayedPointValue()); }
   float BarFill() const { return progressBar->CurrentSliderValue(); }
 
@@ -79,8 +79,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   std::vector<RewardVO> rewards;                                       // cheapest first
   std::vector<Engine::Ref<CollectionEventRewardEntry>> rewardEntries;  // spare ones are hidden
   Engine::Ref<CollectionEventRewardEntry> claimedEntry;                // while the reward popup is open
-  // How many items the player's group has collected, and how many the counter shows.
-  int total = 0, counted = 0;
+  int groupItems = 0;      // how many items the player's group has collected
+  int displayedItems = 0;  // how many of them the counter shows
   bool pausesUI = false;
 };
 

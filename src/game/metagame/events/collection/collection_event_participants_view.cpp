@@ -57,6 +57,8 @@ void CollectionEventParticipantsView::Update() {
   facebookButtonText->SetKey(CollectionEventInvitations::ButtonKey());
 }
 
+/// Shows a row for each member of the group. Has as many rows as the largest group needs, and hides the spare
+/// ones.
 void CollectionEventParticipantsView::Fill() {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (!event.IsAllowedToPlay()) return;
@@ -65,7 +67,7 @@ void CollectionEventParticipantsView::Fill() {
     rows.push_back(&entryTemplate.Instantiate({.parent = scrollContent.Get(), .inactive = true}));
   const auto group = event.GetParticipants();
   for (std::size_t i = 0; i < rows.size(); ++i) {
-    rows[i]->Deactivate();
+    rows[i]->Deactivate();  // Show activates the row again
     if (i < group.size()) rows[i]->Show(static_cast<int>(i), group[i]);
   }
 }

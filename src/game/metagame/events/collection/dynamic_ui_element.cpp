@@ -14,17 +14,17 @@ void DynamicUIElement::Describe(Engine::Description<DynamicUIElement>& d) {
 
 void DynamicUIElement::UpdateContent() {
   const auto theme = ThemedGraphic::ActiveTheme();
-  const auto decoration = theme ? theme->DynamicUI().GetDynamicUIElementById(id) : nullptr;
-  if (decoration && decoration.Tree()->Number() == shownTemplate) return;
+  const auto decorationTemplate = theme ? theme->DynamicUI().GetDynamicUIElementById(id) : nullptr;
+  if (decorationTemplate && decorationTemplate.Tree()->Number() == shownTemplateNumber) return;
   RemoveContent();
-  if (!decoration) return;
-  shownTemplate = decoration.Tree()->Number();
-  content = &decoration.Instantiate({.parent = &Object()});
+  if (!decorationTemplate) return;
+  shownTemplateNumber = decorationTemplate.Tree()->Number();
+  content = &decorationTemplate.Instantiate({.parent = &Object()});
 }
 
 void DynamicUIElement::RemoveContent() {
   Engine::Destroy(content.Get());
-  shownTemplate = noTemplate;
+  shownTemplateNumber = noTemplate;
 }
 
 void FillingVessel::Describe(Engine::Description<FillingVessel>& d) {
@@ -36,18 +36,20 @@ void FillingVessel::Enabled() {
   Fill(/*animated=*/false);
 }
 
+/// Shows the fraction of the items by which the screen's progress bar is filled, beginning with the last
+/// child.
 void FillingVessel::Fill(bool animated) {
   constexpr float secondsToSpringUp = 0.35f;
-  const auto& all = finds->Children();
-  const float wanted = (screen ? screen->BarFill() : 1) * static_cast<float>(all.size());
-  for (std::size_t i = 0; i < all.size(); ++i) {
-    Engine::SceneObject& find = *all[all.size() - 1 - i];
-    const bool shown = static_cast<float>(i) < wanted;
-    if (shown == find.ActiveSelf()) continue;
-    Engine::Tween::Stop(find, /*complete=*/true);
-    find.SetActive(shown);
-    if (shown && animated)
-      Engine::Tween::ScaleFrom(find, Engine::Vec3(0), secondsToSpringUp).Ease(Engine::Ease::Spring);
+  const auto& items = finds->Children();
+  const float visibleItems = (screen ? screen->BarFill() : 1) * static_cast<float>(items.size());
+  for (std::size_t i = 0; i < items.size(); ++i) {
+    Engine::SceneObject& item = *items[items.size() - 1 - i];
+    const bool isVisible = static_cast<float>(i) < visibleItems;
+    if (isVisible == item.ActiveSelf()) continue;
+    Engine::Tween::Stop(item, /*complete=*/true);
+    item.SetActive(isVisible);
+    if (isVisible && animated)
+      Engine::Tween::ScaleFrom(item, Engine::Vec3(0), secondsToSpringUp).Ease(Engine::Ease::Spring);
   }
 }
 

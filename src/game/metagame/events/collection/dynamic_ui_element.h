@@ -20,7 +20,7 @@ class DynamicUIElement : public Vexo::SceneBehaviour {
   DynamicUIElementId id{};
 
   Engine::Ref<Engine::SceneObject> content;
-  int shownTemplate = noTemplate;  // Resource::Number() of the shown decoration
+  int shownTemplateNumber = noTemplate;  // Resource::Number() of the shown decoration
 };
 
 /// A decoration that fills with found items, in step with the progress bar of its screen.
@@ -33,7 +33,7 @@ class FillingVessel : public Vexo::SceneBehaviour {
  private:
   void Fill(bool animated);
 
-  Engine::Ref<Engine::SceneObject> finds;  // its children are the items; the last one appears first
+  Engine::Ref<Engine::SceneObject> finds;  // its children are the items
   Engine::Ref<CollectionEventMainUI> screen;
 };
 

@@ -6,7 +6,7 @@
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
 #include "game/metagame/events/challenge/daily_challenge_welcome_ui.h"
-#include "game/metagame/events/threats/threat_record.h"
+#include "game/metagame/events/threats/challenge_progress.h"
 #include "game/metagame/islands/metagame_service.h"
 #include "game/player/islands/island_data.h"
 #include "game/player/user_service/user_service.h"
@@ -68,13 +68,14 @@ Metagame::CameraTarget& DailyChallengeThreatContent::CameraTarget() const {
 }
 
 void DailyChallengeThreatContent::MoveToPlaces(const Engine::SceneObject& places) {
-  for (const auto& group : spawnpointsRoot->Children()) {
-    const Engine::SceneObject* place = places.Child(group->Name());
-    group->SetActive(place != nullptr);
+  for (const auto& child : spawnpointsRoot->Children()) {
+    const Engine::SceneObject* place = places.Child(child->Name());
+    child->SetActive(place != nullptr);
     if (!place) continue;
-    group->GetTransform().SetPosition(place->GetTransform().Position());
-    group->GetTransform().SetRotation(place->GetTransform().Rotation());
+    child->GetTransform().SetPosition(place->GetTransform().Position());
+    child->GetTransform().SetRotation(place->GetTransform().Rotation());
   }
+  // The camera target may have turned with its parent.
   CameraTarget().SetYAngle(CameraTarget().GetTransform().Angles().y);
 }
 
@@ -92,11 +93,13 @@ bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine:
   return true;
 }
 
-/// Returns true when the camera has flown back, but not when the flight was cancelled because a level began
-/// or the player travelled to another island.
-bool DailyChallengeThreatContent::HasFlownBack(State state) {
-  if (state == State::AnimatingOut || state == State::Idle) StopLookingAtThreat();
-  return std::exchange(flightState, state) == State::AnimatingOut && state == State::Idle;
+/// Remembers the flight's new state, and returns whether the camera has just flown back. Returns false if the
+/// flight was cancelled because a level began or the player travelled to another island.
+bool DailyChallengeThreatContent::HasFlownBack(State newState) {
+  const State oldState = flightState;
+  flightState = newState;
+  if (newState == State::AnimatingOut || newState == State::Idle) StopLookingAtThreat();
+  return oldState == State::AnimatingOut && newState == State::Idle;
 }
 
 // Flies the camera back if it is at the threat, or on the way there. The threat's CameraTarget can't do this,
@@ -146,17 +149,21 @@ bool DailyChallengeThreatContent::PlayOutroAnimation() {
   return true;
 }
 
+/// Called with each state of the camera's flight to the leaving threats. When the camera is back, a character
+/// comments on the finished theme.
 void DailyChallengeThreatContent::OutroHandler(State state) {
   if (!HasFlownBack(state)) return;
   DailyChallengeService& service = DailyChallengeService::Instance();
-  Engine::Asset<DailyChallengesThemeConfig> theme;
-  if (service.OldDailyChallenge()) theme = VisibleThemeConfig();
+  // After the last theme, OldDailyChallenge is empty, and the overview has already shown the dialogue.
+  Engine::Asset<DailyChallengesThemeConfig> themeWithDialogue;
+  if (service.OldDailyChallenge()) themeWithDialogue = VisibleThemeConfig();
   service.SetOutroDone();
-  if (!theme) return FinishOutro();
+  if (!themeWithDialogue) return FinishOutro();
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
-               Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + "/challenge_completed_dialogue"),
-               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  toaster.Show(
+      FTUE::TalkingHeadCharacter::HeroCharacter,
+      Loc::ScriptLocalization::Get(themeWithDialogue->LocalizationPrefix() + "/challenge_completed_dialogue"),
+      {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   toaster.OnClosed.RegisterOnce(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
 }
 
@@ -164,10 +171,10 @@ void DailyChallengeThreatContent::OnOutroToasterClosed(Vexo::UIContainer*) { Fin
 
 void DailyChallengeThreatContent::FinishOutro() {
   OnOutroThreatRemovalNeedsToHappen.CallListeners();  // destroys this
-  GoOnAfterOutro();
+  ContinueAfterOutro();
 }
 
-void DailyChallengeThreatContent::GoOnAfterOutro() {
+void DailyChallengeThreatContent::ContinueAfterOutro() {
   DailyChallengeService& service = DailyChallengeService::Instance();
   service.SetOutroDone();
   if (!service.PlayerData()) return;

@@ -27,9 +27,15 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 
-  /// These two functions are also called for themes without a DailyChallengeThreatContent.
+  // These two functions are static, as they are also called for themes without a DailyChallengeThreatContent.
+
+  /// Called when the player has seen the threat arrive. Starts the tutorial that introduces the challenge. If
+  /// that tutorial has already begun, for example with the challenge's first theme, opens the welcome popup
+  /// instead.
   static void FinishIntroduction();
-  static void GoOnAfterOutro();
+  /// Called when the threats of a finished theme have left the island. Continues with the next theme or,
+  /// after the last one, on the island that the player is building.
+  static void ContinueAfterOutro();
 
   void Destroyed() override;
 
@@ -37,7 +43,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   using State = Metagame::CameraTarget::State;
 
   bool FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler);
-  bool HasFlownBack(State state);
+  bool HasFlownBack(State newState);
   void IntroductionHandler(State state);
   void OutroHandler(State state);
   void OnOutroToasterClosed(Vexo::UIContainer* toaster);

@@ -3,9 +3,9 @@
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
+#include "game/metagame/events/threats/challenge_progress.h"
 #include "game/metagame/events/threats/daily_challenge_threat_spawner.h"
 #include "game/metagame/events/threats/daily_challenge_threated_pet_controller.h"
-#include "game/metagame/events/threats/threat_record.h"
 #include "game/player/user_service/user_service.h"
 
 namespace QIV::DailyChallenge {
@@ -35,6 +35,8 @@ void DailyChallengeThreatController::Created() {
   service.OnRemotePlayerDataAdopted.RegisterListener(Listen<&Self::OnRemotePlayerDataAdopted>(this));
 }
 
+// Called when the island appears. A threat that the player knows is there at once. A new threat arrives
+// later, in TriggerContent.
 void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
   if (!IsIntroduced()) {
@@ -43,14 +45,15 @@ void DailyChallengeThreatController::Enabled() {
     return;
   }
   Init();
-  SetWaiting(false);
-  SkipArrival();
+  SetWaitingForIntroduction(false);
+  SkipArrivalAnimation();
 }
 
-/// While the outro is due, the threat is still that of the finished theme, which the player knows already.
+/// Whether the player has seen the threat arrive. While the outro is due, the threat is still that of the
+/// finished theme, which the player knows already.
 bool DailyChallengeThreatController::IsIntroduced() const {
-  const auto record = ThreatRecord();
-  return (record && record->IsCurrentThemeIntroductionDone()) ||
+  const auto progress = ChallengeProgress();
+  return (progress && progress->IsCurrentThemeIntroductionDone()) ||
          DailyChallengeService::Instance().IsOutroDue();
 }
 
@@ -61,8 +64,8 @@ bool DailyChallengeThreatController::IsThreatened() const {
 }
 
 DailyChallengeThreatController::PetId DailyChallengeThreatController::ThreatenedPet() const {
-  const auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>();
-  if (marker && marker->ThreatenedPet()) return marker->ThreatenedPet()->PetId();
+  const auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>();
+  if (petController && petController->ThreatenedPet()) return petController->ThreatenedPet()->PetId();
   const DailyChallengeService& service = DailyChallengeService::Instance();
   return service.IsAbleToPlay() ? service.PlayerData()->AffectedPetId : PetId::None;
 }
@@ -70,10 +73,10 @@ DailyChallengeThreatController::PetId DailyChallengeThreatController::Threatened
 // ---- Spawning
 
 void DailyChallengeThreatController::Init() {
-  const bool standalone = !ServiceLocator::GetGameService();
-  if (HasThreat() || (!standalone && !IsThreatened())) return;
+  const bool isPreview = !ServiceLocator::GetGameService();
+  if (HasThreat() || (!isPreview && !IsThreatened())) return;
   SpawnIslandThreat(ThreatThemeId());
-  SetWaiting(!IsIntroduced());
+  SetWaitingForIntroduction(!IsIntroduced());
 }
 
 void DailyChallengeThreatController::SpawnIslandThreat(ThemeId themeId) {
@@ -82,11 +85,11 @@ void DailyChallengeThreatController::SpawnIslandThreat(ThemeId themeId) {
 
 Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId themeId) {
   spawnedThemeId = themeId;
-  const auto pair =
+  const auto entry =
       std::ranges::find(spawnpointTemplates, themeId, &DailyChallengeThemeIdSpawnPointsPair::themeId);
-  if (pair == spawnpointTemplates.end() || !pair->spawnPointsTemplate) return spawnpointsRoot.Get();
-  threatContent = &pair->spawnPointsTemplate.Instantiate({.parent = &Object()});
-  if (places) threatContent->MoveToPlaces(*places);
+  if (entry == spawnpointTemplates.end() || !entry->spawnPointsTemplate) return spawnpointsRoot.Get();
+  threatContent = &entry->spawnPointsTemplate.Instantiate({.parent = &Object()});
+  if (places) threatContent->MoveToPlaces(*places);  // each island has its own places for them
   threatContent->OnOutroThreatRemovalNeedsToHappen.RegisterListener(
       Listen<&DailyChallengeThreatController::ThreatRemovalNeedsToHappen>(this));
   return threatContent->SpawnpointsRoot();
@@ -99,11 +102,12 @@ std::vector<DailyChallengeThreatSpawner*> DailyChallengeThreatController::Spawne
   const auto* root = threatContent ? threatContent->SpawnpointsRoot() : spawnpointsRoot.Get();
   if (root) root->FindAllInSubtree(spawners, /*inactiveToo=*/true);
   if (switchedOffToo) return spawners;
-  std::erase_if(spawners, [root](const DailyChallengeThreatSpawner* spawner) {
+  const auto isSwitchedOff = [root](const DailyChallengeThreatSpawner* spawner) {
     for (const auto* object = &spawner->Object(); object != root; object = object->Parent())
       if (!object->ActiveSelf()) return true;
     return false;
-  });
+  };
+  std::erase_if(spawners, isSwitchedOff);
   return spawners;
 }
 
@@ -113,14 +117,14 @@ void DailyChallengeThreatController::SpawnThreatObjects(ThemeId themeId, bool ig
 
 /// A new threat waits until the camera flies to it. While it waits, the threat is hidden, and the threatened
 /// pet stays in its usual place.
-void DailyChallengeThreatController::SetWaiting(bool waiting) {
-  for (auto* spawner : Spawners()) spawner->SetWaiting(waiting);
-  if (auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>())
-    marker->SetEnabled(!waiting);
+void DailyChallengeThreatController::SetWaitingForIntroduction(bool waiting) {
+  for (auto* spawner : Spawners()) spawner->SetWaitingForIntroduction(waiting);
+  if (auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>())
+    petController->SetEnabled(!waiting);
 }
 
-void DailyChallengeThreatController::SkipArrival() {
-  for (auto* spawner : Spawners()) spawner->SkipArrival();
+void DailyChallengeThreatController::SkipArrivalAnimation() {
+  for (auto* spawner : Spawners()) spawner->SkipArrivalAnimation();
 }
 
 // ---- Introduction, outro and hiding
@@ -128,20 +132,32 @@ void DailyChallengeThreatController::SkipArrival() {
 void DailyChallengeThreatController::TriggerContent() {
   RemoveOutdatedThreat();
   Init();
-  const bool isOutro = DailyChallengeService::Instance().IsOutroDue();
-  if (!threatContent) {  // nothing to fly to, so the flight is skipped
-    if (isOutro) {
-      RemoveThreat();
-      return DailyChallengeThreatContent::GoOnAfterOutro();
-    }
-    SetWaiting(false);
-    return DailyChallengeThreatContent::FinishIntroduction();
+  if (DailyChallengeService::Instance().IsOutroDue())
+    PlayOutro();
+  else
+    PlayIntroduction();
+}
+
+/// Flies the camera to the threat, which then arrives. A threat without threatContent has no place for the
+/// camera, so it appears without a flight.
+void DailyChallengeThreatController::PlayIntroduction() {
+  if (!threatContent) {
+    SetWaitingForIntroduction(false);
+    DailyChallengeThreatContent::FinishIntroduction();
+  } else if (threatContent->PlayIntroductionAnimation()) {
+    SetWaitingForIntroduction(false);
   }
-  if (!isOutro) {
-    if (threatContent->PlayIntroductionAnimation()) SetWaiting(false);
+}
+
+/// Flies the camera to the threat, which then leaves. A threat without threatContent disappears without a
+/// flight.
+void DailyChallengeThreatController::PlayOutro() {
+  if (!threatContent) {
+    RemoveThreat();
+    DailyChallengeThreatContent::ContinueAfterOutro();
     return;
   }
-  if (!threatContent->PlayOutroAnimation()) return;
+  if (!threatContent->PlayOutroAnimation()) return;  // the camera is on another flight
   for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
   CallLater(Listen<&DailyChallengeThreatController::CalmThreatenedPet>(this), secondsUntilPetIsFree);
 }
@@ -159,8 +175,9 @@ void DailyChallengeThreatController::SetThreatSpawnerVisibility(bool visible) {
 }
 
 void DailyChallengeThreatController::ToggleThreatenedPet(bool threatened) {
-  const auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>();
-  if (marker && marker->ThreatenedPet()) marker->ThreatenedPet()->TemporaryToggleThreatAnimation(threatened);
+  const auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>();
+  if (petController && petController->ThreatenedPet())
+    petController->ThreatenedPet()->TemporaryToggleThreatAnimation(threatened);
 }
 
 // ---- Removal
@@ -175,8 +192,9 @@ void DailyChallengeThreatController::RemoveSpawnpoints() {
 }
 
 void DailyChallengeThreatController::RemoveThreat() {
-  CancelCalls();
-  if (auto* marker = Object().FindInSubtree<DailyChallengeThreatedPetController>()) marker->ResetPet();
+  CancelDelayedCalls();
+  if (auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>())
+    petController->ResetPet();
   RemoveThreatObjects();
   RemoveSpawnpoints();
   spawnedThemeId = ThemeId::None;

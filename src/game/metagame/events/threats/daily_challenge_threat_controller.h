@@ -55,8 +55,10 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   bool HasThreat() const { return spawnedThemeId != ThemeId::None; }
   void RemoveThreat();
   void RemoveOutdatedThreat();
-  void SetWaiting(bool waiting);
-  void SkipArrival();
+  void SetWaitingForIntroduction(bool waiting);
+  void SkipArrivalAnimation();
+  void PlayIntroduction();
+  void PlayOutro();
   void ToggleThreatenedPet(bool threatened);
   void CalmThreatenedPet() { ToggleThreatenedPet(false); }
   void OnDailyChallengeEnded(const DailyChallengeVO&);

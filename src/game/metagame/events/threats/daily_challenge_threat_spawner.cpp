@@ -32,11 +32,11 @@ void DailyChallengeThreatSpawner::RemoveThreat() {
   for (std::size_t i = Object().Children().size(); i-- > 0;) Engine::Destroy(Object().Children()[i].get());
 }
 
-void DailyChallengeThreatSpawner::SetWaiting(bool waiting) {
+void DailyChallengeThreatSpawner::SetWaitingForIntroduction(bool waiting) {
   for (const auto& threat : Object().Children()) threat->SetActive(!waiting);
 }
 
-void DailyChallengeThreatSpawner::SkipArrival() {
+void DailyChallengeThreatSpawner::SkipArrivalAnimation() {
   if (auto* animator = Object().FindInSubtree<Engine::Animator>(/*inactiveToo=*/true)) animator->Play("Here");
 }
 

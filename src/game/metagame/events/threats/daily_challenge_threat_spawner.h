@@ -17,9 +17,9 @@ class DailyChallengeThreatSpawner : public Vexo::SceneBehaviour {
   void SpawnThreat(DailyChallengeThemeId themeId, bool ignoreDependency);
   void RemoveThreat();
   /// Hides the threat until it may arrive.
-  void SetWaiting(bool waiting);
+  void SetWaitingForIntroduction(bool waiting);
   /// For a threat that the player has met before.
-  void SkipArrival();
+  void SkipArrivalAnimation();
   void PlayOutroAnimation() { SetThreatVisibility(false); }
   void SetThreatVisibility(bool visible);
 

@@ -2,7 +2,7 @@
 
 #include "engine/scene/world.h"
 #include "game/events/challenge/daily_challenges_theme_config.h"
-#include "game/metagame/events/threats/threat_record.h"
+#include "game/metagame/events/threats/challenge_progress.h"
 
 namespace QIV::DailyChallenge {
 
@@ -17,9 +17,10 @@ void DailyChallengeThreatedPetController::Setup() {
   islandService->OnPetSpawned.RegisterListener(
       Listen<&DailyChallengeThreatedPetController::OnPetSpawned>(this));
   if (islandService->Pets().empty()) return;
-  const auto record = ThreatRecord();
-  Pet* affected = record ? FindPet(record->AffectedPetId) : nullptr;
-  ThreatenPet(affected ? *affected : *islandService->Pets().front());
+  const auto progress = ChallengeProgress();
+  Pet* challengePet = progress ? FindPet(progress->AffectedPetId) : nullptr;
+  // If the challenge's pet isn't on this island, another pet takes its place.
+  ThreatenPet(challengePet ? *challengePet : *islandService->Pets().front());
 }
 
 Pet* DailyChallengeThreatedPetController::FindPet(Pet::Id id) const {
@@ -31,8 +32,8 @@ Pet* DailyChallengeThreatedPetController::FindPet(Pet::Id id) const {
 
 // Called for every pet after each level, when all are placed anew.
 void DailyChallengeThreatedPetController::OnPetSpawned(Pet& pet) {
-  const auto record = ThreatRecord();
-  if (record && (pet.PetId() == record->AffectedPetId || pet.PetId() == petId)) ThreatenPet(pet);
+  const auto progress = ChallengeProgress();
+  if (progress && (pet.PetId() == progress->AffectedPetId || pet.PetId() == petId)) ThreatenPet(pet);
 }
 
 void DailyChallengeThreatedPetController::ThreatenPet(Pet& pet) {

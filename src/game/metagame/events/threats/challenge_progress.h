@@ -8,7 +8,7 @@ namespace QIV::DailyChallenge {
 
 /// Returns the player's progress in the challenge. A preview has no GameService, so there it returns a sample
 /// from DailyChallenges_LocalDebugData.
-std::optional<DailyChallengePlayerVO> ThreatRecord();
+std::optional<DailyChallengePlayerVO> ChallengeProgress();
 /// Returns the theme of the threat to show, or None. In a preview, this is the theme of the sample challenge.
 DailyChallengeThemeId ThreatThemeId();
 

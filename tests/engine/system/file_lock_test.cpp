@@ -1,4 +1,4 @@
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 
 #include <gtest/gtest.h>
 
@@ -12,13 +12,13 @@
 namespace Engine {
 namespace {
 
-TEST(FileTurn, ASecondOneWaitsForTheFirst) {
+TEST(FileLock, ASecondOneWaitsForTheFirst) {
   const TemporaryFolder folder;
   const std::string file = folder.Path() + "/turn";
-  std::optional<FileTurn> first(file);
+  std::optional<FileLock> first(file);
   std::atomic<bool> began = false;
   std::thread other([&] {
-    const FileTurn second(file);
+    const FileLock second(file);
     began = true;
   });
   std::this_thread::sleep_for(std::chrono::milliseconds(30));

@@ -1,4 +1,4 @@
-#include "engine/system/file_turn.h"
+#include "engine/system/file_lock.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -8,12 +8,12 @@
 
 namespace Engine {
 
-FileTurn::FileTurn(const std::string& file)
+FileLock::FileLock(const std::string& file)
     : handle(::open(file.c_str(), O_CREAT | O_RDWR | O_CLOEXEC, 0600)) {
   while (handle >= 0 && ::flock(handle, LOCK_EX) != 0 && errno == EINTR) {}
 }
 
-FileTurn::~FileTurn() {
+FileLock::~FileLock() {
   if (handle >= 0) ::close(handle);
 }
 

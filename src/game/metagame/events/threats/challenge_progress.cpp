@@ -1,4 +1,4 @@
-#include "game/metagame/events/threats/threat_record.h"
+#include "game/metagame/events/threats/challenge_progress.h"
 
 #include "game/core/service_locator.h"
 #include "game/events/challenge/daily_challenge_service.h"
@@ -6,7 +6,7 @@
 
 namespace QIV::DailyChallenge {
 
-std::optional<DailyChallengeService::Player> ThreatRecord() {
+std::optional<DailyChallengeService::Player> ChallengeProgress() {
   if (ServiceLocator::GetGameService()) return DailyChallengeService::Instance().PlayerData();
   const auto sample = DailyChallenges_LocalDebugData::Instance();
   return sample ? std::optional(sample->PlayerVO()) : std::nullopt;
