@@ -161,17 +161,20 @@ TEST(Boss, SurvivesAHitWhileAnotherComponentProtectsHim) {
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
-TEST(Boss, IsGoneWithALevelThatIsLeftWhileHeSuffers) {
+TEST(Boss, DoesNotEndTheNextLevelIfThisOneIsLeftWhileHeIsBeingDefeated) {
   PlayedLevel level(redBoss, rackWithBoss);
-  int turns = 0;
+  bool hasLeftLevel = false;
   level.EachFrame = [&] {
-    if (turns || level.Service().Rack().CurrentState() != Rack::State::ResolvingBubbleComponents) return;
-    ++turns;
-    level.world.Play(20);
+    const bool isBeingDefeated =
+        level.Service().Rack().CurrentState() == Rack::State::ResolvingBubbleComponents;
+    if (hasLeftLevel || !isBeingDefeated) return;
+    hasLeftLevel = true;
+    level.world.Play(0.3);  // his last animation takes a second
+    EXPECT_TRUE(level.Field(4, 3).CurrentBubble());
     level.Start(redBoss, rackWithBoss);
   };
-  level.ShootColourTo(1, {3, 3});
-  ASSERT_EQ(turns, 1);
+  level.ShootColourTo(/*Red, as he is*/ 1, {3, 3});
+  ASSERT_TRUE(hasLeftLevel);
   level.world.Play(100);
   EXPECT_FALSE(level.Over());
   level.ShootColourTo(1, {3, 3});
@@ -203,7 +206,7 @@ TEST(Boss, AllocatesNothingWhileHeSpawnsBubbles) {
   };
   for (int i = 0; i < 12; ++i) countAllocationsInLevel();  // fills the pools of bubbles and effects
   EXPECT_EQ(std::min({countAllocationsInLevel(), countAllocationsInLevel(), countAllocationsInLevel()}), 0u)
-      << "threads of other tests may allocate in some of these levels";
+      << "at least one of three levels must allocate nothing; in the others, threads of other tests may";
 }
 
 }  // namespace
