@@ -99,7 +99,7 @@ void ExpectRightGroupSizes(Rack& rack) {
 
 // Blows up random areas in 60 levels. After each blast, a flood fill from the top row and the anchors
 // (Debug::HeldFields) finds the bubbles that must stay.
-TEST(AnchorPoint, OnlyBubblesThatNothingHoldsFallAlsoAmongBigBubbles) {
+TEST(AnchorPoint, OnlyBubblesThatNothingHoldsFallEvenAmongBigBubbles) {
   const std::string drawing = R"(
     ? ? ? ? ? ? ? ? ? ? ?
      ? ? ? ? ? ? ? ? ? ?

@@ -11,7 +11,8 @@ struct Shot {
   PlayedLevel::Place to;
   const char* after = nullptr;  // rows 1 and below
 };
-void Play(PlayedLevel& level, const char* top, const std::vector<Shot>& shots, bool expectsAllHeld = true) {
+void ShootAndExpectRows(PlayedLevel& level, const char* top, const std::vector<Shot>& shots,
+                        bool expectsAllHeld = true) {
   for (const Shot& shot : shots) {
     level.ShootColourTo(shot.colour, shot.to);
     if (shot.after) {
@@ -57,7 +58,7 @@ TEST(Ethereal, IsSolidOrSeeThroughByTurns) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, std::string(top) + '\n' + c.rows);
-    Play(level, top, c.shots);
+    ShootAndExpectRows(level, top, c.shots);
   }
 }
 
@@ -102,7 +103,7 @@ TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, std::string(top) + "\n 4 . . . G . . . . .\n3 . . . 2 . . . . . .",
                       ghostsForEthereals);
-    Play(level, top, c.shots, c.expectsAllHeld);
+    ShootAndExpectRows(level, top, c.shots, c.expectsAllHeld);
   }
 }
 

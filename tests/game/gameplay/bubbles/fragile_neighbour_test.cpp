@@ -68,33 +68,35 @@ TEST(FragileNeighbour, ShowsTheGraphicsOfItsRemainingHealth) {
 // hungry.
 TEST(Spikes, DestroyShotsThatSettleBesideThemWithoutAMatch) {
   const std::string end = "\n. . . . . . . . 4 . .";
-  const std::string thorn = "2 2 4 4 1 2 3 3 2 2 1\n. . . . S . . . 1 ." + end;
-  const std::string hungry = "2 2 4 4 1 2 3 3 2 2 1\n. . . . B . . . 1 ." + end;
-  const std::string burst = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . . . . 1 ." + end;
-  const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . B . B . . 1 ." + end;
-  const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . B . . 1 ." + end;
-  const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . S . . . 1 ." + end;
+  const std::string spikesRemain = "2 2 4 4 1 2 3 3 2 2 1\n. . . . S . . . 1 ." + end;
+  const std::string hungryRemains = "2 2 4 4 1 2 3 3 2 2 1\n. . . . B . . . 1 ." + end;
+  const std::string hungryHasBurst = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . . . . 1 ." + end;
+  const std::string bothRemain = "2 2 4 4 1 2 3 3 2 2 1\n. . . B . B . . 1 ." + end;
+  const std::string oneRemains = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . B . . 1 ." + end;
+  const std::string greenOnesPopped = "2 2 4 4 1 2 . . 2 2 1\n. . . . S . . . 1 ." + end;
   PlayCases({{"thorns burst the shot, unless it has matched",
               "def S SpikeBubble",
               R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . S . . . 1 .
         . . . . . . . . 4 . .)",
-              {{2, {3, 1}, thorn.c_str()}, {1, {4, 2}, thorn.c_str()}, {3, {5, 1}, matched.c_str()}}},
+              {{2, {3, 1}, spikesRemain.c_str()},
+               {1, {4, 2}, spikesRemain.c_str()},
+               {3, {5, 1}, greenOnesPopped.c_str()}}},
              {"a hungry bubble bursts after eating two shots",
               "def B BadBubble",
               R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . B . . . 1 .
         . . . . . . . . 4 . .)",
-              {{2, {3, 1}, hungry.c_str()}, {1, {4, 2}, burst.c_str()}}},
+              {{2, {3, 1}, hungryRemains.c_str()}, {1, {4, 2}, hungryHasBurst.c_str()}}},
              {"of two hungry bubbles, only one gets the shot between them",
               "def B BadBubble",
               R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . B . B . . 1 .
         . . . . . . . . 4 . .)",
-              {{3, {4, 1}, two.c_str()}, {3, {4, 1}, one.c_str()}}}});
+              {{3, {4, 1}, bothRemain.c_str()}, {3, {4, 1}, oneRemains.c_str()}}}});
 }
 
 TEST(FragileNeighbour, LosesHealthOnlyWhenAHungryBubbleHasSwallowedTheShot) {

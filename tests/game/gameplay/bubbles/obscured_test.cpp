@@ -65,8 +65,8 @@ TEST(Oil, ClearsFirstOnMatchedBubblesThenBesideThemAndThenTheMatchPops) {
   const BubbleComponentObscured *matched = &OilAt(level, 5, 0), *beside = &OilAt(level, 7, 0);
   IBubble* plain = level.Field(4, 0).CurrentBubble();
   int frame = 0;
-  int matchedClears = 0, besideClears = 0, besideIsClear = 0,
-      pops = 0;  // the frame in which each happens first
+  // The frame in which each of these happens first
+  int matchedClears = 0, besideClears = 0, besideIsClear = 0, pops = 0;
   level.EachFrame = [&] {
     ++frame;
     auto noteFirstFrame = [frame](int& first, bool happens) {

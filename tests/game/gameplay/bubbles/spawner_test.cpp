@@ -49,8 +49,8 @@ TEST(Spawner, SpawnsThreeBubblesEveryThirdTurn) {
     level.ShootColourTo(turn % 2 ? 1 : 4, shots[turn - 1]);
     EXPECT_EQ(spawns.count, turn / 3);
     if (turn <= 3) {
-      const int shots = turn, spawned = turn == 3 ? 3 : 0;
-      EXPECT_EQ(countPlainBubbles(), before + shots + spawned) << level.DrawRack();
+      const int shotsSoFar = turn, spawned = turn == 3 ? 3 : 0;
+      EXPECT_EQ(countPlainBubbles(), before + shotsSoFar + spawned) << level.DrawRack();
     }
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
@@ -118,7 +118,7 @@ TEST(Spawner, SpawnsNothingAfterItWasDestroyed) {
                     SpawnerWith("spawnerTurnAmount=1 timeBetweenAnimationAndSpawn=5"));
   level.ShootColourTo(4, {0, 1});
   EXPECT_TRUE(level.Field(5, 2).DestroyBubble(/*triggerMatchedParticles=*/false));
-  level.world.Play(400);
+  level.world.Play(400);  // far longer than the five seconds until it would have spawned
   EXPECT_EQ(Rows(level.DrawRack()), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
      4 . . . 1 2 . . . .)"));

@@ -44,7 +44,7 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
     };
     for (int i = 0; i < 12; ++i) countAllocationsInLevel();  // until each pooled bubble has had a trail
     EXPECT_EQ(std::min({countAllocationsInLevel(), countAllocationsInLevel(), countAllocationsInLevel()}), 0u)
-        << "threads of other tests may allocate in some of these levels";
+        << "at least one of three levels must allocate nothing; in the others, threads of other tests may";
   }
 }
 }  // namespace

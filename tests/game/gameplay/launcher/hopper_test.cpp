@@ -60,7 +60,7 @@ TEST(Hopper, BeginsWithAColourThatTheFirstShotCanReach) {
   EXPECT_THROW(level.Service().Hopper().GetBubbleDataAtIndex(-1), std::out_of_range);
 }
 
-TEST(Hopper, AddsExtraBubblesAlsoIfItHasNoEffectForTheirFlight) {
+TEST(Hopper, AddsExtraBubblesEvenIfItHasNoEffectForTheirFlight) {
   PlayedLevel level("shots 5", rackOfAllColours);
   Hopper& hopper = level.Service().Hopper();
   Engine::Destroy(hopper.Object().Find("Extra/Pool"));  // the flying bubbles
@@ -294,7 +294,7 @@ TEST(Launcher, ShootsThreeBubblesInAFanAsOneTurn) {
 }
 
 /// Shoots a bubble that flies from wall to wall and never arrives.
-void ShootAstray(PlayedLevel& level) {
+void ShootBubbleThatNeverArrives(PlayedLevel& level) {
   Engine::Body& body = *level.Service().LauncherOfLevel().ActiveBubble()->BubbleObject().Get<Engine::Body>();
   bool turned = false;
   level.EachFrame = [&] {
@@ -306,16 +306,16 @@ void ShootAstray(PlayedLevel& level) {
 
 TEST(Launcher, TakesBackAShotThatNeverReachesTheRack) {
   PlayedLevel level("shots 9 next 1 2 3", rackOfAllColours);
-  ShootAstray(level);
+  ShootBubbleThatNeverArrives(level);
   EXPECT_EQ(level.DrawRack(), Rows(rackOfAllColours));
   EXPECT_EQ(LoadedBubbles(level), "2 1");
   EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9);
 }
 
-TEST(Launcher, EndsTheTurnAlsoWhenOneOfThreeShotsNeverReachesTheRack) {
+TEST(Launcher, EndsTheTurnEvenWhenOneOfThreeShotsNeverReachesTheRack) {
   PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", rackOfAllColours);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
-  ShootAstray(level);
+  ShootBubbleThatNeverArrives(level);
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 . . . . . . . . 2

@@ -613,8 +613,8 @@ TEST_F(LauncherByHand, APullBelongsToTheFingerThatBeganIt) {
   EXPECT_EQ(watcher.shots.size(), 1u);
 }
 
-// In each round, the size changes ten frames later after the shot.
-TEST_F(LauncherByHand, TheTurnEndsAlsoIfTheWindowChangesItsSizeInIt) {
+// In each round, the window is resized ten frames later after the shot.
+TEST_F(LauncherByHand, TheTurnEndsEvenIfTheWindowIsResizedDuringIt) {
   for (int framesAfterShot = 0; framesAfterShot < 150; framesAfterShot += 10) {
     SCOPED_TRACE(framesAfterShot);
     PlayInput("1 tap 540,1200");

@@ -33,7 +33,7 @@ TEST(CameraShaker, ShakesTheCameraAroundItsPositionAndReturnsItThere) {
   };
 
   shaker.ExecuteShake(/*duration=*/0.5f, /*magnitude=*/0.1f);
-  shaker.ExecuteShake(5, 3);  // ignored, as one is running
+  shaker.ExecuteShake(/*duration=*/5, /*magnitude=*/3);  // ignored, as one is running
   const float farthest = farthestDistanceIn(0.45);
   EXPECT_GT(farthest, 0.05f);
   EXPECT_LT(farthest, 0.1f * 1.5f);

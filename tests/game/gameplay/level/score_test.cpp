@@ -88,7 +88,7 @@ TEST(Score, AddsDroppedAndDestroyedBubblesAtOnceAndStartsAtZeroInEachLevel) {
 
   // SetScore replaces the score, but not for blockers.
   level.score.SetScore(BubbleType::BlockerBubble, 500);
-  EXPECT_EQ(level.score.CurrentScore(), 27);
+  EXPECT_EQ(level.score.CurrentScore(), forDropped + forDestroyed);
   level.score.SetScore(BubbleType::Color2, 500);
   EXPECT_EQ(level.score.CurrentScore(), 500);
   level.OnLevelStarted().CallListeners();

@@ -35,11 +35,13 @@ TEST(SpecialPower, LoadsASpecialBubbleForEachFullBarAndReleasesTheLauncherWhenTh
   EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled)
       << "a lost level must disable the launcher after a special bubble, too";
 
+  // After the last shot, the special bubble is the only one that is left.
   level.Start("shots 1", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
   level.ShootColourTo(3, {4, 3});
   ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
   EXPECT_EQ(level.Service().Hopper().Object().Child("Count")->Get<Engine::Text>()->Value(), "1");
 
+  // The other special powers load no bubble, but use up the charge.
   for (int power : {1, 2}) {
     SCOPED_TRACE(power);
     level.Service().SwitchSpecialPower(power);

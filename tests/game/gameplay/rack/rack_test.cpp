@@ -85,7 +85,7 @@ TEST(Rack, PlacesAShotOnTheSideThatItTouchesOrBetweenTwoSidesWhereItFlies) {
 }
 
 // The lowest bubble is destroyed, so the rack scrolls. Then a new one appears in the same field.
-TEST(Rack, EndsTheTurnAlsoIfABubbleIsSpawnedWhileItBeginsToScroll) {
+TEST(Rack, EndsTheTurnEvenIfABubbleIsSpawnedWhileItBeginsToScroll) {
   LevelForTests level;
   std::vector<std::string> rows;
   for (int row = 0; row < 15; ++row) rows.push_back(row % 2 ? "2........." : "3..........");
@@ -216,8 +216,8 @@ TEST(Rack, PlaysWithoutAllocating) {
     return allocated;
   };
   countAllocationsInLevel(), countAllocationsInLevel();  // fills the pools
-  EXPECT_EQ(std::min({countAllocationsInLevel(), countAllocationsInLevel(), countAllocationsInLevel()}),
-            0u);  // threads of other tests may still allocate
+  EXPECT_EQ(std::min({countAllocationsInLevel(), countAllocationsInLevel(), countAllocationsInLevel()}), 0u)
+      << "at least one of three levels must allocate nothing; in the others, threads of other tests may";
 }
 
 // Each place has an index: 0 for the centre, 1 to 6 clockwise around it from the left, then the next ring.

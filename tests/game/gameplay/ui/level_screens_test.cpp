@@ -49,7 +49,7 @@ TEST_F(LevelScreens, SettingsTakeEffectAtOnceAndAreShownWhenTheScreenOpensAgain)
   Engine::SceneObject& panel = *settings.Object().Child("Panel");
   auto toggle = [&](const char* row) { return panel.Child(row)->FindInSubtree<Engine::Toggle>(); };
   auto& language = *panel.FindInSubtree<Engine::Dropdown>();
-  settings.Show(game, true);
+  settings.Show(game, /*gameplay=*/true);
   EXPECT_TRUE(game.Input()->IsPaused());
   language.Open();
   settings.BackButtonPressed();
@@ -63,7 +63,7 @@ TEST_F(LevelScreens, SettingsTakeEffectAtOnceAndAreShownWhenTheScreenOpensAgain)
   settings.InstantClose();
   EXPECT_FALSE(game.Input()->IsPaused());
 
-  settings.Show(game, false);
+  settings.Show(game, /*gameplay=*/false);
   EXPECT_FALSE(game.Input()->IsPaused());
   EXPECT_FALSE(panel.Child("Leave")->ActiveSelf());
   EXPECT_EQ(language.Options().size(), 2u);
