@@ -147,6 +147,10 @@ class PlayedLevel : public Engine::Tracked {
     player.Shoot(degrees);
     PlayUntilReady();
   }
+  /// Shoots in a colour and direction that depend on `number`, to play many different shots.
+  void ShootSomewhere(int number) {
+    ShootColourAtAngle(1 + number % 4, static_cast<float>(number * 37 % 80 - 40));
+  }
   /// The next functions play a finger that goes down, moves, and is lifted, which shoots.
   void AimAtAngle(float degrees) {
     world.Play(0.1);  // the aim forgets earlier directions

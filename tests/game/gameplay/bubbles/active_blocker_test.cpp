@@ -7,12 +7,12 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-// With the game's own settings, it changes at the end of every other turn.
+// The shell opens or closes at the end of every other turn. `a=1` in a level starts with a closed shell.
 TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
   struct Shot {
     int colour;
     PlayedLevel::Place to;
-    const char* after;
+    const char* after;  // the row with the active blocker (S)
   };
   const struct {
     const char *name, *definition;
@@ -46,7 +46,9 @@ TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
   }
 }
 
-TEST(StateSwitcher, ChangesItsNatureAfterEachTurn) {
+// A blowfish (B) changes after each turn. While it is calm (Static), shots can settle beside it. While it is
+// angry (Hazardous), it pops them.
+TEST(StateSwitcher, MakesABlowfishPopShotsBesideItEveryOtherTurn) {
   const struct {
     const char *name, *definition;
     Nature first;
@@ -65,11 +67,11 @@ TEST(StateSwitcher, ChangesItsNatureAfterEachTurn) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . . . B . . . . .\n3 . . . . . . . . . .");
-    const IBubble& fish = *level.Field(4, 1).CurrentBubble();
-    const Engine::SceneObject& graphics = *fish.BubbleObject().Child("Graphics");
+    const IBubble& blowfish = *level.Field(4, 1).CurrentBubble();
+    const Engine::SceneObject& graphics = *blowfish.BubbleObject().Child("Graphics");
     Nature expected = c.first;
     for (std::size_t i = 0; i < c.after.size(); ++i) {
-      EXPECT_EQ(fish.GetBubbleComponent<BubbleComponentStateSwitcher>()->CurrentNature(), expected);
+      EXPECT_EQ(blowfish.GetBubbleComponent<BubbleComponentStateSwitcher>()->CurrentNature(), expected);
       EXPECT_EQ(graphics.Child("Calm")->ActiveSelf(), expected == Nature::Static);
       EXPECT_EQ(graphics.Child("Angry")->ActiveSelf(), expected == Nature::Hazardous);
       i == 0 ? level.ShootColourTo(1, {5, 1}) : level.ShootColourTo(2, {3, 1});

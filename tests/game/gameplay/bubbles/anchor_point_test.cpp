@@ -34,7 +34,7 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
       << "the bubbles that the anchor held must fall with it";
 }
 
-TEST(AnchorPoint, FallsAloneIfItsTemplateSaysSo) {
+TEST(AnchorPoint, FallsWhenItHoldsNothingIfDropIfAloneIsSet) {
   PlayedLevel level("def A ColoredAnchorColor1", R"(
     2 2 4 4 3 3 4 4 2 2 1
      . . . . 3 . . . . .
@@ -47,23 +47,23 @@ TEST(AnchorPoint, FallsAloneIfItsTemplateSaysSo) {
   EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . 4 4 2 2 1"));
 }
 
-TEST(AnchorPoint, ShowsWhereItHoldsABubble) {
+TEST(AnchorPoint, ShowsALinkToEachNeighbour) {
   PlayedLevel level("def A ColoredAnchorColor1", R"(
     2 2 4 4 3 3 4 4 2 2 1
      . . . . 3 . . . . .
     . . . 2 A . . . . . .)");
-  auto shown = [&level] {
+  auto shownLinks = [&level] {
     std::string links;
     for (auto& link :
          level.Field(4, 2).CurrentBubble()->BubbleObject().Child("Graphics")->Child("Links")->Children())
       if (link->ActiveSelf()) links += link->Name() + ' ';
     return links;
   };
-  EXPECT_EQ(shown(), "Left UpRight ");
+  EXPECT_EQ(shownLinks(), "Left UpRight ");
   level.ShootColourTo(1, {5, 2});
-  EXPECT_EQ(shown(), "Left UpRight Right ");
+  EXPECT_EQ(shownLinks(), "Left UpRight Right ");
   level.ShootColourTo(3, {5, 1});
-  EXPECT_EQ(shown(), "Left Right ");
+  EXPECT_EQ(shownLinks(), "Left Right ");
 }
 
 /// Returns the fields that this blast should empty, with all fields of each big bubble that it reaches.
@@ -97,7 +97,9 @@ void ExpectRightGroupSizes(Rack& rack) {
   }
 }
 
-TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
+// Blows up random areas in 60 levels. After each blast, a flood fill from the top row and the anchors
+// (Debug::HeldFields) finds the bubbles that must stay.
+TEST(AnchorPoint, OnlyBubblesThatNothingHoldsFallEvenAmongBigBubbles) {
   const std::string drawing = R"(
     ? ? ? ? ? ? ? ? ? ? ?
      ? ? ? ? ? ? ? ? ? ?
@@ -115,7 +117,7 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
       "def A ColoredAnchorRandom\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D "
       "TriangleBubblePointyTop\n"
       "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
-  // These covers hide nothing, so that only bubbles that are blown up leave.
+  // These covers hide no bubbles, so that none appear when a cover is blown up.
   auto cover = [](const std::string& radius) {
     return std::pair<const std::string, std::string>(
         "gameplay/bubbles/CoverBubbleR" + radius + "Random.tree",
@@ -144,19 +146,21 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
           *occupied[static_cast<std::size_t>(random.Int(0, static_cast<int>(occupied.size())))];
       const int radius = random.Int(1, 3);
       const Debug::FieldSet expected = Debug::HeldFields(rack, Blasted(rack, center, radius));
-      for (RackHexField& field : HexCircle::Filled(center, radius)) field.DestroyBubble(false);
+      for (RackHexField& field : HexCircle::Filled(center, radius))
+        field.DestroyBubble(/*triggerMatchedParticles=*/false);
       rack.EndTurnAfterSacrifice();
       level.PlayUntilReady();
-      Debug::FieldSet left;
+      Debug::FieldSet remaining;
       for (const RackHexField* f : rack.Fields())
-        if (f->CurrentBubble()) left.insert(f);
-      ASSERT_EQ(left == expected, true) << "seed " << seed << ", turn " << turn << "\n" << level.DrawRack();
+        if (f->CurrentBubble()) remaining.insert(f);
+      ASSERT_TRUE(remaining == expected) << "seed " << seed << ", turn " << turn << "\n" << level.DrawRack();
       ASSERT_NO_FATAL_FAILURE(ExpectRightGroupSizes(rack)) << "seed " << seed << ", turn " << turn;
     }
   }
 }
 
-TEST(AnchorPoint, LeavesNoSplashOnItsNeighboursForTheNextLevel) {
+// Bubbles beside an anchor (A) play a splash when they leave it.
+TEST(AnchorPoint, ItsNeighboursPlayNoSplashInTheNextLevel) {
   PlayedLevel level("def A ColoredAnchorColor2", R"(
     1 1 1 1 1 1 1 1 1 1 1
      . . . . A 1 . . . .
@@ -168,7 +172,8 @@ TEST(AnchorPoint, LeavesNoSplashOnItsNeighboursForTheNextLevel) {
   EXPECT_EQ(splashes, 0);
 }
 
-TEST(AnchorPoint, HoldsWhatHangsBehindABigBubble) {
+// The triangle (T) connects the anchor (N) with the bubbles below it.
+TEST(AnchorPoint, HoldsBubblesThroughABigBubble) {
   PlayedLevel level("def N ColoredAnchorColor4\ndef T TriangleBubblePointyTop", R"(
       2 . . . . . . . . . .
        . . . . . . . . . .
@@ -178,9 +183,10 @@ TEST(AnchorPoint, HoldsWhatHangsBehindABigBubble) {
        . . . . . . . . . .
       . . . . . 2 . . . . .
        . . . . 1 1 . . . .)");
-  level.ShootColourTo(1, {5, 8});
+  level.ShootColourTo(1, {5, 8});  // pops the lowest bubbles
   EXPECT_EQ(level.Field(5, 2).CurrentBubbleType(), BubbleType::ColoredAnchorColor4);
-  EXPECT_EQ(level.Field(5, 6).CurrentBubbleType(), BubbleType::Color2);
+  EXPECT_EQ(level.Field(5, 6).CurrentBubbleType(), BubbleType::Color2)
+      << "the bubble below the triangle must not fall";
 }
 
 }  // namespace

@@ -25,12 +25,12 @@ class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> 
  public:
   static void Describe(Engine::Description<BubbleComponentWaiter>& d) { d.Base<BubbleComponent>(); }
 
-  int used = 0, asked = 0, turns = 0;
+  int initialized = 0, asked = 0, turns = 0;
   static inline std::vector<int> order;  // columns, as they finish
 
  private:
   void Initialize() override {
-    ++used;
+    ++initialized;
     bubble->OnResolveBubbleComponents().RegisterListener(
         Engine::Listen<&BubbleComponentWaiter::Resolve>(this));
   }
@@ -43,7 +43,9 @@ class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> 
 };
 ENGINE_REGISTER(BubbleComponentWaiterData, BubbleComponentWaiter);
 
-TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
+// BubbleComponentWaiter holds each turn for `frames` frames, and then notes its column in `order`. Here it is
+// on two wheels.
+TEST(BubbleComponent, ActsOnceATurnWithTheDataOfTheLevelOrElseOfItsTemplate) {
   const char* const rack = R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 1 W 2 3 3 4 V 1 1
@@ -58,7 +60,7 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   EXPECT_EQ(component(7).Data().frames, 5) << "the last of several data records must be used";
   EXPECT_TRUE(component(7).Data().eager);
   EXPECT_EQ(component(2).Data().frames, 1) << "without data in the level, the template's must be used";
-  EXPECT_EQ(component(2).used, 1);
+  EXPECT_EQ(component(2).initialized, 1);
 
   BubbleComponentWaiter::order.clear();
   level.ShootColourTo(1, {5, 2});
@@ -66,6 +68,7 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   EXPECT_EQ(component(2).turns, 2);
   EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2}))
       << "components must act from the last field to the first";
+  // Both kinds of wheels are drawn with the first letter.
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
     1 1 V 2 3 3 4 V 1 1

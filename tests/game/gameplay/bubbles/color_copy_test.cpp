@@ -7,6 +7,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
+// A colour copy (C) sleeps without a colour (ColorCopyRandom) until a shot settles beside it.
 TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
   struct Shot {
     int colour;
@@ -71,7 +72,7 @@ TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
   }
 }
 
-TEST(ColorCopy, SeveralOpenOneAfterAnother) {
+TEST(ColorCopy, SeveralTakeTheirColourOneAfterAnother) {
   PlayedLevel level("def C ColorCopyRandom", R"(
     2 2 1 1 3 3 4 4 2 2 1
      . . . C . C . . . .
@@ -80,7 +81,7 @@ TEST(ColorCopy, SeveralOpenOneAfterAnother) {
   for (auto [column, row] : {PlayedLevel::Place{3, 1}, {5, 1}, {4, 2}})
     copies.push_back(
         level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentColorCopy>());
-  std::vector<double> opened, done;
+  std::vector<double> opened, coloured;  // when each of them began and ended to change
   level.EachFrame = [&] {
     using States = BubbleComponentColorCopy::States;
     auto count = [&](auto&& fits) {
@@ -88,8 +89,8 @@ TEST(ColorCopy, SeveralOpenOneAfterAnother) {
     };
     while (opened.size() < count([](auto* c) { return c->CurrentState() >= States::ColorTransition; }))
       opened.push_back(Vexo::Time::GamePlay::Now());
-    while (done.size() < count([](auto* c) { return c->CurrentState() == States::Colored; }))
-      done.push_back(Vexo::Time::GamePlay::Now());
+    while (coloured.size() < count([](auto* c) { return c->CurrentState() == States::Colored; }))
+      coloured.push_back(Vexo::Time::GamePlay::Now());
   };
   level.ShootColourTo(1, {4, 1});
   ASSERT_EQ(opened.size(), 3u);
@@ -99,7 +100,7 @@ TEST(ColorCopy, SeveralOpenOneAfterAnother) {
       << "the turn must wait until all have opened, and then match them";
 }
 
-TEST(ColorCopy, TakesAndLosesItsColourWhereAnotherRuleAsksForIt) {
+TEST(ColorCopy, OtherCodeCanGiveItAColourAndTakeItAway) {
   const std::string top = "2 2 1 1 3 3 4 4 2 2 1\n";
   const std::string end = " . . . . 3 .\n. . . . . . . . 4 . .";
   PlayedLevel level("def C ColorCopyRandom", top + " . . . C" + end);
@@ -116,7 +117,7 @@ TEST(ColorCopy, TakesAndLosesItsColourWhereAnotherRuleAsksForIt) {
       << "a bubble that sleeps again must be able to open again";
 }
 
-TEST(FakeColor, ShowsAColourAndTellsWhoHasIt) {
+TEST(FakeColor, TellsWhetherANewNeighbourHasTheColourThatItShows) {
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 2
      . . . . S . . . . .
@@ -124,22 +125,27 @@ TEST(FakeColor, ShowsAColourAndTellsWhoHasIt) {
   PlayedLevel level("def S BlockerBubble FakeColor c=Blue", rack,
                     {{"gameplay/bubbles/BlockerBubble.tree",
                       "BlockerBubble from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFakeColor\n"}});
-  struct Ear : Engine::Tracked {
-    void Same(RackHexField* field) { heard += "same " + std::to_string(field->Column()) + ' '; }
-    void Other(RackHexField* field) { heard += "other " + std::to_string(field->Column()) + ' '; }
-    std::string heard;
-  } ear;
+  struct Listener : Engine::Tracked {
+    void SameColour(RackHexField* field) {
+      neighbours += "same colour in column " + std::to_string(field->Column()) + ' ';
+    }
+    void OtherColour(RackHexField* field) {
+      neighbours += "other colour in column " + std::to_string(field->Column()) + ' ';
+    }
+    std::string neighbours;
+  } listener;
   auto component = [&level]() -> BubbleComponentFakeColor& {
     return *level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFakeColor>();
   };
-  component().OnNewNeighbourWithMatchingColorWasAdded().RegisterListener(Engine::Listen<&Ear::Same>(&ear));
+  component().OnNewNeighbourWithMatchingColorWasAdded().RegisterListener(
+      Engine::Listen<&Listener::SameColour>(&listener));
   component().OnNewNeighbourWithNonMatchingColorWasAdded().RegisterListener(
-      Engine::Listen<&Ear::Other>(&ear));
+      Engine::Listen<&Listener::OtherColour>(&listener));
   EXPECT_EQ(component().CurrentColor(), BubbleColor::Blue);
   level.ShootColourTo(2, {5, 1});
   level.ShootColourTo(1, {3, 1});
-  level.ShootColourTo(2, {0, 1});
-  EXPECT_EQ(ear.heard, "same 5 other 3 ");
+  level.ShootColourTo(2, {0, 1});  // far away
+  EXPECT_EQ(listener.neighbours, "same colour in column 5 other colour in column 3 ");
   EXPECT_EQ(level.Field(4, 1).CurrentBubbleType(), BubbleType::BlockerBubble);
 
   component().ChangeColor(BubbleColor::Random);

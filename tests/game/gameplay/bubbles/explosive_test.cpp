@@ -7,6 +7,8 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
+// In the levels, r=2 lets a blast reach the bubble's neighbours, r=1 only its own field. i=1 is the kind of
+// impact. A cluster bomb also throws splinters at bubbles in the rings from minr to maxr around it.
 TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
   struct {
     const char *name, *statements, *rack;
@@ -87,7 +89,7 @@ constexpr const char* fullRack = R"(
 TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
   struct {
     BubbleType type;
-    int destroyed;  // including the shot itself
+    int destroyed;  // including the shot itself; a cluster bomb adds seven splinters
   } cases[] = {{BubbleType::SpecialPowerFireBall, 8},
                {BubbleType::PowerupFireBall, 8},
                {BubbleType::ClusterBomb, 3 + 7}};
@@ -100,7 +102,8 @@ TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
   }
 }
 
-TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
+// The shot sets off the fireball (F). Its blast reaches the cluster bomb (B), which has four splinters (a=4).
+TEST(Explosives, AClusterBombThatIsBlownUpStillThrowsItsSplinters) {
   PlayedLevel level(
       "def F FireBall FireBall r=2 i=1\ndef B ClusterBombRackVariant3 FireBall r=1 i=1 ClusterBomb a=4 "
       "minr=3 maxr=4",
@@ -112,23 +115,24 @@ TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
         . . . . . . . . . . .)");
   Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
   level.ShootColourTo(1, {4, 4});
-  EXPECT_EQ(destroyed.count, 6 + 4) << level.DrawRack();  // the fireball, five beside it, and four splinters
+  const int byFireball = 6, bySplinters = 4;  // the fireball destroys itself and five neighbours
+  EXPECT_EQ(destroyed.count, byFireball + bySplinters) << level.DrawRack();
 }
 
-TEST(Explosives, SplintersEndWithTheirLevel) {
+TEST(Explosives, SplintersOfALevelThatIsLeftHitNothingInTheNextOne) {
   PlayedLevel level("", fullRack);
-  auto& swarms = *level.Service().BubblePool().SwarmLerperPool();
-  bool left = false;
+  auto& flyingSplinters = *level.Service().BubblePool().SwarmLerperPool();
+  bool hasLeftLevel = false;
   level.EachFrame = [&] {
-    if (left || swarms.ActiveItemCount() == 0) return;
-    left = true;
+    if (hasLeftLevel || flyingSplinters.ActiveItemCount() == 0) return;
+    hasLeftLevel = true;
     level.Service().Clear();
-    EXPECT_EQ(swarms.ActiveItemCount(), 0);
+    EXPECT_EQ(flyingSplinters.ActiveItemCount(), 0);
     level.world.Play(2);  // without a rack to land on
     level.Start("", fullRack);
   };
   level.ShootSpecialTo(BubbleType::ClusterBomb, {5, 5});
-  EXPECT_TRUE(left);
+  EXPECT_TRUE(hasLeftLevel);
   level.world.Play(2);
   EXPECT_EQ(level.DrawRack(), Rows(fullRack));
 }
@@ -150,7 +154,7 @@ TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
   EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 0);
 }
 
-TEST(Explosives, SoundAsTheirKindDoes) {
+TEST(Explosives, PlayTheSoundOfTheirKind) {
   struct {
     const char *type, *sound;
   } cases[] = {{"FireBall", "FireBallExplosion"},
@@ -161,7 +165,7 @@ TEST(Explosives, SoundAsTheirKindDoes) {
                {"ClusterBombRackVariant2", "ClusterBombExplosion"},
                {"ClusterBombRackVariant3", "ClusterBombExplosion"},
                {"LineBlast", "ClusterBombExplosion"},
-               {"BlockerBubble", "ClusterBombExplosion"}};  // any bubble with a line blast
+               {"BlockerBubble", "ClusterBombExplosion"}};  // gets a line blast below
   for (auto& c : cases) {
     SCOPED_TRACE(c.type);
     PlayedLevel level(std::string("def B ") + c.type,
@@ -174,7 +178,9 @@ TEST(Explosives, SoundAsTheirKindDoes) {
   }
 }
 
-TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
+TEST(Explosives, ALargeBlastShowsItsEffectInEmptyFieldsOnlyIfAskedTo) {
+  // The blast of radius 3 starts in the empty row below the rack. The centre always shows the effect.
+  constexpr int fieldsInReach = 1 + 6 + 12, occupiedFieldsInReach = 7;
   for (const bool explodeEmptyFields : {true, false}) {
     PlayedLevel level("", fullRack);
     Engine::World::Current().Find<Vexo::Audio::AudioService>()->EnableSFX(true);
@@ -183,12 +189,13 @@ TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
                          {.blast = SpecialPFX::ClusterBombExplosionRadius1});
     explosion.Explode(level.Field(5, 5),
                       {.explodeEmptyFields = explodeEmptyFields, .reason = BubbleType::FireBall});
-    EXPECT_EQ(level.CountEffects(SpecialPFX::ClusterBombExplosionRadius1), explodeEmptyFields ? 19 : 1 + 7);
+    EXPECT_EQ(level.CountEffects(SpecialPFX::ClusterBombExplosionRadius1),
+              explodeEmptyFields ? fieldsInReach : 1 + occupiedFieldsInReach);
     EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "FireBallExplosion"), 1);
   }
 }
 
-TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
+TEST(Explosives, ARainbowDestroysABandTwoFieldsWideAlongItsAim) {
   PlayedLevel level("", fullRack);
   level.LoadSpecial(BubbleType::RainbowBlastBubble);
   level.ShootAtAngle(0);
@@ -199,14 +206,16 @@ TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
         2 2 3 3 . . 1 1 2 2
         1 1 2 2 3 . . 4 1 1 2)"));
 
-  level.LoadSpecial(BubbleType::RainbowBlastBubble);  // the same one, from its pool
+  // The pool returns the same bubble again. It must lie in the launcher.
+  level.LoadSpecial(BubbleType::RainbowBlastBubble);
   level.world.Play(1);
   const auto& slot = level.Service().LauncherOfLevel().BubbleHolder().FirstSlot();
   EXPECT_LT(glm::distance(slot.Bubble()->BubbleObject().GetTransform().Position(), slot.BubblePosition()),
             0.01f);
 }
 
-TEST(BlastJudge, SeesABubbleThatABlastHasSpared) {
+// BlastJudge is a check for robots that play the game.
+TEST(BlastJudge, CountsBlastsThatHaveSparedABubble) {
   PlayedLevel level("def F FireBall", R"(
     1 1 2 2 3 3 2 4 2 2 1
      . . . . 1 2 . . . .

@@ -35,16 +35,16 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
   for (const auto& mix : mixes) {
     SCOPED_TRACE(mix.name);
     PlayedLevel level(mix.kinds, mix.rack);
-    auto play = [&] {
+    const auto countAllocationsInLevel = [&] {
       level.Start(mix.kinds, mix.rack);
       Engine::Random::Visuals().Seed(3);  // decides how long bubbles fall
       const auto before = Engine::Memory::Allocations();
-      for (int i = 0; i < 25 && !level.Over(); ++i)
-        level.ShootColourAtAngle(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+      for (int i = 0; i < 25 && !level.Over(); ++i) level.ShootSomewhere(/*number=*/i);
       return Engine::Memory::Allocations() - before;
     };
-    for (int i = 0; i < 12; ++i) play();  // until each pooled bubble has had a trail
-    EXPECT_EQ(std::min({play(), play(), play()}), 0u);
+    for (int i = 0; i < 12; ++i) countAllocationsInLevel();  // until each pooled bubble has had a trail
+    EXPECT_EQ(std::min({countAllocationsInLevel(), countAllocationsInLevel(), countAllocationsInLevel()}), 0u)
+        << "at least one of three levels must allocate nothing; in the others, threads of other tests may";
   }
 }
 }  // namespace

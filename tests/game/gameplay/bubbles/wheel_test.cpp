@@ -7,10 +7,11 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
+// The wheels (W) turn clockwise with `r=1`. Each shot settles far from them, at the right end of row 1.
 TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
   struct Case {
     const char *name, *definition, *before;
-    std::vector<const char*> after;  // each turn; the shots land in the corner
+    std::vector<const char*> after;  // the rack after each turn
   };
   const Case cases[] = {
       {"turns clockwise, with the gaps",
@@ -95,7 +96,8 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
   }
 }
 
-TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
+// A period of 2 means every other turn, and 0 never.
+TEST(Wheel, TurnsOnceInEveryPeriodOfTurnsIfItIsInView) {
   const std::string small = R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 2 . . . .
@@ -105,9 +107,9 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
     tall += i % 2 ? "\n . . . . 1 . . . . .\n. . . . 3 . . . . . ."
                   : "\n . . . . 2 . . . . .\n. . . . 4 . . . . . .";
   struct Case {
-    const char* period;
+    const char* period;  // wheelTurnAmount
     const std::string& rack;
-    std::vector<bool> turns;
+    std::vector<bool> turnsAfterShot;
   };
   const Case cases[] = {{"1", small, {true, true, true}},
                         {"2", small, {false, true, false, true}},
@@ -125,9 +127,9 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
     auto* wheel = level.Field(5, 2).CurrentBubble()->GetBubbleComponent<BubbleComponentWheel>();
     wheel->OnRotate().RegisterListener(Engine::Listen<&Counter::Turned>(&counter));
     int shot = 0;
-    for (bool turns : c.turns) {
+    for (bool turns : c.turnsAfterShot) {
       const int before = counter.turns;
-      level.ShootColourAtAngle(1 + shot++ % 4, 35);
+      level.ShootColourAtAngle(1 + shot++ % 4, 35);  // changing colours, which don't match
       EXPECT_EQ(counter.turns - before, turns) << "shot " << shot;
     }
   }
