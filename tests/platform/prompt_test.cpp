@@ -44,7 +44,7 @@ TEST_F(PromptAnswers, ComeFromTheViewerWhichShowsOnePromptAtATime) {
   world.Play(1);
   EXPECT_EQ(heard, "send close ");
   EXPECT_EQ(Prompts::Current()->id, store);
-  asker.Retire();
+  asker.MarkDestroyed();
   EXPECT_FALSE(Prompts::Current()) << "a prompt must close when its requester is destroyed";
 }
 

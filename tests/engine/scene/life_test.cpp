@@ -55,10 +55,10 @@ class Life : public testing::Test {
     world.RunEarlyUpdates();
     world.RunUpdates();
     world.RunDelayedCalls();
-    Routines::Running().Step(/*endOfFrame=*/false);
+    Routines::Current().Step(/*endOfFrame=*/false);
     world.RunLateUpdates();
     world.FreeDestroyed();
-    Routines::Running().Step(/*endOfFrame=*/true);
+    Routines::Current().Step(/*endOfFrame=*/true);
   }
   std::string Said() { return std::exchange(lifeStory, {}); }
 };
@@ -190,7 +190,7 @@ TEST_F(Life, DelayedCallsGoOnWhileTheObjectIsOff) {
   spy.CallLater(Listen<&Spy::Say>(&spy), 0.1f, 0.1f);
   Frame(0.11), Frame(0.1);
   EXPECT_EQ(Said(), "a! a! ");
-  spy.CancelCalls(Listen<&Spy::Say>(&spy));
+  spy.CancelDelayedCalls(Listen<&Spy::Say>(&spy));
   Frame(0.2);
   EXPECT_EQ(Said(), "");
 }

@@ -19,7 +19,7 @@ struct Host : Tracked {
   RoutineHandle mine;
   bool open = false;
   int count = 0;
-  RoutineHandle Start(Routine r) { return Routines::Running().Start(*this, std::move(r)); }
+  RoutineHandle Start(Routine r) { return Routines::Current().Start(*this, std::move(r)); }
   Routine Steps() {
     steps += 'a';
     co_await NextFrame();
@@ -35,7 +35,7 @@ struct Host : Tracked {
   }
   Routine StopsItselfEarly() {
     Guard g{'g'};
-    Routines::Running().StopAll(*this);
+    Routines::Current().StopAll(*this);
     steps += 's';
     co_await NextFrame();
     steps += '!';
@@ -43,7 +43,7 @@ struct Host : Tracked {
   Routine StopsItselfLate() {
     Guard g{'g'};
     co_await NextFrame();
-    Routines::Running().Stop(mine);
+    Routines::Current().Stop(mine);
     steps += 's';
     co_await NextFrame();
     steps += '!';
@@ -51,7 +51,7 @@ struct Host : Tracked {
   Routine KillsHost() {
     Guard g{'g'};
     co_await NextFrame();
-    Retire();
+    MarkDestroyed();
     steps += 'k';
     co_await NextFrame();
     steps += '!';
@@ -107,7 +107,7 @@ class RoutinesTest : public testing::Test {
     routines.Step(true);
   }
   std::string Said() { return std::exchange(steps, {}); }
-  Routines& routines = Routines::Running();
+  Routines& routines = Routines::Current();
   std::unique_ptr<Host> h = std::make_unique<Host>();
 };
 

@@ -102,7 +102,7 @@ TEST(BackendService, LetsOnlyKnownPlayersInWithoutNetworkOrBackend) {
     game.Launch();
     setTrouble(true);
     ASSERT_TRUE(game.Tap("Terms/Accept"));
-    ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+    ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
     setTrouble(false);
     if (!goesOnByItself) {
       ASSERT_TRUE(game.Tap("Retry"));
@@ -167,7 +167,7 @@ TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
   game.SetOnline(true);
   GoAwayAndComeBack();
   ASSERT_TRUE(game.Tap("UpdateAppUI/Confirm", 30));
-  EXPECT_FALSE(game.Reaches("StartScreen/Play"));
+  EXPECT_FALSE(game.CanTap("StartScreen/Play"));
   const struct {
     const char* name;
     std::function<void()> happens;
@@ -180,7 +180,7 @@ TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
     SCOPED_TRACE(c.name);
     c.happens();
     game.Play(5);
-    EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
+    EXPECT_TRUE(game.CanTap("UpdateAppUI/Confirm"));
     EXPECT_EQ(Engine::TapTargets::All().size(), 1u) << "only the update's button may be tappable";
   }
   GoAwayAndComeBack();
@@ -201,7 +201,7 @@ TEST(BackendService, OnlyTheUpdateCanBeTappedIfItIsRequiredAtTheEndOfLoading) {
   ASSERT_TRUE(game.Backend().HasFinishedLoading() && Vexo::LoadingScreenProgress::IsActive())
       << "the answer must arrive between the time-out and the end of the bar: adjust SetDelay";
   game.Play(5);
-  EXPECT_TRUE(game.Reaches("UpdateAppUI/Confirm"));
+  EXPECT_TRUE(game.CanTap("UpdateAppUI/Confirm"));
   EXPECT_EQ(Engine::TapTargets::All().size(), 1u);
 }
 
@@ -237,7 +237,7 @@ TEST(BackendService, IsPatientWithASlowFirstLogin) {
   Faults::Of(Service::Backend).SetDelay(6);
   ASSERT_TRUE(game.Tap("Terms/Accept"));
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_FALSE(game.Reaches("Retry"));
+    EXPECT_FALSE(game.CanTap("Retry"));
     return ServiceLocator::GetGameService() || testing::Test::HasFailure();
   }));
 }
@@ -253,7 +253,7 @@ TEST(BackendService, OffersANewTryWhenTheSessionExpiresWhileTheGameLoads) {
   ASSERT_FALSE(ServiceLocator::GetGameService());
   Engine::App::SimulateBackground(100 * 3600);
   const double returnTime = Engine::Frame::Time();
-  ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
   EXPECT_LT(Engine::Frame::Time() - returnTime, 20);
   ASSERT_TRUE(game.Tap("Retry"));
   EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
@@ -280,7 +280,7 @@ TEST(BackendService, ALateLoginChangesNothingThatThePlayerHasDoneSince) {
   }));
   EXPECT_EQ(game.User().LostLevels, 7);
   Faults::Clear();
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.CoinsOnBackend(), coins);
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
@@ -312,7 +312,7 @@ TEST(BackendService, FetchesTheAccountOnlyOnceWhileAChangeKeepsFailing) {
     EXPECT_EQ(fetches, 1);
     EXPECT_EQ(game.User().Coins.Value(), coins + 11);
   }
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins + 11);
+  EXPECT_EQ(game.CoinsOnBackend(), coins + 11);
   EXPECT_EQ(game.User().Coins.Value(), coins + 11);
 }
 
@@ -345,9 +345,9 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
       return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
     }));
     Faults::Clear();
-    EXPECT_EQ(game.BalanceOnBackend("CO"), coins - 33);
-    EXPECT_EQ(game.BalanceOnBackend("GE"), gems - 2);
-    EXPECT_EQ(game.BalanceOnBackend("XP"), 5);
+    EXPECT_EQ(game.CoinsOnBackend(), coins - 33);
+    EXPECT_EQ(game.GemsOnBackend(), gems - 2);
+    EXPECT_EQ(game.XpOnBackend(), 5);
     EXPECT_EQ(InventoryService::Instance().GetRemainingUses(ItemType::PowerUpFireball), 3);
     game.Play(0.3);
     EXPECT_FALSE(Engine::Files::Exists(game.Folder() + "/actions.dat"));
@@ -396,7 +396,7 @@ TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord)
     EXPECT_EQ(game.Level().Level()->LevelId(), 2);
     game.User().LostLevels = 9;
     ASSERT_TRUE(game.WinLevel());
-    const int coins = game.BalanceOnBackend("CO");
+    const int coins = game.CoinsOnBackend();
     game.Kill();
 
     // The save of this device's last quit still waits in its queue.
@@ -459,7 +459,7 @@ TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
         });
     game.User().AddCoins(11);
   }
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins + 11);
+  EXPECT_EQ(game.CoinsOnBackend(), coins + 11);
   EXPECT_EQ(game.User().Coins.Value(), coins + 11);
 }
 

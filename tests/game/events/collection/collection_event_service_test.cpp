@@ -164,7 +164,7 @@ TEST(CollectionEventService, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
   game.Play(1);
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
   EXPECT_TRUE(game.Event().GetRewards().at(0).AlreadyClaimed);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.CoinsOnBackend(), coins);
 }
 
 TEST(CollectionEventService, AClaimNeverBringsBackCoinsThatThePlayerSpendsMeanwhile) {
@@ -208,7 +208,7 @@ TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetT
   game.Pull();
   EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
   EXPECT_EQ(game.User().Gems.Value(), gems);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+  EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
 
   // In the next event, the player has the pet already.

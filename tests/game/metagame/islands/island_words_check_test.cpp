@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(IslandWordsCheck, NamesTheStepThatIsMissing) {
+TEST(IslandWordsCheck, ReportsATermWhoseTutorialStepDoesNotExist) {
   Engine::TestWorld world;
   Engine::Bundle& bundle = Engine::Assets::AddText({{"Localization/islands/Cove.csv",
                                                      "Key,English\n"

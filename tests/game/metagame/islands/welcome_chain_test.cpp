@@ -89,7 +89,7 @@ std::string Shown(ScreensGame& game) {
   return game.Top() == "ConfirmUI" ? game.TextOf("Headline/Ribbon/Label") : std::string(game.Top());
 }
 
-TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
+TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
   ScreensGame game;
   ScriptedEvents events;
   ASSERT_TRUE(game.Start());
@@ -146,7 +146,7 @@ TEST(WelcomeChain, BringsTheFirstPopupThatIsDueAndNoOther) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(WelcomeChain, GoesOnWhenItsOwnPopupsClose) {
+TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
   ScreensGame game;
   ScriptedEvents events;
   ASSERT_TRUE(game.Start());
@@ -175,10 +175,10 @@ TEST(WelcomeChain, GoesOnWhenItsOwnPopupsClose) {
   }
   EXPECT_FALSE(RewardService::Instance().HasPendingRewards());
   EXPECT_EQ(events.rewardTheme, "UFO");
-  EXPECT_EQ(game.BalanceOnBackend("CO"), game.User().Coins.Value());
+  EXPECT_EQ(game.CoinsOnBackend(), game.User().Coins.Value());
 }
 
-TEST(WelcomeChain, BeginsTheIntroductionThatIsDueAndNoOther) {
+TEST(WelcomeChain, BeginsOnlyTheFirstIntroductionThatIsDue) {
   constexpr FTUEStep event = FTUEStep::ContextualCollectionEventIntroduction,
                      shop = FTUEStep::ContextualCollectionEventShopReward1,
                      bar = FTUEStep::Contextual_ProgressBarFTUE, tutorialEnd = FTUEStep::FTUEEndFTUE;

@@ -22,19 +22,19 @@ Gameplay::ILevelHost& HostOfLevels() { return *Engine::World::Current().Find<Lev
 const RewardData& RewardsOfGame() { return *ServiceLocator::GetBackendService()->GetRewardData(); }
 int DefaultPay() { return RewardsOfGame().DefaultLevelReward().at(0).amount; }
 
-TEST(LevelPlay, TakesALifeAndHasSavedTheWinWhenItsResultShows) {
+TEST(LevelPlay, SavesAWinAndReturnsItsLifeBeforeTheResultIsShown) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   const int deposit = game.User().Coins.Value();
   ASSERT_TRUE(game.EnterLevel());
-  EXPECT_EQ(game.Lives(), 4);
-  EXPECT_EQ(game.BalanceOnBackend("EN"), 4);
+  EXPECT_EQ(game.Lives(), game.allLives - 1);
+  EXPECT_EQ(game.LivesOnBackend(), game.allLives - 1);
 
   game.SetOnline(false);  // so only the files can keep the win
   ASSERT_TRUE(game.WinLevel());
   const int coins = game.User().Coins.Value();
   EXPECT_GE(coins, deposit + DefaultPay());
-  EXPECT_EQ(game.Lives(), 5);
+  EXPECT_EQ(game.Lives(), game.allLives);
   game.Kill();
 
   for (const bool online : {false, true}) {
@@ -43,9 +43,9 @@ TEST(LevelPlay, TakesALifeAndHasSavedTheWinWhenItsResultShows) {
     ASSERT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
     EXPECT_EQ(game.User().CurrentLevel, 1);
     EXPECT_EQ(game.User().Coins.Value(), coins);
-    EXPECT_EQ(game.Lives(), 5);
+    EXPECT_EQ(game.Lives(), game.allLives);
   }
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.CoinsOnBackend(), coins);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -59,7 +59,7 @@ TEST(LevelPlay, KeepsAWinAndAllItsCoinsIfTheGameIsKilledDuringTheCelebration) {
     if (killed) {
       using Gameplay::EndLevelCelebration;
       const auto& celebration = *game.Level().Object().FindInSubtree<EndLevelCelebration>();
-      game.Level().OnLevelEnded().CallListeners(true);
+      game.Level().OnLevelEnded().CallListeners(/*won=*/true);
       ASSERT_TRUE(
           game.Until([&] { return celebration.CurrentState() == EndLevelCelebration::State::Celebrating; }));
       game.Kill();
@@ -70,27 +70,27 @@ TEST(LevelPlay, KeepsAWinAndAllItsCoinsIfTheGameIsKilledDuringTheCelebration) {
     }
     EXPECT_EQ(game.User().CurrentLevel, 1);
     EXPECT_EQ(game.User().Coins.Value(), coins);
-    EXPECT_EQ(game.Lives(), 5);
-    EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
-    EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+    EXPECT_EQ(game.Lives(), game.allLives);
+    EXPECT_EQ(game.CoinsOnBackend(), coins);
+    EXPECT_EQ(game.LivesOnBackend(), game.allLives);
   }
 }
 
-TEST(LevelPlay, LeavesAWholeWinOrNoneWhereverAKillCutsItsWrites) {
+TEST(LevelPlay, SavesAllOfAWinOrNothingIfTheGameIsKilledWhileSaving) {
   std::set<int> levelsReached;
   for (int writes = 0; writes < 4; ++writes) {
     SCOPED_TRACE(writes);
     AccountGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.EnterLevel());
-    const int deposit = game.BalanceOnBackend("CO");
+    const int deposit = game.CoinsOnBackend();
     Engine::Log::Quiet(true);
     Engine::Simulation::Kill(writes);
     HostOfLevels().GrantWin(
         {*game.Level().Level(), Gameplay::GameplayMode::Standard, /*won=*/true, /*finalScore=*/0});
     game.Kill();
     ASSERT_TRUE(game.Start());
-    EXPECT_EQ(game.BalanceOnBackend("CO"), deposit + DefaultPay() * game.User().CurrentLevel);
+    EXPECT_EQ(game.CoinsOnBackend(), deposit + DefaultPay() * game.User().CurrentLevel);
     levelsReached.insert(game.User().CurrentLevel);
   }
   EXPECT_EQ(levelsReached, (std::set{0, 1}));
@@ -116,7 +116,7 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
     game.Level().Level()->SetRewards(c.ownRewards);
     HostOfLevels().GrantWin({*game.Level().Level(), c.mode, /*won=*/true, c.score});
     EXPECT_EQ(game.User().Coins.Value(), coins + c.coins) << c.score;
-    EXPECT_EQ(game.BalanceOnBackend("CO"), coins + c.coins);
+    EXPECT_EQ(game.CoinsOnBackend(), coins + c.coins);
     EXPECT_EQ(game.User().CurrentLevel, level + (c.mode == Mode::Standard));
   }
 
@@ -154,17 +154,18 @@ TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
   EXPECT_GT(reports[0]->Record().version % 100, 0);
 }
 
-TEST(LevelPlay, KeepsTheLifeOfALossFor1800SecondsAlsoOverARestart) {
+TEST(LevelPlay, ALostLifeComesBackAfterHalfAnHourEvenIfTheGameWasClosed) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.EnterLevel());
-  game.Level().OnLevelEnded().CallListeners(false);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.EnterLevel());
   EXPECT_EQ(game.User().LostLevels, 1);
   EXPECT_EQ(game.Lives(), 3);
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
-  EXPECT_EQ(game.Lives(), 4) << "a level left before the first shot must return its life, but only once";
+  EXPECT_EQ(game.Lives(), game.allLives - 1)
+      << "a level left before the first shot must return its life, but only once";
   ASSERT_TRUE(game.EmptyQueue());
 
   for (const auto& [seconds, lives] : {std::pair{1750, 4}, {50, 5}}) {
@@ -176,41 +177,41 @@ TEST(LevelPlay, KeepsTheLifeOfALossFor1800SecondsAlsoOverARestart) {
   }
 }
 
-TEST(LevelPlay, ReturnsTheLifeOfALevelInWhichNothingWasShotBeforeTheGameWasClosed) {
+TEST(LevelPlay, ReturnsTheLifeIfTheGameWasClosedBeforeTheFirstShot) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   const auto startAgain = [&](bool killed) {
     killed ? game.Kill() : game.Quit();
     game.Launch();
     return game.Until([&] {
-      if (game.Reaches("StartScreen/Play")) game.Tap("StartScreen/Play");
-      return ServiceLocator::GetGameService() && game.Reaches("MetagameUI/Play");
+      if (game.CanTap("StartScreen/Play")) game.Tap("StartScreen/Play");
+      return ServiceLocator::GetGameService() && game.CanTap("MetagameUI/Play");
     });
   };
   for (const bool killed : {false, true}) {
     SCOPED_TRACE(killed ? "killed" : "closed");
     ASSERT_TRUE(game.EnterLevel());
-    ASSERT_EQ(game.Lives(), 4);
+    ASSERT_EQ(game.Lives(), game.allLives - 1);
     ASSERT_TRUE(startAgain(killed));
-    EXPECT_EQ(game.Lives(), 5);
-    EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+    EXPECT_EQ(game.Lives(), game.allLives);
+    EXPECT_EQ(game.LivesOnBackend(), game.allLives);
   }
   constexpr auto mode = Gameplay::GameplayMode::Standard;
   ASSERT_TRUE(game.EnterLevel());
   LevelPlay::Current().LevelBegan(
       {.level = LevelPlay::Current().GetCurrentLevelData(mode), .mode = mode, .restart = false});
   ASSERT_TRUE(startAgain(/*killed=*/true));
-  EXPECT_EQ(game.Lives(), 5) << "a kill in the frame that takes the life must return it";
+  EXPECT_EQ(game.Lives(), game.allLives) << "a kill in the frame that takes the life must return it";
 
   ASSERT_TRUE(game.EnterLevel());
   game.Play(1);  // a tap at once would be for the banner
   Engine::TapTargets::Tap({540, 1200});
   ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
   ASSERT_TRUE(startAgain(/*killed=*/false));
-  EXPECT_EQ(game.Lives(), 4) << "a level that was played must cost a life";
+  EXPECT_EQ(game.Lives(), game.allLives - 1) << "a level that was played must cost a life";
 }
 
-TEST(LevelPlay, ReturnsALifeOnceWhereverAKillCutsItsWrites) {
+TEST(LevelPlay, ReturnsALifeAtMostOnceIfTheGameIsKilledWhileSaving) {
   for (int writes = 0; writes < 4; ++writes) {
     SCOPED_TRACE(writes);
     AccountGame game;
@@ -224,12 +225,12 @@ TEST(LevelPlay, ReturnsALifeOnceWhereverAKillCutsItsWrites) {
     game.Step();
     game.Kill();
     ASSERT_TRUE(game.Start());
-    ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("MetagameUI/Play"); }));
+    ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("MetagameUI/Play"); }));
     EXPECT_LE(game.Lives(), 3);
   }
 }
 
-TEST(LevelPlay, ReturnsNoLifeInPlaceOfARefillFromASecondDevice) {
+TEST(LevelPlay, ReturningALifeKeepsTheRefillOfASecondDevice) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   game.User().ToNextLevel(17);
@@ -237,7 +238,7 @@ TEST(LevelPlay, ReturnsNoLifeInPlaceOfARefillFromASecondDevice) {
   LivesService::Instance().SetLives(3);
   const std::string deviceId = game.User().DeviceId();
   ASSERT_TRUE(game.EnterLevel());
-  ASSERT_EQ(game.BalanceOnBackend("EN"), 2);
+  ASSERT_EQ(game.LivesOnBackend(), 2);
   game.Quit();
   game.Wait(120);
 
@@ -253,14 +254,14 @@ TEST(LevelPlay, ReturnsNoLifeInPlaceOfARefillFromASecondDevice) {
   game.SetOnline(false);
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
-  ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("MetagameUI/Play"); }));
+  ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("MetagameUI/Play"); }));
   EXPECT_EQ(game.Lives(), 3);
   game.SetOnline(true);
   EXPECT_TRUE(game.Until([&] { return game.Lives() == 5; }, 60));
-  EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
+  EXPECT_EQ(game.LivesOnBackend(), game.allLives);
 }
 
-TEST(LevelPlay, ReturnsALifeWhileTheBackendHearsLateThatItWasTaken) {
+TEST(LevelPlay, ReturnsALifeEvenWhileItsLossIsStillBeingSent) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   game.SetOnline(false);
@@ -271,11 +272,11 @@ TEST(LevelPlay, ReturnsALifeWhileTheBackendHearsLateThatItWasTaken) {
   ASSERT_TRUE(game.Until([&] { return !game.Queue().Running<PlayFabSetLivesAction>().empty(); }));
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   Platform::Faults::Clear();
-  EXPECT_EQ(game.BalanceOnBackend("EN"), 5);
-  EXPECT_EQ(game.Lives(), 5);
+  EXPECT_EQ(game.LivesOnBackend(), game.allLives);
+  EXPECT_EQ(game.Lives(), game.allLives);
 }
 
-TEST(LevelPlay, KeepsTheLifeOfALevelInWhichABubbleWasOnlyGivenToTheChargeBar) {
+TEST(LevelPlay, GivingUpCostsALifeEvenIfABubbleWasOnlyGivenToTheChargeBar) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   game.User().CurrentLevel = 17;
@@ -285,10 +286,10 @@ TEST(LevelPlay, KeepsTheLifeOfALevelInWhichABubbleWasOnlyGivenToTheChargeBar) {
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Cancel"));  // "Give up"
   ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
-  EXPECT_EQ(game.Lives(), 4) << "giving up must cost a life, as the dialog says";
+  EXPECT_EQ(game.Lives(), game.allLives - 1) << "giving up must cost a life, as the dialog says";
 }
 
-TEST(LevelPlay, WarnsNobodyWithUnlimitedLivesOfALostOne) {
+TEST(LevelPlay, DoesNotThreatenAPlayerWithUnlimitedLivesWithALostLife) {
   for (const double secondsAway : {0., 4000.}) {
     SCOPED_TRACE(secondsAway > 0 ? "unlimited lives end during the level" : "unlimited lives last");
     AccountGame game;
@@ -305,7 +306,7 @@ TEST(LevelPlay, WarnsNobodyWithUnlimitedLivesOfALostOne) {
               Engine::Terms::Get("Gameplay/QuitTextEvent"));
     ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Cancel"));  // "Give up"
     ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
-    EXPECT_EQ(game.Lives(), 5);
+    EXPECT_EQ(game.Lives(), game.allLives);
   }
 }
 
@@ -319,13 +320,13 @@ TEST(LevelPlay, ShowsALostLifeOnlyAfterALevelThatTookOne) {
     ASSERT_TRUE(game.EnterLevel());
     Engine::App::SimulateBackground(4000);  // they end
     game.Level().InstantLose();
-    ASSERT_TRUE(game.Until([&] { return game.Reaches("ConfirmLevelFailUI/Anywhere"); }));
+    ASSERT_TRUE(game.Until([&] { return game.CanTap("ConfirmLevelFailUI/Anywhere"); }));
     const Vexo::UIContainer* screen = ServiceLocator::GetUIService()->GetTopUIContainer();
     EXPECT_EQ(screen->Object().Find("Panel/Heart/Life/Endless")->ActiveSelf(), unlimited);
   }
 }
 
-TEST(LevelPlay, APauseWhileTheBackendAnswersMakesNoLifeLate) {
+TEST(LevelPlay, APauseDuringARequestDoesNotDelayTheNextLife) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.EnterLevel());

@@ -13,7 +13,7 @@ TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
   ASSERT_TRUE(game.Start());
   auto& level = dynamic_cast<Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());
   const auto takesAShot = [&] {
-    if (WholeGame::Reaches("MetagameUI/Play")) game.Tap("MetagameUI/Play");
+    if (WholeGame::CanTap("MetagameUI/Play")) game.Tap("MetagameUI/Play");
     return level.Level() && !ServiceLocator::GetInputService()->IsPaused() &&
            level.LauncherOfLevel().AllowInput();
   };
@@ -67,7 +67,7 @@ TEST(UIHelper, ALevelThatIsLeftCountsAsLostOnlyOnceABubbleWasShot) {
   }
 }
 
-TEST(UIHelper, EndsAnAimWithTheBackKey) {
+TEST(UIHelper, TheBackKeyEndsAimingWithoutAShot) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   const auto& launcher = game.Level().LauncherOfLevel();

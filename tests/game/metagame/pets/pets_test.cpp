@@ -182,7 +182,7 @@ TEST_F(Pets, AHoveringPetKeepsItsHeightWhenMotionsAreMixed) {
   }
 }
 
-TEST_F(Pets, ShadowingIsSharedByTheModelsOfOnePetAndFreezesOnlyWhoIsStillInShadow) {
+TEST_F(Pets, ShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
   PetGraphicsTemplate &first = *pools->Spawn(sprout), &second = *pools->Spawn(sprout),
                       &dog = *pools->Spawn(biscuit);
   first.SetupForEnvironment(Environment::PetList, 0, 0, {0.8f, 0.1f}, PetShadowing::LockedShadowing);
@@ -206,7 +206,7 @@ TEST_F(Pets, ShadowingIsSharedByTheModelsOfOnePetAndFreezesOnlyWhoIsStillInShado
   EXPECT_EQ(StateOf(dog), "Idle");
 }
 
-TEST_F(Pets, SparksSortWithTheScreenAndBackAgain) {
+TEST_F(Pets, SparksAreDrawnInTheOrderOfTheScreenThatShowsThePet) {
   PetGraphicsTemplate& pet = *pools->Spawn(crumble);
   const auto& sparks = *pet.Object().Child("Sparks")->Get<Engine::Renderer>();
   const int own = sparks.Order();
@@ -219,7 +219,7 @@ TEST_F(Pets, SparksSortWithTheScreenAndBackAgain) {
   EXPECT_TRUE(sparks.Object().Active() && pet.Object().Child("Shadow")->Active());
 }
 
-TEST_F(Pets, ADisplayShowsItsPetBeforeTheMarkerAndShrinksItWhenTheScreenCloses) {
+TEST_F(Pets, ADisplayShowsItsPetAndShrinksItWhenTheScreenCloses) {
   display->Initialize(sprout, *screen);
   world.Play(0.45);
   EXPECT_FALSE(display->Model());
@@ -244,7 +244,7 @@ TEST_F(Pets, ADisplayShowsItsPetBeforeTheMarkerAndShrinksItWhenTheScreenCloses) 
   EXPECT_LT(glm::distance(model->GetTransform().PointToWorld({0, 1, 0}), Engine::Vec3(1, 3, 3)), 1e-3f);
 }
 
-TEST_F(Pets, WithAHeightAPetCoversAsMuchOfTheCanvasWithEveryCamera) {
+TEST_F(Pets, APetWithAFixedHeightLooksEquallyTallWithEveryCamera) {
   auto& sized = *world
                      .Place(
                          "Feet size=1,1 +PetUIDisplay petHolder=. petBasePosition=. height=600 sizeFactor=1 "
@@ -263,7 +263,7 @@ TEST_F(Pets, WithAHeightAPetCoversAsMuchOfTheCanvasWithEveryCamera) {
   }
 }
 
-TEST_F(Pets, ADisplayForgetsSleepAndShadowWithItsPet) {
+TEST_F(Pets, TheNextPetOfADisplayIsNeitherAsleepNorShaded) {
   display->Initialize(sprout, *screen, {.sleepingPet = true});
   world.Play(1);
   EXPECT_EQ(StateOf(*display->Model()), "Sleep");
@@ -282,7 +282,7 @@ TEST_F(Pets, ADisplayForgetsSleepAndShadowWithItsPet) {
   EXPECT_EQ(StateOf(*display->Model()), "Idle");
 }
 
-TEST_F(Pets, ADisplayLeavesNoModelInTheAir) {
+TEST_F(Pets, HidingOrDestroyingAScreenHidesItsPetToo) {
   display->Initialize(sprout, *screen);
   world.Play(1);
   const Engine::SceneObject& model = display->Model()->Object();

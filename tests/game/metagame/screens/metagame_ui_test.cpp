@@ -27,7 +27,7 @@ testing::AssertionResult ComesBackWithCoins(ScreensGame& game) {
 std::string CoinsShown() { return ScreensGame::TextOf("MetagameUI/Coins/Count"); }
 std::ptrdiff_t TimesCoinsRang() { return std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"); }
 
-TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
+TEST(IslandScreen, CountsTheCoinsOfAWinOnlyOnceTheyHaveFlownIn) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   const int before = game.User().Coins;
@@ -38,7 +38,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_EQ(CoinsShown(), std::to_string(before));
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
   EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12");
-  EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
+  EXPECT_FALSE(game.CanTap("MetagameUI/Play"));
 
   game.Play(1.2);
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before))
@@ -70,7 +70,7 @@ TEST(IslandScreen, ShowsTheCoinsAtOnceWhenTheBannerIsTappedAway) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
+TEST(IslandScreen, FillsTheProgressBarPastAStarAndExplainsItOnATap) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   auto& bar = game.Screen().ProgressBar();
@@ -82,7 +82,7 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   EXPECT_EQ(fill(), 0);
 
   game.BuyPet();
-  game.MarkBuilt(99, 99);
+  game.MarkAllBuilt();
   ASSERT_EQ(bar.StarsGained(nullptr), 1);
   bar.UpdateWidth(nullptr, /*tween=*/true);
   EXPECT_NE(firstStar(), emptyStar);
@@ -116,13 +116,13 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
+TEST(IslandScreen, GivesTheThirdStarOnlyOnceTheChestIsOpen) {
   for (const bool onThisDevice : {true, false}) {
     SCOPED_TRACE(onThisDevice ? "opened on this device" : "opened on another device");
     ScreensGame game;
     ASSERT_TRUE(game.Arrive());
     game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
-    game.MarkBuilt(99, 99);
+    game.MarkAllBuilt();
     while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
     const auto& bar = game.Screen().ProgressBar();
     const auto comesIn = [&] {
@@ -149,7 +149,7 @@ TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
   }
 }
 
-TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
+TEST(IslandScreen, CanLeaveTheCinematicModeIfThePictureCannotBeSaved) {
   ScreensGame game;
   game.Launch();
   const Engine::OffscreenGraphics graphics;
@@ -158,7 +158,7 @@ TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
   std::filesystem::create_directories(game.Folder() + "/IslandImage.png/in the way");
 
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
-  EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
+  EXPECT_FALSE(game.CanTap("MetagameUI/Play"));
   ASSERT_TRUE(game.Tap("TakePicture"));
   ASSERT_TRUE(game.Tap("Prompts/ok"));  // the notice of a write that failed
   ASSERT_TRUE(game.Shows("ConfirmUI"));
@@ -184,7 +184,7 @@ TEST(IslandScreen, LeavesTheCinematicModeWithTheBackButton) {
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
   ASSERT_TRUE(game.Tap("TakePicture"));
   goBack();
-  EXPECT_FALSE(game.Reaches("MetagameUI/Play")) << "the back key must do nothing while the picture is taken";
+  EXPECT_FALSE(game.CanTap("MetagameUI/Play")) << "the back key must do nothing while the picture is taken";
 }
 
 TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
@@ -192,7 +192,7 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ASSERT_TRUE(game.Arrive());
   ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
   EXPECT_GT(game.User().XP.Value(), 0);
-  EXPECT_EQ(game.User().XP.Value(), game.BalanceOnBackend("XP"));
+  EXPECT_EQ(game.User().XP.Value(), game.XpOnBackend());
   game.Upgrades().UnlockIsland(1);
   game.Metagame().TravelTo(1);
   ASSERT_TRUE(game.AwaitIsland());
@@ -210,7 +210,7 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ASSERT_TRUE(game.AwaitIsland());
   game.Play(3);
   const float distance = game.Cameras().OrbitCamera()->Distance();
-  ASSERT_TRUE(game.Reload());
+  ASSERT_TRUE(game.ReloadAndAwaitIsland());
   EXPECT_EQ(distance, game.Cameras().OrbitCamera()->Distance())
       << "the camera must not stay where the intro zoom begins";
 }
@@ -225,7 +225,7 @@ TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {
   }
 }
 
-TEST(IslandScreen, FollowsTheProgressOfAnotherAccount) {
+TEST(IslandScreen, AdaptsItsProgressBarAndFeedButtonToANewlyLoadedAccount) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   const struct { int level, secondsUntilFeeding; } accounts[] = {{30, 0}, {2, 600}, {30, 600}, {5, 0}};
@@ -254,7 +254,7 @@ TEST(IslandScreen, ShowsWhatAnotherDeviceHasBuiltAndSpent) {
   const auto fill = [] { return Engine::Rect::Of(*ScreensGame::Find("Progress/Bar/Fill"))->Width(); };
   const float before = fill();
 
-  game.MarkBuilt(3, 0);  // as an import does it
+  game.MarkBuilt(/*majors=*/3, /*minors=*/0);  // as an import does it
   game.User().LatestUnlockedPet.clear();
   game.User().OnProgressLoaded.CallListeners();
   game.User().ConsumeCoins(game.User().Coins);
@@ -264,7 +264,7 @@ TEST(IslandScreen, ShowsWhatAnotherDeviceHasBuiltAndSpent) {
   EXPECT_FALSE(game.Find("PetShop/Highlight"));
 }
 
-TEST(IslandScreen, WritesItsNumbersInTheLanguageThatIsChosen) {
+TEST(IslandScreen, WritesNumbersAsTheChosenLanguageDoes) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   game.User().Coins.Set(12480);
@@ -279,7 +279,7 @@ TEST(IslandScreen, WritesItsNumbersInTheLanguageThatIsChosen) {
   }
 }
 
-TEST(IslandScreen, ForcesAnOfferOnceInEightHours) {
+TEST(IslandScreen, OpensAnOfferByItselfOnlyOnceInEightHours) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());
   game.User().CurrentLevel = 0;

@@ -11,7 +11,7 @@ std::string Orders() {
   return names;
 }
 
-TEST(OrderBoard, ListsWhatCanBeBuiltAndKeepsNothingOfEarlierLines) {
+TEST(OrderBoard, ListsOnlyWhatCanBeBuiltNow) {
   constexpr int all = 99;
   const struct {
     int majors, minors;
@@ -44,14 +44,14 @@ TEST(OrderBoard, BuildsForCoinsAndNotWithout) {
   ASSERT_TRUE(game.Tap("major1/Buy"));
   ASSERT_TRUE(game.Shows("ImageToaster"));
   ASSERT_TRUE(game.ReturnsToIslandScreen());
-  EXPECT_TRUE(game.Upgrades().IsUpgradeUnlocked("major1", true));
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins - cost);
+  EXPECT_TRUE(game.Upgrades().IsUpgradeUnlocked("major1", /*isMajor=*/true));
+  EXPECT_EQ(game.CoinsOnBackend(), coins - cost);
 
   game.User().ConsumeCoins(coins - cost);
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("major2/Buy"));
   game.Play(1);
-  EXPECT_FALSE(game.Upgrades().IsUpgradeUnlocked("major2", true));
+  EXPECT_FALSE(game.Upgrades().IsUpgradeUnlocked("major2", /*isMajor=*/true));
   EXPECT_NE(game.Find("OrderBoardUI"), nullptr);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
@@ -59,7 +59,7 @@ TEST(OrderBoard, BuildsForCoinsAndNotWithout) {
 TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  game.MarkBuilt(99, 99);
+  game.MarkAllBuilt();
   game.User().AddCoins(game.Upgrades().GetIslandUpgradeData()->NextIslandUnlock.Coins);
   const auto arrivesAt = [&](int index) {
     return game.Until([&] {
@@ -78,7 +78,7 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   // The third island is locked.
   ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Next"));
-  EXPECT_FALSE(game.Reaches("IslandSelectionUI/Travel"));
+  EXPECT_FALSE(game.CanTap("IslandSelectionUI/Travel"));
   EXPECT_EQ(game.Find("IslandSelectionUI/Stats"), nullptr);
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));

@@ -11,7 +11,7 @@ class SecondTap : public testing::Test, public ChallengeScreensGame {
  protected:
   /// Taps `button`. True if, within `seconds`, a second tap anywhere on it would press `costly`.
   bool Uncovers(std::string_view costly, std::string_view button, double seconds) {
-    EXPECT_TRUE(Until([&] { return Reaches(button); }, 10)) << button;
+    EXPECT_TRUE(Until([&] { return CanTap(button); }, 10)) << button;
     Play(0.5);
     const std::vector<Engine::Vec2> pixels = PixelsOf(*Engine::TapTargets::Find(button)->object);
     EXPECT_TRUE(Tap(button));
@@ -20,7 +20,7 @@ class SecondTap : public testing::Test, public ChallengeScreensGame {
         return true;
       Play(0.05);
     }
-    EXPECT_TRUE(Until([&] { return Reaches(costly); }, 2))
+    EXPECT_TRUE(Until([&] { return CanTap(costly); }, 2))
         << "the costly button must appear, or this test proves nothing";
     return false;
   }
@@ -51,7 +51,7 @@ class SecondTap : public testing::Test, public ChallengeScreensGame {
 
 constexpr double hurry = 0.6, ever = 3;  // seconds
 
-TEST_F(SecondTap, OnLeaveLevelNeverGivesUp) {
+TEST_F(SecondTap, OnLeaveLevelNeverConfirmsGivingUp) {
   ASSERT_TRUE(Begin({}));
   for (const bool isChallenge : {false, true}) {
     SCOPED_TRACE(isChallenge);
@@ -67,7 +67,7 @@ TEST_F(SecondTap, OnLeaveLevelNeverGivesUp) {
   }
 }
 
-TEST_F(SecondTap, OnAPriceBuysNothingMore) {
+TEST_F(SecondTap, OnRefillDoesNotConfirmThePurchase) {
   ASSERT_TRUE(Arrive());
   LivesService::Instance().SetLives(0);
   ASSERT_TRUE(Tap("MetagameUI/Play"));

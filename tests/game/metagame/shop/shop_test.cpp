@@ -62,7 +62,7 @@ class Shop : public testing::Test, public IslandGame {
   }
   /// The second tap comes two frames after the first.
   void TapTwice(std::string_view name) {
-    ASSERT_TRUE(Until([&] { return Reaches(name); }, 10));
+    ASSERT_TRUE(Until([&] { return CanTap(name); }, 10));
     Play(0.2);
     const Engine::Vec2 pixel = Engine::TapTargets::Find(name)->pixel;
     Press(pixel), Press(pixel);
@@ -79,8 +79,8 @@ class Shop : public testing::Test, public IslandGame {
     Play(1);
   }
   void ExpectBalances(int coins, int gems) {
-    EXPECT_EQ(BalanceOnBackend("CO"), coins);
-    EXPECT_EQ(BalanceOnBackend("GE"), gems);
+    EXPECT_EQ(CoinsOnBackend(), coins);
+    EXPECT_EQ(GemsOnBackend(), gems);
     EXPECT_EQ(User().Coins, coins);
     EXPECT_EQ(User().Gems, gems);
   }
@@ -114,7 +114,7 @@ class Shop : public testing::Test, public IslandGame {
   }
 };
 
-TEST(ShopPrices, DiscountsGoInStepsOfFiveWithHalvesToEven) {
+TEST(ShopPrices, DiscountsAreRoundedToFivePercentAndHalvesToEven) {
   const struct {
     double now, before;
     int percent;
@@ -136,7 +136,7 @@ TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
   EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(500), 10) << "two equal rows must not disturb the price";
 }
 
-TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
+TEST_F(Shop, CoinsAreBoughtOnceEvenIfTheAnswerIsLostOrLate) {
   const struct {
     const char* name;
     std::function<void()> mishap;
@@ -154,7 +154,7 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     c.mishap();
     TapTwice("Coins0/Buy");
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (Reaches("Coins0/Buy")) Tap("Coins0/Buy");
+    if (CanTap("Coins0/Buy")) Tap("Coins0/Buy");
     Platform::Faults::Clear();
     ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>(40));
     ExpectBalances(coins += 500, gems -= Price("Coins500"));
@@ -162,7 +162,7 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
   }
 }
 
-TEST_F(Shop, ATapOnThePictureOfAnOfferTakesOnlyWhatIsFree) {
+TEST_F(Shop, ATapOnAnOffersPictureClaimsFreeGemsButBuysNothing) {
   const int coins = User().Coins, gems = User().Gems;
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
@@ -177,7 +177,7 @@ TEST_F(Shop, ATapOnThePictureOfAnOfferTakesOnlyWhatIsFree) {
   ExpectBalances(coins, gems + 3);
 }
 
-TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
+TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
   int coins = User().Coins, gems = User().Gems;
   const struct {
     const char* button;
@@ -203,7 +203,7 @@ TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
   }
 }
 
-TEST_F(Shop, ARefusalIsToldOnlyToAPlayerWhoStillWaits) {
+TEST_F(Shop, ARefusedPurchaseOpensANoticeOnlyIfThePlayerStillWaits) {
   for (const bool isLate : {false, true}) {
     SCOPED_TRACE(isLate);
     LoseAllLives();
@@ -225,7 +225,7 @@ TEST_F(Shop, ARefusalIsToldOnlyToAPlayerWhoStillWaits) {
   }
 }
 
-TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
+TEST_F(Shop, TheResultOfALatePetPurchaseIsShownOnceTheIslandIsInViewAgain) {
   const UI::PetOffer offer = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
   User().AddCoins(static_cast<int>(offer.cost.price));
   for (const bool isRefused : {true, false}) {
@@ -258,7 +258,7 @@ TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
   EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "the camera must fly to the new pet";
 }
 
-TEST_F(Shop, NewPetsThatWaitForTheEndOfALevelFlyInOneAfterTheOther) {
+TEST_F(Shop, PetsBoughtDuringALevelArriveOneAfterTheOtherAfterIt) {
   ASSERT_TRUE(EnterLevel());
   const PetId pets[] = {BuyPet(), BuyPet()};
   for (const PetId pet : pets) PetStatsUI::Present(pet);
@@ -271,7 +271,7 @@ TEST_F(Shop, NewPetsThatWaitForTheEndOfALevelFlyInOneAfterTheOther) {
   }
 }
 
-TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
+TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
   const struct {
     const char* name;
     bool isKilled;
@@ -297,14 +297,14 @@ TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
       ASSERT_TRUE(Arrive());
     }
     const Engine::HttpRoute refusal = Refusing(c.refused);
-    EXPECT_EQ(BalanceOnBackend("EN"), c.lives);
+    EXPECT_EQ(LivesOnBackend(), c.lives);
     Play(1);
     EXPECT_EQ(Lives(), c.lives);
     Screens().CloseAllPopups();
   }
 }
 
-TEST_F(Shop, ARefillIsSoldThoughTheBackendHasNotHeardOfTheLostLivesYet) {
+TEST_F(Shop, ARefillCanBeBoughtBeforeTheBackendKnowsOfTheLostLives) {
   const int coins = User().Coins, gems = User().Gems;
   BackendFaults().FailNext(1000);
   LivesService::Instance().SetLives(0);
@@ -316,10 +316,10 @@ TEST_F(Shop, ARefillIsSoldThoughTheBackendHasNotHeardOfTheLostLivesYet) {
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
   ExpectBalances(coins, gems - Price("RefillLivesBundle"));
-  EXPECT_EQ(BalanceOnBackend("EN"), 5);
+  EXPECT_EQ(LivesOnBackend(), allLives);
 }
 
-TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
+TEST_F(Shop, APurchaseDelayedUntilItIsUselessCostsNothing) {
   constexpr double hours = 3 * 3600;
   const int coins = User().Coins, gems = User().Gems;
   const struct {
@@ -331,7 +331,7 @@ TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
     SCOPED_TRACE(c.name);
     if (c.isContinue) {
       ASSERT_TRUE(EnterLevel());
-      Level().CheatDesperateBuy();
+      OpenContinueOffer();
     } else {
       LoseAllLives();
       Screen<OutOfLivesUI>().Show({});
@@ -354,9 +354,9 @@ TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
     }
     ASSERT_TRUE(EmptyQueue());
     Play(1);
-    EXPECT_FALSE(Reaches("Dialog/Confirm")) << "no notice may open for an order that nobody waits for";
+    EXPECT_FALSE(CanTap("Dialog/Confirm")) << "no notice may open for an order that nobody waits for";
     ExpectBalances(coins, gems);
-    EXPECT_EQ(Lives(), 5);
+    EXPECT_EQ(Lives(), allLives);
     Screens().CloseAllPopups();
   }
 }
@@ -381,11 +381,11 @@ TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   ASSERT_TRUE(Until([] { return Screens().PopupCount() == 0; }));
   EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
   ExpectBalances(coins, gems - Price("RefillLivesBundle"));
-  EXPECT_EQ(Lives(), 5);
-  EXPECT_EQ(BalanceOnBackend("EN"), 5);
+  EXPECT_EQ(Lives(), allLives);
+  EXPECT_EQ(LivesOnBackend(), allLives);
 }
 
-TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
+TEST_F(Shop, TheOutOfLivesDialogClosesOnceLivesAreBackUnlessARefillStillHelps) {
   constexpr double hour = 3600;
   const struct {
     const char* name;
@@ -446,7 +446,7 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
   ExpectBalances(User().Coins, gems + 40);
 }
 
-TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
+TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
   Launch();
   Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};  // the other network's ads can fail
   ASSERT_TRUE(Load());
@@ -468,7 +468,7 @@ TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
   EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::WatchedAd});
 }
 
-TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
+TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
   const std::string player = User().PlayFabUserId();
   const struct {
     const char* name;
@@ -510,7 +510,7 @@ TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
   EXPECT_TRUE(Tap("Full/Ok"));
 }
 
-TEST_F(Shop, TooFewGemsLeadToTheShopAndBack) {
+TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
   const int gems = User().Gems;
   int done = 0;
   const auto buyFortyGems = [&] {
@@ -541,7 +541,7 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
     TapTwice("Gems0/Buy");
     ASSERT_TRUE(Tap("Claim"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
-    EXPECT_FALSE(Reaches("Gems0/Buy"));
+    EXPECT_FALSE(CanTap("Gems0/Buy"));
     ExpectBalances(User().Coins, gems + 3 * days);
     Kill();
     Wait(day);
@@ -554,35 +554,35 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   std::chrono::milliseconds untilTomorrow{};
   EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
   Engine::App::SimulateBackground(std::chrono::duration<double>(untilTomorrow).count() - 3);
-  EXPECT_FALSE(Until([] { return Reaches("Gems0/Buy"); }, 2));
-  EXPECT_TRUE(Until([] { return Reaches("Gems0/Buy"); }, 3))
+  EXPECT_FALSE(Until([] { return CanTap("Gems0/Buy"); }, 2));
+  EXPECT_TRUE(Until([] { return CanTap("Gems0/Buy"); }, 3))
       << "the free gems must return while the shop is open";
 }
 
-TEST_F(Shop, FreeGemsThatAnotherDeviceHasTakenAreOfferedNoMore) {
+TEST_F(Shop, FreeGemsClaimedOnAnotherDeviceAreNoLongerOffered) {
   CallElsewhere("grantDailyFreeDiamonds", {{"CatalogVersion", "Catalog"}});
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   ASSERT_TRUE(Tap("Gems0/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   Play(1);
   ASSERT_TRUE(OnTop<DiamondShopUI>());
-  EXPECT_FALSE(Reaches("Gems0/Buy"));
+  EXPECT_FALSE(CanTap("Gems0/Buy"));
 }
 
 TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   ASSERT_TRUE(Tap("Boost1/Button"));
-  ASSERT_TRUE(Until([] { return Reaches("PurchaseConfirmUI/Cancel"); }, 5));
+  ASSERT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Cancel"); }, 5));
   const Engine::Vec2 pixel = Engine::TapTargets::Find("PurchaseConfirmUI/Cancel")->pixel;
   Press(pixel);
   Play(0.22);  // the dialog has gone, and Play lies there
   Press(pixel);
   Play(1);
   EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
-  EXPECT_EQ(Lives(), 5);
+  EXPECT_EQ(Lives(), allLives);
 }
 
-TEST_F(Shop, LivesThatAnotherDeviceHasRefilledNeedNoRefill) {
+TEST_F(Shop, ARefillCostsNothingIfAnotherDeviceHasRefilledTheLives) {
   const int coins = User().Coins, gems = User().Gems;
   LoseAllLives();
   Screen<OutOfLivesUI>().Show({});
@@ -592,13 +592,13 @@ TEST_F(Shop, LivesThatAnotherDeviceHasRefilledNeedNoRefill) {
   BackendFaults().SetDelay(2);
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
-  EXPECT_EQ(Lives(), 5);
+  EXPECT_EQ(Lives(), allLives);
   ExpectBalances(coins, gems);
 }
 
-TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
+TEST_F(Shop, IfAnotherDeviceHasSpentTheGemsTheGemShopOpens) {
   ASSERT_TRUE(EnterLevel());
-  Level().CheatDesperateBuy();
+  OpenContinueOffer();
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
   ChangeElsewhere("GE", -User().Gems);
   BackendFaults().SetDelay(2);  // the player is quicker than any answer
@@ -608,7 +608,7 @@ TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
   EXPECT_TRUE(OnTop<DiamondShopUI>());
 }
 
-TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins) {
+TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
   constexpr int price = 300, coins = 100;
   const struct {
     const char* name;
@@ -645,7 +645,7 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
   }
 }
 
-TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
+TEST_F(Shop, APetCanBeBoughtWithGemsIfCoinsAreMissing) {
   constexpr PetId pet{20};
   User().ConsumeCoins(User().Coins - 10);
   ASSERT_TRUE(EmptyQueue());
@@ -657,7 +657,7 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(OnTop<ConvertCoinsUI>());
   Screens().BackButtonPressed();
-  EXPECT_FALSE(Reaches("ConvertCoinsUI/CloseButton"));
+  EXPECT_FALSE(CanTap("ConvertCoinsUI/CloseButton"));
   BackendFaults().LoseNextAnswers(1);
   TapTwice("ConvertCoinsUI/Confirm");
   ASSERT_TRUE(OnTop<PetStatsUI>(30));
@@ -665,7 +665,7 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(90));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
 
   // Now the pet's tile leads to its stats, and Back returns to the shop.
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
@@ -675,7 +675,7 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   EXPECT_TRUE(OnTop<PetListUI>());
 }
 
-TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
+TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
   User().ConsumeCoins(User().Coins - 100);
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
@@ -694,18 +694,18 @@ TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
   EXPECT_EQ(Screens().PopupCount(), 1) << "the shop must be closed, or it covers the pet's arrival";
 }
 
-TEST_F(Shop, APetThatIsPresentedAboveTheScreenOfALevelArrivesWithoutTakingIt) {
+TEST_F(Shop, APetPresentedAboveThePreGameScreenLeavesThatScreenOpen) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   PetListUI::OnPurchasedNewPet().CallListeners(PetId{20});
   ASSERT_EQ(BuyPet(), PetId{20});
   Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   Play(0.5);
-  EXPECT_TRUE(Reaches("PreGameUI/Play"));
+  EXPECT_TRUE(CanTap("PreGameUI/Play"));
   EXPECT_EQ(Island().Pets().size(), 1u);
 }
 
-TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
+TEST_F(Shop, APetsModelStaysBehindAPopupAboveItsScreen) {
   Engine::Screen::SetSize(1080, 2640);
   for (const int pet : {20, 1, 172}) {
     auto& page = Screen<PetStatsUI>();
@@ -727,7 +727,7 @@ TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
   }
 }
 
-TEST_F(Shop, OnlyAnOpenPetsScreenTellsThatItsPictureCouldNotBeWritten) {
+TEST_F(Shop, AFailureToSaveAPetsPictureIsReportedOnlyWhileItsScreenIsOpen) {
   for (const bool stays : {false, true}) {
     SCOPED_TRACE(stays ? "the player stays" : "the player leaves");
     Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
@@ -741,7 +741,7 @@ TEST_F(Shop, OnlyAnOpenPetsScreenTellsThatItsPictureCouldNotBeWritten) {
   }
 }
 
-TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
+TEST_F(Shop, ASwipeTurnsThePagesOfThePetShopAndBuysNothing) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
   Play(0.5);
@@ -764,7 +764,7 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
   EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
 }
 
-TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
+TEST_F(Shop, AnOpenScreenWakesPetsWhoseRestEndedInTheBackground) {
   namespace Terms = Loc::ScriptLocalization::PetList;
   const PetId pet = BuyPet();
   const auto nap = [pet] {
@@ -796,14 +796,14 @@ TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
       FormatTerm(Terms::PetIsReadyToHelp(), Backend::Data::PetData::PetIdExtension::ToTranslation(pet)));
 }
 
-TEST_F(Shop, ASecondTryFindsTheNetworkThatIsBack) {
+TEST_F(Shop, RequireLoginLogsInAgainForTheNextTry) {
   Backend::BackendClient::Instance().ForgetAllCredentials();
   EXPECT_FALSE(PurchaseFlow::RequireLogin());
   Play(1);
   EXPECT_TRUE(PurchaseFlow::RequireLogin());
 }
 
-TEST_F(Shop, ALockedPetLeadsToTheNextLevelAlsoAboveANotice) {
+TEST_F(Shop, ALockedPetLeadsToTheNextLevelEvenIfANoticeIsOpen) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
   Screen<ConfirmUI>().Show("Sorry", "A late answer");
@@ -813,7 +813,7 @@ TEST_F(Shop, ALockedPetLeadsToTheNextLevelAlsoAboveANotice) {
   EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
 }
 
-TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
+TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
   const int coins = User().Coins, gems = User().Gems;
   User().OnPromotionsUpdate.CallListeners();
   ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
@@ -832,20 +832,20 @@ TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   EXPECT_EQ(Screens().PopupCount(), 0) << "the offer must close together with the thanks";
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
   ExpectBalances(coins + 1500, gems + 60);
-  EXPECT_FALSE(Reaches("MetagameUI/StarterPack"));
+  EXPECT_FALSE(CanTap("MetagameUI/StarterPack"));
 }
 
 // There are as many places as pets in the shop, and a mythic pet takes one, too.
-TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
+TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
   User().OnPromotionsUpdate.CallListeners();
   ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
 
   for (const auto& island : Backend().GetIslandData()) {
     Upgrades().UnlockIsland(island->Index());
@@ -866,17 +866,17 @@ TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
       User().PurchasePet(offer.item, {}, [](const std::string& error) { ADD_FAILURE() << error; });
       ASSERT_TRUE(Until([pet] { return User().InventoryContainsPet(pet); }, 5));
     }
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   ASSERT_FALSE(Island().HasFreeSpaceForNewPets());
 
   Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(User().InventoryContainsPet(last));
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(IslandTakesTapsAgain());
 }
 
-TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
+TEST_F(Shop, AnOfferClosesEvenIfItsPaymentArrivesLate) {
   auto& offers = User().PromotionData.currentRunningPromotions;
   PromotionBundleData offer =
       *std::ranges::find(offers, Promotion::StarterPack, &PromotionBundleData::promotionKind);
@@ -898,7 +898,7 @@ TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
   EXPECT_FALSE(Screen<PromotionUI>().Open()) << "the offer must close, or it is sold again";
 }
 
-TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
+TEST_F(Shop, AnExclusiveOfferSellsItsFallbackToAPlayerWhoHasItsPet) {
   PromotionBundleData offer = *std::ranges::find(User().CurrentAvailablePromotions(), "KingCrumbleOffer",
                                                  &PromotionBundleData::itemIdInCatalogue);
   offer.availableFromLevel = 0;
@@ -909,19 +909,19 @@ TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
   ASSERT_NE(pet.ItemId, "");
   InventoryService::Instance().Items().push_back(pet);
   ASSERT_TRUE(User().IsRunningPromotion(offer));
-  const int coins = BalanceOnBackend("CO");
+  const int coins = CoinsOnBackend();
   Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  ASSERT_TRUE(Until([] { return Reaches("PromotionUI/Buy"); }));
+  ASSERT_TRUE(Until([] { return CanTap("PromotionUI/Buy"); }));
   EXPECT_EQ(TextAt(Screen<PromotionUI>(), "Panel/OldPrice"),
             Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.fallbackItemIdToOverride));
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
-  EXPECT_GT(BalanceOnBackend("CO"), coins);
+  EXPECT_GT(CoinsOnBackend(), coins);
   EXPECT_FALSE(User().IsRunningPromotion(offer));
 }
 
-TEST_F(Shop, AnOfferShowsThePetThatItHoldsWhateverItsKind) {
+TEST_F(Shop, AnOfferShowsAPictureOfWhatItContains) {
   auto& screen = Screen<PromotionUI>();
   Engine::Destroy(screen.Object().Find("Panel/Window/Timer"));  // it can do without a countdown
   const struct {
@@ -952,7 +952,7 @@ TEST_F(Shop, AnOfferShowsThePetThatItHoldsWhateverItsKind) {
   }
 }
 
-TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
+TEST_F(Shop, ARunningOfferReplacesItsPackInTheGemShop) {
   PromotionBundleData offer;
   offer.promotionKind = Promotion::DiamondShopOffer;
   offer.itemIdInCatalogue = "Gems240Offer";
@@ -972,13 +972,13 @@ TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
   ASSERT_TRUE(Until([] { return Platform::Prompts::Current(); }, 5));
   EXPECT_EQ(Platform::Prompts::Current()->prompt.detail,
             Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.itemIdInCatalogue));
-  const int gems = BalanceOnBackend("GE");
+  const int gems = GemsOnBackend();
   Platform::Prompts::Choose("buy");
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
-  EXPECT_EQ(BalanceOnBackend("GE"), gems + 240);
+  EXPECT_EQ(GemsOnBackend(), gems + 240);
 }
 
-TEST_F(Shop, ThreeStarsOpenTheChatAndFourTheStoresPage) {
+TEST_F(Shop, RatingThreeStarsOpensTheSupportChatAndFourTheStoresPage) {
   Platform::Prompts::SetViewer(this);
   for (const int stars : {3, 4}) {
     SCOPED_TRACE(stars);
@@ -993,7 +993,7 @@ TEST_F(Shop, ThreeStarsOpenTheChatAndFourTheStoresPage) {
   }
 }
 
-TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
+TEST_F(Shop, PetsLivesAndFreeGemsAreGrantedOnceEvenIfTheAnswerIsLostOrLate) {
   const std::pair<const char*, std::function<void()>> mishaps[] = {
       {"lost", [] { BackendFaults().LoseNextAnswers(1); }},
       {"failed", [] { BackendFaults().FailNext(2); }},
@@ -1011,7 +1011,7 @@ TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     ASSERT_TRUE(EmptyQueue());
     Play(1);
     Screens().CloseAllPopups();
-    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(IslandTakesTapsAgain());
   };
   for (const auto& [name, mishap] : mishaps) {
     SCOPED_TRACE(name);
@@ -1029,12 +1029,12 @@ TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     buy(mishap, offer.item.ItemId + "/Buy");
 
     ExpectBalances(coins, gems);
-    EXPECT_EQ(Lives(), 5);
-    EXPECT_EQ(BalanceOnBackend("EN"), 5);
+    EXPECT_EQ(Lives(), allLives);
+    EXPECT_EQ(LivesOnBackend(), allLives);
     EXPECT_EQ(std::ranges::count(FetchFromBackend().UserInventory, offer.item.ItemId,
                                  [](const auto& item) { return item.ItemId; }),
               1);
-    MarkBuilt(3, 6);  // room for more pets
+    MarkBuilt(/*majors=*/3, /*minors=*/6);  // room for more pets
     User().SaveUserData();
     Quit();
     Wait(day);
@@ -1073,7 +1073,7 @@ TEST_F(Shop, DialogsOpenFromTheirButtonsAndTheBackKeyLeadsBack) {
         Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
       Play(1);
     }
-    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(IslandTakesTapsAgain());
     EXPECT_FALSE(Game().Input()->IsPaused());
   }
 }
@@ -1086,12 +1086,12 @@ TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
     bundle.promotionKind = Promotion::CurrencyOffer;
     Screen<PromotionUI>().Show(Game(), bundle, /*manuallyOpened=*/true);
     prices.insert(TextAt(Screen<PromotionUI>(), "Panel/Front/Buttons/Buy/Label"));
-    ASSERT_TRUE(ComesToRest()) << "the offer must close when its time is over";
+    ASSERT_TRUE(IslandTakesTapsAgain()) << "the offer must close when its time is over";
   }
   EXPECT_EQ(prices.size(), 2u);
 }
 
-TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
+TEST_F(Shop, TheContinueOfferCountsDownAndStaysOpenUntilItsCallerClosesIt) {
   auto& screen = Screen<PurchaseConfirmUI>();
   const auto& item = *CatalogService::Instance().GetItem("DesperateBuy");
   int cancelled = 0;
@@ -1103,15 +1103,15 @@ TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
   EXPECT_EQ(TextAt(screen, "Panel/Description"), "Two to go");
   Screens().BackButtonPressed();
   EXPECT_EQ(cancelled, 1);
-  EXPECT_TRUE(Reaches("PurchaseConfirmUI/Continue")) << "only the callback may close the offer";
+  EXPECT_TRUE(CanTap("PurchaseConfirmUI/Continue")) << "only the callback may close the offer";
 
   screen.Close();
   screen.Show("Buy?", "", {}, item, {});
-  EXPECT_TRUE(Until([] { return Reaches("PurchaseConfirmUI/Confirm"); }, 5));
+  EXPECT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Confirm"); }, 5));
   EXPECT_FALSE(screen.Object().Find("Panel/Timer")->ActiveSelf());
 }
 
-TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
+TEST_F(Shop, TheBackKeyClosesEveryDialogAndReopeningItLeaksNothing) {
   // Only a player with this pet can decline the conversion.
   const auto& secondPet = *CatalogService::Instance().GetItem("Pet51");
   User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(secondPet).price));
@@ -1165,7 +1165,7 @@ TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
     }
     EXPECT_LT(HeapAtRest(), heap + cachesOfServices);
     EXPECT_EQ(objects(), afterFirst);
-    EXPECT_TRUE(ComesToRest());
+    EXPECT_TRUE(IslandTakesTapsAgain());
   }
 }
 

@@ -26,7 +26,7 @@ class TutorialGame : public ServicesGame {
   }
 
   /// Starts as a player at this level, counted from 1, whose record has no tutorial step.
-  void StartAsOlderPlayer(int level) {
+  void StartWithoutTutorialRecord(int level) {
     withTutorials = false;
     ASSERT_TRUE(Start());
     User().ToNextLevel(level - 1);

@@ -44,7 +44,7 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   ASSERT_TRUE(game.PlayUntil(isOver, 1500));
   for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 accept ";
   EXPECT_EQ(phyla, expected);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10) << "the reward must be paid once, and no gem spent";
+  EXPECT_EQ(game.GemsOnBackend(), 50 + 10) << "the reward must be paid once, and no gem spent";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -69,7 +69,7 @@ TEST(Tutorials, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
   EXPECT_EQ(MakeJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
 }
 
-TEST(Tutorials, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
+TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {
   using QIV::ServiceLocator;
   const struct {
     const char* name;
@@ -100,12 +100,12 @@ TEST(Tutorials, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
     game.Play(0.3);
     EXPECT_TRUE(game.InputIsFree());
     EXPECT_TRUE(button.IsEnabled());
-    EXPECT_FALSE(game.Reaches("CoverButton"));
+    EXPECT_FALSE(game.CanTap("CoverButton"));
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
 
-TEST(Tutorials, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
+TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::IntroductionToThePetShop1;
   for (const bool tapped : {true, false}) {
@@ -162,7 +162,7 @@ TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
     }
 }
 
-TEST(Tutorials, ItStaysDarkFromAFilmToTheTextThatFollows) {
+TEST(Tutorials, TheScreenStaysDarkBetweenAFilmAndTheTextAfterIt) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::StartedLevel3Step2));
@@ -172,14 +172,14 @@ TEST(Tutorials, ItStaysDarkFromAFilmToTheTextThatFollows) {
   while (!game.Shows(Step::StartedLevel3Step3)) {
     ASSERT_TRUE(film.Active());
     EXPECT_GT(film.Child("Dusk")->Get<Engine::Image>()->GetColour().a, 0.5f);
-    EXPECT_FALSE(game.Reaches("View/Tap"));
+    EXPECT_FALSE(game.CanTap("View/Tap"));
     game.Step();
   }
   game.Play(0.5);
   EXPECT_FALSE(film.Active());
 }
 
-TEST(Tutorials, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
+TEST(Tutorials, AStepThatItsFilmDoesNotCompleteIsCompletedByWinningTheLevel) {
   constexpr Step step = Step::StartLevel1Step4;
   TutorialGame game;
   ASSERT_TRUE(game.Start());
@@ -203,7 +203,7 @@ TEST(Tutorials, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }));
 }
 
-TEST(Tutorials, AFingerThatIsDownBeforeALessonShootsNothing) {
+TEST(Tutorials, AFingerThatIsDownBeforeALessonOpensShootsNothing) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     const char* moment;
@@ -237,7 +237,7 @@ TEST(Tutorials, AFingerThatIsDownBeforeALessonShootsNothing) {
   }
 }
 
-TEST(Tutorials, NoSecondFingerSlipsPastALessonOnTheIsland) {
+TEST(Tutorials, ATapWithASecondFingerDoesNotSkipTheNextLesson) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     Step before, lesson;
@@ -278,10 +278,10 @@ TEST(Tutorials, NoSecondFingerSlipsPastALessonOnTheIsland) {
   }
 }
 
-TEST(Tutorials, ACalmPressAlsoClosesAHintOnTheIsland) {
+TEST(Tutorials, ALongPressClosesAHintOnTheIslandToo) {
   constexpr Step hint = Step::ContextualIntroToThePetList;
   TutorialGame game;
-  game.StartAsOlderPlayer(30);
+  game.StartWithoutTutorialRecord(30);
   ASSERT_TRUE(game.PlayUntil([] {
     const auto* island = QIV::ServiceLocator::GetMetagameService();
     return island && island->IsAtRest();
@@ -301,7 +301,7 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::PowerupIntroFireBallPowerupStep2Level18Toaster;
   TutorialGame game;
-  game.StartAsOlderPlayer(18);
+  game.StartWithoutTutorialRecord(18);
   const auto aimLine = [] {
     return TutorialGame::Tutorials().ArrowHolder(ArrowID::GameplayUIAimLineTutorial);
   };
@@ -315,7 +315,7 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap must not shoot";
 }
 
-TEST(Tutorials, TellsAMilestoneWhenThePlayerSeesItsStep) {
+TEST(Tutorials, ReportsAMilestoneOnlyOnceThePlayerHasReachedIt) {
   using enum QIV::FTUE::DataCortexFTUEEvent;
   constexpr Step fullChargeBar = Step::ContextualIntroToChargeBarFull;
   TutorialGame game;
@@ -327,7 +327,7 @@ TEST(Tutorials, TellsAMilestoneWhenThePlayerSeesItsStep) {
   ASSERT_TRUE(game.Until([&] { return told(StartScreenReached); }));
   EXPECT_FALSE(told(LoadingScreenPassed));
 
-  game.StartAsOlderPlayer(7);
+  game.StartWithoutTutorialRecord(7);
   ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
   game.Tutorials().Progress().ResetFTUEStep(fullChargeBar);
   game.Tutorials().Progress().TriggerFTUEStep(fullChargeBar);
@@ -338,10 +338,10 @@ TEST(Tutorials, TellsAMilestoneWhenThePlayerSeesItsStep) {
       << "the milestone must be reported whatever becomes of the level";
 }
 
-TEST(Tutorials, AGiftedPowerUpComesAfterTheLessonsOwn) {
+TEST(Tutorials, APetsPowerUpIsArmedAfterThatOfTheLesson) {
   constexpr QIV::ItemType gift = QIV::ItemType::PowerUpRainbowBlast;
   TutorialGame game;
-  game.StartAsOlderPlayer(18);
+  game.StartWithoutTutorialRecord(18);
   ASSERT_TRUE(game.PlayUntilShown(Step::PowerupIntroFireBallPowerupStep2Level18Toaster));
   struct : Engine::Tracked {
     std::vector<QIV::ItemType> types;
@@ -356,7 +356,7 @@ TEST(Tutorials, AGiftedPowerUpComesAfterTheLessonsOwn) {
 TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   constexpr Step hint = Step::ContextualCollectionEventShopReward1;
   TutorialGame game;
-  game.StartAsOlderPlayer(30);
+  game.StartWithoutTutorialRecord(30);
   ASSERT_TRUE(game.PlayUntil([&] {
     return QIV::Debug::Sight::Level() && game.InputIsFree() && game.Level().LauncherOfLevel().AllowInput() &&
            game.Tutorials().CurrentAndNextContextuals().empty();
@@ -373,11 +373,11 @@ TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
       << "the hint must not count as started, so that it comes again on the island";
 }
 
-TEST(Tutorials, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
+TEST(Tutorials, AfterAKillBetweenTwoLinkedHintsTheFirstComesAgain) {
   constexpr Step first = Step::ContextualCollectionEventShopReward1,
                  second = Step::ContextualCollectionEventShopReward2;
   TutorialGame game;
-  game.StartAsOlderPlayer(30);
+  game.StartWithoutTutorialRecord(30);
   for (const bool killed : {true, false}) {
     ASSERT_TRUE(game.PlayUntil([] {
       const auto* island = QIV::ServiceLocator::GetMetagameService();
@@ -396,7 +396,7 @@ TEST(Tutorials, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
   }
 }
 
-TEST(Tutorials, APlayerFromBeforeTheTutorialsIsNotSentBack) {
+TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
   const struct {
     int level;
     Step next;
@@ -407,7 +407,7 @@ TEST(Tutorials, APlayerFromBeforeTheTutorialsIsNotSentBack) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.level);
     TutorialGame game;
-    game.StartAsOlderPlayer(c.level);
+    game.StartWithoutTutorialRecord(c.level);
     Step first = Step::None;
     ASSERT_TRUE(game.PlayUntil([&] {
       const auto* showing = game.Tutorials().ShowingComponent();
@@ -420,9 +420,9 @@ TEST(Tutorials, APlayerFromBeforeTheTutorialsIsNotSentBack) {
   }
 }
 
-TEST(Tutorials, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
+TEST(Tutorials, ATapOnAColourEndsTheHintAndChoosesThatColour) {
   TutorialGame game;
-  game.StartAsOlderPlayer(2);
+  game.StartWithoutTutorialRecord(2);
   ASSERT_TRUE(game.PlayUntilShown(Step::Contextual_CustomizationFirstColorChange));
   game.Play(1);
   EXPECT_FALSE(game.Tap("ColorPickerDialogView/Cancel")) << "the lesson must block Cancel";
@@ -434,14 +434,14 @@ TEST(Tutorials, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
   EXPECT_TRUE(picker->Object().Find("Panel/Mode/Sheet/Colors/Color2/Scaler/Chosen")->Active());
 }
 
-TEST(Tutorials, LeadsToTheFreeGemsUntilTheyAreClaimed) {
+TEST(Tutorials, TheLessonAboutFreeGemsIsNotRepeatedOnceTheyAreClaimed) {
   TutorialGame game;
-  game.StartAsOlderPlayer(10);
+  game.StartWithoutTutorialRecord(10);
   ASSERT_TRUE(game.PlayUntilShown(Step::FTUEFreeDailyDiamonds1));
   const int gems = game.User().Gems;
   for (const Step step : {Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds4})
     ASSERT_TRUE(game.PlayUntilShown(step));
-  EXPECT_GT(game.BalanceOnBackend("GE"), gems);
+  EXPECT_GT(game.GemsOnBackend(), gems);
   game.Kill();
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
@@ -462,7 +462,7 @@ TEST(Tutorials, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.pet);
     ASSERT_TRUE(game.PlayUntilShown(c.lesson));
-    ASSERT_TRUE(game.Until([] { return TutorialGame::Reaches("CoverButton"); }));
+    ASSERT_TRUE(game.Until([] { return TutorialGame::CanTap("CoverButton"); }));
     const auto& tiles = list.CurrentPage()->GetElements();
     const auto tile = std::ranges::find(tiles, c.pet, [](const auto& any) { return any->Object().Name(); });
     const Engine::Vec3 picture = (*tile)->Object().Find("Picture")->GetTransform().Position();
@@ -471,7 +471,7 @@ TEST(Tutorials, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   }
 }
 
-TEST(Tutorials, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
+TEST(Tutorials, TheLessonsPetArrivesBeforeAQuickPlayerCanStartALevel) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::PetShopIntro2Step1));
@@ -483,13 +483,13 @@ TEST(Tutorials, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
   }
   const auto& metagame = *QIV::ServiceLocator::GetMetagameService();
   ASSERT_TRUE(game.Until([&] { return metagame.HasYetToShow(); }));
-  ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.Reaches("MetagameUI/Play"); }));
+  ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.CanTap("MetagameUI/Play"); }));
   EXPECT_FALSE(metagame.HasYetToShow()) << "no level may begin before the pet has arrived";
   ASSERT_TRUE(game.Until([] { return TutorialGame::Shows(Step::FTUEPlayLevelFour); }));
   EXPECT_EQ(QIV::ServiceLocator::GetMetagameService()->IslandService()->Pets().size(), 2u);
 }
 
-TEST(Tutorials, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
+TEST(Tutorials, AnArrowAtAPetIsHiddenWhileAnotherPageIsOpen) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::IntroductionToThePetShop1); }));
@@ -517,10 +517,10 @@ TEST(Tutorials, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
   }
 }
 
-TEST(Tutorials, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
+TEST(Tutorials, TheLessonAboutFreeGemsWaitsForTheStoreWithoutBlockingThePlayer) {
   constexpr Step lesson = Step::FTUEFreeDailyDiamonds1;
   TutorialGame game;
-  game.StartAsOlderPlayer(12);
+  game.StartWithoutTutorialRecord(12);
   game.Kill();
   game.Launch();
   Platform::Faults::Of(Platform::Service::Store).FailNext(100);
@@ -531,7 +531,7 @@ TEST(Tutorials, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
   EXPECT_TRUE(game.InputIsFree());
   Platform::Faults::Clear();
   ASSERT_TRUE(game.Tap("MetagameUI/Gems"));  // asks the store again
-  ASSERT_TRUE(game.Until([&] { return game.Reaches("DiamondShopUI/Close"); }));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("DiamondShopUI/Close"); }));
   ASSERT_TRUE(game.Tap("DiamondShopUI/Close"));
   EXPECT_TRUE(game.Until([&] { return game.Shows(lesson); }, 5));
 }
@@ -547,7 +547,7 @@ TEST(Tutorials, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Until([&] { return game.Tutorials().ShowingComponent() != nullptr; }));
   EXPECT_TRUE(game.Shows(Step::StartLevel2Step1));
-  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10);
+  EXPECT_EQ(game.GemsOnBackend(), 50 + 10);
 }
 
 TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
@@ -569,11 +569,11 @@ TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(Tutorials, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
+TEST(Tutorials, ANewBubbleIsIntroducedAgainOnlyIfItsLessonWasNotShown) {
   constexpr Step puffballs = Step::ContextualIntroToSpawner, thorns = Step::ContextualIntroToSpikeBubbles,
                  wheel = Step::ContextualIntroToHamsterWheel;
   TutorialGame game;
-  game.StartAsOlderPlayer(7);
+  game.StartWithoutTutorialRecord(7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
   const auto plays = [&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; };
   auto& progress = game.Tutorials().Progress();
@@ -583,7 +583,7 @@ TEST(Tutorials, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
   };
   ASSERT_TRUE(game.PlayUntil(plays));
   ASSERT_TRUE(meet(puffballs, thorns));
-  game.Level().OnLevelEnded().CallListeners(false);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs));
   EXPECT_FALSE(progress.HasFTUEStepStarted(thorns))
@@ -618,25 +618,25 @@ TEST(Tutorials, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
   } event;
   constexpr Step lesson = Step::PregameBoosterIntroAdditionalSlotLevel15Start1;
   TutorialGame game;
-  game.StartAsOlderPlayer(15);
-  ASSERT_TRUE(game.PlayUntil([&] { return game.Reaches("MetagameUI/Play") && game.InputIsFree(); }));
+  game.StartWithoutTutorialRecord(15);
+  ASSERT_TRUE(game.PlayUntil([&] { return game.CanTap("MetagameUI/Play") && game.InputIsFree(); }));
   QIV::LevelPlay::Current().SetEventLevels(&event);
   using PreGameUI = QIV::Gameplay::UI::PreGameUI;
   auto& screen = QIV::ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
   screen.Show(*QIV::ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::CollectionEventStandard,
               QIV::Gameplay::GameplayMode::CollectionEvent);
   game.Play(3);
-  EXPECT_TRUE(game.Reaches("PreGameUI/Play"));
+  EXPECT_TRUE(game.CanTap("PreGameUI/Play"));
   EXPECT_FALSE(game.Shows(lesson));
   screen.Close();
   QIV::LevelPlay::Current().SetEventLevels(nullptr);
   EXPECT_TRUE(game.PlayUntilShown(lesson));
 }
 
-TEST(Tutorials, PresentsComeIntoALevelOnceItsTextHasClosed) {
+TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   constexpr Step text = Step::PregameBoosterIntroExtendedAimLevel9Start4WaitForLevelFinished;
   TutorialGame game;
-  game.StartAsOlderPlayer(9);
+  game.StartWithoutTutorialRecord(9);
   const auto bubbles = [&] { return game.Level().Hopper().RemainingBubbles(); };
   const auto fireball = [] { return QIV::LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
   const auto readAllUntil = [&](const std::function<bool()>& holds) {

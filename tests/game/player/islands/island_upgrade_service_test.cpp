@@ -100,7 +100,7 @@ TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndStaysAfterAKill) {
       R"("Colors":[{"UpgradeId":"major1","ColorIndex":2},{"UpgradeId":"major3","ColorIndex":1}]}]})";
   EXPECT_EQ(Service().Model().UserIslandUpgradeDataJson(), progress);
   EXPECT_EQ(Island(0).CurrentlyAvailableSpawnPoints(), 2);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), 10);
+  EXPECT_EQ(game.CoinsOnBackend(), 10);
   EXPECT_EQ(Coins(), 10);
 
   // Without the local file, the progress must come from the backend.
@@ -125,7 +125,7 @@ TEST_F(IslandUpgrades, AKillLeavesTheUpgradeAndItsPriceOrNeither) {
     game.Kill();
     Start();
     const int coins = Service().IsUpgradeUnlocked("major1", /*isMajor=*/true) ? 50 : 150;
-    EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+    EXPECT_EQ(game.CoinsOnBackend(), coins);
     EXPECT_EQ(Coins(), coins);
   }
 }
@@ -156,7 +156,7 @@ TEST_F(IslandUpgrades, TheNextIslandNeedsAllUpgradesOfTheLastOneAndItsPrice) {
   EXPECT_FALSE(Service().HasUpgradableOrUnlockableIslandsLeft());
   Service().UnlockUpgrade("minor1", /*isMajor=*/false);
   EXPECT_EQ(Service().UnlockNextIsland(), nullptr) << "there is no third island";
-  EXPECT_EQ(game.BalanceOnBackend("CO"), 0);
+  EXPECT_EQ(game.CoinsOnBackend(), 0);
 }
 
 TEST_F(IslandUpgrades, TheTreasureChestNeedsAllPetsOfTheIslandAndOpensOnce) {
@@ -173,7 +173,7 @@ TEST_F(IslandUpgrades, TheTreasureChestNeedsAllPetsOfTheIslandAndOpensOnce) {
   EXPECT_TRUE(Service().WasTreasureChestGranted());
   EXPECT_FALSE(Service().WasTreasureChestGranted(&Island(1)));
   EXPECT_GT(Coins(), 0);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), Coins());
+  EXPECT_EQ(game.CoinsOnBackend(), Coins());
 }
 
 TEST_F(IslandUpgrades, AnUpgradeWithoutAValidPriceCosts100CoinsAndIsReported) {

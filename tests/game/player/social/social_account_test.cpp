@@ -84,7 +84,7 @@ struct Friend : ServicesGame {
     EXPECT_EQ(User().CurrentLevel, level);
     EXPECT_EQ(FacebookService::Instance().IsLoggedIn(), connected);
     EXPECT_EQ(User().FacebookToken.tokenString.empty(), !connected);
-    EXPECT_EQ(User().Coins.Value(), BalanceOnBackend("CO"));
+    EXPECT_EQ(User().Coins.Value(), CoinsOnBackend());
     EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
   }
   void ExpectAccountAlsoAfterAKill(const std::string& profile, const std::string& id, int level,
@@ -114,12 +114,12 @@ TEST(Connect, ConnectsFromTheStartScreenAndPaysTheRewardOnce) {
   Faults::Of(Service::Backend).LoseNextAnswers(1);  // the game must ask again
   ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
   game.Play(3);
-  EXPECT_FALSE(game.Reaches("StartScreen/Play"));
+  EXPECT_FALSE(game.CanTap("StartScreen/Play"));
   EXPECT_EQ(game.User().FacebookName, "Ann");
   const int rewarded = game.User().Coins.Value();
   EXPECT_GT(rewarded, coins);
   game.ExpectAccountAlsoAfterAKill("ann", id, /*level=*/10, /*isConnected=*/true);
-  EXPECT_FALSE(game.Reaches("StartScreen/Connect"));
+  EXPECT_FALSE(game.CanTap("StartScreen/Connect"));
 
   game.LogOut();
   game.ExpectAccount(id, /*level=*/10, /*isConnected=*/false);
@@ -357,16 +357,16 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndAFailedLoginChangesNeither) 
   EXPECT_THAT(question.Find("Panel/Body")->Get<Engine::Text>()->Value(), testing::HasSubstr("level 11"));
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
   game.Play(1);
-  EXPECT_FALSE(game.Reaches("FacebookConflictUI/Continue"))
+  EXPECT_FALSE(game.CanTap("FacebookConflictUI/Continue"))
       << "two refused links must cause only one question";
   game.ExpectAccountAlsoAfterAKill("bob", bob, /*level=*/10, /*isConnected=*/false);
 
   // The question closes when the player leaves the game, and nothing changes.
   ASSERT_TRUE(game.ConnectAs("Ann"));
-  ASSERT_TRUE(game.Reaches("FacebookConflictUI/Restore"));
+  ASSERT_TRUE(game.CanTap("FacebookConflictUI/Restore"));
   Engine::App::SimulateBackground(5);
   game.Play(1);
-  EXPECT_FALSE(game.Reaches("FacebookConflictUI/Restore"));
+  EXPECT_FALSE(game.CanTap("FacebookConflictUI/Restore"));
   game.ExpectAccountAlsoAfterAKill("bob", bob, /*level=*/10, /*isConnected=*/false);
 
   // The player takes Ann's game. If the backend fails on the way, Bob's game stays.
@@ -511,11 +511,11 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
   using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", /*level=*/6));
-  const int annsLives = game.BalanceOnBackend("EN");
+  const int annsLives = game.LivesOnBackend();
   game.withTutorials = true;
   ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
-  ASSERT_TRUE(game.Until([] { return Friend::Reaches("MetagameUI/Play"); }));
+  ASSERT_TRUE(game.Until([] { return Friend::CanTap("MetagameUI/Play"); }));
   EXPECT_TRUE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 
   auto& lives = LivesService::Instance();
@@ -530,9 +530,9 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
   Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);  // Bob regains a life before Ann's game loads
   game.Play(10);
   Faults::Clear();
-  EXPECT_EQ(game.BalanceOnBackend("EN"), annsLives);
+  EXPECT_EQ(game.LivesOnBackend(), annsLives);
   EXPECT_EQ(game.Lives(), annsLives);
-  EXPECT_FALSE(Friend::Reaches("OutOfLivesUI/Refill"))
+  EXPECT_FALSE(Friend::CanTap("OutOfLivesUI/Refill"))
       << "the offer must not open: it would spend Ann's gems for nothing";
   EXPECT_EQ(game.User().CurrentLevel, 6);
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));

@@ -37,7 +37,7 @@ struct Shopper : ServicesGame {
     Buy(product);
   }
   void ExpectGems(int gems) {
-    EXPECT_EQ(BalanceOnBackend("GE"), gems);
+    EXPECT_EQ(GemsOnBackend(), gems);
     EXPECT_EQ(User().Gems.Value(), gems);
     EXPECT_TRUE(Purchases().IsAllowedToMakePurchase());
     EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());

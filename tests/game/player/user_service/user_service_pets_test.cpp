@@ -78,11 +78,12 @@ TEST_F(PlayersPets, TheRarestRestedPetJoinsTheNextLevel) {
   SkipTime(101);
   // A wrong clock has sent pet 6 to rest for 1000 days. That must not count.
   User().exhaustedPets = {.nextRefresh = Timestamp() + 1000 * day, .pets = {PetId{6}}};
-  Engine::Random::Rules().Seed(7);
-  const std::uint32_t next = Engine::Random::Rules().Next();
-  Engine::Random::Rules().Seed(7);
+  Engine::Random::Gameplay().Seed(7);
+  const std::uint32_t next = Engine::Random::Gameplay().Next();
+  Engine::Random::Gameplay().Seed(7);
   EXPECT_EQ(User().GetNextRestedPet(), PetId{6});
-  EXPECT_EQ(Engine::Random::Rules().Next(), next) << "a level's bubbles must not depend on the player's pets";
+  EXPECT_EQ(Engine::Random::Gameplay().Next(), next)
+      << "a level's bubbles must not depend on the player's pets";
 }
 
 }  // namespace

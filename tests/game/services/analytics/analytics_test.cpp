@@ -218,7 +218,7 @@ TEST(Analytics, EachAccountReportsTheMilestonesOfTheTutorialOnce) {
   game.withTutorials = true;
   ASSERT_TRUE(game.Begin());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
-  ASSERT_TRUE(game.Until([] { return ServicesGame::Reaches("MetagameUI/Play"); }));
+  ASSERT_TRUE(game.Until([] { return ServicesGame::CanTap("MetagameUI/Play"); }));
   Faults::Of(Service::Backend).SetDelay(0.5);  // the tutorials begin anew meanwhile
   for (const std::string& device : {std::string("another"), game.User().DeviceId()}) {
     game.Backend().SwitchToFacebookAccount(

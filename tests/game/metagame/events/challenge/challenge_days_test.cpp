@@ -53,9 +53,9 @@ struct ChallengeDays : ScreensGame {
            << "top screen: " << Top();
   }
   AssertionResult OpenOverview() {
-    if (!Reaches("Overview/Continue") && Metagame().Activated())
+    if (!CanTap("Overview/Continue") && Metagame().Activated())
       if (auto tapped = Tap("MetagameUI/Challenge"); !tapped) return tapped;
-    return Until([] { return Reaches("Overview/Continue"); });
+    return Until([] { return CanTap("Overview/Continue"); });
   }
   AssertionResult EnterChallengeLevel() {
     if (auto opened = OpenOverview(); !opened) return opened;
@@ -72,7 +72,7 @@ struct ChallengeDays : ScreensGame {
   AssertionResult AskToQuit() {
     Level().CurrentTurn().Set(1);
     QIV::UI::UIHelper::QuitGameplay(*QIV::ServiceLocator::GetGameService());
-    return Until([] { return Reaches("DontLeave/Leave"); });
+    return Until([] { return CanTap("DontLeave/Leave"); });
   }
   static void SkipPastTheEnd(bool inBackground) {
     const double seconds = Challenge().TimeLeft() + 2;
@@ -115,7 +115,7 @@ const PlaceOfJump placesOfJumps[] = {
            game, [&] { return game.Cameras().AnimationState() == ChallengeDays::State::OnTarget; });
      }},
     {"Welcome",
-     [](auto& game) { return InNextIntroduction(game, [&] { return game.Reaches("Welcome/Continue"); }); }},
+     [](auto& game) { return InNextIntroduction(game, [&] { return game.CanTap("Welcome/Continue"); }); }},
     {"OverviewOnTheIsland", [](auto& game) { return game.OpenOverview(); }},
     {"PreGame",
      [](auto& game) {
@@ -134,8 +134,8 @@ const PlaceOfJump placesOfJumps[] = {
     {"ContinueOffer",
      [](auto& game) {
        EXPECT_TRUE(InLevel(game));
-       game.Level().CheatDesperateBuy();
-       return game.Until([&] { return game.Reaches("DesperateBuy/Buy"); });
+       game.OpenContinueOffer();
+       return game.Until([&] { return game.CanTap("DesperateBuy/Buy"); });
      }},
     {"OverviewBetweenLevels",
      [](auto& game) { return game.WinLevels(1) ? game.OpenOverview() : testing::AssertionFailure(); }},
@@ -150,7 +150,7 @@ const PlaceOfJump placesOfJumps[] = {
      .reach =
          [](auto& game) {
            EXPECT_TRUE(game.WinLevels(5));
-           return game.Until([&] { return game.Reaches("Claim"); });
+           return game.Until([&] { return game.CanTap("Claim"); });
          },
      .winsTheTheme = true},
 };
@@ -161,7 +161,7 @@ class ChallengeTimeJump : public testing::TestWithParam<PlaceOfJump> {};
 INSTANTIATE_TEST_SUITE_P(In, ChallengeTimeJump, testing::ValuesIn(placesOfJumps),
                          [](const auto& place) { return place.param.name; });
 
-TEST_P(ChallengeTimeJump, LeadsBackToTheIslandAndIntoTheNextChallenge) {
+TEST_P(ChallengeTimeJump, IntoTheNextChallengeLeadsBackToTheIslandFromAnyScreen) {
   const PlaceOfJump& place = GetParam();
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
@@ -179,13 +179,13 @@ TEST_P(ChallengeTimeJump, LeadsBackToTheIslandAndIntoTheNextChallenge) {
     EXPECT_TRUE(game.Challenge().IsAbleToPlay());
     EXPECT_FALSE(game.Challenge().IsIntroductionDue());
     EXPECT_EQ(game.Record().LevelIndex, 0);
-    EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+    EXPECT_EQ(game.GemsOnBackend(), gems);
     EXPECT_EQ(game.User().Gems.Value(), gems);
   }
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(ChallengeDays, ARestartKeepsLevelAndThemeAndASecondDeviceGoesOnFromThere) {
+TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   while (game.Challenge().DailyChallenge()->TotalThemes < 2) {
@@ -215,11 +215,11 @@ TEST(ChallengeDays, ARestartKeepsLevelAndThemeAndASecondDeviceGoesOnFromThere) {
   ASSERT_TRUE(game.EnterChallengeLevel() && game.AskToQuit() && game.WayBackToIsland() && game.EmptyQueue());
   ASSERT_TRUE(game.Start() && game.WayBackToIsland());
   EXPECT_TRUE(game.Record().Failed);
-  EXPECT_FALSE(game.Reaches("MetagameUI/Challenge"));
+  EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(ChallengeDays, AWrongClockEndsNoChallengeThoughTheBackendsCalendarFollowsIt) {
+TEST(ChallengeDays, AWrongDeviceClockDoesNotLoseTheChallengesProgress) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   game.SkipPastTheEnd(/*inBackground=*/true);
@@ -246,7 +246,7 @@ class TimeZoneForTest {
   const std::string before = getenv("TZ") ? getenv("TZ") : "";
 };
 
-TEST(ChallengeDays, TheDevicesClockAndZoneMoveNoChallengeButItsNotifications) {
+TEST(ChallengeDays, TheDevicesClockAndTimeZoneAffectOnlyNotifications) {
   const TimeZoneForTest atHome("UTC");
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());

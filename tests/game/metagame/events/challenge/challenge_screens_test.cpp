@@ -45,7 +45,7 @@ int TrackedWithOrder(std::string_view order) {
       std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
 }
 
-TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
+TEST(ChallengeOverview, ItsStateTellsWhatHasChangedSinceThePlayerLastLooked) {
   const Game::Overview::Snapshot seen{DailyChallengeVO{.Id = "a"},
                                       DailyChallengePlayerVO{.LevelIndex = 2, .ThemeIndex = 1}};
   const struct {
@@ -88,8 +88,8 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   EXPECT_EQ(LocksOnChest(), 2) << "the chest must first show the locks that the player last saw";
   EXPECT_NE(Game::TextOf("Countdown/Plate/Timer"), "-");
   game.Screens().BackButtonPressed();
-  EXPECT_FALSE(game.Reaches("Overview/Continue"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }, 3));
+  EXPECT_FALSE(game.CanTap("Overview/Continue"));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }, 3));
   EXPECT_EQ(LocksOnChest(), 1);
   EXPECT_EQ(Waypoints(), "Complete Completing Active ");
 
@@ -106,7 +106,7 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, StaysUntilTheCurtainHasClosedBeforeTheNextLevel) {
+TEST(ChallengeOverview, StaysOpenUntilTheLoadingScreenCoversIt) {
   using Vexo::LoadingScreen;
   Game game;
   ASSERT_TRUE(game.Begin({}));
@@ -123,7 +123,7 @@ TEST(ChallengeOverview, StaysUntilTheCurtainHasClosedBeforeTheNextLevel) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, CompletesOfflineByTheBackKeyAlone) {
+TEST(ChallengeOverview, TheBackKeyLeadsThroughAllScreensAfterTheLastWinEvenOffline) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1, .themeIndex = 1, .nextStartsAt = std::nullopt}));
   ASSERT_TRUE(game.EnterChallengeLevel());
@@ -132,18 +132,18 @@ TEST(ChallengeOverview, CompletesOfflineByTheBackKeyAlone) {
   game.PressBack();
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesMoles/challenge_completed_dialogue"));
   ASSERT_TRUE(game.Tap("Toaster/Close"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("NoMoreChallenges/Continue"); }, 3));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("NoMoreChallenges/Continue"); }, 3));
   game.PressBack();
   EXPECT_TRUE(game.ReturnsToIsland());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, EndsAboveTheIslandWhenTheNextChallengeBeginsAtOnce) {
+TEST(ChallengeOverview, ClosesWhenItsChallengeEndsInTheBackground) {
   Game game;
   ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("PreGameUI/Play"); }, 3));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("PreGameUI/Play"); }, 3));
   Engine::App::SimulateBackground(3 * Game::hour);
   ASSERT_TRUE(game.Until([] { return !Game::Open<Game::Overview>(); }, 3));
   EXPECT_FALSE(Game::Open<Gameplay::UI::PreGameUI>());
@@ -151,7 +151,7 @@ TEST(ChallengeOverview, EndsAboveTheIslandWhenTheNextChallengeBeginsAtOnce) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, GoesOnWithoutAChestAndWithoutAnAnimationOfTheRewards) {
+TEST(ChallengeOverview, ReportsTheEndOfAnimationsThatItDoesNotHave) {
   Engine::TestWorld world({{"Entry.tree", "Entry +DailyChallengeRewardEntry\n"}});
   struct Counter : Engine::Tracked {
     void Count() { ++calls; }
@@ -174,12 +174,12 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
   game.PressBack();
-  EXPECT_TRUE(game.Until([] { return Game::Reaches("DontLeave/Leave"); }, 2));
+  EXPECT_TRUE(game.Until([] { return Game::CanTap("DontLeave/Leave"); }, 2));
   game.PressBack();
-  EXPECT_TRUE(game.Reaches("DesperateBuy/Buy"));
+  EXPECT_TRUE(game.CanTap("DesperateBuy/Buy"));
   EXPECT_TRUE(game.Challenges().IsAbleToPlay());
 
   ASSERT_TRUE(game.Tap("DesperateBuy/Close"));
@@ -191,7 +191,7 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
       << "the countdown must be hidden after a loss";
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer").substr(0, 2), "4h");
   Engine::App::SimulateBackground(5 * Game::hour);
   game.Play(1.5);
@@ -201,17 +201,17 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeContinueOffer, SellsItsBubblesAtThePriceItShowsAndLetsThePlayerGoOn) {
+TEST(ChallengeContinueOffer, SellsBubblesAtTheShownPriceAndContinuesTheLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({.online = true}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
   const int gems = std::stoi(Game::TextOf("Counters/Gems/Count"));
   const int price = std::stoi(Game::TextOf("Card/Buy/Price/Amount"));
   ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
   ASSERT_TRUE(game.EnterLevel());
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - price);
+  EXPECT_EQ(game.GemsOnBackend(), gems - price);
   EXPECT_EQ(game.Screens().PopupCount(), 0);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
@@ -222,13 +222,13 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
     Game game;
     ASSERT_TRUE(game.Begin({.online = true}));
     ASSERT_TRUE(game.EnterChallengeLevel());
-    const int gems = game.BalanceOnBackend("GE");
-    game.Level().CheatDesperateBuy();
-    ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+    const int gems = game.GemsOnBackend();
+    game.OpenContinueOffer();
+    ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
     if (lacksGems) {
       game.User().Gems.Set(0);
       ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
-      ASSERT_TRUE(game.Until([] { return Game::Reaches("Gems1/Buy"); }, 5));
+      ASSERT_TRUE(game.Until([] { return Game::CanTap("Gems1/Buy"); }, 5));
     }
     Engine::App::SimulateBackground(3 * Game::hour);
     Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
@@ -238,7 +238,7 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
     }
     ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
     EXPECT_TRUE(game.ReturnsToIsland());
-    EXPECT_EQ(game.BalanceOnBackend("GE"), lacksGems ? gems + 40 : gems);
+    EXPECT_EQ(game.GemsOnBackend(), lacksGems ? gems + 40 : gems);
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
@@ -247,27 +247,27 @@ TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
   Game game;
   ASSERT_TRUE(game.Begin({.online = true}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  const int gems = game.BalanceOnBackend("GE");
-  game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  const int gems = game.GemsOnBackend();
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
   game.Challenges().DeserializeRemotePlayerData(
       R"({"Id": "today", "LevelIndex": 1, "IntroductionDoneIndex": 9})");
   ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }));
   EXPECT_EQ(Waypoints(), "Completing Active ");
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+  EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the lost level must not count";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeContinueOffer, IsLeftOutWhenTheChallengeHasEndedDuringItsLevel) {
+TEST(ChallengeContinueOffer, IsNotShownIfTheChallengeHasEndedDuringItsLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   Engine::App::SimulateBackground(3 * Game::hour);
   game.Play(1);
   ASSERT_FALSE(game.Challenges().IsRunning());
-  game.Level().CheatDesperateBuy();
+  game.OpenContinueOffer();
   ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
   EXPECT_TRUE(game.ReturnsToIsland());
   EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
@@ -275,12 +275,12 @@ TEST(ChallengeContinueOffer, IsLeftOutWhenTheChallengeHasEndedDuringItsLevel) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) {
+TEST(ChallengeIcon, AnnouncesChallengesFromLevel10AndOpensThemFromLevel14) {
   using Icon = Metagame::DailyChallengeMetagameIconView;
   Game game;
   ASSERT_TRUE(game.Begin({.playerLevel = 8}));
   game.Play(1);
-  EXPECT_FALSE(game.Reaches("MetagameUI/Challenge"));
+  EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
 
   const int tracked = TrackedWithOrder("visible");
   Engine::Settings::SetText(Icon::PLAYER_PREFS_SIGN_POST_TRACKING_DATE, "no date");
@@ -306,7 +306,7 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
+TEST(ChallengeWelcome, CountsDownEvenWhileTheGameIsInTheBackground) {
   Game game;
   ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));
   ASSERT_TRUE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
@@ -321,11 +321,11 @@ TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
       << "the overview must wait until the island has introduced the next challenge";
 }
 
-TEST(ChallengeOverview, MakesWayForAThemeThatAnotherDeviceHasReached) {
+TEST(ChallengeOverview, ClosesIfAnotherDeviceHasReachedTheNextTheme) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }));
   game.Challenges().DeserializeRemotePlayerData(R"({"Id": "today", "ThemeIndex": 1})");
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   game.Play(1);
@@ -333,7 +333,7 @@ TEST(ChallengeOverview, MakesWayForAThemeThatAnotherDeviceHasReached) {
       << "the overview must wait until the island has introduced the new theme";
 }
 
-TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
+TEST(ChallengeIntroduction, IsAnnouncedOnlyOnceBetweenLevels) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterLevel());
@@ -346,17 +346,17 @@ TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
   EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island must still show the introduction";
 }
 
-TEST(ChallengeEnd, CountsDownToNoLaterChallengeWhileTheNextOneRuns) {
+TEST(ChallengeEnd, SaysNowIfTheNextChallengeIsAlreadyRunning) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.Until([] { return Game::Metagame().IsAtRest(); }));
   Game::Configure({.id = "another"});
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
   game.Play(2);
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!");
 }
 
-TEST(ChallengePreGame, WearsTheThemeAndThenTheStandardLookAgain) {
+TEST(ChallengePreGame, ShowsTheChallengesThemeOnlyForItsOwnLevels) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1}));
   auto& panel = *game.Screens().GetCachedUIContainer<Gameplay::UI::PreGameUI>().Object().Child("Panel");
@@ -438,7 +438,7 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
   }
 }
 
-TEST(ChallengeOverview, ShowsTheSampleInASceneWithoutTheGameAndCloses) {
+TEST(ChallengeOverview, CanBePreviewedInASceneWithoutTheGame) {
   Engine::TestWorld world;
   Engine::OpenContent();
   world.Place("Preview from=events/challenge/OverviewContainer\n");

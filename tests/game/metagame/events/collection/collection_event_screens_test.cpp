@@ -47,7 +47,7 @@ void ExpectTermsOfTopScreen() {
         << label->LogName() << ": " << label->Key();
 }
 
-TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
+TEST(CollectionEventScreens, ShowThePicturesOfEachThemeAndCloseByTheirButtons) {
   const std::pair<std::string, std::string> themes[] = {{"Default", "lanterns"},    {"Donut", "donut"},
                                                         {"Halloween", "halloween"}, {"Cloud", "cloud"},
                                                         {"Picnic", "picnic"},       {"Beach", "beach"}};
@@ -69,7 +69,7 @@ TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
       ExpectTermsOfTopScreen();
       ASSERT_TRUE(game.Tap(step.screen + '/' + step.closer));
       ASSERT_TRUE(game.Shows("CollectionEventMainUI"));
-      ASSERT_TRUE(game.CounterRests());
+      ASSERT_TRUE(game.CounterFinishes());
     }
     ExpectTermsOfTopScreen();
     ASSERT_TRUE(game.Tap("MainUI/Play"));
@@ -89,7 +89,7 @@ TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
   }
 }
 
-TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff) {
+TEST(CollectionEventScreens, CountUpOnlyNewItemsAndThenTakeTapsAgain) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
@@ -124,7 +124,7 @@ TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme) {
+TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheSameTheme) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
@@ -134,7 +134,7 @@ TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme
     game.Collect(15);
     ASSERT_TRUE(game.Until([&] { return game.Find("CollectionEvent/Highlight"); }, 1.1));
     ASSERT_TRUE(game.OpenMain());
-    ASSERT_TRUE(game.CounterRests());
+    ASSERT_TRUE(game.CounterFinishes());
     ASSERT_EQ(RewardStates(), "!---");
 
     game.SetOnline(false);
@@ -165,13 +165,13 @@ TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, TakeOneClaimWhoseAnswerIsLate) {
+TEST(CollectionEventScreens, GiveARewardOnceEvenIfItsAnswerIsLate) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   game.Collect(15);
   ASSERT_TRUE(game.OpenMain());
-  ASSERT_TRUE(game.CounterRests());
+  ASSERT_TRUE(game.CounterFinishes());
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(22);  // the spinner gives up before
   ASSERT_TRUE(game.Tap("MainUI/Claim"));
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
@@ -203,7 +203,7 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandByEveryExit) {
     EXPECT_TRUE(game.Event().HasCollectionEventFTUEUIShown());
     if (chosen == Exit::Pet) game.Collect(235);
     ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
-    ASSERT_TRUE(game.CounterRests());
+    ASSERT_TRUE(game.CounterFinishes());
     ASSERT_FALSE(game.Metagame().Activated());
     EXPECT_EQ(LastMusic(), "MetagameBackgroundMusic");
 
@@ -242,12 +242,12 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   ASSERT_TRUE(game.EnterEventLevel());
   game.Play(1);  // a tap at once would be for the banner
   Engine::TapTargets::Tap({540, 1200});
-  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && game.Reaches("TopBar/Settings"); }));
+  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && game.CanTap("TopBar/Settings"); }));
   game.PressBack();
   ASSERT_TRUE(game.Shows("ConfirmUI2Buttons"));
   EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"));
   game.PressBack();
-  game.Level().OnLevelEnded().CallListeners(false);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Shows("ConfirmLevelFailUI"));
   EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart"))
       << "the screen must not show a lost life: events cost none";
@@ -255,7 +255,7 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper"));
   ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
   ASSERT_TRUE(game.EnterLevel());
-  game.Level().OnLevelEnded().CallListeners(false);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   EXPECT_TRUE(game.ReturnsToIslandScreen());
@@ -283,9 +283,9 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
     };
     ASSERT_TRUE(game.OpenMain());
     if (end == End::BeforeTheStart) {
-      ASSERT_TRUE(game.CounterRests());
+      ASSERT_TRUE(game.CounterFinishes());
       ASSERT_TRUE(game.Tap("MainUI/Play"));
-      ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Play"); }));
+      ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Play"); }));
       ASSERT_TRUE(endEvent());
       ASSERT_TRUE(game.Tap("PreGameUI/Play"));
       ASSERT_TRUE(game.Tap("MainUI/Close"));
@@ -300,12 +300,12 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
     if (end == End::InAContinueOffer || end == End::WhileGemsAreBought) {
       const int gems = game.User().Gems;
       const bool buysGems = end == End::WhileGemsAreBought;
-      game.Level().CheatDesperateBuy();
-      ASSERT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }));
+      game.OpenContinueOffer();
+      ASSERT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }));
       if (buysGems) {
         game.User().Gems.Set(0);
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-        ASSERT_TRUE(game.Until([&] { return game.Reaches("Gems1/Buy"); }));
+        ASSERT_TRUE(game.Until([&] { return game.CanTap("Gems1/Buy"); }));
       }
       ASSERT_TRUE(endEvent());
       Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
@@ -313,15 +313,15 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
       if (buysGems) {
         ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
       }
-      EXPECT_EQ(game.BalanceOnBackend("GE"), buysGems ? gems + 40 : gems);
+      EXPECT_EQ(game.GemsOnBackend(), buysGems ? gems + 40 : gems);
     } else if (end == End::InAWonLevel) {
       ASSERT_TRUE(game.WinLevel());
       ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
     } else {
-      game.Level().OnLevelEnded().CallListeners(false);
+      game.Level().OnLevelEnded().CallListeners(/*won=*/false);
     }
     if (end == End::BeforeTheRetry) {
-      ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Retry"); }));
+      ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Retry"); }));
       ASSERT_TRUE(endEvent());
       ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
     }
@@ -424,7 +424,7 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
     Steps::SetAsCompleted(FTUEEndFTUE);
     ASSERT_FALSE(Steps::IsComplete(ContextualCollectionEventIntroduction));
     game.User().CurrentLevel = 11;
-    ASSERT_TRUE(game.Until([&] { return game.Reaches("CollectionEvent/Button"); }, 5));
+    ASSERT_TRUE(game.Until([&] { return game.CanTap("CollectionEvent/Button"); }, 5));
     const auto welcome = [&] { game.Metagame().OnMetagameReadyForInteraction().CallListeners(); };
 
     if (introducedFirst) {
@@ -434,7 +434,7 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
     } else {
       ASSERT_TRUE(game.OpenMain());
     }
-    ASSERT_TRUE(game.CounterRests());
+    ASSERT_TRUE(game.CounterFinishes());
     ASSERT_TRUE(game.Tap("MainUI/Close"));
     ASSERT_TRUE(game.Shows("MetagameUI"));
     welcome();

@@ -17,10 +17,10 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
  protected:
   void SetUp() override {
     ASSERT_TRUE(Arrive());
-    other = BuyPet();
-    affected = BuyPet();
+    otherPet = BuyPet();
+    threatenedPet = BuyPet();
     ASSERT_TRUE(EmptyQueue());
-    ASSERT_TRUE(Reload());
+    ASSERT_TRUE(ReloadAndAwaitIsland());
     SetOnline(false);  // or the backend's own calendar would come
     Activate(/*activated=*/true);
   }
@@ -43,24 +43,25 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     Challenges().DeserializeRemoteConfig(config.dump());
   }
   struct Progress {
-    int theme = 0, introduced = -1, island = 0;
+    int theme = 0, lastIntroducedTheme = -1, island = 0;
     bool failed = false;
-    PetId pet = PetId::None;  // None stands for `affected`
+    PetId pet = PetId::None;  // None stands for `threatenedPet`
   };
   /// Imports this progress, as from another device that has come further.
-  void Reach(const Progress& progress) {
-    const Engine::Json record{{"Id", "day"},
-                              {"ThemeIndex", progress.theme},
-                              {"LevelIndex", 0},
-                              {"IntroductionDoneIndex", progress.introduced},
-                              {"AffectedIslandIndex", progress.island},
-                              {"AffectedPetId", int(progress.pet == PetId::None ? affected : progress.pet)},
-                              {"Failed", progress.failed}};
+  void ImportProgress(const Progress& progress) {
+    const Engine::Json record{
+        {"Id", "day"},
+        {"ThemeIndex", progress.theme},
+        {"LevelIndex", 0},
+        {"IntroductionDoneIndex", progress.lastIntroducedTheme},
+        {"AffectedIslandIndex", progress.island},
+        {"AffectedPetId", int(progress.pet == PetId::None ? threatenedPet : progress.pet)},
+        {"Failed", progress.failed}};
     Challenges().DeserializeRemotePlayerData(record.dump());
     Play(0.1);
   }
 
-  static std::string Theme() {
+  static std::string ThreatOnIsland() {
     return Threats().ThreatContent() ? Threats()
                                            .ThreatContent()
                                            ->Object()
@@ -102,21 +103,21 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     return Until([this] {
       for (const char* button : {"Overview/Continue", "Overview/Close", "Dialog/Confirm", "Toaster/Close",
                                  "EndOfChallenge/Continue", "NoMoreChallenges/Continue"})
-        if (Reaches(button)) Tap(button, 1);
+        if (CanTap(button)) Tap(button, 1);
       return Metagame().Activated();
     });
   }
   static bool CameraIsTurned() { return Cameras().MetagameCamera()->Get<CameraLookAtTarget>()->Active(); }
 
-  PetId other = PetId::None, affected = PetId::None;
+  PetId otherPet = PetId::None, threatenedPet = PetId::None;
 };
 
-TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
-  EXPECT_EQ(Theme(), "none");
+TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
+  EXPECT_EQ(ThreatOnIsland(), "none");
   Metagame().MetagameReadyForInteraction();
   ASSERT_TRUE(CloseToaster());
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_EQ(Theme(), "TugOfWar");
+  EXPECT_EQ(ThreatOnIsland(), "TugOfWar");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
   EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   ASSERT_TRUE(AwaitCamera(State::Idle));
@@ -124,16 +125,16 @@ TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
   EXPECT_FALSE(CameraIsTurned());
   ASSERT_TRUE(Tap("Welcome/Continue"));
   ASSERT_TRUE(Tap("Overview/Close"));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
 
   ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_EQ(Theme(), "TugOfWar");
+  EXPECT_EQ(ThreatOnIsland(), "TugOfWar");
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), 0);
   EXPECT_FALSE(Challenges().OldDailyChallenge());
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
-  EXPECT_EQ(Theme(), "Siege");
+  EXPECT_EQ(ThreatOnIsland(), "Siege");
   Play(3);
   EXPECT_EQ(ThreatsInSight(), 0) << "the threats must not arrive before the camera looks at them";
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
@@ -146,23 +147,23 @@ TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
 
   ASSERT_TRUE(Tap("Welcome/Continue"));
   ASSERT_TRUE(Tap("Overview/Close"));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_TRUE(PlayLevel(/*won=*/false));
-  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
 class LastThreatTest : public ThreatsTest, public testing::WithParamInterface<int /*activeIsland*/> {};
 
-TEST_P(LastThreatTest, LeavesInSightOnceAndThePlayerEndsOnTheActiveIsland) {
+TEST_P(LastThreatTest, IsSeenLeavingOnceAndThenThePlayerReturnsToTheNewestIsland) {
   if (GetParam() > 0) Upgrades().UnlockIsland(GetParam());
-  Reach({.theme = 1, .introduced = 1});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(Challenges().PlayerData()->Completed);
   ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
   EXPECT_EQ(User().CurrentIsland, 0);
   EXPECT_EQ(ThreatsInSight(), 4);
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
   EXPECT_EQ(ThreatsInSight(), 0);
   ASSERT_TRUE(Until([] { return Metagame().IsAtRest() && User().CurrentIsland == GetParam(); }));
@@ -170,52 +171,52 @@ TEST_P(LastThreatTest, LeavesInSightOnceAndThePlayerEndsOnTheActiveIsland) {
   Metagame().TravelTo(0);
   ASSERT_TRUE(AwaitIsland());
   EXPECT_FALSE(Until([] { return Cameras().AnimationState() != State::Idle; }, 3));
-  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 INSTANTIATE_TEST_SUITE_P(ActiveIsland, LastThreatTest, testing::Values(0, 1));
 
-TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
-  Reach({.introduced = 0, .pet = PetId(170)});
+TEST_F(ThreatsTest, HoldTheSamePetUntilTheChallengeEnds) {
+  ImportProgress({.lastIntroducedTheme = 0, .pet = PetId(170)});
   ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
       << "another pet must be held if the chosen one isn't on this island";
-  Reach({.theme = 1, .introduced = 1});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   // The pets' holders come back from their pool in another order.
   for (int level = 0; level < 3; ++level) {
     Island().Deactivate();
     Step();
     Island().Activate();
     Play(0.1);
-    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
     EXPECT_EQ(ThreatsInSight(), 4) << "the threats must be back at once, without arriving again";
   }
-  Reach({.theme = 1, .introduced = 1, .failed = true});
-  EXPECT_EQ(Theme(), "none");
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1, .failed = true});
+  EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
 TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
-  Reach({.introduced = 0});
+  ImportProgress({.lastIntroducedTheme = 0});
   for (int feeding = 0; feeding < 10; ++feeding) {
     Island().FeedPets();
     ASSERT_TRUE(Island().PetFeedingSpawnPoint());
-    EXPECT_EQ(Island().PetFeedingSpawnPoint()->Pet()->PetId(), other);
+    EXPECT_EQ(Island().PetFeedingSpawnPoint()->Pet()->PetId(), otherPet);
     Cameras().CancelFlight();
     Step();
   }
 }
 
-TEST_F(ThreatsTest, WhereTheThreatenedPetLivesAloneTheFeedButtonLeadsToAnEarlierIsland) {
+TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
   SetOnline(true);
   Upgrades().UnlockIsland(1);
   Metagame().TravelTo(1);
   ASSERT_TRUE(AwaitIsland());
-  MarkBuilt(1, 0);
+  MarkBuilt(/*majors=*/1, /*minors=*/0);
   const PetId alone = BuyPet();
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   Activate(/*activated=*/true);  // again, as the backend's own calendar has replaced it
-  Reach({.theme = 1, .introduced = 1, .island = 1, .pet = alone});
-  ASSERT_TRUE(ComesToRest());
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1, .island = 1, .pet = alone});
+  ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_EQ(Island().Pets().size(), 1u);
   ASSERT_EQ(Threats().ThreatenedPet(), alone);
 
@@ -224,8 +225,8 @@ TEST_F(ThreatsTest, WhereTheThreatenedPetLivesAloneTheFeedButtonLeadsToAnEarlier
   EXPECT_EQ(User().CurrentIsland, 0);
 }
 
-TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUpgrade) {
-  Reach({.introduced = 0});
+TEST_F(ThreatsTest, HideWhileSomethingIsBuiltOnlyIfTheirThemeSaysSo) {
+  ImportProgress({.lastIntroducedTheme = 0});
   Threats().SetThreatVisibility(true);  // must not bring them back later
   Threats().SetThreatVisibility(false);
   Play(5);
@@ -234,19 +235,19 @@ TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUp
   Play(5);
   EXPECT_EQ(ThreatsInSight(), 4);
 
-  MarkBuilt(6, 0);
-  Reach({.theme = 1, .introduced = 1});
+  MarkBuilt(/*majors=*/6, /*minors=*/0);
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   Threats().SetThreatVisibility(false);
   Play(5);
   EXPECT_EQ(ThreatsInSight(), 5);
 }
 
-TEST_F(ThreatsTest, StandOnTheIslandsOwnSpawnPointsWhereTheirThemeHasNone) {
+TEST_F(ThreatsTest, UseTheIslandsSpawnPointsIfTheirThemeHasNone) {
   auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
 Island +DailyChallengeThreatController spawnpointsRoot=.
   Spot +DailyChallengeThreatSpawner)"}));
   const auto& threats = island.Child("Spot")->Children();
-  Reach({.introduced = 0});
+  ImportProgress({.lastIntroducedTheme = 0});
   for (int level = 0; level < 2; ++level) {
     ASSERT_EQ(threats.size(), 1u);
     island.SetActive(false);
@@ -261,28 +262,28 @@ Island +DailyChallengeThreatController spawnpointsRoot=.
   EXPECT_EQ(threats.size(), 0u);
 }
 
-TEST_F(ThreatsTest, ComeOnceAndLeaveAlsoWhereTheirContentHasNoSpawnPoints) {
+TEST_F(ThreatsTest, ComeOnceAndLeaveEvenIfTheirContentHasNoSpawnPoints) {
   Engine::Assets::AddText({{"PetOnly.tree", "PetOnly +DailyChallengeThreatContent\n"}});
   auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
 Island
   +DailyChallengeThreatController
     spawnpointTemplates
       - themeId=Gulls spawnPointsTemplate=PetOnly)"}));
-  Reach({.introduced = 0});
+  ImportProgress({.lastIntroducedTheme = 0});
   island.SetActive(false);
   island.SetActive(true);
   EXPECT_EQ(island.Children().size(), 1u);
-  Reach({.introduced = 0, .failed = true});
+  ImportProgress({.lastIntroducedTheme = 0, .failed = true});
   EXPECT_EQ(island.Children().size(), 0u);
 }
 
-TEST_F(ThreatsTest, GiveTheCameraBackWhenTheChallengeEndsInTheFlight) {
+TEST_F(ThreatsTest, ReleaseTheCameraIfTheChallengeEndsWhileTheyAreShown) {
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Activate(/*activated=*/false);
   ASSERT_TRUE(AwaitCamera(State::Idle));
   Screens().CloseAllPopups();
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(IslandTakesTapsAgain());
   EXPECT_FALSE(CameraIsTurned());
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
@@ -318,25 +319,25 @@ TEST_F(ThreatsTest, DoNotArriveWhileTheCameraIsElsewhere) {
   EXPECT_EQ(ThreatsInSight(), 4);
 }
 
-TEST_F(ThreatsTest, WaitForNobodyWhenAnotherDeviceHasIntroducedThem) {
-  Reach({.introduced = 0});
+TEST_F(ThreatsTest, ArriveWithoutAnIntroductionThatAnotherDeviceHasShown) {
+  ImportProgress({.lastIntroducedTheme = 0});
   const auto beaten = Challenges().DailyChallenge();
-  Reach({.theme = 1, .introduced = 0});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 0});
   Challenges().SetOldDailyChallenge(beaten);
-  Reach({.theme = 1, .introduced = 1});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   Play(3);
-  EXPECT_EQ(Theme(), "Siege");
+  EXPECT_EQ(ThreatOnIsland(), "Siege");
   EXPECT_EQ(ThreatsInSight(), 4);
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
 }
 
-TEST_F(ThreatsTest, OnAnotherIslandTheWelcomeChainGoesOnWithoutAFlight) {
+TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
   const auto beaten = Challenges().DailyChallenge();
-  Reach({.theme = 1, .introduced = 0, .island = 1});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 0, .island = 1});
   Challenges().SetOldDailyChallenge(beaten);
   Threats().TriggerContent();
   EXPECT_FALSE(Challenges().OldDailyChallenge());
@@ -344,7 +345,7 @@ TEST_F(ThreatsTest, OnAnotherIslandTheWelcomeChainGoesOnWithoutAFlight) {
   Threats().TriggerContent();
   EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
-  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(ThreatOnIsland(), "none");
 }
 
 }  // namespace
