@@ -74,7 +74,7 @@ TEST(EmbeddedServer, AnswersInALaterFrameAndSimulatesFaults) {
   }
 }
 
-TEST(EmbeddedServer, AnswersACallerWhoDropsTheRequestAlsoWhenTheHandlerThrows) {
+TEST(EmbeddedServer, AnswersWithAnErrorWhenTheHandlerThrowsEvenIfTheCallerKeepsNoRequest) {
   Engine::TestWorld world;
   Engine::Log::Quiet(true);
   EmbeddedServer server(Service::Backend, "http://broken.invalid/",

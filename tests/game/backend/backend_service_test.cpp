@@ -41,7 +41,7 @@ TEST(BackendService, LogsANewPlayerInAndGivesTheFirstCoinsAndGems) {
   ASSERT_TRUE(game.Until([] { return ServiceLocator::GetBackendService(); }));
   ASSERT_TRUE(
       game.Until([&] { return game.Backend().ProgressState() == BackendService::ProgressStates::Done; }));
-  EXPECT_EQ(game.Backend().ProgressStep(), 4);
+  EXPECT_EQ(game.Backend().ProgressStep(), 4) << "a login has four steps";
   EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
   EXPECT_EQ(game.Lives(), 5);
   EXPECT_GT(game.User().Coins.Value(), 0);
@@ -51,6 +51,7 @@ TEST(BackendService, LogsANewPlayerInAndGivesTheFirstCoinsAndGems) {
             InventoryService::Instance().GetVirtualCurrencyDetails("GE")->InitialDeposit);
   EXPECT_TRUE(CatalogService::Instance().GetItem("DesperateBuy"));
   EXPECT_TRUE(InventoryService::Instance().PetDropTables());
+  // 1010712 is this game's version.
   EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712);
 
   ASSERT_TRUE(game.Load());
@@ -63,6 +64,8 @@ TEST(BackendService, LogsANewPlayerInAndGivesTheFirstCoinsAndGems) {
   EXPECT_EQ(game.Errors(), noErrors);
 }
 
+// The backend stores the version that has last updated the account. An update is refused twice: with an
+// error, and with an answer "OK" that has an error inside.
 TEST(BackendService, UpdatesTheAccountOfAnOldVersionAtTheNextLoginIfItWasRefusedBefore) {
   AccountGame game;
   PlayFirstLevel(game);
@@ -84,7 +87,7 @@ TEST(BackendService, UpdatesTheAccountOfAnOldVersionAtTheNextLoginIfItWasRefused
   game.Launch();
   ASSERT_TRUE(game.Load());
   game.Play(1);
-  EXPECT_EQ(version(), "1010712");
+  EXPECT_EQ(version(), "1010712") << "this is the game's own version";
 }
 
 // A new player has to wait. A player who has logged in before has all data on the device, and plays on.
@@ -133,7 +136,7 @@ TEST(BackendService, LogsInWithTheDeviceIdWhenTheFacebookTokenIsRefusedAndNeedsN
   game.Launch();
   Faults::Of(Service::LevelServer).FailNext(1000, 404);
   ASSERT_TRUE(game.Load());
-  EXPECT_EQ(game.Backend().ProgressStep(), 4);
+  EXPECT_EQ(game.Backend().ProgressStep(), 4) << "a login has four steps";
   EXPECT_EQ(game.User().PlayFabUserId(), account);
   EXPECT_EQ(game.User().FacebookToken.tokenString, "");
   ASSERT_TRUE(game.EmptyQueue());
@@ -231,13 +234,13 @@ TEST(BackendService, LetsAKnownPlayerInIfARequestAfterTheLoginIsRefused) {
   }
 }
 
-TEST(BackendService, IsPatientWithASlowFirstLogin) {
+TEST(BackendService, KeepsLoadingDuringASlowFirstLogin) {
   AccountGame game;
   game.Launch();
   Faults::Of(Service::Backend).SetDelay(6);
   ASSERT_TRUE(game.Tap("Terms/Accept"));
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_FALSE(game.CanTap("Retry"));
+    EXPECT_FALSE(game.CanTap("Retry")) << "the player must not be told that the login failed";
     return ServiceLocator::GetGameService() || testing::Test::HasFailure();
   }));
 }
@@ -382,6 +385,7 @@ TEST(BackendService, BringsTheSameAccountBackWhenTheSaveFileIsLost) {
   }
 }
 
+// Both devices have the same device id, and so the same account. The second one, "tablet", wins level 2.
 TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord) {
   for (const bool onlineAtStart : {true, false}) {
     SCOPED_TRACE(onlineAtStart);
@@ -453,6 +457,7 @@ TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
   PlayFirstLevel(game);
   const int coins = game.User().Coins.Value();
   {
+    // Error 1100: the session has expired.
     const Engine::HttpRoute rejecting(
         Platform::Addresses::Backend(), [](const Engine::HttpCall&, auto respond) {
           respond(Engine::HttpReply::WithStatus(401, R"({"code":401,"errorCode":1100})"));

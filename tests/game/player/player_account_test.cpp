@@ -134,6 +134,7 @@ TEST_F(RecordWithBackend, DeviceAndBackendAgreeOnWhatIsEarnedBoughtAndUsed) {
   EXPECT_EQ(User().Gems.Value(), gems - boostPrice);
 }
 
+// Feeding a pet gives a random reward. Holdings returns the player's coins, gems, lives and items.
 TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
   auto expected = Holdings();
   const int xp = User().XP;

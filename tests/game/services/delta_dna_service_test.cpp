@@ -22,6 +22,7 @@ struct Client : Platform::IAnalytics {
   bool started = false;
 };
 
+// The client of this analytics service notes its calls in `said`.
 TEST(DeltaDNAService, StartsOnceThePlayersIdIsKnown) {
   const struct {
     const char* name;

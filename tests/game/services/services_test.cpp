@@ -108,7 +108,8 @@ TEST(Notifications, ComeWhileThePlayerIsAwayButNotAtNight) {
   }
 }
 
-TEST(Notifications, RegisterForPushAtEveryStartAfterAYes) {
+// With the token, the backend can send notifications to this device.
+TEST(Notifications, GetTheDevicesTokenAtEveryStartOnceThePlayerHasAgreed) {
   using notification::NotificationService;
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
@@ -240,6 +241,7 @@ TEST(Experiments, AreAppliedAfterARestartAndStayWithoutTheirService) {
   game.SetOnline(true);
   Platform::ExperimentServer::ForceVariant("hopper_experiment", "control");
   Platform::ExperimentServer::ForceVariant("level_funnel", "show_different_level_A");
+  // In this variant of "level_funnel", the eighth level comes one place earlier.
   const int count = game.Backend().GetAllLevelData()->Count();
   const std::string eighth = game.Backend().GetAllLevelData()->At(7)->Path();
   ASSERT_TRUE(game.Restart());

@@ -184,6 +184,7 @@ TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   EXPECT_EQ(ada.Balance("GE"), 50 - 22);
 }
 
+// A bundle has three fireballs. They are one item with three uses, and a player can have four.
 TEST_F(EmbeddedBackendTest, EqualItemsShareOneIdWhichIsNeverUsedAgain) {
   Json first = ada.Buy("FireballBundle", 15)["data"]["Items"];
   ASSERT_EQ(first.size(), 1u);
@@ -353,7 +354,7 @@ TEST_F(EmbeddedBackendTest, StartsWithAnEmptyDatabaseWhenItsCopyIsDamagedToo) {
   Restart();
   const Client anew = LogIn("ada's phone");
   Engine::Log::Quiet(false);
-  EXPECT_NE(anew.id, ada.id);
+  EXPECT_NE(anew.id, ada.id) << "Ada must get a new account";
   EXPECT_TRUE(std::filesystem::exists(path + ".broken"));
   EXPECT_FALSE(std::filesystem::exists(path + ".new"));
 }

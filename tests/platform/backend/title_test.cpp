@@ -126,7 +126,8 @@ TEST(Title, FindsPetsThatPlayersCouldNeverGet) {
       std::ranges::is_permutation(title.PetsOutOfReach(), std::vector<std::string>{petOfEvent, "Pet172"}));
 }
 
-TEST(CoinPrice, FollowsTheTableAndRoundsHalvesToEven) {
+// The table has pairs of coins and their price in gems. -1 means that there is no price.
+TEST(CoinPrice, IsInterpolatedFromTheTableAndRoundedHalvesToEven) {
   const std::vector<CoinPrice> table{{0, 0}, {100, 10}, {1000, 50}, {10000, 300}};
   for (const auto& [missing, price] :
        {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})

@@ -160,7 +160,7 @@ TEST(ActionService, NeverSendsAFailedSaveAfterANewerOne) {
   backend.WaitForRequest();
   EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "new");
   backend.WaitForRequest();
-  EXPECT_EQ(backend.OpenRequests(), Names{});
+  EXPECT_EQ(backend.OpenRequests(), Names{}) << "the old save must not follow";
 }
 
 TEST(ActionService, IsNotStalledByActionsThatSendNothingOrThrow) {
@@ -191,7 +191,7 @@ TEST(ActionService, ReportsEachActionThatFails) {
   backend.LogIn();
   backend.WaitForRequest();
   while (!backend.open.empty()) backend.Refuse(400);
-  EXPECT_EQ(backend.crashes.Take().size(), 2u);
+  EXPECT_EQ(backend.crashes.Take().size(), 2u) << "one report for each action";
 }
 
 // A flush sends all that waits, and then calls back. Here the backend fails for now, so the action is tried
@@ -350,7 +350,7 @@ TEST(ActionService, AsksWhetherAContinueWasPaidWhenItsAccountComesBackButNeverBu
   EXPECT_TRUE(PaidContinue::UseUp());
 }
 
-TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {
+TEST(ActionService, SavesAndSendsABatchAtItsEndAndSavesNoAccessToken) {
   ScriptedBackend backend;
   backend.LogIn();
   {

@@ -377,6 +377,8 @@ TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
   }
 }
 
+// The challenge "old" has two themes of two levels. The player has won the first one, Bees, when the
+// challenge ends during the second one, Moles.
 TEST(DailyChallenge, AStartShowsTheEndOfAChallengeThatEndedMeanwhile) {
   for (const bool anotherRuns : {false, true}) {
     ChallengeRules game;
@@ -499,7 +501,7 @@ TEST(DailyChallenge, ANewAccountBeginsWithoutTheProgressOfTheLast) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
   game.PlayLevel(/*won=*/false);
-  QIV::LiveEvents::Instance().Clear();
+  QIV::LiveEvents::Instance().Clear();  // as in a change of account
   EXPECT_FALSE(game.Service().PlayerData());
   EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
   EXPECT_TRUE(game.Service().IsAbleToStart());
@@ -518,6 +520,7 @@ TEST(DailyChallenge, SurvivesABrokenConfigurationADamagedFileAndAFullDisk) {
   Engine::Simulation::FillDisk(true);
   game.PlayLevel(/*won=*/true);
   Engine::Simulation::FillDisk(false);
+  // Damages the file and its older copy.
   for (int copies = 0; copies < 2; ++copies)
     lib::util::FileHelper::WriteSaltedBase64JsonFile(
         "[1, 2", DailyChallengeService::FILE_ENCRYPTION_KEY.fallback,
@@ -525,7 +528,7 @@ TEST(DailyChallenge, SurvivesABrokenConfigurationADamagedFileAndAFullDisk) {
   ASSERT_TRUE(game.Relaunch());
   EXPECT_FALSE(game.Service().IsFeatureEnabled());
   EXPECT_EQ(game.Record().Id, "today");
-  EXPECT_EQ(game.Record().LevelIndex, 1);
+  EXPECT_EQ(game.Record().LevelIndex, 1) << "the win must have been saved once the disk had room";
 }
 
 }  // namespace

@@ -16,21 +16,22 @@ using QIV::Metagame::ThemedGraphic;
 TEST(CollectionEventThemeConfig, HoldsOnlyTheLastLoadedThemeInMemory) {
   WholeGame game;
   game.Launch();
-  const auto remember = [](CollectionEventThemeId id) {
+  // Such a reference is null once its theme is no longer in memory.
+  const auto loadTheme = [](CollectionEventThemeId id) {
     return Engine::Ref<CollectionEventThemeConfig>(CollectionEventThemeConfig::GetConfigById(id).Get());
   };
-  const auto halloween = remember(CollectionEventThemeId::Halloween);
+  const auto halloween = loadTheme(CollectionEventThemeId::Halloween);
   ASSERT_TRUE(halloween);
-  EXPECT_EQ(remember(CollectionEventThemeId::Halloween), halloween);
-  const auto donut = remember(CollectionEventThemeId::Donut);
+  EXPECT_EQ(loadTheme(CollectionEventThemeId::Halloween), halloween);
+  const auto donut = loadTheme(CollectionEventThemeId::Donut);
   EXPECT_TRUE(donut);
   EXPECT_FALSE(halloween);
 
-  EXPECT_FALSE(remember(CollectionEventThemeId::None));
+  EXPECT_FALSE(loadTheme(CollectionEventThemeId::None));
   EXPECT_FALSE(donut);
   EXPECT_EQ(game.Errors(),
             std::vector<std::string>{"No event configuration file found for the given ID 'None'"});
-  EXPECT_TRUE(remember(CollectionEventThemeId::Donut));
+  EXPECT_TRUE(loadTheme(CollectionEventThemeId::Donut));
 }
 
 TEST(CollectionEventThemeConfig, UsesDefaultsForWhatContentLeavesOut) {

@@ -180,7 +180,7 @@ TEST_F(IslandUpgrades, AnUpgradeWithoutAValidPriceCosts100CoinsAndIsReported) {
   CrashReportsForTests reports;
   Engine::Log::Quiet(true);
   game.User().RarityPrices.IslandCosts[0].Cost = 0;
-  EXPECT_EQ(Service().GetIslandUpgradeCost(2, "major9"), 100);
+  EXPECT_EQ(Service().GetIslandUpgradeCost(2, "major9"), 100);  // island 2 has no such upgrade
   Engine::Log::Quiet(false);
   EXPECT_EQ(reports.Take(),
             (std::vector<std::string>{"Could not get rarity for Island: 2, Upgrade: major9 | ",

@@ -239,6 +239,7 @@ TEST(Connect, StillPaysTheRewardAfterAKillBeforeTheAnswer) {
   ASSERT_TRUE(game.Begin("ann"));
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
+  // The game is killed right after it has asked the backend to connect the account to Cleo.
   const std::int64_t tomorrow = Engine::Clock::ServerUtcMilliseconds() / 1000 + 24 * 3600;
   const std::string token = Platform::SignSocialToken("77", tomorrow);
   SocialAccount::Instance().LinkFacebookAccount({.tokenString = token, .userId = "77"}, {});
@@ -538,6 +539,8 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 
+// Bob's game wants to show something as soon as his island is at rest. Before that, he switches to Ann's
+// account.
 TEST(AccountConflict, ActionsThatWaitForTheIslandAreDroppedWithTheOldAccount) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
@@ -840,6 +843,7 @@ TEST(Secrets, AreInNoLogCrashReportOrUnencryptedFile) {
   for (const auto& [name, secret] : secrets) EXPECT_EQ(holders(secret), "") << name;
 }
 
+// The same button first connects the player to Facebook, and then asks friends for lives.
 TEST(OutOfLivesUI, AsksFriendsOnceThePlayerHasConnectedFromIt) {
   Friend game;
   ASSERT_TRUE(game.Begin("anna", /*level=*/10));

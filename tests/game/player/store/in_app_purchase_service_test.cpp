@@ -133,6 +133,7 @@ TEST(StorePurchase, OffersAnAddedProductOnceAndSellsNoneWithoutAPrice) {
   EXPECT_EQ(Purchases().GetInAppPurchaseByProduct("Extra"), nullptr);
 }
 
+// After some seconds without an answer, the player is told that the purchase has failed. The gems come later.
 TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
   const struct {
     const char* name;
@@ -182,6 +183,8 @@ TEST(StorePurchase, NeverBringsBackCoinsThatThePlayerSpendsMeanwhile) {
   game.ExpectGems(gems + productGems);
 }
 
+// Kills the game before it writes its first, second … file of a purchase, until a purchase gets to its end.
+// The player must get the gems if, and only if, the store has saved the order as paid.
 TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
   Shopper game;
   ASSERT_TRUE(game.Begin());

@@ -86,6 +86,7 @@ TEST(Ads, StopAtTheDailyLimitAndWhileOffline) {
   EXPECT_FALSE(Ads().IsAdAvailable(AdId::OutOfLives));
   EXPECT_TRUE(Ads().IsAdAvailable(AdId::LevelFailed));
 
+  // The cooldown is the time until the daily reset.
   const int cooldown = Ads().GetAdCooldown(AdId::OutOfLives);
   ASSERT_GT(cooldown, 60);
   Engine::App::SimulateBackground(cooldown - 30);

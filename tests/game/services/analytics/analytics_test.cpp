@@ -38,6 +38,7 @@ void Drain(ServicesGame& game) {
   ASSERT_TRUE(Sender().QueuedEvents().empty());
 }
 
+// A record is malformed if it lacks a key that its type needs.
 TEST(AnalyticsRecord, IsPostedWithOnlyTheKeysThatItsTypeHas) {
   const Engine::State state;
   const struct {
