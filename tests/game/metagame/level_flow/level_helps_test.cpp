@@ -243,6 +243,8 @@ TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
     ASSERT_TRUE(game.StartAtLevel(30));
     Engine::TapTargets::Tap(pixel);
     ASSERT_TRUE(game.Until([&] { return game.Level().Launcher()->FilledSlots() < 2; }, 1));
+    // The pet brings a fireball, which is armed once the shot bubble has arrived. Before that, a finger comes
+    // down.
     game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
     game.Play(secondsAfterShot);
     Engine::Input::Take({Kind::TouchDown, 0, pixel});
@@ -250,7 +252,7 @@ TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
     game.Play(1);
     Engine::Input::Take({Kind::TouchUp, 0, pixel});
     game.Play(2);
-    EXPECT_TRUE(game.PowerUpIsArmed());
+    EXPECT_TRUE(game.PowerUpIsArmed()) << "lifting that finger must not fire it";
     ASSERT_TRUE(game.Shoot());
     EXPECT_TRUE(game.Until([&] { return !game.PowerUpIsArmed(); }, 5));
   }

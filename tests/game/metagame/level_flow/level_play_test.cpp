@@ -252,7 +252,7 @@ TEST(LevelPlay, ReturningALifeKeepsTheRefillOfASecondDevice) {
   game.Launch("tablet");
   Engine::Settings::SetText(Backend::UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
   ASSERT_TRUE(game.Load());
-  LivesService::Instance().SetLives(5);
+  LivesService::Instance().SetLives(game.allLives);
   ASSERT_TRUE(game.EmptyQueue());
   game.Quit();
   game.Wait(120);
@@ -263,9 +263,9 @@ TEST(LevelPlay, ReturningALifeKeepsTheRefillOfASecondDevice) {
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("MetagameUI/Play"); }));
-  EXPECT_EQ(game.Lives(), 3);
+  EXPECT_EQ(game.Lives(), 3) << "the life that the level took must be back";
   game.SetOnline(true);
-  EXPECT_TRUE(game.Until([&] { return game.Lives() == 5; }, 60));
+  EXPECT_TRUE(game.Until([&] { return game.Lives() == game.allLives; }, 60));
   EXPECT_EQ(game.LivesOnBackend(), game.allLives);
 }
 

@@ -284,7 +284,7 @@ TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
     const char* name;
     bool isKilled;
     std::string refusedCall;
-    int lives;
+    int lives;  // in the end
   } cases[] = {{"refill answered late", false, noCall, allLives},
                {"refill answered after a kill", true, noCall, allLives},
                {"refill refused", false, "PurchaseItem", 1}};

@@ -248,7 +248,7 @@ TEST(Tutorials, ATapWithASecondFingerDoesNotSkipTheNextLesson) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     Step before, lesson;
-    bool atBanner = true;
+    bool atBanner = true;  // the first finger comes down on the banner that follows a won level
   } cases[] = {
       {Step::FinishedLevel1Step3ShowingFirstPostgameBanner, Step::FinishedLevel2IslandUpgradeXPButton},
       {Step::StartLevel2Step4, Step::CustomizationIntro},
@@ -512,7 +512,7 @@ TEST(Tutorials, AnArrowAtAPetIsHiddenWhileAnotherPageIsOpen) {
   EXPECT_TRUE(game.Until([&] { return game.Shows(Step::IntroductionToThePetShop3); }, 3));
 }
 
-TEST(Tutorials, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
+TEST(Tutorials, APlayerWhoWasOfflineStillGetsTheLessonOfTheNextLevel) {
   for (const bool comesBack : {true, false}) {
     SCOPED_TRACE(comesBack ? "offline until the first shot" : "offline for good");
     TutorialGame game;
@@ -523,7 +523,7 @@ TEST(Tutorials, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
     EXPECT_FALSE(game.IsComplete(Step::IntroductionToThePetShop1));
     game.SetOnline(comesBack);
     ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step4));
-    EXPECT_EQ(game.User().CurrentLevel, 1);
+    EXPECT_EQ(game.User().CurrentLevel, 1) << "the lesson must come in the second level";
   }
 }
 
