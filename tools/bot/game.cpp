@@ -206,6 +206,11 @@ std::optional<Game::Move> Game::SwapAndDecide() {
   return move;
 }
 
+/// Returns a shot at the next angle in the file that ReadAngles has read. Starts over at its end.
+Game::Move Game::ShotFromFile() const {
+  return {.shot = {.degrees = angles[std::size_t(turn) % angles.size()]}};
+}
+
 /// Counts the active bubble. If an older one stays in the launcher, counts it, too: it was also taken from
 /// the hopper.
 void Game::CountTakenBubbles(const ILaunchableBubble* oldestBubble, Result& result) {
@@ -221,24 +226,18 @@ bool Game::PlayTurn(Result& result) {
   result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
   thisTurn = {};
 
-  Move move;
-  if (angles.empty()) {
-    const std::optional<Move> decided = SwapAndDecide();
-    if (!decided) return false;
-    move = *decided;
-  } else {
-    move.shot.degrees = angles[std::size_t(turn) % angles.size()];
-  }
+  const std::optional<Move> move = angles.empty() ? SwapAndDecide() : ShotFromFile();
+  if (!move) return false;
   result.swaps += thisTurn.swaps;
-  thisTurn.degrees = move.shot.degrees;
-  thisTurn.sacrificed = move.kind == Move::Kind::Sacrifice;
+  thisTurn.degrees = move->shot.degrees;
+  thisTurn.sacrificed = move->kind == Move::Kind::Sacrifice;
   WatchRackAndShot();
   CountTakenBubbles(oldestBubble, result);
 
   if (thisTurn.sacrificed)
-    player->MakeMove(move);
+    player->MakeMove(*move);
   else
-    player->Shoot(move.shot.degrees, /*likeSlingshot=*/turn % 5 == 4);  // tests both ways to shoot
+    player->Shoot(move->shot.degrees, /*likeSlingshot=*/turn % 5 == 4);  // tests both ways to shoot
   ++turn;
   if (launcher.AllowInput()) {
     std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
@@ -271,7 +270,8 @@ void Game::RecordLanding(IBubble* bubble) {
   if (const RackHexField* field = bubble->ParentHexField()) thisTurn.landed = {field->Column(), field->Row()};
 }
 
-/// Called when a bubble leaves its field. PlayTurn sorts the `otherRemovals` at the end of the turn.
+/// Called when a bubble leaves its field. PlayTurn later finds out which of the `otherRemovals` were
+/// destroyed.
 void Game::RecordRemoval(RackHexField* field, IBubble* bubble) {
   const Place place{field->Column(), field->Row()};
   const BubbleState state = bubble->CurrentState();

@@ -55,7 +55,8 @@ class Game : public Engine::Tracked {
  private:
   using Field = QIV::Gameplay::RackHexField;
   using Move = QIV::Debug::RobotPlayer::Move;
-  /// Returns false when the turn hasn't ended after 30 seconds of game time.
+  /// Runs the game until the next move can be made, or until the level is over. Returns false if neither
+  /// happens within 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool IsOver() const;
   /// Whether the level is nearly won: at most a quarter of its goal is left. If the goal is to clear the top
@@ -66,6 +67,7 @@ class Game : public Engine::Tracked {
   /// stuck.
   bool PlayTurn(Result& result);
   std::optional<Move> SwapAndDecide();
+  Move ShotFromFile() const;
   void CountTakenBubbles(const QIV::Gameplay::ILaunchableBubble* oldestBubble, Result& result);
   void PlaceEventItems();
   void WatchRackAndShot();

@@ -64,6 +64,7 @@ RobotPlayer::Shot RobotPlayer::TraceShot(float degrees) const {
       shot.field = rack.FindHexFieldAfterTopCollision(Vec3(position, 0));
       break;
     }
+    // A bubble is a child of its field.
     if (RackHexField* field = object.Parent() ? object.Parent()->Get<RackHexField>() : nullptr) {
       shot.field = rack.FindTargetHexfieldAfterBubbleCollision(Vec3(position, 0), *field, direction);
       break;
@@ -177,7 +178,8 @@ int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBu
   return 0;
 }
 
-/// The best field touches bubbles of the same colour, and few others. `groupSize` includes the shot.
+/// Returns the worth of a shot that pops nothing. The best field for it touches bubbles of the same colour,
+/// and few others. `groupSize` includes the shot.
 int RobotPlayer::WorthWithoutPop(const Shot& shot, int groupSize) const {
   constexpr int costOfTouchedBubble = 5;
   int touchedBubbles = 0;  // walls count, too

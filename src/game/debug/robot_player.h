@@ -47,7 +47,8 @@ class RobotPlayer {
 
   /// Whether the launcher accepts a shot now, and the rack stands still.
   bool Ready() const;
-  /// After a swap, wait until Ready() is true, and call this again.
+  /// Chooses whether to shoot, to swap the bubbles, or to put the loaded bubble into the charge bar
+  /// ("sacrifice"). After a swap, wait until Ready() is true, and call this again.
   Move DecideMove() const;
   void MakeMove(const Move& move);
   /// The best shot for the active bubble.

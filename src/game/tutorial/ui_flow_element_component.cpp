@@ -81,6 +81,8 @@ void UIFlowElementComponent::Save(bool sendTracking) {
   if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsSaved(stepToUseForToaster);
 }
 
+// Shows a waiting step as soon as its screen is ready. After the step, clicks the button that its arrow
+// pointed at.
 void UIFlowElementComponent::Update() {
   if (pressedBeforeShowing) pressedBeforeShowing = FingerIsDown();
   if (frameDelayUntilFiringButton > 0) CountDownToClick();
@@ -292,7 +294,8 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
     if (dataTracking) dataTracking->UserAccepted();
   }
-  // The player has tapped the cover button. Pauses all input until Update has clicked the real button.
+  // The player has tapped the cover button, which lies over the real button. Pauses all input until Update
+  // has clicked the real one.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
     ServiceLocator::GetInputService()->Pause(&pauseUntilClick, {.ui = true, .gestures = true});

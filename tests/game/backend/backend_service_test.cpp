@@ -34,7 +34,7 @@ void PlayFirstLevel(AccountGame& game) {
 
 void GoAwayAndComeBack() { Engine::App::SimulateBackground(1); }
 
-TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
+TEST(BackendService, LogsANewPlayerInAndGivesTheFirstCoinsAndGems) {
   AccountGame game;
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
@@ -63,7 +63,7 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
   EXPECT_EQ(game.Errors(), noErrors);
 }
 
-TEST(BackendService, MigratesAnOldAccountAtTheNextLoginWhenThatWasRefused) {
+TEST(BackendService, UpdatesTheAccountOfAnOldVersionAtTheNextLoginIfItWasRefusedBefore) {
   AccountGame game;
   PlayFirstLevel(game);
   const auto version = [&] { return *game.FetchFromBackend().FindUserData("ClientVersion"); };
@@ -87,7 +87,8 @@ TEST(BackendService, MigratesAnOldAccountAtTheNextLoginWhenThatWasRefused) {
   EXPECT_EQ(version(), "1010712");
 }
 
-TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
+// A new player has to wait. A player who has logged in before has all data on the device, and plays on.
+TEST(BackendService, LetsOnlyKnownPlayersInWithoutNetworkOrBackend) {
   const struct {
     const char* name;
     void (*setTrouble)(bool on);
@@ -121,7 +122,7 @@ TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
   }
 }
 
-TEST(BackendService, StartsWithoutTuningFileAndWithTheDeviceIdWhenTheFacebookTokenIsRefused) {
+TEST(BackendService, LogsInWithTheDeviceIdWhenTheFacebookTokenIsRefusedAndNeedsNoLevelServer) {
   AccountGame game;
   PlayFirstLevel(game);
   const std::string account = game.User().PlayFabUserId();
@@ -139,7 +140,7 @@ TEST(BackendService, StartsWithoutTuningFileAndWithTheDeviceIdWhenTheFacebookTok
   EXPECT_EQ(game.Backend().ProgressState(), BackendService::ProgressStates::Done);
 }
 
-TEST(BackendService, AsksForAKnownUpdateAlsoWhenTheLoginFails) {
+TEST(BackendService, RequiresAKnownUpdateEvenIfTheLoginFails) {
   AccountGame game;
   PlayFirstLevel(game);
   game.User().UpdateData.androidData = {
@@ -153,7 +154,7 @@ TEST(BackendService, AsksForAKnownUpdateAlsoWhenTheLoginFails) {
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
 
-TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
+TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
@@ -186,7 +187,7 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
 
-TEST(BackendService, NothingCanBeTappedBesideAnUpdateThatIsAskedForAsTheBarGoes) {
+TEST(BackendService, OnlyTheUpdateCanBeTappedIfItIsRequiredAtTheEndOfLoading) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
@@ -219,7 +220,7 @@ TEST(BackendService, ASilentLevelServerHoldsNothingUp) {
   EXPECT_GT(game.Queue().ActionQueueCount(), 0) << "the report must stay in the queue";
 }
 
-TEST(BackendService, LetsAPlayerWithCachesInWhateverIsRefusedAfterTheLogin) {
+TEST(BackendService, LetsAKnownPlayerInIfARequestAfterTheLoginIsRefused) {
   AccountGame game;
   PlayFirstLevel(game);
   for (const char* operation : {"GetCatalogItems", "ExecuteCloudScript"}) {
@@ -241,7 +242,7 @@ TEST(BackendService, IsPatientWithASlowFirstLogin) {
   }));
 }
 
-TEST(BackendService, SoonOffersToBeginAgainWhenTheSessionEndsBehindTheBar) {
+TEST(BackendService, OffersANewTryWhenTheSessionExpiresWhileTheGameLoads) {
   AccountGame game;
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
@@ -251,14 +252,15 @@ TEST(BackendService, SoonOffersToBeginAgainWhenTheSessionEndsBehindTheBar) {
   }));
   ASSERT_FALSE(ServiceLocator::GetGameService());
   Engine::App::SimulateBackground(100 * 3600);
-  const double back = Engine::Frame::Time();
+  const double returnTime = Engine::Frame::Time();
   ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
-  EXPECT_LT(Engine::Frame::Time() - back, 20);
+  EXPECT_LT(Engine::Frame::Time() - returnTime, 20);
   ASSERT_TRUE(game.Tap("Retry"));
   EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
 }
 
-TEST(BackendService, LeavesAPlayerWhoWasLetInEarlyWhatHeHasDoneSince) {
+// The login is slow, so a player who is known plays before it is done.
+TEST(BackendService, ALateLoginChangesNothingThatThePlayerHasDoneSince) {
   AccountGame game;
   PlayFirstLevel(game);
   game.SetOnline(false);
@@ -282,7 +284,7 @@ TEST(BackendService, LeavesAPlayerWhoWasLetInEarlyWhatHeHasDoneSince) {
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
-TEST(BackendService, LetsAPlayerWithCachesInWhileCloudScriptsFail) {
+TEST(BackendService, LetsAKnownPlayerInWhileTheFunctionsOfTheBackendFail) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
@@ -295,19 +297,19 @@ TEST(BackendService, LetsAPlayerWithCachesInWhileCloudScriptsFail) {
   EXPECT_EQ(game.Level().Level()->LevelId(), 2);
 }
 
-TEST(BackendService, PullsOnceForAChangeThatKeepsFailing) {
+TEST(BackendService, FetchesTheAccountOnlyOnceWhileAChangeKeepsFailing) {
   AccountGame game;
   PlayFirstLevel(game);
   const int coins = game.User().Coins.Value();
   {
-    int pulls = 0;
+    int fetches = 0;
     const Engine::HttpRoute failing = AccountGame::Answering("ExecuteCloudScript", 503);
     const Engine::HttpRoute counted = AccountGame::Answering(
-        "GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
+        "GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &fetches);
     game.User().AddCoins(11);
     game.Backend().UpdateCombinedPlayerInfo();
     game.Play(40, 0.1);
-    EXPECT_EQ(pulls, 1);
+    EXPECT_EQ(fetches, 1);
     EXPECT_EQ(game.User().Coins.Value(), coins + 11);
   }
   EXPECT_EQ(game.CoinsOnBackend(), coins + 11);
@@ -413,7 +415,8 @@ TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord)
   }
 }
 
-TEST(BackendService, DownloadsSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
+// A seed decides the colours of a level's bubbles. The game downloads the seeds of ten levels at a time.
+TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
   AccountGame game;
   PlayFirstLevel(game);
   EXPECT_FALSE(game.Backend().NeedMoreSeeds());
@@ -429,6 +432,7 @@ TEST(BackendService, DownloadsSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
     game.Backend().FetchSeeds();
     game.Backend().FetchSeeds();
     game.Play(0.1);
+    // After the last level there is nothing to download.
     game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
     game.User().LastSeedUpdate = 0;
     game.Backend().FetchSeeds();

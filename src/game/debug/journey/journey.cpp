@@ -212,6 +212,7 @@ void Journey::PrepareGame() {
   Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
   if (!options.tutorials) FTUE::FTUEService::SwitchOff();
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
+  // Some time has passed since the last run.
   if (report.starts > 0) Engine::Clock::Skip(mishaps.Any() ? mishaps.RandomPauseSeconds(*robot) : 1);
   ++report.starts;
   robot->PrepareForStart(report.starts);

@@ -71,6 +71,7 @@ void MetagameUI::ShowIslandSelection() {
 
 // ---- Feeding
 
+// Enables the button if it is time to feed the pets. Otherwise, shows the time until then.
 void MetagameUI::UpdateFeedButton() {
   const std::int64_t seconds = Backend::UserService::Instance().dooberingData.nextGrant -
                                Vexo::DateUtilities::GetCurrentLocalTimestamp();

@@ -44,7 +44,7 @@ void PostGameBannerUI::Show(IGameService& game) {
   gameService = &game;
   if (StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear)) {
     SetUpAndShow();
-    UIContainer::Opened();
+    UIContainer::Opened();  // doesn't wait for the opening animation
   } else if (!StepHasStarted(firstBannerStep)) {
     // The tutorial isn't ready for the banner. Opens and closes it at once, which only fires the events that
     // the tutorial waits for. The player sees the banner later.
@@ -169,6 +169,7 @@ void PostGameBannerUI::Closed() {
   if (gameService->LevelFinishedEventNeedsFiring()) {
     gameService->SetLevelFinishedEventNeedsFiring(false);
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
+    // The event can start the step after which the tutorial's first banner appears.
     if (Steps::IsInProgress(firstBannerStep)) ShowAfterTutorialStep();
   }
   RateUsService::Instance().ShowRateUsPopup();

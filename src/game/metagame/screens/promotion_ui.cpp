@@ -146,6 +146,7 @@ void PromotionUI::ShowPrices() {
   diamondOffPercentage->Set(FormatTerm(SpecialOffers::DiamondSpecialOfferPercentage(), discount));
 }
 
+/// If the offer contains a pet, the pet is shown large, with a small chest or heart beside it.
 void PromotionUI::ShowContent() {
   const bool gems = promotionKind == Promotion::DiamondShopOffer,
              lives = promotionKind == Promotion::LivesOffer,
@@ -186,6 +187,7 @@ void PromotionUI::ShowRewards() {
   }
 }
 
+/// Shows the reward in all places of this slot, and as a picture in the chests.
 void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
   const auto sprite = SpriteConfiguration::Instance()->GetItemSprite(
       reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds);

@@ -137,6 +137,7 @@ void MetagameFTUE::Created() {
       Engine::Listen<&MetagameFTUE::OnGameplayStarted>(this));
 }
 
+// Notices when something has interrupted the current lesson, and continues it.
 void MetagameFTUE::Update() {
   const IGameService& game = *ServiceLocator::GetGameService();
   secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
@@ -205,6 +206,7 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
   ftueService->SkipThrough(lesson.last);
 }
 
+// Shows the toaster about the finished first upgrade again, unless the player has won more levels since then.
 void MetagameFTUE::ResumeFirstUpgrade() {
   if (Backend::UserService::Instance().CurrentLevel > lastLevelOfFirstUpgrade)
     return FTUE::DurationExtensions::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
@@ -213,6 +215,7 @@ void MetagameFTUE::ResumeFirstUpgrade() {
   island.IslandUpgradeCompletedForceInput();
 }
 
+// Continues the lesson about colours. It begins when the player has built the second major upgrade.
 void MetagameFTUE::ResumeColorCustomization() {
   using Steps = FTUE::DurationExtensions;
   // The player has applied a colour, but may not have seen the text that follows.

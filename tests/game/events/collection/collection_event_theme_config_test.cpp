@@ -13,7 +13,7 @@ using QIV::DynamicUIElementId;
 using QIV::Metagame::CollectionEventThemeId;
 using QIV::Metagame::ThemedGraphic;
 
-TEST(CollectionEventThemeConfig, HoldsOneThemeAtATime) {
+TEST(CollectionEventThemeConfig, HoldsOnlyTheLastLoadedThemeInMemory) {
   WholeGame game;
   game.Launch();
   const auto remember = [](CollectionEventThemeId id) {
@@ -45,6 +45,7 @@ TEST(CollectionEventThemeConfig, UsesDefaultsForWhatContentLeavesOut) {
                                  "  dynamicUI\n"
                                  "    DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge\n"},
        {"Misspelt.tree", firstLines + "  welcomeScreen\n    sprites PanelBaze=ui/night\n"}});
+  // The welcome screen has a sprite and a colour of its own. All else must come from the first lines.
   const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");
   EXPECT_EQ(theme->WelcomeScreen().Sprite("PanelBase")->Path(), "ui/night");
   EXPECT_EQ(theme->FTUEScreen().Sprite("PanelBase")->Path(), "events/beach/panel");

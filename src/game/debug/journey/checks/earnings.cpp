@@ -87,12 +87,14 @@ void StartCounting(Robot& robot, Earnings& earnings) {
     earnings.linkReward = {};  // set again when the player connects with friends
 }
 
-/// Counts the pay for a level when the player's current level rises by one.
+/// Adds the pay for a level to the Earnings as soon as the player has won it.
 void CountLevelPay(Robot& robot, Earnings& earnings) {
   const int level = Backend::UserService::Instance().CurrentLevel;
   const LastSeenLevel now{robot.StartNumber(), level};
   const LastSeenLevel before = std::exchange(robot.AccountMemory<LastSeenLevel>(), now);
-  if (before.startNumber != now.startNumber || level != before.level + 1 || !Sight::Level()) return;
+  const bool hasJustWon =
+      before.startNumber == now.startNumber && level == before.level + 1 && Sight::Level() != nullptr;
+  if (!hasJustWon) return;
   const Earnings::Amounts pay = PayOfLastWin();
   earnings.payByLevel[level] = pay;
   robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " + std::to_string(level));

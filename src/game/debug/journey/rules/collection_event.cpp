@@ -27,8 +27,9 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
-// always finds something to tap.
+// On the island, the robot sometimes opens the collection event. If the journey's goal requires events, it
+// does so more often, and waits for the next event. Rules of the same rank are tried in alphabetical order.
+// This one must come before "MetagameUI", which always finds something to tap.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceWithoutReason = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;

@@ -56,7 +56,8 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
                        double(robot.Random().Float(0.4f, 1.2f)), "holds a finger on an upgrade");
 }
 
-// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
+// On the island, the robot sometimes opens the chest, taps or feeds the pets, or recolours an upgrade.
+// Rules of the same rank are tried in alphabetical order. This one must come before "MetagameUI", which
 // always finds something to tap.
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;

@@ -45,7 +45,8 @@ void CloseWith(Robot& robot, std::string_view button) {
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
+// On the island, the robot sometimes opens one of the shops.
+// Rules of the same rank are tried in alphabetical order. This one must come before "MetagameUI", which
 // always finds something to tap.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
@@ -168,7 +169,8 @@ void CountFreeGems(Robot& robot) {
       robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(offer.itemId);
 }
 
-/// Counts an order when it disappears from the embedded store's list of unconfirmed orders.
+/// Adds what the player has bought with real money to the Earnings. The goods have arrived when the embedded
+/// store no longer lists the order as unconfirmed.
 void CountStoreOrders(Robot& robot) {
   auto& openOrders = robot.Memory<StoreOrders>().open;
   const bool isPurchaseRunning = !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
