@@ -161,6 +161,7 @@ TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
+  // From now on, the backend requires version 2000000.
   std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
   const std::string none = "androidData version=0 force=no";
   title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
@@ -194,6 +195,7 @@ TEST(BackendService, OnlyTheUpdateCanBeTappedIfItIsRequiredAtTheEndOfLoading) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
+  // From now on, the backend requires version 2000000.
   std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
   const std::string none = "androidData version=0 force=no";
   title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
@@ -332,6 +334,7 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
     game.User().AddXP(5);
     game.User().ConsumeGems(2);
     game.Play(1);
+    const int coinsAfter = coins - 4 * 10 + 7;
     const auto file = nlohmann::json::parse(Engine::Files::Read(game.Folder() + "/actions.dat").value());
     EXPECT_EQ(file["actions"].size(), 10u);
     game.Kill();
@@ -344,11 +347,11 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
     ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
     Faults::Of(Service::Backend).LoseNextAnswers(2);
     ASSERT_TRUE(game.Until([&] {
-      EXPECT_EQ(game.User().Coins.Value(), coins - 33) << "the player must never see another balance";
+      EXPECT_EQ(game.User().Coins.Value(), coinsAfter) << "the player must never see another balance";
       return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
     }));
     Faults::Clear();
-    EXPECT_EQ(game.CoinsOnBackend(), coins - 33);
+    EXPECT_EQ(game.CoinsOnBackend(), coinsAfter);
     EXPECT_EQ(game.GemsOnBackend(), gems - 2);
     EXPECT_EQ(game.XpOnBackend(), 5);
     EXPECT_EQ(InventoryService::Instance().GetRemainingUses(ItemType::PowerUpFireball), 3);

@@ -410,6 +410,7 @@ TEST_F(EmbeddedBackendTest, GiftedLivesReachFriendsInTheNameOfTheirSender) {
   EXPECT_EQ(messagesOf(bob).size(), 1u);
 }
 
+// Each player begins with 500 coins. An action is known by its id, here "first" and "second".
 TEST_F(EmbeddedBackendTest, ARepeatedActionGetsItsFirstAnswerAndChangesNothing) {
   const Json tenCoins = {{"Currency", "CO"}, {"Amount", 10}};
   const std::string request = Client::Script("addCurrencyV2", tenCoins, "first").dump();

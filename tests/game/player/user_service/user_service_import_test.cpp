@@ -20,6 +20,7 @@ class RecordImport : public PlayerTest {
 // but the player never falls back to a lower level.
 TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
   enum class Saved { BeforeTheStart, InThisRun };
+  // A pull is a refresh during the game. It leaves the level and the like as they are.
   enum class Import { Login, Forced, Pull };
   struct Case {
     const char* name;
