@@ -57,10 +57,10 @@ class Life : public testing::Test {
     world.RunEarlyUpdates();
     world.RunUpdates();
     world.RunDelayedCalls();
-    Routines::Running().Step(/*endOfFrame=*/false);
+    Routines::Current().Step(/*endOfFrame=*/false);
     world.RunLateUpdates();
     world.FreeDestroyed();
-    Routines::Running().Step(/*endOfFrame=*/true);
+    Routines::Current().Step(/*endOfFrame=*/true);
   }
   /// Returns the callbacks since the last call of TakeLog().
   std::string TakeLog() { return std::exchange(callbackLog, {}); }
@@ -204,7 +204,7 @@ TEST_F(Life, DelayedCallsGoOnWhileTheObjectIsOff) {
   spy.CallLater(call, 0.1f, /*every=*/0.1f);
   Frame(0.11), Frame(0.1);
   EXPECT_EQ(TakeLog(), "spy.DelayedCall spy.DelayedCall");
-  spy.CancelCalls(call);
+  spy.CancelDelayedCalls(call);
   Frame(0.2);
   EXPECT_EQ(TakeLog(), "");
 }

@@ -26,7 +26,7 @@ struct Host : Tracked {
   RoutineHandle itself;  // the running StopsItselfAfterAFrame()
   bool open = false;
   int count = 0;
-  RoutineHandle Start(Routine r) { return Routines::Running().Start(*this, std::move(r)); }
+  RoutineHandle Start(Routine r) { return Routines::Current().Start(*this, std::move(r)); }
   Routine WaitsInThreeWays() {
     LogStep("started");
     co_await NextFrame();
@@ -42,7 +42,7 @@ struct Host : Tracked {
   }
   Routine StopsItselfAtOnce() {
     LogsItsEnd local;
-    Routines::Running().StopAll(*this);
+    Routines::Current().StopAll(*this);
     LogStep("stopped itself");
     co_await NextFrame();
     LogStep("went on after its end");
@@ -50,7 +50,7 @@ struct Host : Tracked {
   Routine StopsItselfAfterAFrame() {
     LogsItsEnd local;
     co_await NextFrame();
-    Routines::Running().Stop(itself);
+    Routines::Current().Stop(itself);
     LogStep("stopped itself");
     co_await NextFrame();
     LogStep("went on after its end");
@@ -58,7 +58,7 @@ struct Host : Tracked {
   Routine EndsItsHost() {
     LogsItsEnd local;
     co_await NextFrame();
-    Retire();
+    MarkDestroyed();
     LogStep("ended its host");
     co_await NextFrame();
     LogStep("went on after its end");
@@ -116,7 +116,7 @@ class RoutinesTest : public testing::Test {
   }
   /// Returns what routines have logged since the last call of TakeLog().
   std::string TakeLog() { return std::exchange(routineLog, {}); }
-  Routines& routines = Routines::Running();
+  Routines& routines = Routines::Current();
   std::unique_ptr<Host> host = std::make_unique<Host>();
 };
 

@@ -434,7 +434,8 @@ TEST_F(Profile, LogsEachExceptionWithItsStackTrace) {
     ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     path = Files::DataFolder() + "/log.txt";
     const volatile int times = 2;  // volatile, as an unrolled loop would throw in two places
-    for (int i = 0; i < times; ++i) Guarded(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
+    for (int i = 0; i < times; ++i)
+      CatchAndLog(nullptr, [] { throw std::runtime_error("the rack is on fire"); });
     Log::Warning("and so is the launcher");
   }
   const std::string log = Files::Read(path).value_or("");

@@ -62,7 +62,7 @@ TEST_F(FreshTest, DropsWhoeverIsNoLongerInterested) {
   s.c.Watch(score);
   EXPECT_EQ(Heard(), "A0 B0 C0 ");
   interested = false;
-  label.Retire();
+  label.MarkDestroyed();
   score.Set(1);
   interested = true;
   score.Set(2);
@@ -84,7 +84,7 @@ TEST_F(FreshTest, BearsChangesWhileItTells) {
   EXPECT_THROW(score.Set(5), int);
   EXPECT_EQ(score, 5);
   EXPECT_EQ(Heard(), "A5 ");
-  s.a.act = [&](int) { s.b.Retire(); };
+  s.a.act = [&](int) { s.b.MarkDestroyed(); };
   score.Set(6);
   EXPECT_EQ(Heard(), "A6 C6 ");
 }

@@ -47,7 +47,7 @@ TEST(ProbabilityRange, SharesAmongTheOthersWhatItTakesFromOne) {
 TEST(ProbabilityRange, DrawsByWeight) {
   auto range = Range({100, 0, 50});
   int counts[3] = {};
-  for (int i = 0; i < 30000; ++i) ++counts[range.GetRandomElement(Random::Rules())];
+  for (int i = 0; i < 30000; ++i) ++counts[range.GetRandomElement(Random::Gameplay())];
   EXPECT_NEAR(counts[0], 20000, 400);
   EXPECT_EQ(counts[1], 0);
 
@@ -55,14 +55,14 @@ TEST(ProbabilityRange, DrawsByWeight) {
   EXPECT_FALSE(range.ElementsAvailable());
   range.AddProbabilityForElement(1, 1);
   range.ChangeProbabilityForElement(9, 7);
-  EXPECT_EQ(range.GetRandomElement(Random::Rules(), 1), 1);
+  EXPECT_EQ(range.GetRandomElement(Random::Gameplay(), 1), 1);
   range.SwitchActiveStateForElement(false, 1);
   EXPECT_THROW(range.AddProbabilityForElement(1, 7), GCFree::KeyNotFound);
   Engine::Log::Quiet(true);
-  Random::Rules().Seed(1), Random::Visuals().Seed(1);
-  EXPECT_EQ(range.GetRandomElement(Random::Rules()), 0);
+  Random::Gameplay().Seed(1), Random::Visuals().Seed(1);
+  EXPECT_EQ(range.GetRandomElement(Random::Gameplay()), 0);
   Random::Visuals().Next();
-  EXPECT_EQ(Random::Rules().Next(), Random::Visuals().Next())
+  EXPECT_EQ(Random::Gameplay().Next(), Random::Visuals().Next())
       << "a draw without a result must use one random number, too";
 }
 
@@ -70,7 +70,7 @@ TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {
   ProbabilityRange<int> range({{7, 100, true}, {8, 50, false}, {8, 20, true}});
   auto drawn = [&] {
     std::set<int> all;
-    for (int i = 0; i < 200; ++i) all.insert(range.GetRandomElement(Random::Rules()));
+    for (int i = 0; i < 200; ++i) all.insert(range.GetRandomElement(Random::Gameplay()));
     return all;
   };
   range.Initialize();
@@ -92,11 +92,11 @@ TEST(ProbabilityRange, GivesAnInactiveElementItsShareWithTheNextChange) {
 TEST(ProbabilityRange, ASeedGivesTheSameColoursEverywhere) {
   std::uint32_t digest = 0;
   for (int seed = 0; seed < 400; ++seed) {
-    Random::Rules().Seed(seed * 7919 - 200000);
+    Random::Gameplay().Seed(seed * 7919 - 200000);
     auto range = Range({16, 16, 16, 16, 16, 16});
     for (int i = 0; i < 100; ++i) {
       if (i == 50) range.ChangeProbabilityForElement(0, seed % 6);
-      digest = digest * 31 + static_cast<std::uint32_t>(range.GetRandomElement(Random::Rules(), 10));
+      digest = digest * 31 + static_cast<std::uint32_t>(range.GetRandomElement(Random::Gameplay(), 10));
     }
   }
   EXPECT_EQ(digest, 431094506u);
@@ -104,9 +104,9 @@ TEST(ProbabilityRange, ASeedGivesTheSameColoursEverywhere) {
 
 TEST(ProbabilityRange, DrawsWithoutTheHeap) {
   auto range = Range({25, 25, 25, 25});
-  range.GetRandomElement(Random::Rules());
+  range.GetRandomElement(Random::Gameplay());
   const auto before = Engine::Memory::Allocations();
-  for (int i = 0; i < 100; ++i) range.GetRandomElement(Random::Rules(), 15);
+  for (int i = 0; i < 100; ++i) range.GetRandomElement(Random::Gameplay(), 15);
   EXPECT_EQ(Engine::Memory::Allocations(), before);
 }
 

@@ -15,12 +15,12 @@ using testing::ElementsAre;
 /// How many draws the rules' generator makes during the call.
 template <class F>
 int Draws(F call) {
-  Random::Rules().Seed(3);
+  Random::Gameplay().Seed(3);
   call();
-  const auto next = Random::Rules().Next();
-  Random::Rules().Seed(3);
+  const auto next = Random::Gameplay().Next();
+  Random::Gameplay().Seed(3);
   int draws = 0;
-  while (Random::Rules().Next() != next) ++draws;
+  while (Random::Gameplay().Next() != next) ++draws;
   return draws;
 }
 
@@ -41,7 +41,7 @@ TEST(RandomRangeGenerator, MakesOneDrawForEachElement) {
 
 TEST(RandomRangeGenerator, DependsOnTheCandidatesAlone) {
   auto draw = [](std::initializer_list<int> candidates) {
-    Random::Rules().Seed(8);
+    Random::Gameplay().Seed(8);
     RandomElementRangeGenerator<int> generator;
     generator.Select(candidates.begin()[0]);
     for (int candidate : candidates) generator.Add(candidate);
@@ -53,10 +53,11 @@ TEST(RandomRangeGenerator, DependsOnTheCandidatesAlone) {
 TEST(ListExtensions, TakesAndAddsAndRemoves) {
   std::vector<int> list;
   EXPECT_EQ(
-      Draws([&] { EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules(), true, 9), 9); }), 0);
+      Draws([&] { EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), true, 9), 9); }),
+      0);
   list = {4};
-  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules()), 4);
-  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules(), true), 4);
+  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay()), 4);
+  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), true), 4);
   ListExtensions::AddRangeGCFreeUnique(list, std::array{1, 2, 1, 3});
   EXPECT_THAT(list, ElementsAre(1, 2, 3));
   list = {1, 2, 1};

@@ -90,7 +90,7 @@ TEST(EventList, BearsChangesDuringACall) {
          throw 1;
        },
        "C!", "BA"},
-      {"destroys another listener's object", [](auto&, Ears& e) { e.b.Retire(); }, "CA", "CA"},
+      {"destroys another listener's object", [](auto&, Ears& e) { e.b.MarkDestroyed(); }, "CA", "CA"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -118,7 +118,7 @@ TEST(EventList, CallsOnceWhatWasRegisteredOnce) {
        "A"},
       {"calls again", [](auto& l, Ears&) { l.CallListeners(); }, "CBAA", "A"},
       {"throws", [](auto&, Ears&) { throw 1; }, "C!", "BA"},
-      {"destroys its own object", [](auto&, Ears& e) { e.c.Retire(); }, "CBA", "A"},
+      {"destroys its own object", [](auto&, Ears& e) { e.c.MarkDestroyed(); }, "CBA", "A"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -54,10 +54,10 @@ struct Waiter : Engine::Tracked {
 TEST(Clocks, LetRoutinesWaitLongerWhileTheyStandStill) {
   TimeManager::Instance();
   Waiter waiter;
-  Engine::Routines::Running().Start(waiter, waiter.Wait());
+  Engine::Routines::Current().Start(waiter, waiter.Wait());
   const auto doneAfter = [&](double seconds) {
     Frame(seconds);
-    Engine::Routines::Running().Step(/*endOfFrame=*/false);
+    Engine::Routines::Current().Step(/*endOfFrame=*/false);
     return waiter.done;
   };
   Time::UI::Pause();
