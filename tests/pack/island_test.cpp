@@ -84,17 +84,19 @@ TEST_F(IslandPacker, MakesAllFilesOfAnIslandFromItsDescription) {
   const struct {
     const char *bundle, *path, *expected;
   } texts[] = {
-      {"game", "islands/Small", "InitialSpawnPoints=2"},
+      {"game", "islands/Small", "InitialSpawnPoints=2"},  // pets that need no upgrade
+      // one pet comes with the upgrade, which is built in the second colour
       {"game", "islands/Small", "Id=major1 UnlockSpawnPoints=1 DefaultColorIndex=1"},
       {"game", "islands/Small", "Id=minor1 DependsOn=major1"},
       {"game", "Localization/islands/Small",
        R"(OrderBoard/Description_3_major1,"Raise it, please.","Stell ihn auf.")"},
       {"game", "Localization/islands/Small", "FTUEStep/ContextualIslandUnlock_3_major1"},
-      {"game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},
+      {"game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},  // Rare
+      // the speaker is Purl
       {"game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
       {"isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},  // on the ground, with z reversed
       {"isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
-      {"isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},
+      {"isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},  // a box that moves above the island
   };
   for (const auto& text : texts)
     EXPECT_NE(Text(text.bundle, text.path).find(text.expected), std::string::npos)
@@ -179,6 +181,7 @@ TEST_F(IslandPacker, RemakesOnlyTheModelsThatUseAChangedPart) {
 }
 
 TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
+  // Each case replaces a text in one file of a sound island.
   const std::string island = "isle/Small.island";
   const struct {
     std::string file, from, to, mistake;

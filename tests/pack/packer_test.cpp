@@ -59,6 +59,8 @@ class Sprites {
   PackedSprites table;
 };
 
+// The drawing is 20 x 10. Its left half is red with half opacity, and in its upper right corner is a blue
+// square of 4.
 TEST_F(Packer, LaysPicturesOnPages) {
   Write({{"game/ui/mark.svg", drawing},
          {"game/ui/plain.svg", drawing},

@@ -56,6 +56,7 @@ TEST(Frame, GoesThroughItsStepsInOrder) {
     App::OnPause().Add(Listen<&Witness::Paused>(&witness));
     App::OnQuit().Add(Listen<&Witness::Quit>(&witness));
     world.Step();
+    // All but "early" and the posted "answer" are callbacks of the witness. "end" is the end of the frame.
     EXPECT_EQ(frameLog, "answer started early physics touch update call routine tween late end");
     frameLog.clear();
     App::SimulateBackground(3600);

@@ -25,11 +25,11 @@ namespace Engine {
 namespace {
 
 // Each save repeats one letter, and its length says which.
-std::string Save(int n) {
+std::string ContentOfSave(int n) {
   const int letter = n % 26;
   return std::string(static_cast<std::size_t>(100000 + letter * 5000), static_cast<char>('a' + letter));
 }
-bool Whole(const std::string& save) { return !save.empty() && save == Save(save[0] - 'a'); }
+bool IsWholeSave(const std::string& save) { return !save.empty() && save == ContentOfSave(save[0] - 'a'); }
 
 // A child process saves new content again and again until it is killed. After each save, it writes a byte
 // into a pipe.
@@ -37,7 +37,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
   // in memory where possible: a disk would only be slower
   char folder[] = "/dev/shm/data-XXXXXX";
   const std::string path = (mkdtemp(folder) ? folder : Files::DataFolder()) + "/player.dat";
-  ASSERT_TRUE(Files::Write(path, Save(0)));
+  ASSERT_TRUE(Files::Write(path, ContentOfSave(0)));
   int progress[2];
   ASSERT_EQ(pipe(progress), 0);
   std::mt19937 chance(1);
@@ -46,7 +46,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
     const pid_t child = fork();
     if (child == 0)
       for (int n = saves;; ++n) {
-        const bool saved = Files::Write(path, Save(n));
+        const bool saved = Files::Write(path, ContentOfSave(n));
         if (write(progress[1], "x", 1) != 1 || !saved) _exit(1);
       }
     char buffer[4096];
@@ -57,7 +57,7 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
     waitpid(child, &status, 0);
     ASSERT_TRUE(WIFSIGNALED(status)) << "the child must be ended by the kill, not by a failed save";
     const auto save = Files::Read(path);
-    ASSERT_TRUE(save && Whole(*save)) << "after " << kills << " kills";
+    ASSERT_TRUE(save && IsWholeSave(*save)) << "after " << kills << " kills";
     int bytesLeft = 0;
     if (ioctl(progress[0], FIONREAD, &bytesLeft) == 0 && bytesLeft > 0)
       saves += static_cast<int>(read(progress[0], buffer, sizeof buffer));
