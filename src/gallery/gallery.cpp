@@ -86,7 +86,7 @@ void Gallery::Show(std::size_t page) {
   title->Set(pages[page]);
   if (pageObject) Destroy(pageObject.Get());
   Random::Visuals().Seed(1);  // a page looks the same each time
-  Random::Rules().Seed(1);
+  Random::Gameplay().Seed(1);
   Terms::SetLanguage("English", "en", /*remember=*/false);
   pageObject =
       &Instantiate(Load<ObjectTree>(std::string(pagesFolder) + pages[page])->Root(), {.parent = &Object()});

@@ -45,7 +45,7 @@ void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const Ht
   }
   auto answerCall = [this, call, fault, respond] {
     HttpReply reply = HttpReply::WithStatus(500);  // stays if the handler throws
-    Engine::Guarded(/*who=*/nullptr, [&] { reply = handler(call); });
+    Engine::CatchAndLog(/*who=*/nullptr, [&] { reply = handler(call); });
     reply = WithFault(std::move(reply), fault.kind);
     if (fault.answerDelay <= 0) return respond(std::move(reply));
     // A worker can't call PostAfter, so let the main thread do it.

@@ -56,8 +56,8 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   }
   EXPECT_GT(sold, 0);
   EXPECT_EQ(bought, sold);
-  EXPECT_EQ(user.Coins.Value(), game.BalanceOnBackend("CO"));
-  EXPECT_EQ(user.Gems.Value(), game.BalanceOnBackend("GE"));
+  EXPECT_EQ(user.Coins.Value(), game.CoinsOnBackend());
+  EXPECT_EQ(user.Gems.Value(), game.GemsOnBackend());
   for (const auto& instance : game.FetchFromBackend().UserInventory) {
     const auto* local = InventoryService::Instance().GetItem(instance.ItemId);
     ASSERT_TRUE(local) << instance.ItemId;

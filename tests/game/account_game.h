@@ -20,6 +20,7 @@ class AccountGame : public WholeGame {
  public:
   using CombinedInfo = PlayFab::GetPlayerCombinedInfoResultPayload;
   using WholeGame::WholeGame;
+  static constexpr int allLives = 5;
 
   static QIV::Backend::BackendService& Backend() { return *QIV::ServiceLocator::GetBackendService(); }
   static QIV::Backend::UserService& User() { return QIV::Backend::UserService::Instance(); }
@@ -54,19 +55,28 @@ class AccountGame : public WholeGame {
   /// Plays until the launcher takes a shot; presses Play on the way if it has to.
   testing::AssertionResult EnterLevel() {
     return Until([this] {
-      if (Reaches("StartScreen/Play")) Tap("StartScreen/Play");
-      if (Reaches("MetagameUI/Play")) Tap("MetagameUI/Play");
-      if (Reaches("PreGameUI/Play")) Tap("PreGameUI/Play");
+      if (CanTap("StartScreen/Play")) Tap("StartScreen/Play");
+      if (CanTap("MetagameUI/Play")) Tap("MetagameUI/Play");
+      if (CanTap("PreGameUI/Play")) Tap("PreGameUI/Play");
       return !Vexo::LoadingScreen::IsActive() && !QIV::ServiceLocator::GetInputService()->IsPaused() &&
              Level().Level() && Level().State() == QIV::Gameplay::GameplayService::States::Playing &&
              Level().LauncherOfLevel().AllowInput();
     });
   }
+  /// In a level without a shot yet, shoots a bubble upwards.
+  testing::AssertionResult ShootFirstBubble() {
+    Play(1);  // a tap at once would be for the banner
+    Engine::TapTargets::Tap({540, 1200});
+    return Until([] { return Level().CurrentTurn() == 1; });
+  }
   /// Wins the level as if by its last shot, and plays until the result shows.
   testing::AssertionResult WinLevel() {
-    Level().OnLevelEnded().CallListeners(true);
-    return Until([] { return Reaches("PostGameUI/Continue"); });
+    Level().OnLevelEnded().CallListeners(/*won=*/true);
+    return Until([] { return CanTap("PostGameUI/Continue"); });
   }
+  /// Opens the offer of more bubbles, as if the player had shot the last one without winning.
+  static void OpenContinueOffer() { Level().CheatDesperateBuy(); }
+  /// Plays until the backend has answered all actions of the game.
   testing::AssertionResult EmptyQueue() {
     return Until([] { return Queue().ActionQueueCount() == 0; }) << Queue().GetActionQueueEntriesAsString();
   }
@@ -94,4 +104,8 @@ class AccountGame : public WholeGame {
     const int* balance = Vexo::FindValue(info.UserVirtualCurrency, currency);
     return balance ? *balance : -1;
   }
+  int GemsOnBackend() { return BalanceOnBackend("GE"); }
+  int CoinsOnBackend() { return BalanceOnBackend("CO"); }
+  int LivesOnBackend() { return BalanceOnBackend("EN"); }
+  int XpOnBackend() { return BalanceOnBackend("XP"); }
 };

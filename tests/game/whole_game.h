@@ -50,7 +50,7 @@ class WholeGame : public Engine::Tracked {
   /// After Launch: accepts the terms if it is asked to, and plays until the loading bar has gone.
   testing::AssertionResult Load() {
     return Until([this] {
-             if (Reaches("Terms/Accept")) Tap("Terms/Accept");
+             if (CanTap("Terms/Accept")) Tap("Terms/Accept");
              return QIV::ServiceLocator::GetGameService() && !Vexo::LoadingScreenProgress::IsActive();
            })
            << "while loading";
@@ -90,7 +90,7 @@ class WholeGame : public Engine::Tracked {
   }
 
   /// Names as in engine/app/tap_targets.h: "Play", "SettingsUI/Close".
-  static bool Reaches(std::string_view name) { return Engine::TapTargets::Find(name).has_value(); }
+  static bool CanTap(std::string_view name) { return Engine::TapTargets::Find(name).has_value(); }
   /// Waits until the target stands still and a finger reaches it, and taps it.
   testing::AssertionResult Tap(std::string_view name, double seconds = 20) {
     std::optional<Engine::TapTarget> target;

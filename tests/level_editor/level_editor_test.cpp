@@ -10,7 +10,7 @@
 namespace QIV::LevelEditorNew {
 namespace {
 
-Engine::Asset<BubbleComponentData> WheelSetting(bool clockwise) {
+Engine::Asset<BubbleComponentData> WheelSettings(bool clockwise) {
   auto* wheel = new Gameplay::BubbleComponents::BubbleComponentWheelData;
   const Engine::Field& field =
       *Engine::ClassOf<Gameplay::BubbleComponents::BubbleComponentWheelData>().FindField("r");
@@ -18,31 +18,34 @@ Engine::Asset<BubbleComponentData> WheelSetting(bool clockwise) {
   return wheel;
 }
 
-TEST(LevelEditor, ComparesCopiesAndMarksSettingsByTheirFields) {
+TEST(LevelEditor, ComparesAndCopiesSettingsByTheirFieldsAndGivesEachAColour) {
   Engine::TestWorld world;
-  const auto left = WheelSetting(false), right = WheelSetting(true), changed = WheelSetting(false);
+  const auto anticlockwise = WheelSettings(/*clockwise=*/false),
+             clockwise = WheelSettings(/*clockwise=*/true), changed = WheelSettings(/*clockwise=*/false);
   const Engine::Asset<BubbleComponentData> spawner =
       new Gameplay::BubbleComponents::BubbleComponentSpawnerData;
-  EXPECT_TRUE(CheckEquality(*left, changed.Get()));
-  EXPECT_FALSE(CheckEquality(*spawner, left.Get()));
-  EXPECT_FALSE(CheckEquality(*left, nullptr));
-  SetSettings(*changed, right.Get());
-  SetSettings(*changed, spawner.Get());
-  EXPECT_FALSE(CheckEquality(*left, changed.Get()));
+  EXPECT_TRUE(CheckEquality(*anticlockwise, changed.Get()));
+  EXPECT_FALSE(CheckEquality(*spawner, anticlockwise.Get()));
+  EXPECT_FALSE(CheckEquality(*anticlockwise, nullptr));
+  SetSettings(*changed, clockwise.Get());
+  SetSettings(*changed, spawner.Get());  // of another class, so this copies nothing
+  EXPECT_FALSE(CheckEquality(*anticlockwise, changed.Get()));
 
+  // Settings with equal fields have the same colour. Unknown ones are blue.
   auto& editor = Engine::World::Current().Make("Editor").Add<LevelEditorInformation>();
   editor.serializationObject = new LevelEditorSerializationObject;
-  editor.serializationObject->bubbleComponentDataDictionary = {{left, {}}, {right, {}}};
+  editor.serializationObject->bubbleComponentDataDictionary = {{anticlockwise, {}}, {clockwise, {}}};
   const Engine::Colour mark = editor.GetColor({changed});
-  ASSERT_EQ(editor.serializationObject->selectionColor.size(), 4u);
+  ASSERT_EQ(editor.serializationObject->selectionColor.size(), 2u + 2u) << "two are for new settings";
   EXPECT_EQ(mark, editor.serializationObject->selectionColor[1]);
   EXPECT_EQ(editor.GetColor({spawner}), Engine::Colour::Hex(0x0000ff));
 }
 
-TEST(LevelEditor, ARangeRunsFromItsFirstTypeToItsLast) {
+TEST(LevelEditor, ARangeContainsBothItsFirstAndItsLastType) {
   const BubbleType first = BubbleType::EtherealRandom, third{static_cast<int>(first) + 2};
   EXPECT_EQ((EnumRangeBubbleType{first, third}.GetRange().size()), 3u);
-  EXPECT_EQ((EnumRangeBubbleType{third, first}.GetRange()), std::vector{third});
+  EXPECT_EQ((EnumRangeBubbleType{third, first}.GetRange()), std::vector{third})
+      << "a range that ends before it begins must contain only its first type";
 }
 
 }  // namespace

@@ -63,7 +63,7 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
     list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
     ordered.RegisterListener(list.CachedAction_CallListeners(), /*order=*/3);
     for (int i = 0; i < 50; ++i) {
-      const int colour = colours.GetRandomElement(Random::Rules(), /*probabilityReduction=*/15);
+      const int colour = colours.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/15);
       clusters.Set(i, colour);
       fields.Add(50 - i);
       score.Set(score + colour);

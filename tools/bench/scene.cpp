@@ -22,7 +22,7 @@ const Bench::Figure waiting("1,000 waiting routines: time per frame", "us", Benc
   for (int i = 0; i < 1000; ++i) behaviour.StartRoutine(behaviour.Wait());
   return Bench::Microseconds(100, [] {
     Frame::Advance(0.01);
-    Routines::Running().Step(/*endOfFrame=*/false);
+    Routines::Current().Step(/*endOfFrame=*/false);
   });
 });
 

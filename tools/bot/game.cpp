@@ -57,7 +57,7 @@ Result& Result::operator+=(const Result& other) {
   sacrifices += other.sacrifices;
   hopperNeeded += other.hopperNeeded;
   deadColors += other.deadColors;
-  wrongDrops += other.wrongDrops;
+  dropMistakes += other.dropMistakes;
   errors += other.errors;
   incompleteBlasts += other.incompleteBlasts;
   stuck += other.stuck;
@@ -182,10 +182,10 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
     if (turn <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
     result.longestIdle = std::max(result.longestIdle, idleTurns);
-    result.wrongDrops += !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
+    result.dropMistakes += !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
     if (log.is_open()) LogTurn();
   }
-  result.wrongDrops += dropJudge.WrongDrops() - wrongDropsBefore;
+  result.dropMistakes += dropJudge.WrongDrops() - wrongDropsBefore;
   result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
@@ -206,6 +206,11 @@ std::optional<Game::Move> Game::SwapAndDecide() {
   return move;
 }
 
+/// Returns a shot at the next angle in the file that ReadAngles has read. Starts over at its end.
+Game::Move Game::ShotFromFile() const {
+  return {.shot = {.degrees = angles[std::size_t(turn) % angles.size()]}};
+}
+
 /// Counts the active bubble. If an older one stays in the launcher, counts it, too: it was also taken from
 /// the hopper.
 void Game::CountTakenBubbles(const ILaunchableBubble* oldestBubble, Result& result) {
@@ -221,24 +226,18 @@ bool Game::PlayTurn(Result& result) {
   result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
   thisTurn = {};
 
-  Move move;
-  if (angles.empty()) {
-    const std::optional<Move> decided = SwapAndDecide();
-    if (!decided) return false;
-    move = *decided;
-  } else {
-    move.shot.degrees = angles[std::size_t(turn) % angles.size()];
-  }
+  const std::optional<Move> move = angles.empty() ? SwapAndDecide() : ShotFromFile();
+  if (!move) return false;
   result.swaps += thisTurn.swaps;
-  thisTurn.degrees = move.shot.degrees;
-  thisTurn.sacrificed = move.kind == Move::Kind::Sacrifice;
+  thisTurn.degrees = move->shot.degrees;
+  thisTurn.sacrificed = move->kind == Move::Kind::Sacrifice;
   WatchRackAndShot();
   CountTakenBubbles(oldestBubble, result);
 
   if (thisTurn.sacrificed)
-    player->MakeMove(move);
+    player->MakeMove(*move);
   else
-    player->Shoot(move.shot.degrees, /*fromBelow=*/turn % 5 == 4);  // to try both ways to shoot
+    player->Shoot(move->shot.degrees, /*likeSlingshot=*/turn % 5 == 4);  // tests both ways to shoot
   ++turn;
   if (launcher.AllowInput()) {
     std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
@@ -255,7 +254,7 @@ bool Game::PlayTurn(Result& result) {
 
 // ---- the log
 
-/// Makes the judges and the log follow the next move.
+/// Called before each move, since the rack may have new rows. Makes the judges and the log follow the move.
 void Game::WatchRackAndShot() {
   dropJudge.Watch(level->Rack());
   blastJudge.Watch(level->Rack(), &level->LauncherOfLevel().ActiveBubble()->AsBubble());
@@ -271,6 +270,8 @@ void Game::RecordLanding(IBubble* bubble) {
   if (const RackHexField* field = bubble->ParentHexField()) thisTurn.landed = {field->Column(), field->Row()};
 }
 
+/// Called when a bubble leaves its field. PlayTurn later finds out which of the `otherRemovals` were
+/// destroyed.
 void Game::RecordRemoval(RackHexField* field, IBubble* bubble) {
   const Place place{field->Column(), field->Row()};
   const BubbleState state = bubble->CurrentState();

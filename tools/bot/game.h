@@ -15,7 +15,7 @@ struct Result {
   int shots = 0, swaps = 0, sacrifices = 0;  // sacrifice: a bubble that is put into the charge bar
   int hopperNeeded = 0;      // how many bubbles the hopper had to hold for the moves that the robot made
   int deadColors = 0;        // turns in which the loaded bubble's colour was no longer in the rack
-  int wrongDrops = 0;        // bubbles that fell or stayed by mistake
+  int dropMistakes = 0;      // bubbles that fell by mistake, and turns after which a bubble stayed by mistake
   int errors = 0;            // warnings and errors in the log
   int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
   int stuck = 0;             // a turn waited for ever, or a move did nothing
@@ -48,13 +48,15 @@ class Game : public Engine::Tracked {
   void OpenLog(const std::string& file);
   /// Makes all further games shoot at the angles in this file.
   void ReadAngles(const std::string& file);
-  /// If `seed` is -1, the level picks one of its own seeds.
+  /// Plays the level once, with at most `maxTurns` moves, and counts what happens. If `seed` is -1, the level
+  /// picks one of its own seeds.
   Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int maxTurns);
 
  private:
   using Field = QIV::Gameplay::RackHexField;
   using Move = QIV::Debug::RobotPlayer::Move;
-  /// Returns false when the turn hasn't ended after 30 seconds of game time.
+  /// Runs the game until the next move can be made, or until the level is over. Returns false if neither
+  /// happens within 30 seconds of game time.
   bool StepUntilReadyOrOver();
   bool IsOver() const;
   /// Whether the level is nearly won: at most a quarter of its goal is left. If the goal is to clear the top
@@ -65,6 +67,7 @@ class Game : public Engine::Tracked {
   /// stuck.
   bool PlayTurn(Result& result);
   std::optional<Move> SwapAndDecide();
+  Move ShotFromFile() const;
   void CountTakenBubbles(const QIV::Gameplay::ILaunchableBubble* oldestBubble, Result& result);
   void PlaceEventItems();
   void WatchRackAndShot();

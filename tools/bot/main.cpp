@@ -8,6 +8,26 @@
 #include "engine/app/test_world.h"
 #include "engine/assets/bundle.h"
 
+namespace {
+void PrintLevel(const std::string& level, const Bot::Result& result) {
+  std::printf("%6s %6d %5d%% %8.1f %7.2fs %7.1fs\n", level.c_str(), result.games,
+              100 * result.won / std::max(1, result.games), double(result.shots) / std::max(1, result.games),
+              result.MedianTurn(), result.LongestTurn());
+  std::fflush(stdout);
+}
+
+void PrintSummary(const Bot::Result& all, double seconds) {
+  std::printf("%d shots in %.1f s; the wrong bubbles fell or stayed %d times; %d errors logged\n", all.shots,
+              seconds, all.dropMistakes, all.errors);
+  std::printf("%d blasts missed a bubble in their range; %d games got stuck\n", all.incompleteBlasts,
+              all.stuck);
+  std::printf(
+      "%d swaps, %d bubbles put into the charge bar; median turn %.2f s; %.2f %% of the bubbles were "
+      "loaded in a colour that had left the rack\n",
+      all.swaps, all.sacrifices, all.MedianTurn(), all.DeadColorPercent());
+}
+}  // namespace
+
 int main(int count, char** words) {
   std::string levels = "all", player = "robot", log, angles;
   int runs = 1, seed = -1, shots = 200;
@@ -43,23 +63,12 @@ int main(int count, char** words) {
       const int testSeed = testSeedIndex < 0 ? -1 : data->Seeds()[std::size_t(testSeedIndex)];
       Bot::Result result;
       for (int run = 0; run < runs; ++run) result += game.Play(data, seed < 0 ? testSeed : seed + run, shots);
-      std::printf("%6s %6d %5d%% %8.1f %7.2fs %7.1fs\n", level.c_str(), result.games,
-                  100 * result.won / std::max(1, result.games),
-                  double(result.shots) / std::max(1, result.games), result.MedianTurn(),
-                  result.LongestTurn());
-      std::fflush(stdout);
+      PrintLevel(level, result);
       all += result;
     }
     const std::chrono::duration<double> duration = std::chrono::steady_clock::now() - start;
-    std::printf("%d shots in %.1f s; the wrong bubbles fell or stayed %d times; %d errors logged\n",
-                all.shots, duration.count(), all.wrongDrops, all.errors);
-    std::printf("%d blasts missed a bubble in their range; %d games got stuck\n", all.incompleteBlasts,
-                all.stuck);
-    std::printf(
-        "%d swaps, %d bubbles put into the charge bar; median turn %.2f s; %.2f %% of the bubbles were "
-        "loaded in a colour that had left the rack\n",
-        all.swaps, all.sacrifices, all.MedianTurn(), all.DeadColorPercent());
-    return all.wrongDrops || all.errors || all.incompleteBlasts || all.stuck ? 1 : 0;
+    PrintSummary(all, duration.count());
+    return all.dropMistakes || all.errors || all.incompleteBlasts || all.stuck ? 1 : 0;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 1;

@@ -7,6 +7,15 @@
 #include "game/debug/journey/mishap_deck.h"
 #include "journey/runs.h"
 
+/// Throws if a number that the caller has chosen makes no sense.
+static void CheckNumbers(const QIV::Debug::JourneyOptions& options, int runs, int jobs) {
+  if (runs < 1 || jobs < 1 || options.seed < 0)
+    throw std::invalid_argument("--runs and --jobs must be at least 1, and --seed at least 0");
+  if (options.width < 1 || options.notch < 0 || options.height <= options.notch)
+    throw std::invalid_argument(
+        "--width must be at least 1, --notch at least 0, and --height larger than --notch");
+}
+
 int main(int count, char** words) {
   using Engine::MakeOption;
   QIV::Debug::JourneyOptions options;
@@ -55,11 +64,7 @@ int main(int count, char** words) {
   QIV::Debug::JourneyReport all;
   int failures = 0;
   try {
-    if (runs < 1 || jobs < 1 || options.seed < 0)
-      throw std::invalid_argument("--runs and --jobs must be at least 1, and --seed at least 0");
-    if (options.width < 1 || options.notch < 0 || options.height <= options.notch)
-      throw std::invalid_argument(
-          "--width must be at least 1, --notch at least 0, and --height larger than --notch");
+    CheckNumbers(options, runs, jobs);
     Journeys::Run(options, runs, jobs, [&](const QIV::Debug::JourneyReport& report) {
       all.levels += report.levels;
       all.days += report.days;

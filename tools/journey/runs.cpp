@@ -22,6 +22,7 @@ using QIV::Debug::JourneyOptions, QIV::Debug::JourneyReport;
 namespace {
 constexpr int exitCodeCannotRun = 2;  // when no journey can run, for example without content
 
+/// Runs in a process of its own. Makes a journey, and writes its report into this file.
 [[noreturn]] void MakeWriteAndExit(const JourneyOptions& options, const std::string& path) {
   try {
     const nlohmann::json report = QIV::Debug::MakeJourney(options);

@@ -56,6 +56,7 @@ void ReadPlatform(Fields& fields, const std::string& bundle, AssetBundleCopyConf
   shipped.AssetBundleCopyConfigiOS().push_back({.AssetBundleName = bundle, .IsCopyBundle = iOS});
 }
 
+/// Reads scenes=[…], the scenes of the main bundle that go into the build. Without this keyword, all do.
 void ReadScenes(Fields& fields, const std::string& folder, BuildSceneListConfig& build) {
   std::string_view scenes;
   fields.Read("scenes", scenes);
@@ -88,7 +89,7 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
   std::set<std::string> bundleNames{mainBundle};
   for (const auto& line : tree.Lines()) {
     Fields fields(tree, line);
-    if (line.head == mainBundle) {
+    if (line.head == mainBundle) {  // always packed; this line only chooses its scenes
       ReadScenes(fields, folder + '/' + mainBundle, content.build);
       continue;
     }

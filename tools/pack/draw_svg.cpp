@@ -118,6 +118,7 @@ void WritePng(const std::string& file, const Pixels& pixels) {
   ForEachPixel(surface, std::size_t(pixels.width), std::size_t(pixels.height),
                [&](std::uint32_t& pixel, std::size_t offset) {
                  auto channel = [&](std::size_t i) { return std::uint32_t(pixels.bytes[offset + i]); };
+                 // Cairo's order, from the highest byte: opacity, red, green, blue.
                  pixel = channel(3) << 24 | channel(0) << 16 | channel(1) << 8 | channel(2);
                });
   const cairo_status_t status = cairo_surface_write_to_png(surface.surface, file.c_str());

@@ -189,6 +189,7 @@ void AddTable(const FontPlan& plan, const std::vector<Glyph>& glyphs, Product& p
               plan.source);
 }
 
+/// Draws all glyphs of the font, and adds its texture pages and its table of glyphs to the product.
 void MakeFont(const FontPlan& plan, Product& product) {
   std::vector<Glyph> glyphs = ChooseGlyphs(plan);
   Mistakes mistakes;
@@ -225,6 +226,7 @@ void ReadCharacters(Fields& fields, std::set<char32_t>& characters) {
   });
 }
 
+/// Reads the description of a font from fonts.tree. The lines below it list the files that have its glyphs.
 FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
   FontPlan plan;
   Fields fields(tree, line);

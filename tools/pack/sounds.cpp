@@ -116,6 +116,7 @@ struct Voice {
   float gain = 0.4f, pan = 0, attack = 0.006f;
 };
 
+/// Reads how a voice of a piece of music sounds. Its usual instrument is a marimba.
 Voice ReadVoice(Fields& fields) {
   Voice voice;
   voice.wave = ReadWave(fields, "marimba");

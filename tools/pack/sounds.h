@@ -22,7 +22,9 @@
 
 namespace Pack {
 
+/// Returns one job, which makes all sound effects of a .sounds file.
 std::vector<Job> PlanSounds(const Source& source, const Content& content);
+/// Returns the job that makes the piece of a .music file.
 std::vector<Job> PlanMusic(const Source& source, const Content& content);
 
 }  // namespace Pack

@@ -89,6 +89,7 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
     int area = 0;
     for (const Sprite* sprite : sprites) area += AreaOnPage(*sprite);
     const std::size_t page = layouts.size();
+    // Also gives the sprites places on the trial page. The last step below replaces them.
     const auto holdsAll = [&](int side) {
       PageLayout trial(side, side);
       return std::ranges::all_of(sprites, [&](Sprite* s) { return PlaceOnPage(trial, *s, page); });
@@ -103,16 +104,22 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
 }
 
 /// Groups sprites that are shown together, so that they share a page. A group has the small drawings of a
-/// folder, or the layers of one large drawing.
+/// folder, or the layers of one large drawing. For example, the sprite ui/button#normal is a layer of the
+/// drawing ui/button in the folder ui/.
 std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sprites) {
-  const auto drawing = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
-  const auto folder = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.rfind('/') + 1); };
+  const auto drawingOf = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
+  const auto folderOf = [](const Sprite& sprite) {
+    return sprite.name.substr(0, sprite.name.rfind('/') + 1);
+  };
   std::map<std::string, int> areas;
-  for (const Sprite& sprite : sprites) areas[drawing(sprite)] += AreaOnPage(sprite);
+  for (const Sprite& sprite : sprites) areas[drawingOf(sprite)] += AreaOnPage(sprite);
   std::map<std::string, std::vector<Sprite*>> groups;
-  for (Sprite& sprite : sprites)
-    if (!sprite.ownPage)
-      groups[areas[drawing(sprite)] > largeDrawing ? drawing(sprite) : folder(sprite)].push_back(&sprite);
+  for (Sprite& sprite : sprites) {
+    if (sprite.ownPage) continue;
+    const std::string drawing = drawingOf(sprite);
+    const bool isLarge = areas[drawing] > largeDrawing;
+    groups[isLarge ? drawing : folderOf(sprite)].push_back(&sprite);
+  }
   return groups;
 }
 

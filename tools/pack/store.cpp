@@ -24,7 +24,7 @@ const std::string& ProgramDigest() {
 std::string Digest(const std::vector<std::string_view>& parts) {
   std::string joined;
   for (std::string_view part : parts) {
-    joined += std::to_string(part.size()) + ':';  // so that ("ab", "c") and ("a", "bc") differ
+    joined += std::to_string(part.size()) + ':';
     joined += part;
   }
   return Engine::Crypto::Sha256(joined);

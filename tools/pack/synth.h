@@ -14,6 +14,7 @@ class Recording {
   /// Adds a moment of a sound to what is already there. A frame is one sample for each side.
   void AddFrame(std::size_t frame, float left, float right);
   std::size_t Frames() const { return samples.size() / 2; }
+  /// Adds the echo of a room to everything recorded so far. `amount` is the loudness of the echo.
   void Reverberate(float amount);
   /// Cuts silence off the end, and fades the last moment so that nothing clicks.
   void Trim();
@@ -42,6 +43,7 @@ struct Noise {
   float attack = 0.002f;
   std::uint32_t seed = 1;
 };
+/// Adds a noise that fades out.
 void AddNoise(Recording& recording, const Noise& noise);
 
 }  // namespace Pack

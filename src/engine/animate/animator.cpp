@@ -25,7 +25,7 @@ void Animator::Enabled() {
   if (!state) ApplyPose();
 }
 
-void Animator::SwitchedOff() {
+void Animator::ObjectDeactivated() {
   ++revision;  // ends the step that may have caused this call
   state = oldState = 0;
   requested = {};
@@ -34,8 +34,8 @@ void Animator::SwitchedOff() {
 
 void Animator::Destroyed() {
   for (auto& b : behaviours) {
-    Guarded(b.get(), [&] { b->Destroyed(); });
-    b->Retire();
+    CatchAndLog(b.get(), [&] { b->Destroyed(); });
+    b->MarkDestroyed();
   }
 }
 
@@ -51,7 +51,7 @@ void Animator::MakeStateBehaviours() {
       copy->animator = this;
       for (auto& f : info.fields) f.type->copy(f.at(copy.get()), f.at(original.get()), noReferences);
     }
-  for (auto& b : behaviours) Guarded(b.get(), [&] { b->Created(*this); });
+  for (auto& b : behaviours) CatchAndLog(b.get(), [&] { b->Created(*this); });
 }
 
 /// Calls `call` for each behaviour of the node. Returns false if a behaviour has reset or destroyed this
@@ -62,7 +62,7 @@ bool Animator::CallBehaviours(std::size_t node, F&& call) {
   const Machine::Node& called = machine->Nodes()[node];
   for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
     StateBehaviour& b = *behaviours[called.firstBehaviour + i];
-    Guarded(&b, [&] { call(b); });
+    CatchAndLog(&b, [&] { call(b); });
     if (!Alive() || revision != oldRevision) return false;
   }
   return true;

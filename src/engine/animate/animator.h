@@ -49,7 +49,7 @@ class Animator : public Behaviour {
 
   void Created() override;
   void Enabled() override;
-  void SwitchedOff() override;
+  void ObjectDeactivated() override;
   void Destroyed() override;
 
  private:

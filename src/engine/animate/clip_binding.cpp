@@ -284,7 +284,7 @@ void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
       reportFault(fault);
       continue;
     }
-    if (!report) Guarded(behaviour, [&] { operation->call(behaviour, event.value.get()); });
+    if (!report) CatchAndLog(behaviour, [&] { operation->call(behaviour, event.value.get()); });
   }
   if (!hasOperation) reportFault(object->Name() + " has no operation " + QuotedName(event.operation));
 }

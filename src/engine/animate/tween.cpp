@@ -76,7 +76,7 @@ class Tweens {
   void Step(std::size_t index);
   bool Begin(std::size_t index);
   static void CallListener(const Movement& movement, const Listener<>& listener) {
-    Guarded(movement.value.object.Get(), [&] { listener(); });
+    CatchAndLog(movement.value.object.Get(), [&] { listener(); });
   }
   std::uint32_t lastNumber = 0;
 };

@@ -217,7 +217,7 @@ void ObjectViewer::ShowOperationButtons(Behaviour& behaviour) {
     const std::string name = std::string(operation.name) + (operation.argument ? "(..)" : "");
     if (!ImGui::SmallButton(name.c_str())) continue;
     const Tree tree("object viewer", "");
-    Guarded(&behaviour, [&] {
+    CatchAndLog(&behaviour, [&] {
       std::shared_ptr<void> value;
       if (operation.argument) {
         value = operation.argument->make();

@@ -156,7 +156,7 @@ Session::Session(const Program& program, const Options& options) : program(progr
   OpenContent(program.bundle);
   if (options.Windowed()) CheckOpenContent();
   if (options.seed >= 0) {
-    Random::Rules().Seed(options.seed);
+    Random::Gameplay().Seed(options.seed);
     Random::Visuals().Seed(options.seed);
   }
   OpenScreen();

@@ -59,13 +59,13 @@ void StepFrame(double seconds, bool draw) {
   StepPhysics(world);
   world.RunUpdates();
   world.RunDelayedCalls();
-  Routines::Running().Step(/*endOfFrame=*/false);
+  Routines::Current().Step(/*endOfFrame=*/false);
   Animation::Step();
   world.RunLateUpdates();
   ParticleSystem::StepAll(Frame::Delta());
   world.FreeDestroyed();
   if (draw) Stage::DrawFrame();
-  Routines::Running().Step(/*endOfFrame=*/true);
+  Routines::Current().Step(/*endOfFrame=*/true);
   Audio::Step();
   Settings::SaveUnlessBusy();
 }

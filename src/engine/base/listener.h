@@ -137,7 +137,7 @@ class Signal {
     const std::size_t n = listeners.size();
     for (std::size_t i = 0; i < n; ++i) {
       const auto listener = listeners[i];  // a copy: the array may move
-      if (!listener.Dead()) Guarded(listener.Target(), [&] { listener(a...); });
+      if (!listener.Dead()) CatchAndLog(listener.Target(), [&] { listener(a...); });
     }
   }
 

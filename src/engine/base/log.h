@@ -50,7 +50,7 @@ class Log {
 
 /// Runs `call`. Catches and logs any exception, with the name of the object `who`.
 template <class F>
-void Guarded(const Tracked* who, F&& call) {
+void CatchAndLog(const Tracked* who, F&& call) {
   try {
     call();
   } catch (...) {

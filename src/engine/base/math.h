@@ -37,11 +37,12 @@ struct Colour {
   friend bool operator==(const Colour&, const Colour&) = default;
 };
 
-inline float Lerp(float from, float to, float part) { return from + (to - from) * part; }
-inline Vec2 Lerp(Vec2 from, Vec2 to, float part) { return from + (to - from) * part; }
-inline Vec3 Lerp(Vec3 from, Vec3 to, float part) { return from + (to - from) * part; }
-inline Colour Lerp(Colour x, Colour y, float part) {
-  return {Lerp(x.r, y.r, part), Lerp(x.g, y.g, part), Lerp(x.b, y.b, part), Lerp(x.a, y.a, part)};
+inline float Lerp(float from, float to, float fraction) { return from + (to - from) * fraction; }
+inline Vec2 Lerp(Vec2 from, Vec2 to, float fraction) { return from + (to - from) * fraction; }
+inline Vec3 Lerp(Vec3 from, Vec3 to, float fraction) { return from + (to - from) * fraction; }
+inline Colour Lerp(Colour x, Colour y, float fraction) {
+  return {Lerp(x.r, y.r, fraction), Lerp(x.g, y.g, fraction), Lerp(x.b, y.b, fraction),
+          Lerp(x.a, y.a, fraction)};
 }
 
 /// Euler angles in degrees, turned about z, then x, then y.

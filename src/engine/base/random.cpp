@@ -9,12 +9,12 @@ namespace Engine {
 
 namespace {
 struct Generators {
-  Random rules, visuals;
+  Random gameplay, visuals;
 };
 constexpr std::uint64_t multiplier = 6364136223846793005u, increment = 1442695040888963407u;
 }  // namespace
 
-Random& Random::Rules() { return State::Get<Generators>().rules; }
+Random& Random::Gameplay() { return State::Get<Generators>().gameplay; }
 Random& Random::Visuals() { return State::Get<Generators>().visuals; }
 
 Random::Random() { Seed(static_cast<std::int32_t>(std::random_device{}())); }

@@ -11,7 +11,7 @@ class Random {
   Random();  // seeded from the system
 
   /// For everything that affects play.
-  static Random& Rules();
+  static Random& Gameplay();
   /// For visual effects, and for other choices that must not change a seeded level.
   static Random& Visuals();
 

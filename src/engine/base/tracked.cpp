@@ -24,9 +24,7 @@ constinit Slot* slots = initialSlots;
 
 namespace {
 constinit std::uint32_t slotCount = 1, capacity = Detail::initialCapacity;
-// The index of the first free slot, or 0. In a free slot, `object` isn't a pointer, but the index of the next
-// free slot.
-constinit std::uint32_t firstFreeSlot = 0;
+constinit std::uint32_t firstFreeSlot = 0;  // 0: all slots up to `slotCount` are in use
 
 void GrowTable() {
   auto* larger = new Detail::Slot[capacity * 2];
@@ -36,9 +34,11 @@ void GrowTable() {
   capacity *= 2;
 }
 
+/// Returns the index of a free slot, for a new object.
 std::uint32_t TakeSlot() {
   if (firstFreeSlot) {
     const std::uint32_t slot = firstFreeSlot;
+    // In a free slot, `object` holds the index of the next free one.
     firstFreeSlot = static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(Detail::slots[slot].object));
     return slot;
   }
@@ -52,10 +52,11 @@ Tracked::Tracked() : slot(TakeSlot()), generation(Detail::slots[slot].generation
   Detail::slots[slot].object = this;
 }
 
-void Tracked::Retire() {
+void Tracked::MarkDestroyed() {
   if (!Alive()) return;
   Detail::Slot& freed = Detail::slots[slot];
   ++freed.generation;  // makes all Refs to this object null
+  // Puts the slot into the list of free ones, where `object` holds the index of the next.
   freed.object = reinterpret_cast<Tracked*>(static_cast<std::uintptr_t>(firstFreeSlot));
   firstFreeSlot = slot;
 }

@@ -26,12 +26,12 @@ class Tracked {
   Tracked();
   Tracked(const Tracked&) = delete;
   Tracked& operator=(const Tracked&) = delete;
-  virtual ~Tracked() { Retire(); }
+  virtual ~Tracked() { MarkDestroyed(); }
 
   bool Alive() const { return Detail::slots[slot].generation == generation; }
   /// From now on, every Ref to this is null, and listeners that call it are skipped. The memory stays until
   /// the owner frees it.
-  void Retire();
+  void MarkDestroyed();
   /// For the log: object path and class.
   virtual std::string LogName() const { return {}; }
 

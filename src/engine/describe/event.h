@@ -21,7 +21,7 @@ struct BoundCall {
 
   void operator()(const void* firstValue) const {
     if (Tracked* t = target.Get())
-      Guarded(t, [&] { operation->call(t, argument ? argument.get() : firstValue); });
+      CatchAndLog(t, [&] { operation->call(t, argument ? argument.get() : firstValue); });
   }
   /// Reads a call, and adds it to `calls` for each component that has the operation. `firstValueType` is the
   /// type of the signal's first value, or null if that can't be passed on.

@@ -39,7 +39,7 @@ void Collider::FieldsChanged() {
   MarkChanged();
 }
 void Collider::MarkChanged() {
-  if (entryIndex >= 0) Space::Current().MarkChanged(*this);
+  if (cacheIndex >= 0) Space::Current().MarkChanged(*this);
 }
 
 // Joins the nearest body, or leaves its body if the collider is disabled.
@@ -57,7 +57,7 @@ void Collider::Enabled() {
 
 void Collider::Disabled() {
   UpdateBody();                // leaves the body
-  if (entryIndex < 0) return;  // the space was destroyed first
+  if (cacheIndex < 0) return;  // the space was destroyed first
   Space::Current().Remove(*this);
   while (!overlapping.empty()) EndOverlap(*overlapping.back());
 }
@@ -76,6 +76,7 @@ void Collider::EndOverlap(Collider& other) {
   other.NotifyListeners(&ITouchListener::TriggerLeft, *this);
 }
 
+// Calls `callback` on all ITouchListeners of this collider's object.
 void Collider::NotifyListeners(Callback callback, Collider& other) {
   const bool shouldOverlap = callback == &ITouchListener::TriggerEntered;
   const auto& behaviours = Object().Behaviours();
@@ -85,7 +86,7 @@ void Collider::NotifyListeners(Callback callback, Collider& other) {
     Behaviour* behaviour = behaviours[i].get();
     if (!behaviour->Alive()) continue;
     if (auto* listener = dynamic_cast<ITouchListener*>(behaviour))
-      Guarded(behaviour, [&] { (listener->*callback)(other); });
+      CatchAndLog(behaviour, [&] { (listener->*callback)(other); });
   }
 }
 

@@ -71,7 +71,7 @@ class Collider : public Behaviour {
   bool trigger = false;
 
   Engine::Body* body = nullptr;
-  int entryIndex = -1;           // index in Space; -1 while disabled
+  int cacheIndex = -1;           // index in Space; -1 while disabled
   std::uint32_t activation = 0;  // a new number each time the collider is enabled
   std::vector<Collider*> overlapping;
 };

@@ -15,10 +15,10 @@ Mover& Mover::Current() { return State::Get<Mover>(); }
 void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
-  auto& entries = space.Entries();
+  auto& colliders = space.Colliders();
   bool nothingMoves =
-      std::none_of(entries.begin(), entries.end(), [](auto& entry) { return entry.movedFromOutside; });
-  float farthestMove = 0;
+      std::none_of(colliders.begin(), colliders.end(), [](auto& cached) { return cached.needsOverlapCheck; });
+  float farthestMove = 0;  // no body moves farther in this step
   for (const Body* body : bodies) {
     if (!body->Moves()) continue;
     const float gainedSpeed = Physics::gravity * std::fabs(body->gravityScale) * seconds;
@@ -33,13 +33,14 @@ void Mover::Step(float seconds) {
     if (body->Moves()) Move(*body, seconds);
   for (Body* body : bodies)
     if (IsFalling(*body)) BounceOffOthers(*body);
-  for (const Entry& entry : entries)
-    if (entry.movedFromOutside || entry.movedByBody) FindOverlapChanges(entry);
-  // Marks the colliders that bodies have moved, so that the next step checks them again. If one has flown
-  // right through a trigger, the next step calls TriggerLeft.
-  for (Entry& entry : entries) entry.movedFromOutside = std::exchange(entry.movedByBody, false);
+  for (const CachedCollider& cached : colliders)
+    if (cached.needsOverlapCheck || cached.movedByBody) FindOverlapChanges(cached);
+  // The next step checks the colliders that bodies have moved once more. If one has flown right through a
+  // trigger, that step calls TriggerLeft.
+  for (CachedCollider& cached : colliders)
+    cached.needsOverlapCheck = std::exchange(cached.movedByBody, false);
 
-  for (std::size_t i = 0; i < events.size(); ++i) Report(events[i]);
+  for (std::size_t i = 0; i < events.size(); ++i) NotifyListeners(events[i]);
 }
 
 void Mover::Move(Body& body, float seconds) {
@@ -50,20 +51,21 @@ void Mover::Move(Body& body, float seconds) {
     const std::size_t firstEvent = events.size();
     const Vec2 direction = body.velocity / speed;
     float distance = speed * seconds;
-    const Vec2 normal = FindBounce(body, direction, distance);
+    const Vec2 normal = FindBounce(body, direction, distance);  // may shorten `distance`
     FindOverlapsOnPath(body, direction, distance);
     SortEvents(firstEvent);
     transform.Move(Vec3(direction * distance, 0));
     const float bounciness = IsFalling(body) ? body.bounce : 1;
+    // Reverses the speed towards the obstacle. Without an obstacle, `normal` is 0, and nothing changes.
     body.velocity -= (1 + bounciness) * glm::dot(body.velocity, normal) * normal;
   }
   if (body.angularVelocity != 0)
     transform.SetLocalAngles(transform.LocalAngles() +
                              Vec3(0, 0, glm::degrees(body.angularVelocity * seconds)));
   for (const Collider* collider : body.colliders) {
-    Entry& entry = Space::Current().EntryOf(*collider);
-    Space::Current().UpdateEntry(entry);
-    entry.movedByBody = true;
+    CachedCollider& cached = Space::Current().CacheOf(*collider);
+    Space::Current().UpdateCache(cached);
+    cached.movedByBody = true;
   }
 }
 
@@ -71,31 +73,34 @@ void Mover::Move(Body& body, float seconds) {
 Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
   Space& space = Space::Current();
   Vec2 normal(0);
-  const Entry *obstacle = nullptr, *bouncing = nullptr;
+  const CachedCollider* obstacle = nullptr;
+  const CachedCollider* bouncing = nullptr;  // the body's collider that hits the obstacle
   for (const Collider* collider : body.colliders) {
-    const Entry& own = space.EntryOf(*collider);
-    if (own.trigger || !own.shape.IsCircle()) continue;
-    space.resting.ForEachNear(own, direction * distance, space.CollidingLayers(own), [&](const Entry& other) {
+    const CachedCollider& own = space.CacheOf(*collider);
+    if (own.isTrigger || !own.shape.IsCircle()) continue;  // only solid circles bounce
+    const Vec2 path = direction * distance;
+    space.resting.ForEachNear(own, path, space.CollidingLayers(own), [&](const CachedCollider& other) {
       if (other.collider->Body() == &body) return;
       const Impact impact =
           FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
-      if (impact.distance > distance ||
-          (obstacle && impact.distance == distance && !other.ComesBefore(*obstacle)))
-        return;
+      const bool isTie = obstacle && impact.distance == distance;
+      if (impact.distance > distance || (isTie && !other.ComesBefore(*obstacle))) return;
       distance = impact.distance;
       normal = impact.normal;
-      obstacle = &other, bouncing = &own;
+      obstacle = &other;
+      bouncing = &own;
     });
   }
   if (obstacle) RecordEvent(Kind::Bounced, distance, *bouncing, *obstacle);
   return normal;
 }
 
+// Records the colliders that the moving body starts to overlap on its way.
 void Mover::FindOverlapsOnPath(const Body& body, Vec2 direction, float distance) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
-    const Entry& own = space.EntryOf(*collider);
-    ForEachPossibleOverlap(own, direction * distance, [&](const Entry& other) {
+    const CachedCollider& own = space.CacheOf(*collider);
+    ForEachPossibleOverlap(own, direction * distance, [&](const CachedCollider& other) {
       float touchDistance = endless;
       if (own.shape.IsCircle()) {
         touchDistance =
@@ -119,10 +124,10 @@ void Mover::FindOverlapsOnPath(const Body& body, Vec2 direction, float distance)
 void Mover::BounceOffOthers(Body& body) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
-    const Entry& own = space.EntryOf(*collider);
-    if (own.trigger || !own.shape.IsCircle()) continue;
-    space.moving.ForEachNear(own, Vec2(0), space.CollidingLayers(own), [&](const Entry& other) {
-      // Each pair bounces only once: when `own` is the entry that comes first.
+    const CachedCollider& own = space.CacheOf(*collider);
+    if (own.isTrigger || !own.shape.IsCircle()) continue;  // only solid circles bounce
+    space.moving.ForEachNear(own, Vec2(0), space.CollidingLayers(own), [&](const CachedCollider& other) {
+      // Each pair bounces only once: when `own` is the collider that comes first.
       if (&other <= &own || !other.shape.IsCircle() || !own.shape.Overlaps(other.shape)) return;
       Body& neighbour = *other.collider->Body();
       const Vec2 toNeighbour = other.shape.centre - own.shape.centre;
@@ -138,39 +143,42 @@ void Mover::BounceOffOthers(Body& body) {
 }
 
 // Records which overlaps have begun or ended at the collider's new position.
-void Mover::FindOverlapChanges(const Entry& entry) {
+void Mover::FindOverlapChanges(const CachedCollider& cached) {
   Space& space = Space::Current();
   const std::size_t firstEvent = events.size();
-  for (const Collider* collider : entry.collider->overlapping) {
-    const Entry& other = space.EntryOf(*collider);
+  for (const Collider* collider : cached.collider->overlapping) {
+    const CachedCollider& other = space.CacheOf(*collider);
     const bool canOverlap =
-        (entry.trigger || other.trigger) && space.CollidingLayers(entry) >> other.layer & 1;
-    if (!canOverlap || !entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, entry, other);
+        (cached.isTrigger || other.isTrigger) && space.CollidingLayers(cached) >> other.layer & 1;
+    if (!canOverlap || !cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, cached, other);
   }
-  if (!entry.movedByBody)  // FindOverlapsOnPath has already checked the others
-    ForEachPossibleOverlap(entry, Vec2(0), [&](const Entry& other) {
+  if (!cached.movedByBody)  // or else FindOverlapsOnPath has found them
+    ForEachPossibleOverlap(cached, Vec2(0), [&](const CachedCollider& other) {
       // Skips pairs that FindOverlapsOnPath or an earlier call has checked.
-      const bool alreadyChecked = other.movedByBody || (other.movedFromOutside && &other < &entry);
-      if (!alreadyChecked && entry.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, 0, entry, other);
+      const bool alreadyChecked = other.movedByBody || (other.needsOverlapCheck && &other < &cached);
+      if (!alreadyChecked && cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, 0, cached, other);
     });
   SortEvents(firstEvent);
 }
 
+// Calls `call` with each collider that `own` may start to overlap along `path`. Skips a collider if neither
+// it nor `own` is a trigger.
 template <class F>
-void Mover::ForEachPossibleOverlap(const Entry& own, Vec2 path, F&& call) {
+void Mover::ForEachPossibleOverlap(const CachedCollider& own, Vec2 path, F&& call) {
   const Space& space = Space::Current();
   const Body* body = own.collider->body;
-  const auto callIfNew = [&](const Entry& other) {
+  const auto callIfNew = [&](const CachedCollider& other) {
     const bool sameBody = &other == &own || (body && body == other.collider->body);
     if (!sameBody && !own.collider->IsOverlapping(*other.collider)) call(other);
   };
   space.triggers.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
-  if (!own.trigger) return;
+  if (!own.isTrigger) return;  // solid colliders only overlap triggers
   space.resting.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
   space.moving.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
 }
 
-void Mover::RecordEvent(Kind kind, float distance, const Entry& first, const Entry& second) {
+void Mover::RecordEvent(Kind kind, float distance, const CachedCollider& first,
+                        const CachedCollider& second) {
   events.push_back({kind, distance, second.shape.centre, first.collider, second.collider,
                     first.collider->activation, second.collider->activation, HasMovingBody(*first.collider)});
 }
@@ -184,20 +192,21 @@ void Mover::SortEvents(std::size_t first) {
             });
 }
 
-void Mover::Report(const Event& event) {
+// Calls the listeners of both colliders. BeginOverlap and EndOverlap do so, too.
+void Mover::NotifyListeners(const Event& event) {
   Collider &first = *event.first, &second = *event.second;
   // Skips the event if an earlier listener has disabled one of the colliders, or stopped or moved `first`.
-  if (first.entryIndex < 0 || first.activation != event.firstActivation || second.entryIndex < 0 ||
+  if (first.cacheIndex < 0 || first.activation != event.firstActivation || second.cacheIndex < 0 ||
       second.activation != event.secondActivation)
     return;
-  if (Space::Current().EntryOf(first).version != first.GetTransform().Version()) return;
+  if (Space::Current().CacheOf(first).version != first.GetTransform().Version()) return;
   if (event.firstWasMoving && !HasMovingBody(first)) return;
   const bool overlapping = first.IsOverlapping(second);
   if (event.kind == Kind::Entered && !overlapping) first.BeginOverlap(second);
   if (event.kind == Kind::Left && overlapping) first.EndOverlap(second);
   if (event.kind == Kind::Bounced) {
     first.NotifyListeners(&ITouchListener::Contact, second);
-    if (first.entryIndex >= 0 && second.entryIndex >= 0)
+    if (first.cacheIndex >= 0 && second.cacheIndex >= 0)
       second.NotifyListeners(&ITouchListener::Contact, first);
   }
 }

@@ -8,12 +8,13 @@ class Mover {
  public:
   static Mover& Current();
   Mover() { events.reserve(64); }
+  /// Moves all bodies, then calls the ITouchListeners of all colliders that have touched or parted.
   void Step(float seconds);
 
   std::vector<Body*> bodies;  // the enabled ones
 
  private:
-  using Entry = Space::Entry;
+  using CachedCollider = Space::CachedCollider;
   enum class Kind { Left, Entered, Bounced };
   struct Event {
     Kind kind;
@@ -24,20 +25,19 @@ class Mover {
     bool firstWasMoving;  // whether the body of `first` was moving
   };
 
+  /// Moves a body up to the first obstacle in its way, where it bounces.
   void Move(Body& body, float seconds);
   /// Finds the nearest solid collider in the way, and records a bounce. Shortens `distance` to this collider,
   /// and returns the normal of its surface. Returns 0 if nothing is in the way.
   Vec2 FindBounce(const Body& body, Vec2 direction, float& distance);
   void FindOverlapsOnPath(const Body& body, Vec2 direction, float distance);
-  /// Calls `call` with each collider that `own` may start to overlap along `path`. Skips a collider if
-  /// neither it nor `own` is a trigger.
   template <class F>
-  void ForEachPossibleOverlap(const Entry& own, Vec2 path, F&& call);
+  void ForEachPossibleOverlap(const CachedCollider& own, Vec2 path, F&& call);
   void BounceOffOthers(Body& body);
-  void FindOverlapChanges(const Entry& entry);
-  void RecordEvent(Kind kind, float distance, const Entry& first, const Entry& second);
+  void FindOverlapChanges(const CachedCollider& cached);
+  void RecordEvent(Kind kind, float distance, const CachedCollider& first, const CachedCollider& second);
   void SortEvents(std::size_t first);
-  static void Report(const Event& event);
+  static void NotifyListeners(const Event& event);
 
   std::vector<Event> events;
 };

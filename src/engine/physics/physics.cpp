@@ -13,18 +13,18 @@ SweepHit Physics::Sweep(Vec2 from, Vec2 direction, float radius, float distance,
   hit.distance = distance;
   Space& space = Space::Current();
   space.Refresh();
-  const Space::Entry* nearest = nullptr;
-  for (const auto& entry : space.Entries()) {
-    if (!(layers >> entry.layer & 1)) continue;
+  const Space::CachedCollider* nearest = nullptr;
+  for (const auto& cached : space.Colliders()) {
+    if (!(layers >> cached.layer & 1)) continue;
     // Quickly skips most colliders that are beside the path or beyond the nearest hit.
-    const Vec2 toCentre = entry.shape.centre - from;
-    const float reach = entry.boundingRadius + radius, ahead = glm::dot(toCentre, direction);
+    const Vec2 toCentre = cached.shape.centre - from;
+    const float reach = cached.boundingRadius + radius, ahead = glm::dot(toCentre, direction);
     const float sideways = toCentre.x * direction.y - toCentre.y * direction.x;
     if (sideways * sideways > reach * reach || ahead < -reach || ahead - reach > hit.distance) continue;
-    const Impact impact = FirstImpact(from, direction, radius, entry.shape, ifOverlapping);
+    const Impact impact = FirstImpact(from, direction, radius, cached.shape, ifOverlapping);
     if (impact.distance > hit.distance || impact.distance == endless) continue;
-    if (nearest && impact.distance == hit.distance && !entry.ComesBefore(*nearest)) continue;
-    nearest = &entry;
+    if (nearest && impact.distance == hit.distance && !cached.ComesBefore(*nearest)) continue;
+    nearest = &cached;
     hit.distance = impact.distance;
     hit.normal = impact.normal;
   }

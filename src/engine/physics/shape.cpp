@@ -84,6 +84,7 @@ bool Shape::Overlaps(const Shape& other) const {
                fromBox = centreInBox - glm::clamp(centreInBox, -halfSize, halfSize);
     return Square(fromBox) < other.radius * other.radius || fromBox == Vec2(0);
   }
+  // Two boxes are apart if there is a gap between them along one of their axes.
   for (const Shape* s : {this, &other})
     for (const Vec2 axis : {s->xAxis, Vec2(-s->xAxis.y, s->xAxis.x)})
       if (std::fabs(glm::dot(toOther, axis)) >= ExtentAlong(*this, axis) + ExtentAlong(other, axis))

@@ -5,87 +5,86 @@
 namespace Engine {
 
 namespace {
-// Colliders taller than this, such as walls, aren't sorted with the others: they would slow down each search.
 constexpr float maxSortedHeight = 5;
 }  // namespace
 
 Space& Space::Current() { return State::Get<Space>(); }
 
-// The colliders live longer than the space, so they must forget their entries.
+// The colliders live longer than the space, so they must forget their index in it.
 Space::~Space() {
-  for (auto& entry : entries) {
-    entry.collider->entryIndex = -1;
-    entry.collider->overlapping.clear();
+  for (auto& cached : colliders) {
+    cached.collider->cacheIndex = -1;
+    cached.collider->overlapping.clear();
   }
 }
 
 void Space::Add(Collider& collider) {
-  collider.entryIndex = static_cast<int>(entries.size());
+  collider.cacheIndex = static_cast<int>(colliders.size());
   collider.activation = ++lastActivation;
-  Entry& entry = entries.emplace_back();
-  entry.collider = &collider;
-  UpdateEntry(entry);
+  CachedCollider& cached = colliders.emplace_back();
+  cached.collider = &collider;
+  UpdateCache(cached);
 }
 
 void Space::Remove(Collider& collider) {
-  // Fills the gap with the last entry.
-  Entry& gap = EntryOf(collider);
-  gap = entries.back();
-  gap.collider->entryIndex = collider.entryIndex;
-  entries.pop_back();
-  collider.entryIndex = -1;
+  // Fills the gap with the last collider.
+  CachedCollider& gap = CacheOf(collider);
+  gap = colliders.back();
+  gap.collider->cacheIndex = collider.cacheIndex;
+  colliders.pop_back();
+  collider.cacheIndex = -1;
 }
 
-void Space::UpdateEntry(Entry& entry) {
-  const Collider& collider = *entry.collider;
-  entry.version = collider.GetTransform().Version();
-  entry.shape = collider.Shape();
-  entry.boundingRadius = entry.shape.IsCircle() ? entry.shape.radius : glm::length(entry.shape.halfSize);
-  entry.trigger = collider.IsTrigger();
-  entry.layer = static_cast<std::uint8_t>(collider.Object().Layer());
+void Space::UpdateCache(CachedCollider& cached) {
+  const Collider& collider = *cached.collider;
+  cached.version = collider.GetTransform().Version();
+  cached.shape = collider.Shape();
+  cached.boundingRadius = cached.shape.IsCircle() ? cached.shape.radius : glm::length(cached.shape.halfSize);
+  cached.isTrigger = collider.IsTrigger();
+  cached.layer = static_cast<std::uint8_t>(collider.Object().Layer());
 }
 
 void Space::Refresh() {
-  for (Entry& entry : entries) {
-    const SceneObject& object = entry.collider->Object();
-    if (entry.version == object.GetTransform().Version() && entry.layer == object.Layer()) continue;
-    UpdateEntry(entry);
-    entry.movedFromOutside = true;
+  for (CachedCollider& cached : colliders) {
+    const SceneObject& object = cached.collider->Object();
+    if (cached.version == object.GetTransform().Version() && cached.layer == object.Layer()) continue;
+    UpdateCache(cached);
+    cached.needsOverlapCheck = true;
   }
 }
 
 void Space::PrepareStep(float farthestMove) {
   for (int layer = 0; layer < Layers::count; ++layer)
     collidingLayers[std::size_t(layer)] = Layers::CollisionMask(layer);
-  for (SortedEntries* sorted : {&resting, &moving, &triggers}) sorted->Reset(entries.size());
-  for (const Entry& entry : entries) {
-    const Body* body = entry.collider->Body();
-    (entry.trigger ? triggers : body && body->Moves() ? moving : resting).Add(entry);
+  for (SortedColliders* sorted : {&resting, &moving, &triggers}) sorted->Reset(colliders.size());
+  for (const CachedCollider& cached : colliders) {
+    const Body* body = cached.collider->Body();
+    (cached.isTrigger ? triggers : body && body->Moves() ? moving : resting).Add(cached);
   }
-  for (SortedEntries* sorted : {&resting, &moving, &triggers}) sorted->Sort(farthestMove);
+  for (SortedColliders* sorted : {&resting, &moving, &triggers}) sorted->Sort(farthestMove);
 }
 
-void Space::SortedEntries::Reset(std::size_t capacity) {
+void Space::SortedColliders::Reset(std::size_t capacity) {
   sorted.clear();
   sorted.reserve(capacity);  // so that later steps don't allocate
-  tallEntries.clear();
+  tallColliders.clear();
   maxHeight = 0;
 }
 
-void Space::SortedEntries::Add(const Entry& entry) {
-  const Box bounds = entry.shape.Bounds();
-  if (bounds.height > maxSortedHeight) {
-    tallEntries.push_back(&entry);
+void Space::SortedColliders::Add(const CachedCollider& cached) {
+  const Box bounds = cached.shape.Bounds();
+  if (bounds.height > maxSortedHeight) {  // such as a wall: among the others, it would slow down each search
+    tallColliders.push_back(&cached);
   } else {
-    sorted.push_back({bounds.bottom, bounds.left, bounds.Right(), &entry});
+    sorted.push_back({bounds.bottom, bounds.left, bounds.Right(), &cached});
     maxHeight = std::max(maxHeight, bounds.height);
   }
 }
 
-void Space::SortedEntries::Sort(float farthestMove) {
+void Space::SortedColliders::Sort(float farthestMove) {
   this->farthestMove = farthestMove;
   std::sort(sorted.begin(), sorted.end(),
-            [](const SortedEntry& a, const SortedEntry& b) { return a.bottom < b.bottom; });
+            [](const SortedCollider& a, const SortedCollider& b) { return a.bottom < b.bottom; });
 }
 
 }  // namespace Engine

@@ -96,7 +96,7 @@ void Stage::DrawView(const View& view, const Camera* camera) {
                            IsOnNearerScreen(drawable.Object(), view, camera->minOnScreenDistance);
     if (isHidden || isTooNear) continue;
     const std::size_t firstItem = list.ItemCount();
-    Guarded(&drawable, [&] { drawable.Draw(list); });
+    CatchAndLog(&drawable, [&] { drawable.Draw(list); });
     if (DebugLines::Shown()) check.AddDrawable(drawable, list, firstItem);  // only in debug builds
   }
   check.WarnIfHidden();

@@ -25,9 +25,9 @@ void Behaviour::UpdateEnabled() {
   const bool newValue = object->active && enabled;
   if (newValue == activeAndEnabled) return;
   activeAndEnabled = newValue;
-  Guarded(this, [&] { newValue ? Enabled() : Disabled(); });
-  if (Alive() && activeAndEnabled && !started && !willStart) {
-    willStart = true;
+  CatchAndLog(this, [&] { newValue ? Enabled() : Disabled(); });
+  if (Alive() && activeAndEnabled && !started && !isWaitingToStart) {
+    isWaitingToStart = true;
     World::Current().waitingToStart.push_back(this);
   }
 }
@@ -38,19 +38,19 @@ RoutineHandle Behaviour::StartRoutine(Routine routine) {
     return {};
   }
   hasRoutines = true;
-  return Routines::Running().Start(*this, std::move(routine));
+  return Routines::Current().Start(*this, std::move(routine));
 }
-void Behaviour::StopRoutine(RoutineHandle handle) { Routines::Running().Stop(handle); }
-void Behaviour::StopRoutines() { Routines::Running().StopAll(*this); }
+void Behaviour::StopRoutine(RoutineHandle handle) { Routines::Current().Stop(handle); }
+void Behaviour::StopRoutines() { Routines::Current().StopAll(*this); }
 
 void Behaviour::CallLater(const Listener<>& call, float seconds, float every) {
   World::Current().delayedCalls.push_back({this, call, Frame::Time() + double(seconds), every});
 }
-void Behaviour::CancelCalls(const Listener<>& call) {
+void Behaviour::CancelDelayedCalls(const Listener<>& call) {
   for (auto& c : World::Current().delayedCalls)
     if (c.owner.Get() == this && c.listener == call) c.owner = nullptr;
 }
-void Behaviour::CancelCalls() {
+void Behaviour::CancelDelayedCalls() {
   for (auto& c : World::Current().delayedCalls)
     if (c.owner.Get() == this) c.owner = nullptr;
 }

@@ -29,7 +29,7 @@ class Behaviour : public Tracked {
   virtual void Destroyed() {}  // only if Created was called
   /// Called when the object becomes inactive, even for a disabled behaviour. Comes before all calls of
   /// Disabled(), and may only reset the behaviour's own values.
-  virtual void SwitchedOff() {}
+  virtual void ObjectDeactivated() {}
 
   SceneObject& Object() const { return *object; }
   Transform& GetTransform() const;
@@ -52,8 +52,8 @@ class Behaviour : public Tracked {
   /// next, never immediately. `every` repeats the call at that interval. Inactive objects are called too,
   /// destroyed ones aren't.
   void CallLater(const Listener<>& call, float seconds, float every = 0);
-  void CancelCalls(const Listener<>& call);
-  void CancelCalls();
+  void CancelDelayedCalls(const Listener<>& call);
+  void CancelDelayedCalls();
 
   std::string LogName() const override;
 
@@ -64,13 +64,15 @@ class Behaviour : public Tracked {
  private:
   friend class SceneObject;
   friend class World;
-  void UpdateEnabled();  // updates ActiveAndEnabled(), and calls Enabled or Disabled if it has changed
+  /// Updates ActiveAndEnabled(). If it has changed, calls Enabled() or Disabled(). Started() follows before
+  /// the next update.
+  void UpdateEnabled();
 
   const ClassInfo* info = nullptr;
   SceneObject* object = nullptr;
   bool enabled = true, activeAndEnabled = false, created = false, started = false;
-  bool willStart = false;
-  bool hasRoutines = false;  // has started a routine, which may still run
+  bool isWaitingToStart = false;  // is in World::waitingToStart
+  bool hasRoutines = false;       // has started a routine, which may still run
 };
 
 }  // namespace Engine

@@ -26,8 +26,8 @@ Behaviour* FindRect(const SceneObject& object) {
 class Paths : public IPaths {
  public:
   using Roots = std::vector<std::unique_ptr<SceneObject>>;
-  /// If `damaged` is true, missing objects are not reported, as an earlier mistake may be the reason.
-  Paths(SceneObject& from, const Roots* scene, bool damaged) : from(from), scene(scene), damaged(damaged) {}
+  Paths(SceneObject& from, const Roots* scene, bool hasMistakes)
+      : from(from), scene(scene), hasMistakes(hasMistakes) {}
 
   Tracked* Resolve(std::string_view path, std::string_view wanted, TypeTest isWanted,
                    const ReadContext& c) override {
@@ -78,50 +78,51 @@ class Paths : public IPaths {
     return *object;
   }
   [[noreturn]] void FailMissing(const ReadContext& c, std::string_view what) const {
-    if (damaged) throw ContentError("");
+    if (hasMistakes) throw ContentError("");  // reports nothing, as an earlier mistake may be the reason
     c.Fail(what);
   }
 
   SceneObject& from;
   const Roots* scene;
-  bool damaged;
+  bool hasMistakes;
 };
 }  // namespace
 
-void Builder::Make(const Tree::Line& line) {
+void Builder::MakeRoot(const Tree::Line& line) {
   const auto oldCount = static_cast<std::ptrdiff_t>(behaviours.size());
   try {
     roots.push_back(MakeObject(line.head, line.pairs, line, /*parent=*/nullptr));
   } catch (...) {
-    behaviours.erase(behaviours.begin() + oldCount, behaviours.end());
+    behaviours.erase(behaviours.begin() + oldCount, behaviours.end());  // of the object that failed
     throw;
   }
 }
 
 bool Builder::FillNextBehaviour() {
   if (filledCount == behaviours.size()) return false;
-  const BehaviourText& text = behaviours[filledCount];
-  const ClassInfo& info = text.behaviour->Class();
-  SceneObject& object = text.behaviour->Object();
-  Paths paths(object, isScene ? &roots : nullptr, damaged);
-  ReadFields(text.behaviour, info, {}, text.lines, {tree, text.lines[0].number, &paths});
+  const BehaviourContent& next = behaviours[filledCount];
+  const ClassInfo& info = next.behaviour->Class();
+  SceneObject& object = next.behaviour->Object();
+  Paths paths(object, isScene ? &roots : nullptr, hasMistakes);
+  ReadFields(next.behaviour, info, /*pairs=*/{}, next.lines, {tree, next.lines[0].number, &paths});
   // References that are still null default to a behaviour of the same object.
   for (auto& reference : info.ownReferences)
     for (auto& candidate : object.behaviours)
-      if (reference.setIfNull(text.behaviour, candidate.get())) break;
-  if (info.onChanged) info.onChanged(text.behaviour);
+      if (reference.setIfNull(next.behaviour, candidate.get())) break;
+  if (info.onChanged) info.onChanged(next.behaviour);
   ++filledCount;
   return true;
 }
 
-/// Runs `call`. While mistakes are being collected, a mistake in `call` doesn't stop the caller.
+/// Runs `call`, which reads a part of the content. If all mistakes are to be listed (see Mistakes), a
+/// mistake in `call` is stored, and the caller reads on. Otherwise it is thrown.
 template <class F>
-void Builder::Try(F&& call) {
+void Builder::CollectMistakes(F&& call) {
   Mistakes::Collect([&] {
     try {
       call();
     } catch (const ContentError&) {
-      damaged = true;
+      hasMistakes = true;
       throw;
     }
   });
@@ -129,9 +130,9 @@ void Builder::Try(F&& call) {
 
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree) {
   Builder builder(tree, /*isScene=*/false);
-  for (auto& line : tree.Lines()) builder.Make(line);
+  for (auto& line : tree.Lines()) builder.MakeRoot(line);
   while (builder.FillNextBehaviour()) {}
-  auto roots = builder.Take();
+  auto roots = builder.TakeRoots();
   Require(roots.size() == 1, "a template must have exactly one root");
   return std::move(roots[0]);
 }
@@ -142,7 +143,7 @@ std::unique_ptr<SceneObject> Builder::MakeObject(std::string_view name, std::vec
   const auto from = std::find_if(pairs.begin(), pairs.end(), [](auto& p) { return p.key == "from"; });
   std::unique_ptr<SceneObject> object;
   if (from != pairs.end()) {
-    Try([&] {
+    CollectMistakes([&] {
       Asset<ObjectTree> original;
       original.Read(from->value, {tree, line.number, nullptr});
       if (!original) tree.Fail(line.number, "from= needs a path");
@@ -150,12 +151,12 @@ std::unique_ptr<SceneObject> Builder::MakeObject(std::string_view name, std::vec
     });
     pairs.erase(from);
   }
-  const bool isCopy = object != nullptr;
-  if (!isCopy) object = std::make_unique<SceneObject>();
+  const bool isFromTemplate = object != nullptr;
+  if (!isFromTemplate) object = std::make_unique<SceneObject>();
   object->SetName(name);
   object->parent = parent;
-  if (!isCopy && parent && FindRect(*parent)) object->Add(*FindClass("Rect"));
-  ReadObject(*object, isCopy, pairs, line);
+  if (!isFromTemplate && parent && FindRect(*parent)) object->Add(*FindClass("Rect"));
+  ReadObject(*object, isFromTemplate, pairs, line);
   return object;
 }
 
@@ -169,105 +170,111 @@ void Builder::SetObjectField(SceneObject& object, const Tree::Pair& pair, int li
   const bool isRectField = rect && rect->Class().FindField(pair.key);
   const ClassInfo& info = isRectField ? rect->Class() : ClassOf<SceneObject>();
   void* fieldOwner = isRectField ? static_cast<void*>(rect) : &object;
-  ReadFields(fieldOwner, info, {pair}, {}, {tree, lineNumber, nullptr});
+  ReadFields(fieldOwner, info, {pair}, /*lines=*/{}, {tree, lineNumber, nullptr});
   if (info.onChanged) info.onChanged(fieldOwner);
 }
 
 // What the next words in the content file belong to: an object, or one of its behaviours.
 struct Builder::Target {
   SceneObject& object;
-  bool isCopy;                              // see ReadObject()
-  BehaviourText* text = nullptr;            // of the behaviour; null: the words belong to the object itself
-  const ClassInfo* info = nullptr;          // the behaviour's class
-  bool unknownClass = false;                // the behaviour's class doesn't exist, so its fields are skipped
-  std::vector<std::string_view> keys = {};  // fields of the object that are set already
+  bool isFromTemplate;                    // see ReadObject()
+  BehaviourContent* behaviour = nullptr;  // null: the words belong to the object itself
+  const ClassInfo* behaviourClass = nullptr;
+  bool isUnknownClass = false;  // the behaviour's class doesn't exist, so its fields are skipped
+  std::vector<std::string_view> keysSoFar = {};  // fields of the object that are set already
 
-  Tree::Line& TextLine(int lineNumber) const {
-    if (text->lines.back().number != lineNumber) text->lines.push_back({lineNumber, {}, {}, {}});
-    return text->lines.back();
+  /// Returns the behaviour's copy of this line, which holds only words that belong to the behaviour.
+  Tree::Line& ContentLine(int lineNumber) const {
+    auto& lines = behaviour->lines;
+    if (lines.back().number != lineNumber) lines.push_back({lineNumber, {}, {}, {}});
+    return lines.back();
   }
 };
 
-// Reads fields, behaviours and children of an object. `isCopy` tells whether the object was copied from a
-// template. Then its lines change existing children, and only a line that begins with "new" adds a child.
-void Builder::ReadObject(SceneObject& object, bool isCopy, const std::vector<Tree::Pair>& pairs,
+// Reads fields, behaviours and children of an object. If it was copied from a template, its lines change
+// existing children, and only a line that begins with "new" adds a child.
+void Builder::ReadObject(SceneObject& object, bool isFromTemplate, const std::vector<Tree::Pair>& pairs,
                          const Tree::Line& line) {
-  Target target{object, isCopy};
-  for (auto& pair : pairs) Try([&] { ReadWord(target, pair, line.number); });
+  Target target{object, isFromTemplate};
+  for (auto& pair : pairs) CollectMistakes([&] { ReadWord(target, pair, line.number); });
   bool inChildren = false;  // after the first child, only children may follow
   for (auto& inner : line.children) {
     const bool isBehaviour = inner.head.starts_with('+');
     inChildren |= !isBehaviour && !inner.head.empty();
     if (inChildren) {
-      Try([&] {
+      CollectMistakes([&] {
         if (isBehaviour || inner.head.empty())
           tree.Fail(inner.number, "components and fields must be above the child objects");
-        if (target.info && target.info->FindField(inner.head))
+        if (target.behaviourClass && target.behaviourClass->FindField(inner.head))
           tree.Fail(inner.number, Quoted(inner.head) +
                                       " is a field: write it below a line that begins with +" +
-                                      std::string(target.info->name));
-        ReadChild(object, isCopy, inner);
+                                      std::string(target.behaviourClass->name));
+        ReadChild(object, isFromTemplate, inner);
       });
       continue;
     }
-    if (isBehaviour) Try([&] { ReadWord(target, {{}, inner.head}, inner.number); });
-    for (auto& pair : inner.pairs) Try([&] { ReadWord(target, pair, inner.number); });
-    if (inner.children.empty() || target.unknownClass) continue;
-    if (!target.text) tree.Fail(inner.children[0].number, "wrong indent");
-    target.TextLine(inner.number).children = inner.children;
+    if (isBehaviour) CollectMistakes([&] { ReadWord(target, {{}, inner.head}, inner.number); });
+    for (auto& pair : inner.pairs) CollectMistakes([&] { ReadWord(target, pair, inner.number); });
+    if (inner.children.empty() || target.isUnknownClass) continue;
+    if (!target.behaviour) tree.Fail(inner.children[0].number, "wrong indent");
+    target.ContentLine(inner.number).children = inner.children;
   }
 }
 
-// Reads "+Class", "on", "off" or "key=value".
+// Reads "+Class", "on", "off" or "key=value". The word belongs to `target`: the object or, after "+Class",
+// its behaviour of this class.
 void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
   if (pair.key.empty() && pair.value.starts_with('+')) {
-    target.unknownClass = true;  // stays true if FindOrAddBehaviour throws
-    Behaviour& behaviour = FindOrAddBehaviour(target.object, target.isCopy, pair.value.substr(1), lineNumber);
-    target.unknownClass = false;
-    target.text = &behaviours.emplace_back(BehaviourText{&behaviour, {{lineNumber, {}, {}, {}}}});
-    target.info = &behaviour.Class();
-  } else if (target.unknownClass) {
+    target.isUnknownClass = true;  // stays true if FindOrAddBehaviour throws, so that its fields are skipped
+    Behaviour& behaviour =
+        FindOrAddBehaviour(target.object, target.isFromTemplate, pair.value.substr(1), lineNumber);
+    target.isUnknownClass = false;
+    target.behaviour = &behaviours.emplace_back(BehaviourContent{&behaviour, {{lineNumber, {}, {}, {}}}});
+    target.behaviourClass = &behaviour.Class();
+  } else if (target.isUnknownClass) {
     return;
   } else if (pair.key.empty()) {
     if (pair.value != "off" && pair.value != "on")
       tree.Fail(lineNumber, "unknown keyword " + Quoted(pair.value));
     target.object.activeSelf = pair.value == "on";
-  } else if (target.text) {
-    target.TextLine(lineNumber).pairs.push_back(pair);
+  } else if (target.behaviour) {
+    target.ContentLine(lineNumber).pairs.push_back(pair);
   } else {
-    if (std::find(target.keys.begin(), target.keys.end(), pair.key) != target.keys.end())
+    if (std::find(target.keysSoFar.begin(), target.keysSoFar.end(), pair.key) != target.keysSoFar.end())
       tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));
-    target.keys.push_back(pair.key);
+    target.keysSoFar.push_back(pair.key);
     SetObjectField(target.object, pair, lineNumber);
   }
 }
 
-// For "+Class" in content. In a copy, "+Class" can mean a behaviour of the template.
-Behaviour& Builder::FindOrAddBehaviour(SceneObject& object, bool isCopy, std::string_view className,
+// Returns the behaviour that "+Class" in content means. In a copy of a template, the object may have it
+// already.
+Behaviour& Builder::FindOrAddBehaviour(SceneObject& object, bool isFromTemplate, std::string_view className,
                                        int lineNumber) {
   const ClassInfo* info = FindClass(className);
   if (!info || !info->make || !info->Is(ClassOf<Behaviour>()))
     tree.Fail(lineNumber,
               "unknown component " + Quoted(className) + ": misspelt, or missing in ENGINE_REGISTER");
-  if (isCopy || className == "Rect")
+  if (isFromTemplate || className == "Rect")
     for (auto& existing : object.behaviours)
       if (existing->Class().Is(*info)) return *existing;
   return object.Add(*info);
 }
 
-void Builder::ReadChild(SceneObject& object, bool isCopy, const Tree::Line& line) {
+// Reads a line about a child of `object`. Adds the child, or changes a child that was copied from a template.
+void Builder::ReadChild(SceneObject& object, bool isFromTemplate, const Tree::Line& line) {
   if (line.head == "new") {
     if (line.pairs.empty() || !line.pairs[0].key.empty())
       tree.Fail(line.number, "expected an object name after \"new\"");
     object.children.push_back(
         MakeObject(line.pairs[0].value, {line.pairs.begin() + 1, line.pairs.end()}, line, &object));
-  } else if (isCopy) {
+  } else if (isFromTemplate) {
     std::string_view path = line.head;
-    SceneObject* child = object.FollowPath(path);
+    SceneObject* child = object.FollowPath(path);  // leaves in `path` what doesn't exist
     if (!path.empty())
       tree.Fail(line.number, child->Name() + " has no child " + Quoted(path.substr(0, path.find('/'))) +
                                  "; to add a child, begin the line with \"new\"");
-    ReadObject(*child, isCopy, line.pairs, line);
+    ReadObject(*child, isFromTemplate, line.pairs, line);
   } else {
     object.children.push_back(MakeObject(line.head, line.pairs, line, &object));
   }

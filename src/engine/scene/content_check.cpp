@@ -49,22 +49,24 @@ void CheckTree(SceneObject& root, const Tree& tree, const ContentCheck::Report& 
     check(root, [&](const std::string& mistake) { report(WithFileAndLine(tree, mistake)); });
 }
 
+// Runs the checks that know the file's format. If there are none and it is a .tree file, loads it, which
+// reveals most mistakes, and checks its objects.
 void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Report& report) {
-  bool isKnownFormat = false;  // to at least one of the checks
+  bool isKnownFormat = false;  // whether a check for this format exists
   for (auto check : FileChecks()) isKnownFormat |= check(entry, report);
   if (isKnownFormat || entry.Extension() != "tree") return;
   const Tree tree(std::string(entry.source), std::string(entry.Text()));
   const auto& lines = tree.Lines();
   if (lines.empty()) return;
-  if (lines[0].head.starts_with('+')) {
+  if (lines[0].head.starts_with('+')) {  // a resource, such as a material
     bundle.Load<Resource>(entry.path);
-  } else if (lines.size() == 1) {
+  } else if (lines.size() == 1) {  // a template
     CheckTree(bundle.Load<ObjectTree>(entry.path)->Root(), tree, report);
-  } else {
+  } else {  // a scene
     Builder builder(tree, /*isScene=*/true);
-    for (auto& line : lines) Mistakes::Collect([&] { builder.Make(line); });
+    for (auto& line : lines) Mistakes::Collect([&] { builder.MakeRoot(line); });
     while (builder.FillNextBehaviour()) {}
-    for (auto& root : builder.Take()) CheckTree(*root, tree, report);
+    for (auto& root : builder.TakeRoots()) CheckTree(*root, tree, report);
   }
 }
 }  // namespace

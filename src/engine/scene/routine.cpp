@@ -53,11 +53,12 @@ void* Routine::promise_type::operator new(std::size_t size) { return Frames().Al
 void Routine::promise_type::operator delete(void* p, std::size_t size) { Frames().Free(p, size); }
 
 void Routine::promise_type::unhandled_exception() {
-  Log::Exception(Orphaned() ? nullptr : Detail::slots[selfSlot].object);
+  Log::Exception(IsOrphaned() ? nullptr : Detail::slots[selfSlot].object);
 }
 
-Routines& Routines::Running() { return State::Get<Routines>(); }
+Routines& Routines::Current() { return State::Get<Routines>(); }
 
+// Returns the index of an unused entry. Adds an entry if all are in use.
 std::uint32_t Routines::TakeFreeEntry() {
   if (freeEntries.empty()) {
     entries.emplace_back();
@@ -74,7 +75,7 @@ RoutineHandle Routines::Start(const Tracked& host, Routine&& routine) {
   e.coroutine = routine.Release();
   e.hostSlot = host.Slot();
   e.hostGeneration = host.Generation();
-  e.number = ++lastNumber;
+  e.number = ++lastNumber;  // tells it from routines that had the same index before
   const RoutineHandle handle{index, e.number};
   startOrder.push_back(handle);
   Resume(index);
@@ -95,10 +96,12 @@ void Routines::StopAll(const Tracked& host) {
 void Routines::EndRoutinesOf(const Tracked& object) {
   StopAll(object);
   for (std::size_t k = 0; k < startOrder.size(); ++k)
-    if (Entry* e = Find(startOrder[k]))
-      if (auto& promise = e->coroutine.promise();
-          promise.selfSlot == object.Slot() && promise.selfGeneration == object.Generation())
-        End(startOrder[k].index);
+    if (Entry* e = Find(startOrder[k])) {
+      const auto& promise = e->coroutine.promise();
+      const bool wasCalledOnObject =
+          promise.selfSlot == object.Slot() && promise.selfGeneration == object.Generation();
+      if (wasCalledOnObject) End(startOrder[k].index);
+    }
 }
 
 Routines::Entry* Routines::Find(RoutineHandle handle) const {
@@ -112,11 +115,12 @@ void Routines::Step(bool endOfFrame) {
     const RoutineHandle handle = startOrder[k];
     Entry* e = Find(handle);
     if (!e || e->running) continue;
-    if (e->Orphaned()) {
+    if (e->IsOrphaned()) {  // the object that it belongs to is destroyed
       End(handle.index);
       continue;
     }
-    if (e->waitingSince == Frame::Number() && e->wait != Wait::EndOfFrame) continue;
+    const bool beganWaitingNow = e->waitingSince == Frame::Number();
+    if (beganWaitingNow && e->wait != Wait::EndOfFrame) continue;  // it waits for the next frame at least
     bool due = false;
     switch (e->wait) {
       case Wait::Frame: due = !endOfFrame; break;
@@ -137,20 +141,22 @@ bool Routines::ConditionHolds(RoutineHandle handle) {
     return e.testCondition(e.condition);
   } catch (...) {
     if (Entry* failed = Find(handle)) {  // the condition may have moved the entries, or stopped the routine
-      failed->coroutine.promise().unhandled_exception();
+      failed->coroutine.promise().unhandled_exception();  // logs it
       End(handle.index);
     }
     return false;
   }
 }
 
+// Runs a routine up to its next wait. If it ends there, removes it.
 void Routines::Resume(std::uint32_t index) {
-  const std::uint32_t outer = std::exchange(current, index);
+  const std::uint32_t outer = runningIndex;  // the routine that started or resumed this one, if any
+  runningIndex = index;
   entries[index].running = true;
   const auto coroutine = entries[index].coroutine;  // entries may grow while the routine runs
   coroutine.resume();
   entries[index].running = false;
-  current = outer;
+  runningIndex = outer;
   const bool stopped = entries[index].stopRequested && !coroutine.done();
   if (stopped || coroutine.done()) Remove(index, stopped);
 }
@@ -163,6 +169,8 @@ void Routines::End(std::uint32_t index) {
     Remove(index, /*stopped=*/true);
 }
 
+// Destroys the coroutine, and continues or ends the routines that wait for it. `stopped` tells whether it was
+// stopped before its end.
 void Routines::Remove(std::uint32_t index, bool stopped) {
   const RoutineHandle ended{index, entries[index].number};
   const bool isAwaited = entries[index].isAwaited;
@@ -170,23 +178,25 @@ void Routines::Remove(std::uint32_t index, bool stopped) {
   entries[index] = {};
   freeEntries.push_back(index);
   coroutine.destroy();  // comes after freeing the entry, as destructors may start other routines
-  if (isAwaited) ResumeWaiting(ended, stopped);
+  if (isAwaited) ResumeOrEndWaitingFor(ended, stopped);
 }
 
-// Resumes the routines that wait for `ended`. If that one was stopped, ends them, too.
-void Routines::ResumeWaiting(RoutineHandle ended, bool stopped) {
-  for (std::uint32_t i = 1; i < entries.size(); ++i) {
+// Resumes the routines that wait for `ended`. If `ended` was stopped, ends them, too.
+void Routines::ResumeOrEndWaitingFor(RoutineHandle ended, bool stopped) {
+  for (std::uint32_t i = 1; i < entries.size(); ++i) {  // entry 0 is never used
     if (!entries[i].coroutine || entries[i].wait != Wait::Routine || entries[i].awaitedRoutine != ended)
       continue;
-    if (stopped || entries[i].Orphaned())
+    if (stopped || entries[i].IsOrphaned())
       End(i);
     else
       Resume(i);
   }
 }
 
+// Called by `co_await`, before the routine is suspended. Stores what it waits for, so that Routines::Step
+// knows when to resume it.
 void Await::await_suspend(std::coroutine_handle<>) const {
-  auto& routines = Routines::Running();
+  auto& routines = Routines::Current();
   auto& e = routines.RunningEntry();
   e.wait = wait;
   e.until = until;

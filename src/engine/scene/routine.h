@@ -46,7 +46,8 @@ class [[nodiscard]] Routine {
     std::suspend_always final_suspend() noexcept { return {}; }
     void return_void() {}
     void unhandled_exception();
-    bool Orphaned() const { return Detail::slots[selfSlot].generation != selfGeneration; }
+    /// Whether the object on which the routine was called is destroyed.
+    bool IsOrphaned() const { return Detail::slots[selfSlot].generation != selfGeneration; }
     static void* operator new(std::size_t size);
     static void operator delete(void* p, std::size_t size);
   };
@@ -91,7 +92,7 @@ namespace Engine {
 /// Runs the routines, in the order in which they were started.
 class Routines {
  public:
-  static Routines& Running();
+  static Routines& Current();
 
   /// Runs the routine up to its first wait before returning.
   RoutineHandle Start(const Tracked& host, Routine&& routine);
@@ -120,12 +121,13 @@ class Routines {
     bool (*testCondition)(void*) = nullptr;
     void* condition = nullptr;
     RoutineHandle awaitedRoutine;  // the routine this one waits for
-    bool Orphaned() const {
-      return Detail::slots[hostSlot].generation != hostGeneration || coroutine.promise().Orphaned();
+    /// Whether its host, or the object on which it was called, is destroyed.
+    bool IsOrphaned() const {
+      return Detail::slots[hostSlot].generation != hostGeneration || coroutine.promise().IsOrphaned();
     }
   };
   /// The routine that is running, for the awaitables below.
-  Entry& RunningEntry() { return entries[current]; }
+  Entry& RunningEntry() { return entries[runningIndex]; }
   Entry* Find(RoutineHandle handle) const;
 
  private:
@@ -133,13 +135,14 @@ class Routines {
   std::uint32_t TakeFreeEntry();
   void End(std::uint32_t index);
   void Remove(std::uint32_t index, bool stopped);
-  void ResumeWaiting(RoutineHandle ended, bool stopped);
+  void ResumeOrEndWaitingFor(RoutineHandle ended, bool stopped);
   bool ConditionHolds(RoutineHandle handle);
 
   std::vector<Entry> entries = std::vector<Entry>(1);  // the first one is never used
   std::vector<std::uint32_t> freeEntries;
   std::vector<RoutineHandle> startOrder;
-  std::uint32_t current = 0, lastNumber = 0;
+  std::uint32_t runningIndex = 0;  // 0 while no routine runs
+  std::uint32_t lastNumber = 0;
 };
 
 struct Await {
@@ -156,7 +159,7 @@ inline Await EndOfFrame() { return {Routines::Wait::EndOfFrame}; }
 Await Seconds(float seconds);
 
 struct AwaitRoutine : Await {
-  bool await_ready() const noexcept { return !Routines::Running().IsRunning(awaitedRoutine); }
+  bool await_ready() const noexcept { return !Routines::Current().IsRunning(awaitedRoutine); }
 };
 /// Waits until another routine ends. If the other routine is stopped, this one is stopped, too.
 inline AwaitRoutine Ended(RoutineHandle handle) { return {{Routines::Wait::Routine, 0, handle}}; }
@@ -168,7 +171,7 @@ struct AwaitCondition {
   bool await_ready() { return condition(); }
   void await_suspend(std::coroutine_handle<> coroutine) {
     Await{Routines::Wait::Condition}.await_suspend(coroutine);
-    auto& entry = Routines::Running().RunningEntry();
+    auto& entry = Routines::Current().RunningEntry();
     entry.condition = this;
     entry.testCondition = [](void* self) -> bool { return static_cast<AwaitCondition*>(self)->condition(); };
   }

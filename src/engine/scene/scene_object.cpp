@@ -9,7 +9,7 @@ void SceneObject::Describe(Description<SceneObject>& d) {
       .Part<&Transform::PositionField>("pos")
       .Part<&Transform::AnglesField>("turn")
       .Part<&Transform::ScaleField>("scale")
-      .CustomKey<&SceneObject::ReadScale>("scale")
+      .CustomKey<&SceneObject::ReadScale>("scale")  // in content, one number is enough
       .Changed<&SceneObject::FieldsChanged>();
 }
 
@@ -22,18 +22,18 @@ void SceneObject::ReadScale(std::string_view text, const ReadContext& c) {
 }
 
 void SceneObject::FieldsChanged() {
-  transform.SetLocalAngles(transform.angles);  // only the angles are a field: this sets the rotation, too
+  transform.SetLocalAngles(transform.angles);  // computes the rotation, as only the angles are a field
 }
 
 SceneObject::~SceneObject() {
-  Retire();
+  MarkDestroyed();
   // Destructors may use Refs to these behaviours, so all these Refs become null first.
-  for (auto& b : behaviours) b->Retire();
+  for (auto& b : behaviours) b->MarkDestroyed();
 }
 
-void SceneObject::SetLayerWithAllBelow(int value) {
+void SceneObject::SetLayerInSubtree(int value) {
   SetLayer(value);
-  for (auto& c : children) c->SetLayerWithAllBelow(value);
+  for (auto& c : children) c->SetLayerInSubtree(value);
 }
 
 void SceneObject::SetActive(bool value) {
@@ -45,6 +45,7 @@ void SceneObject::SetActive(bool value) {
 
 // Updates Active() in the whole subtree, and calls the behaviours' callbacks if it has changed.
 void SceneObject::UpdateActive() {
+  // A root is active only in a scene: without a scene, it belongs to a template.
   const bool parentActive = !destroying && (parent ? parent->active : scene != nullptr);
   if ((parentActive && activeSelf) == active) return;
   World& world = World::Current();
@@ -61,7 +62,7 @@ void SceneObject::PropagateActive(bool parentActive) {
   auto& changed = World::Current().changedBehaviours;
   for (auto& b : behaviours) {
     changed.push_back(b.get());
-    if (!newActive) b->SwitchedOff();
+    if (!newActive) b->ObjectDeactivated();
   }
   for (auto& c : children) c->PropagateActive(newActive);
 }
@@ -79,19 +80,19 @@ std::vector<std::unique_ptr<SceneObject>>& SceneObject::Siblings() {
 
 void SceneObject::SetParent(SceneObject* newParent, bool keepWorld) {
   if (newParent == parent) return;
-  Require(!newParent || (newParent != this && !newParent->IsBelow(*this)),
+  Require(!newParent || (newParent != this && !newParent->IsDescendantOf(*this)),
           "an object can't be a child of itself or of its descendants");
   const Mat4 worldMatrix = keepWorld ? transform.ToWorld() : Mat4(1);
   const Quat worldRotation = transform.Rotation();
   const Vec3 worldScale = transform.Scale();
-  Engine::Scene* const itsScene = Scene();
+  Engine::Scene* const oldScene = Scene();
   auto& oldSiblings = Siblings();
   const auto found =
       std::find_if(oldSiblings.begin(), oldSiblings.end(), [this](auto& o) { return o.get() == this; });
   auto self = std::move(*found);
   oldSiblings.erase(found);
   parent = newParent;
-  scene = newParent ? nullptr : itsScene;
+  scene = newParent ? nullptr : oldScene;
   Siblings().push_back(std::move(self));
   World::Current().hierarchyIndexesValid = false;
   transform.MarkReparented();
@@ -132,7 +133,7 @@ SceneObject& SceneObject::Root() {
   return *o;
 }
 
-bool SceneObject::IsBelow(const SceneObject& other) const {
+bool SceneObject::IsDescendantOf(const SceneObject& other) const {
   for (const SceneObject* o = parent; o; o = o->parent)
     if (o == &other) return true;
   return false;
@@ -157,7 +158,7 @@ Behaviour& SceneObject::Add(const ClassInfo& info) {
   b.Attached();
   if (active) {
     b.created = true;
-    Guarded(&b, [&] { b.Created(); });
+    CatchAndLog(&b, [&] { b.Created(); });
     if (b.Alive()) b.UpdateEnabled();
   }
   return b;

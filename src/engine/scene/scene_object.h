@@ -24,7 +24,7 @@ class SceneObject : public Tracked {
   void SetTag(std::string_view value) { tag = value; }
   int Layer() const { return layer.number; }
   void SetLayer(int value) { layer.number = value; }
-  void SetLayerWithAllBelow(int value);
+  void SetLayerInSubtree(int value);
 
   /// Updates Active() in the whole subtree. Then calls Created() on the behaviours that have never been
   /// active, and finally Enabled() or Disabled().
@@ -43,10 +43,11 @@ class SceneObject : public Tracked {
   void SetParent(SceneObject* parent, bool keepWorld = true);
   /// Makes the object the last of its siblings, so that it is drawn over them.
   void BringToFront();
+  /// Moves the object to this index among its siblings, or to the end if there are fewer.
   void SetIndex(std::size_t index);
   std::size_t Index() const;
   SceneObject& Root();
-  bool IsBelow(const SceneObject& other) const;
+  bool IsDescendantOf(const SceneObject& other) const;
   /// The object's index in the whole world, parents before children. Valid until the hierarchy changes.
   std::uint32_t HierarchyIndex() const;
 

@@ -26,7 +26,7 @@ struct SceneLoad::Job {
   std::optional<Builder> builder;
   std::size_t builtLines = 0;  // lines of `text` that are built so far
 
-  void FindContent();
+  void StartBuilding();
   void Continue(const Assets::Slice* slice);
   void UpdateProgress();
   void AddToWorld();
@@ -36,7 +36,7 @@ namespace {
 using Job = SceneLoad::Job;
 struct SceneQueue {
   std::vector<std::shared_ptr<Job>> jobs;
-  bool freeUnusedAssets = false;  // set when a scene is removed
+  bool freeUnusedAssets = false;  // in the next frame; set when a scene is removed
 };
 SceneQueue& CurrentQueue() { return State::Get<SceneQueue>(); }
 
@@ -47,8 +47,8 @@ std::shared_ptr<Job> AddJob(std::string_view name, Job::Kind kind) {
   return job;
 }
 
-/// Unloads the scene, or cancels its loading if that was requested before the unloading. `unloadIndex` is the
-/// index of the unloading in the queue.
+/// Unloads the scene or, if it is still being loaded, cancels that. `unloadIndex` is the index of this
+/// request in the queue: later requests to load the scene are carried out.
 void Unload(const std::string& name, std::size_t unloadIndex) {
   if (Scene* scene = World::Current().FindScene(name)) {
     World::Current().RemoveScene(*scene);
@@ -66,7 +66,8 @@ void Unload(const std::string& name, std::size_t unloadIndex) {
 }
 }  // namespace
 
-void Job::FindContent() {
+// Finds the scene's content in the open bundles, and creates the builder that turns it into objects.
+void Job::StartBuilding() {
   for (auto& bundle : Assets::Bundles())
     if (const BundleEntry* entry = bundle->Text(name)) {
       text.emplace(std::string(entry->source), std::string(entry->Text()));
@@ -79,11 +80,11 @@ void Job::FindContent() {
 /// Continues to build the scene, until it is ready or the time slice is over. Without a slice, builds all.
 void Job::Continue(const Assets::Slice* slice) {
   try {
-    if (!text) FindContent();
+    if (!text) StartBuilding();
     const auto& lines = text->Lines();
     while (!slice || !slice->Over()) {
       if (builtLines < lines.size()) {
-        builder->Make(lines[builtLines]);
+        builder->MakeRoot(lines[builtLines]);
         ++builtLines;
       } else if (!builder->FillNextBehaviour()) {
         stage = Stage::Ready;
@@ -118,7 +119,7 @@ void Job::AddToWorld() {
   if (mode == SceneMode::Replace) world.SetActiveScene(scene);
   stage = Stage::Done;
   progress = 1;
-  world.Place(builder->Take(), scene);
+  world.Place(builder->TakeRoots(), scene);
   builder.reset();
   text.reset();
 }
@@ -149,8 +150,8 @@ void StepScenes() {
     CurrentQueue().freeUnusedAssets = false;
     Assets::FreeUnused();
   }
-  const std::size_t n = jobs.size();  // jobs that are added from now on wait for the next frame
-  std::optional<Assets::Slice> slice;
+  const std::size_t n = jobs.size();   // jobs that are added from now on wait for the next frame
+  std::optional<Assets::Slice> slice;  // the time for loading in the background in this frame
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
     if (job->kind == Job::Kind::Unload) {
@@ -159,7 +160,7 @@ void StepScenes() {
       continue;
     }
     if (job->stage == Job::Stage::Building && job->inOneFrame) {
-      slice.reset();  // while a slice exists, it can interrupt any loading
+      slice.reset();  // an existing slice would interrupt this job, too
       job->Continue(/*slice=*/nullptr);
     }
     if (job->stage == Job::Stage::Building) {

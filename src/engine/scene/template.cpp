@@ -7,7 +7,8 @@
 
 namespace Engine {
 
-/// Creates all parts first and then copies their fields, so that references find their targets.
+/// Copies object trees. Creates all objects and behaviours (parts) first and then copies their fields, so
+/// that references find their targets.
 class Copier {
  public:
   std::unique_ptr<SceneObject> Copy(const SceneObject& original) {

@@ -29,6 +29,7 @@ std::unique_ptr<SceneObject> Copy(const SceneObject& original);
 class ObjectTree : public Resource {
  public:
   explicit ObjectTree(std::unique_ptr<SceneObject> root) : root(std::move(root)) {}
+  /// Loads a content file. Returns null if it is missing, or holds something other than one object tree.
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
   SceneObject& Root() const { return *root; }
 

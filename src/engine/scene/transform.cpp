@@ -17,8 +17,8 @@ Vec3& Transform::ScaleField(SceneObject& o) { return o.GetTransform().scale; }
 
 void Transform::MarkMoved() {
   ++version;
-  if (moved) return;  // its descendants are marked already
-  moved = true;
+  if (matrixOutdated) return;  // then the descendants' matrices are marked, too
+  matrixOutdated = true;
   for (auto& child : object.Children()) child->GetTransform().MarkMoved();
 }
 
@@ -56,8 +56,8 @@ void Transform::SetLocalScale(Vec3 value) {
 }
 
 const Mat4& Transform::ToWorld() const {
-  SettleLayout();
-  if (!moved) return toWorld;
+  UpdateLayout();
+  if (!matrixOutdated) return toWorld;
   Mat4 local = glm::mat4_cast(rotation);
   local[0] *= scale.x;
   local[1] *= scale.y;
@@ -65,7 +65,7 @@ const Mat4& Transform::ToWorld() const {
   local[3] = Vec4(position, 1);
   const Transform* parent = Parent();
   toWorld = parent ? parent->ToWorld() * local : local;
-  moved = false;
+  matrixOutdated = false;
   return toWorld;
 }
 

@@ -6,11 +6,12 @@ namespace Engine {
 
 class SceneObject;
 
-/// A layout calculates the position of an object. Transform calls Settle() before it returns the position.
+/// A layout calculates the position of an object. Before Transform returns the position, it calls
+/// UpdateLayout().
 class ILayout {
  public:
   virtual ~ILayout() = default;
-  virtual void Settle() = 0;
+  virtual void UpdateLayout() = 0;
   /// Called when other code sets the local position.
   virtual void SetLocalPosition(Vec3 localPosition) = 0;
 
@@ -32,7 +33,7 @@ class Transform {
   SceneObject& Object() const { return object; }
 
   Vec3 LocalPosition() const {
-    SettleLayout();
+    UpdateLayout();
     return position;
   }
   void SetLocalPosition(Vec3 value);
@@ -64,8 +65,8 @@ class Transform {
   Vec3 PointToWorld(Vec3 local) const { return Vec3(ToWorld() * Vec4(local, 1)); }
   Vec3 PointToLocal(Vec3 world) const;
 
-  /// Called by the layout that places this object. From then on, reading the position first calls Settle() of
-  /// the layout.
+  /// Called by the layout that places this object. From then on, reading the position first calls the
+  /// layout's UpdateLayout().
   void SetLayout(ILayout* layout) { this->layout = layout; }
   ILayout* Layout() const { return layout; }
   /// For layouts: moves the object without a call of ILayout::SetLocalPosition.
@@ -76,7 +77,7 @@ class Transform {
   /// Like MarkMoved, but for an object with a new parent: always marks the descendants, too.
   void MarkReparented() {
     ILayout::MarkChanged();
-    moved = false;  // or else MarkMoved() would skip the descendants
+    matrixOutdated = false;  // or else MarkMoved() would skip the descendants
     MarkMoved();
   }
   /// A number that changes when the object or one of its ancestors moves. After a change, it may miss further
@@ -90,8 +91,8 @@ class Transform {
   static Vec3& AnglesField(SceneObject& o);
   static Vec3& ScaleField(SceneObject& o);
   const Transform* Parent() const;
-  void SettleLayout() const {
-    if (layout) layout->Settle();
+  void UpdateLayout() const {
+    if (layout) layout->UpdateLayout();
   }
 
   SceneObject& object;
@@ -99,7 +100,7 @@ class Transform {
   Quat rotation{1, 0, 0, 0};
   ILayout* layout = nullptr;
   std::uint32_t version = 0;
-  mutable bool moved = true;  // the matrices of this object and its descendants are out of date
+  mutable bool matrixOutdated = true;  // the matrices of this object and its descendants are out of date
   mutable Mat4 toWorld{1};
 };
 

@@ -8,8 +8,9 @@ namespace Engine {
 World& World::Current() { return State::Get<World>(); }
 
 World::World() {
-  // These parts of the engine state must outlive the world, so they are created first.
-  Routines::Running();
+  // These calls create parts of the engine state that the world uses until its end. Parts are destroyed in
+  // reverse order.
+  Routines::Current();
   Frame::Number();
   Layers::CollisionMask(0);
   foreverScene = &AddScene("Forever");
@@ -42,7 +43,7 @@ void World::RemoveScenes() {
 void World::RemoveScene(Scene& scene) {
   Require(&scene != foreverScene, "the permanent scene can't be removed");
   for (std::size_t i = 0; i < scene.roots.size(); ++i) Destroy(scene.roots[i].get());
-  scene.Retire();
+  scene.MarkDestroyed();
   if (activeScene == &scene)  // the newest remaining scene follows
     for (auto& s : scenes)
       if (s->Alive()) activeScene = s.get();
@@ -94,7 +95,7 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
     object.PropagateActive(/*parentActive=*/true);
   }
   hierarchyIndexesValid = false;
-  NotifyChanged(firstChanged);
+  NotifyChanged(firstChanged);  // calls Created(), now that the objects can find each other
 }
 
 // Handles the entries of `changedBehaviours` from this index on. Calls Created() on the behaviours that have
@@ -104,7 +105,7 @@ void World::NotifyChanged(std::size_t first) {
   for (std::size_t i = first; i < end; ++i)
     if (Behaviour* b = changedBehaviours[i].Get(); b && b->object->active && !b->created) {
       b->created = true;
-      Guarded(b, [&] { b->Created(); });
+      CatchAndLog(b, [&] { b->Created(); });
     }
   for (std::size_t i = first; i < end; ++i)
     if (Behaviour* b = changedBehaviours[i].Get()) b->UpdateEnabled();
@@ -115,7 +116,7 @@ SceneObject* World::FindByTag(std::string_view tag) const {
   SceneObject* found = nullptr;
   Visit(/*inactiveToo=*/false, [&](const SceneObject& o) {
     if (o.Tag() == tag) found = const_cast<SceneObject*>(&o);
-    return !found;
+    return !found;  // true continues the search
   });
   return found;
 }
@@ -124,7 +125,7 @@ SceneObject* World::FindByName(std::string_view name) const {
   SceneObject* found = nullptr;
   Visit(/*inactiveToo=*/false, [&](const SceneObject& o) {
     if (o.Name() == name) found = const_cast<SceneObject*>(&o);
-    return !found;
+    return !found;  // true continues the search
   });
   return found;
 }
@@ -134,12 +135,12 @@ void World::StartPending() {
   for (std::size_t i = 0; i < waitingToStart.size(); ++i) {
     Behaviour* b = waitingToStart[i].Get();
     if (!b) continue;
-    b->willStart = false;
+    b->isWaitingToStart = false;
     if (!b->activeAndEnabled || b->started) continue;
     b->started = true;
-    Guarded(b, [&] { b->Started(); });
-    if (!b->Alive()) continue;
-    if (b->info->updates) InsertByOrder(withUpdate, *b);
+    CatchAndLog(b, [&] { b->Started(); });
+    if (!b->Alive()) continue;                            // Started() has destroyed it
+    if (b->info->updates) InsertByOrder(withUpdate, *b);  // its class overrides Update()
     if (b->info->lateUpdates) InsertByOrder(withLateUpdate, *b);
     if (b->info->physicsSteps) InsertByOrder(withPhysicsStep, *b);
   }
@@ -158,7 +159,7 @@ void World::CallEach(List& list, void (Behaviour::*function)(), bool early) {
   const std::size_t n = list.size();
   for (std::size_t i = 0; i < n; ++i) {
     Behaviour* b = list[i].Get();
-    if (b && b->activeAndEnabled && (b->info->order < 0) == early) Guarded(b, [&] { (b->*function)(); });
+    if (b && b->activeAndEnabled && (b->info->order < 0) == early) CatchAndLog(b, [&] { (b->*function)(); });
   }
 }
 
@@ -175,9 +176,9 @@ void World::RunUpdates() {
   CallEach(withUpdate, &Behaviour::Update, /*early=*/false);
 }
 
+// Runs what Behaviour::CallLater has scheduled. If several calls are due, they run in the order of their
+// times. Calls that are added while these run wait for the next frame.
 void World::RunDelayedCalls() {
-  // If several calls are due, they run in the order of their times. Calls that are added while these run wait
-  // for the next frame.
   dueCalls.clear();
   for (std::size_t i = 0; i < delayedCalls.size(); ++i)
     if (delayedCalls[i].owner && delayedCalls[i].dueTime <= Frame::Time()) dueCalls.push_back(i);
@@ -191,7 +192,7 @@ void World::RunDelayedCalls() {
       delayedCalls[i].dueTime += double(call.every);
     else
       delayedCalls[i].owner = nullptr;
-    Guarded(call.owner.Get(), [&] { call.listener(); });
+    CatchAndLog(call.owner.Get(), [&] { call.listener(); });
   }
   std::erase_if(delayedCalls, [](auto& c) { return !c.owner; });
 }
@@ -202,23 +203,26 @@ void World::RunLateUpdates() {
   CallEach(withLateUpdate, &Behaviour::LateUpdate, /*early=*/false);
 }
 
+// Frees the memory of all behaviours, objects and scenes that were destroyed in this frame. Until now, their
+// own callbacks may still have been running.
 void World::FreeDestroyed() {
   for (std::size_t i = 0; i < dyingBehaviours.size(); ++i) {
-    Behaviour* gone = dyingBehaviours[i];
-    std::erase_if(gone->object->behaviours, [gone](auto& b) { return b.get() == gone; });
+    Behaviour* destroyed = dyingBehaviours[i];
+    std::erase_if(destroyed->object->behaviours, [destroyed](auto& b) { return b.get() == destroyed; });
   }
   dyingBehaviours.clear();
   for (std::size_t i = 0; i < dyingObjects.size(); ++i) {
-    SceneObject* gone = dyingObjects[i];
-    std::erase_if(gone->Siblings(), [gone](auto& o) { return o.get() == gone; });
+    SceneObject* destroyed = dyingObjects[i];
+    std::erase_if(destroyed->Siblings(), [destroyed](auto& o) { return o.get() == destroyed; });
   }
   dyingObjects.clear();
   std::erase_if(scenes, [](auto& s) { return !s->Alive() && s->roots.empty(); });
   for (List* list : {&withUpdate, &withLateUpdate, &withPhysicsStep})
-    std::erase_if(*list, [](auto& b) { return !b; });
+    std::erase_if(*list, [](auto& b) { return !b; });  // Refs to destroyed behaviours are null
 }
 
-// Loops by index, as a callback may add behaviours or children.
+// Calls Destroyed() on all behaviours in the subtree. Loops by index, as a callback may add behaviours or
+// children.
 void World::CallDestroyed(SceneObject& object) {
   // If a Disabled() callback has destroyed the object, some behaviours may still be enabled. Disable them
   // first.
@@ -227,7 +231,7 @@ void World::CallDestroyed(SceneObject& object) {
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)
     if (Behaviour* b = object.behaviours[i].get(); b->Alive() && b->created) {
       b->created = false;  // so that Destroyed() is called only once
-      Guarded(b, [&] { b->Destroyed(); });
+      CatchAndLog(b, [&] { b->Destroyed(); });
     }
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();
@@ -239,42 +243,46 @@ void World::CallDestroyed(SceneObject& object) {
   }
 }
 
-void World::RetireBehaviour(Behaviour& b) {
-  Routines::Running().EndRoutinesOf(b);
-  b.Retire();
+void World::EndRoutinesAndMarkDestroyed(Behaviour& b) {
+  Routines::Current().EndRoutinesOf(b);
+  b.MarkDestroyed();
 }
 
-void World::RetireSubtree(SceneObject& object) {
+void World::MarkSubtreeDestroyed(SceneObject& object) {
   object.destroying = true;
-  object.Retire();
-  for (auto& b : object.behaviours) RetireBehaviour(*b);
-  for (auto& c : object.children) RetireSubtree(*c);
+  object.MarkDestroyed();
+  for (auto& b : object.behaviours) EndRoutinesAndMarkDestroyed(*b);
+  for (auto& c : object.children) MarkSubtreeDestroyed(*c);
 }
 
+// Calls Disabled() and Destroyed() in the whole subtree, and makes all Refs to it null. FreeDestroyed() frees
+// the memory later.
 void World::Destroy(SceneObject* object) {
   if (!object || object->destroying || !object->Alive()) return;
   Require(object->Scene(), "only objects in a scene can be destroyed");
   object->destroying = true;
-  object->UpdateActive();
+  object->UpdateActive();  // calls Disabled(), as the object now counts as inactive
   CallDestroyed(*object);
   if (!object->Alive()) return;  // a callback has destroyed one of its parents
-  RetireSubtree(*object);
+  MarkSubtreeDestroyed(*object);
   if (object->transform.Layout()) ILayout::MarkChanged();
   Current().dyingObjects.push_back(object);
 }
 
+// Calls Disabled() and Destroyed(), and makes all Refs to the behaviour null. FreeDestroyed() frees the
+// memory later.
 void World::Destroy(Behaviour* b) {
   if (!b || !b->Alive() || b->object->destroying) return;
-  const bool wasCreated = b->created;
+  const bool wasCreated = b->created;  // or else Destroyed() isn't called
   if (b->activeAndEnabled) {
     b->activeAndEnabled = false;
-    Guarded(b, [&] { b->Disabled(); });
+    CatchAndLog(b, [&] { b->Disabled(); });
   }
   if (!b->Alive()) return;  // the callback has destroyed it
   b->created = false;
-  if (wasCreated) Guarded(b, [&] { b->Destroyed(); });
-  if (!b->Alive()) return;
-  RetireBehaviour(*b);
+  if (wasCreated) CatchAndLog(b, [&] { b->Destroyed(); });
+  if (!b->Alive()) return;  // the callback has destroyed it or its object
+  EndRoutinesAndMarkDestroyed(*b);
   Current().dyingBehaviours.push_back(b);
 }
 

@@ -96,8 +96,8 @@ class World {
   static void Destroy(SceneObject* object);
   static void Destroy(Behaviour* behaviour);
   static void CallDestroyed(SceneObject& object);
-  static void RetireSubtree(SceneObject& object);
-  static void RetireBehaviour(Behaviour& behaviour);
+  static void MarkSubtreeDestroyed(SceneObject& object);
+  static void EndRoutinesAndMarkDestroyed(Behaviour& behaviour);
 
   std::vector<std::unique_ptr<Scene>> scenes;
   Scene *activeScene = nullptr, *foreverScene = nullptr;

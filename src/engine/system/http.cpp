@@ -76,7 +76,7 @@ struct HttpRequest::Exchange {
     reply = Offline() ? HttpReply::Failure(offlineError) : std::move(result);
     progress = 1;
     done = true;
-    Guarded(then.Asker(), [&] { then(reply); });
+    CatchAndLog(then.Asker(), [&] { then(reply); });
   }
 
   HttpCall call;

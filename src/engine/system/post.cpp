@@ -50,7 +50,7 @@ void PostAfter(double seconds, std::function<void()> call) {
 std::thread StartWorker(std::function<void()> work) {
   return std::thread([work = std::move(work), inbox = State::Get<PostedCalls>().inbox] {
     inboxOfWorker = inbox;
-    Guarded(/*who=*/nullptr, work);
+    CatchAndLog(/*who=*/nullptr, work);
   });
 }
 
@@ -65,7 +65,7 @@ void RunPosted(double frameSeconds) {
   posted.frameTime += frameSeconds;
   while (!posted.delayed.empty() && posted.delayed.begin()->first <= posted.frameTime + rounding)
     posted.due.push_back(std::move(posted.delayed.extract(posted.delayed.begin()).mapped()));
-  for (auto& call : posted.due) Guarded(/*who=*/nullptr, call);
+  for (auto& call : posted.due) CatchAndLog(/*who=*/nullptr, call);
   posted.due.clear();
 }
 

@@ -53,7 +53,7 @@ void Simulation::Begin(const Options& options) {
   }
   Clock::FollowFrames(std::max(options.utcMilliseconds, lastEnd));
   if (options.seed) {
-    Random::Rules().Seed(*options.seed);
+    Random::Gameplay().Seed(*options.seed);
     Random::Visuals().Seed(*options.seed);
     Crypto::SeedRandomBytes(std::to_string(*options.seed) + ' ' + std::to_string(record.runCount));
   }

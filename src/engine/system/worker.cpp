@@ -44,7 +44,7 @@ void Worker::RunJobs() {
     {  // destroys the job before Finish() can return
       const auto job = std::move(jobs.front());
       lock.unlock();
-      Guarded(/*who=*/nullptr, job);
+      CatchAndLog(/*who=*/nullptr, job);
     }
     lock.lock();
     jobs.pop_front();

@@ -34,6 +34,8 @@ float Line::PreferredLength(int axis) {
   return axis == mainAxis ? std::max(sum, 0.f) : longest;
 }
 
+/// Places the children of a row side by side, and those of a column one below the other. Centres them all
+/// together.
 void Line::ArrangeChildren() {
   const float ownLength = OwnRect().Length(mainAxis);
   float offset = (ownLength - PreferredLength(mainAxis)) / 2;  // from the left, or from the top downwards
@@ -65,6 +67,7 @@ float Grid::PreferredLength(int axis) {
   return std::max(rows * (cell.y + spacing.y) - spacing.y, 0.f);
 }
 
+/// Fills the rows from left to right. The first row is at the top, where y is greatest.
 void Grid::ArrangeChildren() {
   const Vec2 ownSize = OwnRect().Size(), step = cell + spacing;
   const int columns = Columns();

@@ -179,7 +179,7 @@ void Canvas::DrawTree(DrawList& list, DrawItem& item, const SceneObject& object,
     if (inherited.alpha <= 0) return;
     if (Graphic* graphic = rect->graphic.Get();
         graphic && graphic->ActiveAndEnabled() && graphic->HasStarted())
-      Guarded(graphic, [&] {
+      CatchAndLog(graphic, [&] {
         graphic->AddTo(list, WithCropAndMark(list, item, *graphic, inherited.crop), inherited.alpha);
       });
     inherited.ApplyCrop(*rect);
@@ -187,8 +187,9 @@ void Canvas::DrawTree(DrawList& list, DrawItem& item, const SceneObject& object,
   for (auto& child : object.Children()) DrawTree(list, item, *child, inherited);
 }
 
-/// Returns a copy of `item` with the graphic's crop and its mark (see Graphic::Mark). Reserves a hole number
-/// in `item` for the whole canvas when the first marked graphic needs it.
+/// Returns a copy of `item` with the graphic's crop and its mark. Images marked CutOut cut holes into the
+/// images marked Backdrop that have the same hole number. All marked images of a canvas share one number. It
+/// is reserved here, for the first of them.
 DrawItem Canvas::WithCropAndMark(DrawList& list, DrawItem& item, const Graphic& graphic, const Crop* crop) {
   const auto mark = graphic.GetMark();
   if (mark != Graphic::Mark::None && !item.holeNumber) item.holeNumber = list.NewHole();

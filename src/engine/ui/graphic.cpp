@@ -98,7 +98,8 @@ void Graphic::AddTo(DrawList& list, DrawItem item, float alpha) {
   for (const Batch& batch : batches) {
     item.material = batch.material;
     item.texture = batch.texture.Get();
-    Vertex* added = list.AddQuads(item, static_cast<int>(batch.endVertex - next) / 4);
+    const int quadCount = static_cast<int>(batch.endVertex - next) / 4;
+    Vertex* added = list.AddQuads(item, quadCount);
     for (; next < batch.endVertex; ++next, ++added) {
       *added = vertices[next];
       added->at = origin + right * added->at.x + up * added->at.y;

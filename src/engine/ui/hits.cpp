@@ -91,7 +91,7 @@ namespace {
 bool IsDrawnOver(const Canvas* a, const Canvas* b) {
   const Camera *cameraA = a->Outermost()->GetCamera(), *cameraB = b->Outermost()->GetCamera();
   if (cameraA != cameraB) {
-    if (!cameraA || !cameraB) return !cameraA;
+    if (!cameraA || !cameraB) return !cameraA;  // a canvas without a camera is drawn last
     if (cameraA->Depth() != cameraB->Depth()) return cameraA->Depth() > cameraB->Depth();
     return cameraA->Object().HierarchyIndex() > cameraB->Object().HierarchyIndex();
   }

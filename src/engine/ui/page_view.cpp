@@ -88,6 +88,7 @@ void PageView::PlacePages() {
   });
 }
 
+/// Unless the view is dragged, glides towards the current page.
 void PageView::LateUpdate() {
   if (!isDragged) {
     const float distance = static_cast<float>(page) - position;

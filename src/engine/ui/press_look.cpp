@@ -50,7 +50,7 @@ void PressLook::ShowState(Control::State state) {
   SetLabelLowered(state == State::Pressed);
   SetLabelDimmed(state == State::Disabled);
   const bool isReleased = shownState == State::Pressed && state != State::Disabled;
-  if (isReleased)
+  if (isReleased)  // the button swells, and springs back to its size
     swelling =
         Tween::ScaleFrom(Object(), GetTransform().LocalScale() * swell, springTime).Ease(Ease::OutBack);
   shownState = state;

@@ -33,6 +33,8 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
   point = *found;
 }
 
+/// Animation clips set the fields "size" and "pivot" directly. Content reads the same keys with ReadSize and
+/// ReadPivot.
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
@@ -49,13 +51,15 @@ void Rect::Describe(Description<Rect>& d) {
 
 Rect::~Rect() { GetTransform().SetLayout(nullptr); }
 
+/// Takes over the position that the object had without a layout. From now on, this rectangle sets it.
 void Rect::Attached() {
   const Vec3 position = GetTransform().LocalPosition();
   place.position = position;
   place.z = position.z;
   graphic = Get<Graphic>();  // a Graphic that is added later sets this field itself
   GetTransform().SetLayout(this);
-  if (Object().Layer() == 0) Object().SetLayer(std::max(Layers::Number("UI"), 0));
+  const bool hasNoLayerYet = Object().Layer() == 0;
+  if (hasNoLayerYet) Object().SetLayer(std::max(Layers::Number("UI"), 0));
   ILayout::MarkChanged();
 }
 
@@ -74,7 +78,7 @@ void Rect::ReadAt(std::string_view text, const ReadContext& c) {
     c.Fail("expected fill, or a position such as centre, top or topleft, got \"" + std::string(text) + '"');
   if (!place.hasPivot) place.pivot = *spot;
   for (int axis = 0; axis < 2; ++axis) {
-    const bool fills = fillsBoth || place.fills[axis];
+    const bool fills = fillsBoth || place.fills[axis];  // `place.fills` comes from the key "size"
     place.lowerAnchor[axis] = fills ? 0 : (*spot)[axis];
     place.upperAnchor[axis] = fills ? 1 : (*spot)[axis];
   }
@@ -88,7 +92,7 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
     const bool fills = lengths[axis] == "fill";
     place.hasSize[axis] = lengths[axis] != "auto";
     place.sizeDifference[axis] = 0;
-    if (fills)
+    if (fills)  // from one edge of the parent to the other
       place.lowerAnchor[axis] = 0, place.upperAnchor[axis] = 1;
     else if (place.fills[axis])  // replaces the "fill" of a template
       place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
@@ -116,7 +120,7 @@ void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
 void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
   // No other rectangle's layout depends on the position, so this needs no ILayout::MarkChanged. If the
-  // position is outdated anyway, Settle will update it.
+  // position is outdated anyway, UpdateLayout will update it.
   if (positionAtChange == ILayout::ChangeCount()) UpdatePosition();
 }
 
@@ -152,7 +156,7 @@ void Rect::SetSize(Vec2 value) {
 
 /// Called when other code moves the object. Changes the anchored position by the same distance.
 void Rect::SetLocalPosition(Vec3 localPosition) {
-  const Vec3 oldPosition = GetTransform().LocalPosition();  // up to date, as reading it calls Settle
+  const Vec3 oldPosition = GetTransform().LocalPosition();  // up to date, as reading it calls UpdateLayout
   place.z = localPosition.z;
   place.position += Vec2(localPosition - oldPosition);
   UpdatePosition();
@@ -162,7 +166,8 @@ void Rect::SetLocalPosition(Vec3 localPosition) {
 
 bool Rect::IsOutermostCanvas() const { return canvas && canvas.Get() == ownCanvas.Get(); }
 
-/// Updates `canvas`, and the place of that canvas in front of its camera.
+/// Looks up `canvas` again if any layout has changed since the last time. Then moves that canvas to its place
+/// in front of its camera.
 void Rect::UpdateCanvas() {
   if (canvasAtChange != ILayout::ChangeCount()) {
     canvasAtChange = ILayout::ChangeCount();
@@ -187,21 +192,21 @@ Arrangement* Rect::EnabledArrangement() const {
 float Rect::Length(int axis) {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
-  if (lengthAtChange[axis] != changeCount) {
-    lengthAtChange[axis] = changeCount;  // set first, so that circular calls get the old length
+  if (lengthAtChange[axis] != changeCount) {  // a layout has changed since `length` was calculated
+    lengthAtChange[axis] = changeCount;       // set first, so that circular calls get the old length
     length[axis] = std::max(CalculateLength(axis), 0.f);
   }
   return length[axis];
 }
 
-/// Uses the first of these that applies: the size of the canvas, the cells of the parent's grid, the anchors,
-/// the lengths of the children in a row, column or grid, the length of the image or text, the given length.
+/// The first of these decides: the canvas, the parent's grid, the anchors, this object's own row, column or
+/// grid, its image or text. Without any of them, returns the length that content or code has set.
 float Rect::CalculateLength(int axis) {
   if (IsOutermostCanvas()) return canvas->Size()[axis];
   Rect* parent = ParentRect();
   Arrangement* parentArrangement = parent && !FillsParent() ? parent->EnabledArrangement() : nullptr;
   if (parentArrangement)
-    if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;
+    if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;  // of a grid
   const bool usesAnchors =
       parent && IsStretched(axis) && !(parentArrangement && parentArrangement->ArrangesAlong(axis));
   const float given = place.sizeDifference[axis];
@@ -232,14 +237,14 @@ void Rect::UpdatePosition() {
 }
 
 /// Called before the object's position is read. Updates it if any layout has changed since the last time.
-void Rect::Settle() {
+void Rect::UpdateLayout() {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
   if (positionAtChange == changeCount) return;
   positionAtChange = changeCount;
   for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
     if (Rect* parent = Of(*o)) {
-      parent->Settle();  // this object's position in the world depends on `parent`
+      parent->UpdateLayout();  // this object's position in the world depends on `parent`
       break;
     }
   UpdatePosition();
@@ -250,7 +255,6 @@ Box Rect::Area() {
   return {lowerLeft.x, lowerLeft.y, size.x, size.y};
 }
 
-/// Returns where the ray through a pixel hits the plane of this rectangle, in this object's coordinates.
 std::optional<Vec2> Rect::PointAt(Vec2 pixel, const Camera* camera) const {
   const Ray ray = camera ? camera->RayThrough(pixel) : Ray{Vec3(pixel, 0), {0, 0, 1}};
   const Mat4 toLocal = glm::affineInverse(GetTransform().ToWorld());

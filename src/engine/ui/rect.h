@@ -80,7 +80,7 @@ class Rect : public Behaviour, public ILayout {
   /// Returns the width for axis 0 and the height for axis 1.
   float Length(int axis);
 
-  void Settle() override;
+  void UpdateLayout() override;
   void SetLocalPosition(Vec3 localPosition) override;
 
  protected:

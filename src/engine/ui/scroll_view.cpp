@@ -59,7 +59,7 @@ Vec2 ScrollView::Position() const {
 void ScrollView::SetPosition(Vec2 value) {
   if (!content) return;
   speed = {0, 0};
-  Vec2 distance(0);
+  Vec2 distance(0);  // stays 0 on an axis where all of the content fits into the view
   for (int axis = 0; axis < 2; ++axis)
     if (const ContentPlace place = PlaceOfContent(axis); place.hiddenLength > 0)
       distance[axis] = -place.hiddenLength * std::clamp(value[axis], 0.f, 1.f) - place.start;

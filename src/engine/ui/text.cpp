@@ -88,7 +88,7 @@ void Text::ShrinkToFit(TextStyle& style, const Box& area) const {
   };
   if (setTextAndCheckFit() || !shrink || area.width <= 0 || area.height <= 0) return;
   float fittingSize = style.size * smallestFactor, tooLargeSize = style.size;
-  for (int i = 0; i < 7; ++i) {
+  for (int i = 0; i < 7; ++i) {  // each round halves the range
     style.size = (fittingSize + tooLargeSize) / 2;
     (setTextAndCheckFit() ? fittingSize : tooLargeSize) = style.size;
   }
@@ -112,7 +112,7 @@ void Text::BalanceLines(TextStyle& style) const {
   const std::size_t lineCount = typesetter.Lines().size();
   if (lineCount < 2 || style.width <= 0) return;
   float tooNarrow = style.width / 2, wideEnough = style.width;
-  for (int i = 0; i < 6; ++i) {
+  for (int i = 0; i < 6; ++i) {  // each round halves the range
     style.width = (tooNarrow + wideEnough) / 2;
     typesetter.Set(Value(), style);
     const bool fits = typesetter.Lines().size() == lineCount && typesetter.Width() <= style.width;
@@ -135,7 +135,8 @@ void Text::Build(const Box& area) {
 
   const float firstBaseline = FirstBaseline(style, area);
   // Draws the edges of all letters first, so that no edge covers another letter.
-  if (edge.a > 0) AddLayer(style, area, firstBaseline, {edgeWidth, edgeDrop, &edge});
+  if (edge.a > 0)
+    AddLayer(style, area, firstBaseline, {.extraWeight = edgeWidth, .drop = edgeDrop, .edgeColour = &edge});
   AddLayer(style, area, firstBaseline, {.extraWeight = weight, .drop = 0, .edgeColour = nullptr});
 }
 
@@ -165,6 +166,7 @@ void Text::AddLayer(const TextStyle& style, const Box& area, float firstBaseline
   }
 }
 
+/// Adds the quad of one letter. `pen` is where the letter begins on its baseline.
 void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen, const Layer& layer) {
   const PackedGlyph& glyph = *letter.glyph;
   const Engine::Texture& texture = style.font->Page(glyph);
@@ -172,12 +174,12 @@ void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
   const Colour colour = layer.edgeColour ? *layer.edgeColour : letter.colour.value_or(GetColour());
   const Material* material =
       GetMaterial() ? GetMaterial().Get() : State::Get<StandardTextMaterial>().material.Get();
-  AddQuad(material, &texture,
-          {pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
-           glyph.drawn.width * style.size, glyph.drawn.height * style.size},
-          {float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
-           float(glyph.height) * texel.y},
-          Premultiplied(colour, Additive()), style.font->OutlineShift(layer.extraWeight / 2));
+  const Box area{pen.x + glyph.drawn.left * style.size, pen.y + glyph.drawn.bottom * style.size,
+                 glyph.drawn.width * style.size, glyph.drawn.height * style.size};
+  const Box uv{float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
+               float(glyph.height) * texel.y};
+  AddQuad(material, &texture, area, uv, Premultiplied(colour, Additive()),
+          style.font->OutlineShift(layer.extraWeight / 2));
 }
 
 /// Draws a sprite in the text. Its centre is at half the height of a capital letter.

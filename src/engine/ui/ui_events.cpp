@@ -65,7 +65,7 @@ struct PointerEvents {
   }
   void HandleTouch(const Touch& touch);
   void BeginPress(const Touch& touch);
-  bool IsBlindTap(const Press& press) const;
+  bool IsAccidentalDoubleTap(const Press& press) const;
   void ContinuePress(Press& press, const Touch& touch);
   bool BeginDrag(Press& press);
   void EndPress(Press& press, bool mayClick);
@@ -81,7 +81,7 @@ void ForEachTarget(const SceneObject* object, F&& call) {
   for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {
     Behaviour* behaviour = object->Behaviours()[i].get();
     if (!behaviour->Alive() || !behaviour->ActiveAndEnabled()) continue;
-    if (auto* target = dynamic_cast<PointerTarget*>(behaviour)) Guarded(target, [&] { call(*target); });
+    if (auto* target = dynamic_cast<PointerTarget*>(behaviour)) CatchAndLog(target, [&] { call(*target); });
     if (!object->Alive()) return;
   }
 }
@@ -102,7 +102,7 @@ void SendToControl(const Press& press, void (PointerTarget::*event)(const Pointe
 
 /// Whether this is the second half of a double tap whose first half has opened or closed a screen. The player
 /// hasn't yet seen what is now under the finger.
-bool PointerEvents::IsBlindTap(const Press& press) const {
+bool PointerEvents::IsAccidentalDoubleTap(const Press& press) const {
   return !hits[0].inWorld && press.control.Get() != lastTap.control.Get() && lastTap.passed < doubleTapTime &&
          glm::distance(press.pointer.position, lastTap.position) < doubleTapDistance * PixelsPerCanvasUnit();
 }
@@ -112,12 +112,12 @@ void PointerEvents::BeginPress(const Touch& touch) {
   press.pointer = {.finger = touch.finger, .position = touch.position, .pressedAt = touch.position};
   press.topmost = TopmostAt(touch.position);
   if (!press.topmost) return;
-  if (hits[0].inWorld)
+  if (hits[0].inWorld)  // the topmost hit is a Volume, which has no canvas
     press.pointer.camera = Camera::Main();
   else if (Canvas* canvas = Rect::Of(*press.topmost)->GetCanvas())
     press.pointer.camera = canvas->GetCamera();
   press.control = FindControl(press.topmost.Get());
-  if (IsBlindTap(press)) press.control = nullptr;  // but the press can still become a drag
+  if (IsAccidentalDoubleTap(press)) press.control = nullptr;  // but the press can still become a drag
   // Also calls PointerDown of the scroll views that contain the object, as a touch stops a scrolling list.
   for (SceneObject* o = press.topmost.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
@@ -134,7 +134,7 @@ void PointerEvents::CancelPresses() {
   const std::vector<Press> cancelled = std::exchange(presses, {});  // listeners may begin new ones
   for (const Press& press : cancelled) {
     if (PointerTarget* dragTarget = press.dragTarget.Get())
-      Guarded(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
+      CatchAndLog(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
     ForEachTarget(press.control.Get(), [](PointerTarget& t) { t.PointerLost(); });
   }
 }
@@ -143,7 +143,7 @@ void PointerEvents::ContinuePress(Press& press, const Touch& touch) {
   press.pointer.position = touch.position;
   press.pointer.movement = touch.movement;
   if (PointerTarget* dragTarget = press.dragTarget.Get()) {
-    if (touch.movement != Vec2(0)) Guarded(dragTarget, [&] { dragTarget->Dragged(press.pointer); });
+    if (touch.movement != Vec2(0)) CatchAndLog(dragTarget, [&] { dragTarget->Dragged(press.pointer); });
     return;
   }
   if (BeginDrag(press) || !press.control) return;
@@ -171,7 +171,7 @@ bool PointerEvents::BeginDrag(Press& press) {
     SendToControl(press, &PointerTarget::PointerUp);
     press.control = nullptr;
   }
-  Guarded(dragTarget, [&] {
+  CatchAndLog(dragTarget, [&] {
     dragTarget->DragBegan(press.pointer);
     dragTarget->Dragged(press.pointer);
   });
@@ -180,7 +180,7 @@ bool PointerEvents::BeginDrag(Press& press) {
 
 void PointerEvents::EndPress(Press& press, bool mayClick) {
   if (PointerTarget* dragTarget = press.dragTarget.Get())
-    Guarded(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
+    CatchAndLog(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
   SendToControl(press, &PointerTarget::PointerUp);
   if (mayClick && press.isInside && !press.dragTarget && press.control) {
     lastTap = {.control = press.control, .position = press.pointer.position, .passed = 0};
@@ -227,13 +227,12 @@ class UIEventsRunner : public Behaviour {
 
 }  // namespace
 
-/// Makes an object that calls Update in every frame. Does nothing if it exists already.
 void UIEvents::Start() {
   struct Runner {
     Ref<SceneObject> object;
   };
   auto& runner = State::Get<Runner>().object;
-  if (runner) return;
+  if (runner) return;  // already started
   runner = &World::Current().Make("UIEvents");
   World::Current().KeepForever(*runner);
   runner->Add<UIEventsRunner>();
@@ -250,7 +249,7 @@ SceneObject* UIEvents::Modal() {
 
 bool UIEvents::AllowsEventsFor(const SceneObject& object) {
   const SceneObject* modal = Modal();
-  return modal ? &object == modal || object.IsBelow(*modal) : Enabled();
+  return modal ? &object == modal || object.IsDescendantOf(*modal) : Enabled();
 }
 
 void UIEvents::SetEnabled(bool on) {

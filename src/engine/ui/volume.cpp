@@ -24,8 +24,8 @@ float EnterBall(Vec3 from, Vec3 direction, float radius) {
   return discriminant < 0 || a == 0 ? noHit : (-halfB - std::sqrt(discriminant)) / a;
 }
 
-/// Returns the same for an upright capsule: a cylinder from -halfHeight to halfHeight, with a ball at each
-/// end.
+/// Returns where a ray enters an upright capsule around the origin, as a multiple of `direction`. The capsule
+/// is a cylinder from -halfHeight to halfHeight, with a ball at each end.
 float EnterCapsule(Vec3 from, Vec3 direction, float radius, float halfHeight) {
   const Vec3 horizontal(1, 0, 1), ballCentre(0, halfHeight, 0);
   const float enterCylinder = EnterBall(from * horizontal, direction * horizontal, radius);

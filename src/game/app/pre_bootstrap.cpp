@@ -63,7 +63,7 @@ void PreBootstrap::Describe(Engine::Description<PreBootstrap>& d) {
 
 void PreBootstrap::Created() {
   for (const auto& initializer : initializers)
-    if (initializer) Engine::Guarded(initializer.Get(), [&] { initializer->Execute(); });
+    if (initializer) Engine::CatchAndLog(initializer.Get(), [&] { initializer->Execute(); });
   LoadConfig();
   DownloadConfig();
 }
@@ -113,7 +113,7 @@ void PreBootstrap::UseRemoteConfig(const Engine::HttpReply& reply) {
 
 /// Cancels the download and its timeout.
 void PreBootstrap::CleanUp() {
-  CancelCalls();
+  CancelDelayedCalls();
   configRequest.Cancel();
 }
 

@@ -40,14 +40,14 @@ bool BackendService::IsOnlineAndLoggedIn() const {
   return IsOnline() && BackendClient::Instance().IsClientLoggedIn();
 }
 
-/// Called once, when the backend's part of the loading bar begins.
+/// Called once, when the backend's part of the loading bar begins. This part fills over an assumed duration.
 void BackendService::StartProgression() {
   const auto queuedActions = static_cast<float>(ActionService::Instance().ActionQueueCount());
   assumedProgressDuration.SetDurationLength(baseAssumedDuration +
                                             queuedActions * additionalAssumedDurationPerActionQueueEntry);
   SetProgressState(ProgressStates::Progressing);
   // Continue even if Initialize throws an exception: the player may be able to play offline.
-  Engine::Guarded(this, [this] { Initialize(); });
+  Engine::CatchAndLog(this, [this] { Initialize(); });
   ProgressionRestarted();
 }
 

@@ -69,7 +69,7 @@ Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
   std::vector<Metagame::IslandData*> inhabited;
   for (const auto& island : GetIslandData())
     if (!island->AssociatedPetIDs().empty()) inhabited.push_back(island.Get());
-  // Use Random::Visuals, as Random::Rules is for choices that affect play.
+  // Use Random::Visuals, as Random::Gameplay is for choices that affect play.
   if (!inhabited.empty())
     return inhabited[static_cast<std::size_t>(
         Engine::Random::Visuals().Int(0, static_cast<int>(inhabited.size())))];

@@ -190,7 +190,8 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
       endReLogin);
 }
 
-/// If all attempts fail, WaitForLoginTimeout decides how to go on.
+/// If all attempts fail, WaitForLoginTimeout decides how to go on. `inventoryChangesBefore` shows later
+/// whether the balances in the answer are outdated.
 void BackendService::PlayfabLogin() {
   const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   SendLogin(

@@ -7,7 +7,9 @@ namespace QIV::Debug {
 
 using namespace Gameplay;
 
-/// Returns one field as text: see DrawRow.
+/// Returns "." for an empty field, the number of its colour for a plain bubble, and "t" with the number of
+/// its type for any other bubble. A large bubble has proxies in all but one of its fields. They are drawn as
+/// "+".
 static std::string DrawField(const RackHexField& field, const BubbleColorTypeConverter& converter) {
   const IBubble* bubble = field.CurrentBubble();
   if (!bubble) return ".";

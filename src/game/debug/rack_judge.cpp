@@ -10,8 +10,6 @@ namespace QIV::Debug {
 
 using namespace Gameplay;
 
-/// A flood fill from the top row and from anchor bubbles. Ghosts that bubbles can pass through ("ghosting")
-/// only hold each other.
 FieldSet HeldFields(const Rack& rack, const FieldSet& emptyFields) {
   FieldSet held;
   std::vector<const RackHexField*> fieldsToVisit;
@@ -72,11 +70,12 @@ void DropJudge::CheckRemovedBubble(RackHexField* field, IBubble* bubble) {
 /// Returns the fields that are less than `radius` steps from the centre.
 static std::vector<const RackHexField*> FieldsWithin(const RackHexField& center, int radius) {
   std::vector<const RackHexField*> fields{&center};
-  std::size_t next = 0;
+  // Each step adds the neighbours of the fields that the previous step has added.
+  std::size_t index = 0;
   for (int steps = 1; steps < radius; ++steps)
-    for (const std::size_t end = fields.size(); next < end; ++next)
+    for (const std::size_t end = fields.size(); index < end; ++index)
       for (HexOrientation::Direction direction : HexOrientation::AllDirections)
-        if (const RackHexField* neighbour = fields[next]->Neighbour(direction);
+        if (const RackHexField* neighbour = fields[index]->Neighbour(direction);
             neighbour && std::ranges::find(fields, neighbour) == fields.end())
           fields.push_back(neighbour);
   return fields;
@@ -104,7 +103,7 @@ void BlastJudge::Watch(const Rack& rack, const IBubble* shot) {
   for (const RackHexField* field : rack.Fields()) WatchBubble(field->CurrentBubble());
 }
 
-/// Does nothing if the bubble can't explode.
+/// If the bubble can explode, makes the judge check its next blast.
 void BlastJudge::WatchBubble(const IBubble* bubble) {
   using FireBall = BubbleComponents::BubbleComponentFireBall;
   auto* fireball = bubble ? bubble->GetBubbleComponent<FireBall>() : nullptr;

@@ -19,8 +19,9 @@ namespace QIV::Debug {
 
 using FieldSet = std::set<const Gameplay::RackHexField*>;
 
-/// Returns the fields whose bubbles don't drop: a flood fill from the top row and from anchor bubbles. Counts
-/// `emptyFields` as empty. See-through ghosts only hold each other.
+/// Returns the fields whose bubbles don't drop, as they are connected with the top row or with an anchor
+/// bubble. Counts `emptyFields` as empty. Ghosts that bubbles can pass through ("ghosting") only hold each
+/// other.
 FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& emptyFields = {});
 /// Whether all bubbles are held. Ignores barriers and bosses.
 bool AllBubblesAreHeld(const Gameplay::Rack& rack);

@@ -18,8 +18,7 @@ static constexpr float shotRadius = 0.25f;
 static constexpr int maxDegrees = 74;  // slightly less than the launcher allows
 static constexpr int maxBounces = 1;
 
-// Points for a shot. Worth() also adds 20 points for each removed bubble, or 100 if the bubble counts for the
-// objective.
+// Points for a shot. Worth() also adds points for each removed bubble.
 static constexpr int worthOfPop = 500;
 static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that is too small to pop
 static constexpr int worthOfSwap = 30;      // a smaller gain is no reason to swap
@@ -46,16 +45,15 @@ bool RobotPlayer::Ready() const {
   return !hand.IsPaused() && level.LauncherOfLevel().AllowInput() && !level.RackIsMoving();
 }
 
-/// Traces a shot at this angle, with its bounces off the walls, to the first bubble or the top row.
 RobotPlayer::Shot RobotPlayer::TraceShot(float degrees) const {
-  constexpr int bouncesOfLostShot = 20;
+  constexpr int maxTracedBounces = 20;
   static const std::uint32_t layers =
       Engine::Layers::Mask({"Wall", "BubbleOnRack", "BubbleBarrier", "TopRow"});
   const Rack& rack = level.Rack();
   Shot shot{degrees};
   Vec2 position(level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition());
   Vec2 direction = Direction(degrees);
-  for (; shot.bounces < bouncesOfLostShot; ++shot.bounces) {
+  for (; shot.bounces < maxTracedBounces; ++shot.bounces) {
     const Engine::SweepHit hit = Engine::Physics::Sweep(position, direction, shotRadius, Engine::endless,
                                                         layers, Engine::IfOverlapping::Skip);
     if (!hit) break;
@@ -66,6 +64,7 @@ RobotPlayer::Shot RobotPlayer::TraceShot(float degrees) const {
       shot.field = rack.FindHexFieldAfterTopCollision(Vec3(position, 0));
       break;
     }
+    // A bubble is a child of its field.
     if (RackHexField* field = object.Parent() ? object.Parent()->Get<RackHexField>() : nullptr) {
       shot.field = rack.FindTargetHexfieldAfterBubbleCollision(Vec3(position, 0), *field, direction);
       break;
@@ -179,7 +178,8 @@ int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBu
   return 0;
 }
 
-/// The best field touches bubbles of the same colour, and few others. `groupSize` includes the shot.
+/// Returns the worth of a shot that pops nothing. The best field for it touches bubbles of the same colour,
+/// and few others. `groupSize` includes the shot.
 int RobotPlayer::WorthWithoutPop(const Shot& shot, int groupSize) const {
   constexpr int costOfTouchedBubble = 5;
   int touchedBubbles = 0;  // walls count, too
@@ -191,13 +191,15 @@ int RobotPlayer::WorthWithoutPop(const Shot& shot, int groupSize) const {
   return worthOfGroup - touchedBubbles * costOfTouchedBubble - shot.bounces;
 }
 
+/// Returns how many points the shot is worth with this bubble. The more bubbles it removes, the better.
 int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const {
-  constexpr int worthOfImpossibleShot = -100, smallestPop = 3;
+  constexpr int worthOfImpossibleShot = -100, worthOfObjective = 100, worthOfOtherBubble = 20;
+  constexpr int smallestPop = 3;  // bubbles
   if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return worthOfImpossibleShot;
   FindGroup(*shot.field, bubble.Type());
   const int groupSize = static_cast<int>(std::ranges::count_if(removedFields, IsCounted));
   const bool explodes = bubble.GetImpactType() == ImpactType::RadialImpact;
-  if (explodes || groupSize < smallestPop) removedFields.clear();
+  if (explodes || groupSize < smallestPop) removedFields.clear();  // the group doesn't pop
   if (explodes) AddFieldsInBlast(*shot.field, bubble.GetImpactExtent());
   AddStruckNeighbours(*shot.field);
 
@@ -212,14 +214,15 @@ int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const 
     const bool isObjective = level.Level()->GameMode() == GameMode::ClearTopRow
                                  ? field.Row() == 0
                                  : BubbleTypeExtension::IsAnimalRescue(type);
-    worth += isObjective ? 100 : 20;
+    worth += isObjective ? worthOfObjective : worthOfOtherBubble;
   };
   for (const RackHexField* field : removedFields) addWorthOfField(*field);
   ForEachFallingField(addWorthOfField);
   return worth;
 }
 
-/// Fills `shotsByAngle` and `shots`.
+/// Fills `shots` with the shots to choose from. Of neighbouring angles that hit the same field, takes the one
+/// in the middle.
 void RobotPlayer::FindShots() const {
   shotsByAngle.clear();
   for (int degrees = -maxDegrees; degrees <= maxDegrees; ++degrees)
@@ -289,7 +292,8 @@ bool RobotPlayer::IsSwapUseful(int worthOfShot) const {
 RobotPlayer::Move RobotPlayer::DecideMove() const {
   const ILaunchableBubble& bubble = *level.LauncherOfLevel().BubbleHolder().FirstSlot().Bubble();
   FindShots();
-  // A copy: after a swap, the same random numbers make the robot overlook the same shots.
+  // Uses a copy, which is only kept if the move isn't a swap. So when the robot decides again after a swap,
+  // it overlooks the same shots.
   Engine::Random randomOfMove = random;
   OverlookShots(randomOfMove);
   RatedShot choice = BestShotFor(bubble);
@@ -310,13 +314,12 @@ void RobotPlayer::MakeMove(const Move& move) {
   }
 }
 
-/// With `fromBelow`, shoots like a slingshot: the finger pulls down, and lets go on the HUD.
-void RobotPlayer::Shoot(float degrees, bool fromBelow) {
+void RobotPlayer::Shoot(float degrees, bool likeSlingshot) {
   const Vec3 bubblePosition = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
   const auto pointAtDistance = [&](float distance) {
     return bubblePosition + Vec3(Direction(degrees) * distance, 0);
   };
-  if (fromBelow) {
+  if (likeSlingshot) {
     // Start close to the bubble, so that the finger doesn't hit the swap button.
     hand.Press(pointAtDistance(-1.1f));
     hand.Move(pointAtDistance(-3));

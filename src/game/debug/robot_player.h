@@ -47,14 +47,17 @@ class RobotPlayer {
 
   /// Whether the launcher accepts a shot now, and the rack stands still.
   bool Ready() const;
-  /// After a swap, wait until Ready() is true, and call this again.
+  /// Chooses whether to shoot, to swap the bubbles, or to put the loaded bubble into the charge bar
+  /// ("sacrifice"). After a swap, wait until Ready() is true, and call this again.
   Move DecideMove() const;
   void MakeMove(const Move& move);
   /// The best shot for the active bubble.
   Shot ChooseShot() const;
-  /// With `fromBelow`, shoots like a slingshot: the finger pulls down, and lets go on the HUD.
-  void Shoot(float degrees, bool fromBelow = false);
-  /// Returns where a shot at this angle will settle.
+  /// Shoots by touching a point above the launcher, in the direction of the shot. With `likeSlingshot`, the
+  /// finger instead pulls the bubble down, and lets go on the HUD.
+  void Shoot(float degrees, bool likeSlingshot = false);
+  /// Follows a shot at this angle, with its bounces off the walls, to the field where it will settle. If the
+  /// shot never reaches a bubble or the top row, its `field` is null.
   Shot TraceShot(float degrees) const;
 
  private:

@@ -23,7 +23,6 @@ void AnimatedFTUEElementView::Describe(Engine::Description<AnimatedFTUEElementVi
       .Operations<&T::OnPlayerTap>();
 }
 
-// The panel stays hidden until SetActive.
 void AnimatedFTUEElementView::Init(std::function<void(bool)> onClosed, QIV::FTUE::FTUEStep step) {
   Object().SetActive(false);
   ftueStep = step;

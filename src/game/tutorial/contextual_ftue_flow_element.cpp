@@ -12,6 +12,7 @@ void ContextualFTUEFlowElement::Describe(Engine::Description<ContextualFTUEFlowE
   d.Base<UIFlowElementComponent>().Fields<&T::completionHandling, &T::nextFTUEStep>();
 }
 
+// Waits for the step's screen, and for the end of the level, which may complete or cancel the step.
 void ContextualFTUEFlowElement::Activated(bool firstStepThisSession) {
   currentState = ContextualState::Activated;
   missingScreenTimeout.Start();
@@ -35,6 +36,7 @@ void ContextualFTUEFlowElement::Canceled() {
   UIFlowElementComponent::Canceled();
 }
 
+// The step completes now or, if content says so, at the end of the level.
 void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();

@@ -20,7 +20,7 @@ void ElementHider::Enabled() {
   service->OnProgressDataLoaded.RegisterListener(Engine::Listen<&ElementHider::ProgressDataWasLoaded>(this));
   const auto stepListener = Engine::Listen<&ElementHider::FTUEStepTriggered>(this);
   service->Progress().OnFTUEStepStarted.RegisterListener(stepListener);
-  service->Progress().OnFTUEStepCompleted.RegisterListener(stepListener);  // it may never have started
+  service->Progress().OnFTUEStepCompleted.RegisterListener(stepListener);  // a skipped step never starts
   ProgressDataWasLoaded(service);
 }
 

@@ -39,7 +39,6 @@ bool FTUEService::IsCurrentlyActiveFlowElementAnimatedAndActive() const {
   return element && element->HasActiveAnimatedFtueView();
 }
 
-// Whether the current element waits for an event that comes shortly before the island, or on the island.
 bool FTUEService::MightShowFTUEToasterInMetagame() const {
   const auto* element = dynamic_cast<const ILevelFlowElement*>(&CurrentlyActiveFlowElement());
   if (!element || element->LevelIndex() < 0 || currentState == State::FlowCompleted) return false;
@@ -114,7 +113,7 @@ void FTUEService::Initialize() {
   UIService* ui = ServiceLocator::GetUIService();
   if (!ui || ui->PopupCount() == 0) return ActivateNextFlowStep();
   ui->OnPostponedFTUE.RegisterListener(Engine::Listen<&FTUEService::ActivateNextFlowStep>(this));
-  ui->PostponeFTUE();
+  ui->PostponeFTUE();  // requests a call of OnPostponedFTUE when the popups have closed
 }
 
 // Activates the first incomplete element, from the current one on. On the way there, saves complete elements

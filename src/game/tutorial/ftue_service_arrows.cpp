@@ -46,6 +46,7 @@ bool FTUEService::IsArrowActiveAndDisplayed(ArrowID arrowID) const {
   return holder && holder->HoldsAnArrow();
 }
 
+// Shows an arrow at the holder, and passes the holder's events on to the listeners of this service.
 void FTUEService::SpawnFTUEArrow(UIArrowHolder& holder) {
   holder.OnArrowDespawning.RegisterListener(OnArrowDespawning.CachedAction_CallListeners());
   holder.OnArrowDespawned.RegisterListener(Engine::Listen<&FTUEService::ArrowGotDespawned>(this));

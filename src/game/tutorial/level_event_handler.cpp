@@ -14,7 +14,7 @@ void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {
   levelEventsThresholdSetup.TryGetValue(eventType, threshold);
   if (++entry.timesFired < threshold) return;
   entry.timesFired = 0;
-  if (eventType == LevelEvent::LevelQuit) ResetLevelStartedCount();
+  if (eventType == LevelEvent::LevelQuit) ResetLevelStartedCount();  // the next level counts from 0
   OnAnyLevelEvent.CallListeners(eventType, levelIndex);
   entry.listeners.CallListeners(levelIndex);
 }

@@ -43,6 +43,7 @@ class LevelFlowElement : public FlowElement, public ILevelFlowElement {
 /// Whether a level that is won sends this event.
 constexpr bool IsPartOfWin(LevelEvent event) { return event < LevelEvent::LevelLostPostGameScreen; }
 
+/// Completes when its event is fired for the level `levelNumber`.
 class WaitForLevelEventFlowElement : public FlowElement, public ILevelFlowElement {
  public:
   static void Describe(Engine::Description<WaitForLevelEventFlowElement>& d);
@@ -61,6 +62,7 @@ class WaitForLevelEventFlowElement : public FlowElement, public ILevelFlowElemen
   int levelNumber = 1;
 };
 
+/// Does the same as one component of an element.
 class WaitForLevelEventFlowElementComponent : public FlowElementComponent, public ILevelFlowElement {
  public:
   static void Describe(Engine::Description<WaitForLevelEventFlowElementComponent>& d);

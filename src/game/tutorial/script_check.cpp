@@ -53,7 +53,7 @@ bool RunsComponent(const FlowElement& element, const FlowElementComponent& compo
   if (!dynamic_cast<const LevelFlowElement*>(&element)) return false;
   return std::ranges::any_of(std::array{"PregameScreen", "LevelStart"}, [&](const char* name) {
     const Engine::SceneObject* child = element.Object().Child(name);
-    return child && (&component.Object() == child || component.Object().IsBelow(*child));
+    return child && (&component.Object() == child || component.Object().IsDescendantOf(*child));
   });
 }
 

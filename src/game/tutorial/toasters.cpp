@@ -29,12 +29,13 @@ void SimpleToaster::SetYPosition(int yPosition) {
 }
 
 void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
-  FinishClosingNow();  // otherwise Show would end it, which resets the overlay's effect
+  FinishClosingNow();  // must come first, because the end of closing resets the overlay's effect
   closeButton->SetActive(options.useCloseButton);
   SetYPosition(options.yPosition);
   textField->Set(text);
   tapToContinue->Object().SetActive(options.showTapToContinue);
-  SetOverlayEffect(overlay.wanted || options.useCloseButton ? overlay.effect : UIOverlayEffect::None);
+  const bool needsOverlay = overlay.wanted || options.useCloseButton;
+  SetOverlayEffect(needsOverlay ? overlay.effect : UIOverlayEffect::None);
   Show();
   AddUIMaskToOverlay(overlay.mask.Get());
   QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayGenericPopupSound);

@@ -41,13 +41,13 @@ Engine::Vec2 UIArrow::SideOfHolder(const Engine::Canvas& canvas) const {
 void UIArrow::LateUpdate() {
   const Engine::Canvas* canvas = Engine::Rect::Of(Object())->GetCanvas();
   if (!canvas) return;
-  const Engine::Vec2 standsAt = SideOfHolder(*canvas);
-  const Engine::Vec2 anchor{(1 + standsAt.x) / 2, (1 + standsAt.y) / 2};
-  if (pointer->LowerAnchor() == anchor) return;
+  const Engine::Vec2 holderSide = SideOfHolder(*canvas);  // for example, 0,-1 is the lower side
+  const Engine::Vec2 anchor{(1 + holderSide.x) / 2, (1 + holderSide.y) / 2};
+  if (pointer->LowerAnchor() == anchor) return;  // the arrow is already there
   pointer->SetAnchors(anchor, anchor);
   // Mirrors the arrow instead of turning it round, so that its highlight stays on the left.
-  const float mirror = standsAt.y < 0 ? -1.f : 1.f;
-  const float angle = -mirror * std::atan2(standsAt.x, mirror * standsAt.y);
+  const float mirror = holderSide.y < 0 ? -1.f : 1.f;
+  const float angle = -mirror * std::atan2(holderSide.x, mirror * holderSide.y);
   pointer->GetTransform().SetLocalScale({1, mirror, 1});
   pointer->GetTransform().SetLocalAngles({0, 0, glm::degrees(angle)});
 }
@@ -82,7 +82,7 @@ void UICoverButton::LateUpdate() {
 }
 
 void UICoverButton::Despawned() {
-  ShowStateOnCoveredButton(Engine::Control::State::Normal);
+  ShowStateOnCoveredButton(Engine::Control::State::Normal);  // the button no longer looks pressed
   OnClick.Clear();
   // Removes the cover button's tint. Then the covered button gets its own tint back.
   coverButton->SetTarget(nullptr);

@@ -19,7 +19,7 @@ void MoveIntoParent(Engine::SceneObject& object, Engine::SceneObject& parent) {
   object.GetTransform().SetLocalPosition({0, 0, 0});
   object.GetTransform().SetLocalAngles({0, 0, 0});
   object.GetTransform().SetLocalScale(1);
-  object.SetLayerWithAllBelow(parent.Layer());
+  object.SetLayerInSubtree(parent.Layer());
 }
 }  // namespace
 
@@ -65,6 +65,7 @@ void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverB
     screen->OnPopupOpenedOnTop.RegisterListener(
         Listen<&UIArrowHolder::PopupOpenedOnTopOfParentUIContainer>(this));
   if (!targetButton) return;
+  // Covers the target with a button that receives the taps instead.
   currentCoverButton = &coverButtonPool.Spawn(&Object());
   MoveIntoParent(currentCoverButton->Object(), Object());
   currentCoverButton->OnClick.RegisterListener(Listen<&UIArrowHolder::DespawnArrow>(this));
@@ -79,7 +80,7 @@ void UIArrowHolder::DespawnArrow() {
 }
 
 void UIArrowHolder::DespawnArrowImmediately() {
-  CancelCalls();
+  CancelDelayedCalls();
   ReleaseCoverButton();
   // Cleared before the arrow calls ArrowDespawned, which would otherwise call OnArrowDespawned.
   UIArrow* arrow = std::exchange(assignedArrow, nullptr).Get();
@@ -100,7 +101,7 @@ void UIArrowHolder::Disabled() {
 // The arrow is destroyed with the holder. But the cover button may have become a child of the toaster, so it
 // must be released here.
 void UIArrowHolder::Destroyed() {
-  if (currentCoverButton && !currentCoverButton->Object().IsBelow(Object())) ReleaseCoverButton();
+  if (currentCoverButton && !currentCoverButton->Object().IsDescendantOf(Object())) ReleaseCoverButton();
 }
 
 void UIArrowHolder::ArrowDespawned(UIArrow* arrow) {

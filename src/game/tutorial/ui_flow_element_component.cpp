@@ -24,6 +24,12 @@ bool IsOnScreen(UIFlowElementComponent::UIState state) {
   return state >= UIState::Displaying && state != UIState::Despawned;
 }
 
+// Whether there is something to close. What is already closing can only be removed instantly.
+bool CanClose(UIFlowElementComponent::UIState state, bool instant) {
+  using UIState = UIFlowElementComponent::UIState;
+  return state == UIState::Displaying || (state == UIState::Despawning && instant);
+}
+
 // Ends the requester's pause. With `forceUI`, the UI works again even if another requester has paused it,
 // too.
 void EndPause(const Engine::Tracked* requester, bool forceUI) {
@@ -75,6 +81,8 @@ void UIFlowElementComponent::Save(bool sendTracking) {
   if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsSaved(stepToUseForToaster);
 }
 
+// Shows a waiting step as soon as its screen is ready. After the step, clicks the button that its arrow
+// pointed at.
 void UIFlowElementComponent::Update() {
   if (pressedBeforeShowing) pressedBeforeShowing = FingerIsDown();
   if (frameDelayUntilFiringButton > 0) CountDownToClick();
@@ -95,10 +103,10 @@ void UIFlowElementComponent::CountDownToClick() {
 
 // Shows nothing yet: Update does this when the screen is ready.
 void UIFlowElementComponent::Activated(bool) {
-  EndUI(/*completed=*/false);
+  EndUI(/*completed=*/false);  // closes what an earlier activation may have left open
   currentUIStatus = {.waitingForScreen = true};
   finishedUpUIAndEvents = false;
-  if (HasOwnStep()) {
+  if (HasOwnStep()) {  // a step other than the element's, which the element has started itself
     Progress& progress = ftueService->Progress();
     progress.OnFTUEStepCompleted.RegisterListener(
         Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
@@ -129,14 +137,17 @@ bool UIFlowElementComponent::ScreenIsReady() const {
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
   if ((onIslandOnly && !ftueService->IsOnIsland()) || WaitsForService()) return false;
   if (arrowToDisplay != ArrowID::None) {
+    // The arrow's target must be on the top screen, and the UI must react to taps.
     const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
     return holder && Engine::UIEvents::Enabled() &&
            (!holder->ParentUIContainer() || holder->ParentUIContainer() == topScreen);
   }
   if (ServiceLocator::GetInputService()->IsPaused()) return false;
+  // Without an arrow, the step waits until no popup is open and the island's camera rests.
   return overPopups || (Engine::UIEvents::Enabled() && !ui.HasActivePopups() && !ui.IsInLetterboxMode());
 }
 
+// Shows the arrow, if the step has one, and the toaster or panel.
 void UIFlowElementComponent::Show() {
   using T = UIFlowElementComponent;
   currentUIStatus.waitingForScreen = false;
@@ -162,9 +173,11 @@ void UIFlowElementComponent::MoveCoverButtonAboveOverlay() {
     arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
 }
 
-// Also called when the arrow moves to another holder.
+// Remembers the arrow's holder, and the button to click when the step completes. Called again when the arrow
+// moves to another holder.
 void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
+  // The arrow had disabled the button that it pointed at before.
   if (buttonToBeInvokedOnCompleted && buttonToBeInvokedOnCompleted.Get() != holder->TargetButton())
     buttonToBeInvokedOnCompleted->SetEnabled(true);
   buttonToBeInvokedOnCompleted = holder->TargetButton();
@@ -186,7 +199,8 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   coveredToaster->InstantClose();
 }
 
-// Pauses the game's input if content says so, and listens to the taps that end the step.
+// Pauses the game's input if content says so, and listens to the taps that end the step. If the arrow is
+// optional, a tap elsewhere ends the step, too.
 void UIFlowElementComponent::ListenToInput() {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
   const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
@@ -196,6 +210,7 @@ void UIFlowElementComponent::ListenToInput() {
   if (!currentUIStatus.listeningToInput) return;
 
   const auto endStep = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
+  // OnTapInputReleased isn't called while input is paused.
   auto& onTap =
       currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased();
   onTap.RegisterListener(endStep);
@@ -229,10 +244,10 @@ void UIFlowElementComponent::ShowToaster(UIMask* mask) {
   ImageToaster& shared = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   shared.InstantClose();  // the previous text may still be fading out
   shared.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  const bool tapEndsStep =
+  const bool showTapToContinue =
       !onlyCloseOnLaunchingBubble && (HasOptionalArrow() ? spawnOverlay : !PointsAtButton());
-  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = tapEndsStep};
-  if (useEventBasedLocalization) {
+  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = showTapToContinue};
+  if (useEventBasedLocalization) {  // the running event provides the text
     const auto& eventText = QIV::FTUE::FTUEService::EventText();
     shared.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
   } else if (localizationKey.empty()) {
@@ -249,8 +264,10 @@ void UIFlowElementComponent::ShowToaster(UIMask* mask) {
 
 // ---- what ends it
 
+// Ends the step if a tap anywhere may end it.
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
+  // A finger that was down before the step appeared doesn't end the step when it is lifted.
   if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
   // A tap on a button doesn't end the step, unless the arrow points at a whole group of buttons.
   if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
@@ -277,7 +294,8 @@ void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
     if (dataTracking) dataTracking->UserAccepted();
   }
-  // The player has tapped the cover button. Pauses all input until Update has clicked the real button.
+  // The player has tapped the cover button, which lies over the real button. Pauses all input until Update
+  // has clicked the real one.
   if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
     currentUIStatus.listeningToInput = false;
     ServiceLocator::GetInputService()->Pause(&pauseUntilClick, {.ui = true, .gestures = true});
@@ -309,6 +327,7 @@ void UIFlowElementComponent::ToasterClosed(UIContainer*) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
     removeArrowInstantly = true;
   }
+  // Unless the player has followed the arrow, analytics counts the step as dismissed.
   if (dataTracking && arrowHolder &&
       dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided)
     dataTracking->UserCanceled();
@@ -359,7 +378,7 @@ void UIFlowElementComponent::CloseToasterAndArrowIfNeeded(bool instant) {
 
 void UIFlowElementComponent::CloseToasterIfNeeded(bool instant) {
   UIState& state = currentUIStatus.toasterState;
-  if (!toaster || (state != UIState::Displaying && (state != UIState::Despawning || !instant))) return;
+  if (!toaster || !CanClose(state, instant)) return;
   state = instant ? UIState::DespawningImmediately : UIState::Despawning;
   if (instant)
     toaster->InstantClose();
@@ -369,7 +388,7 @@ void UIFlowElementComponent::CloseToasterIfNeeded(bool instant) {
 
 void UIFlowElementComponent::CloseArrowIfNeeded(bool instant) {
   UIState& state = currentUIStatus.arrowState;
-  if (state != UIState::Displaying && (state != UIState::Despawning || !instant)) return;
+  if (!CanClose(state, instant)) return;
   if (instant) state = UIState::Despawned;
   ftueService->SetArrowActivate(arrowToDisplay, /*state=*/false, instant);
 }
@@ -398,7 +417,7 @@ void UIFlowElementComponent::EndUI(bool completed) {
   CloseToasterAndArrowIfNeeded(/*instant=*/true);
   HideAnimatedFtueView();
   if (mustClickButton && buttonToBeInvokedOnCompleted)
-    frameDelayUntilFiringButton = framesUntilFiringButton;
+    frameDelayUntilFiringButton = framesUntilFiringButton;  // Update counts down, and then clicks the button
   else
     ReleaseButton();
   if (completed && HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(stepToUseForToaster);

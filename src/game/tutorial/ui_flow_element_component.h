@@ -59,10 +59,12 @@ class UIFlowElementComponent : public FlowElementComponent {
     UIState toasterState = UIState::Inactive, arrowState = UIState::Inactive;
   };
 
+  /// Whether the component starts, completes and saves a step other than its element's.
   bool HasOwnStep() const {
     return !chooseFlowElementStepForToaster && stepToUseForToaster != FTUEStep::None;
   }
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
+  /// Whether the player may ignore the arrow: a tap elsewhere then dismisses the step.
   bool HasOptionalArrow() const { return arrowHolder && followingTheArrowIsOptional; }
   bool ScreenIsReady() const;
   void Show();

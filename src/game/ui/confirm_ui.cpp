@@ -50,7 +50,7 @@ void ConfirmUI::Show(std::string_view headLine, float seconds, const StringBuild
   showTimer = true;
   timerHolder->SetActive(true);
   time = std::trunc(seconds);
-  oldDisplayedTimerNumber = -1;
+  oldDisplayedTimerNumber = -1;  // none yet
   ShowConfirmUI(headLine, /*text=*/{}, &body, std::move(onConfirm), std::move(onCancel), confirmOnly);
 }
 
@@ -181,7 +181,7 @@ void ConfirmUI::Update() {
   if (time <= 0) return;
   time -= Vexo::Time::GamePlay::DeltaTime();
   const int secondsLeft = std::max(static_cast<int>(std::floor(time)), 0);
-  if (secondsLeft < oldDisplayedTimerNumber)
+  if (secondsLeft < oldDisplayedTimerNumber)  // plays a sound each second, but not for the first number
     Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuyCounterSound);
   timeStringBuilder.Overwrite(secondsLeft).Draw(*timer);
   oldDisplayedTimerNumber = secondsLeft;

@@ -27,8 +27,8 @@ class ConfirmUI : public UI::UIContainer {
   using StringBuilder = Vexo::GCFree::Strings::StringBuilder;
   static void Describe(Engine::Description<ConfirmUI>& d);
 
-  /// `confirmOnly` omits the second button, unless `cancel` is set.
   using UIContainer::Show;
+  /// `confirmOnly` omits the second button, unless `cancel` is set.
   void Show(std::string_view headLine, std::string_view text, Callback confirm = {}, Callback cancel = {},
             bool confirmOnly = false);
   /// Shows `time` as a countdown in whole seconds. Nothing happens at its end.

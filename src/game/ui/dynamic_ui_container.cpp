@@ -21,10 +21,10 @@ void DynamicUIContainer::Show(std::string_view contentName) {
 void DynamicUIContainer::Show(const Engine::Template<DynamicUIContent>& contentTemplate) {
   if (!contentTemplate) return Engine::Log::Error(LogName() + " can't open without content");
   FinishClosingNow();
-  if (content) Engine::Destroy(&content->Object());
+  if (content) Engine::Destroy(&content->Object());  // from the last time that the screen was open
   content = &contentTemplate.Instantiate({.parent = contentRoot.Get()});
   content->SetParentUIContainer(this);
-  Show();
+  Show();                // opens the screen itself
   if (!content) return;  // a listener may have destroyed it
   std::vector<Vexo::UI::RelativeUISortingOrder*> sortingOrders;
   content->Object().FindAllInSubtree(sortingOrders);

@@ -28,7 +28,8 @@ class DynamicUIContainer : public UIContainer {
   static void Describe(Engine::Description<DynamicUIContainer>& d);
 
   using UIContainer::Show;
-  /// Shows the template DynamicUIContent/<contentName>. If it is missing, logs an error and opens nothing.
+  /// Opens the screen with a new copy of the template as its content. A name stands for the template
+  /// DynamicUIContent/<contentName>. If the template is missing, logs an error and opens nothing.
   virtual void Show(std::string_view contentName);
   virtual void Show(const Engine::Template<DynamicUIContent>& contentTemplate);
   void Close() override;

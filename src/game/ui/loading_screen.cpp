@@ -18,6 +18,7 @@ struct SpinnerWait {
   bool coversGame = false;
 };
 
+/// The state of the loading screen and its spinner. The static functions of LoadingScreen use it.
 struct Curtain {
   LoadingScreen::States state = LoadingScreen::States::Idle;
   std::vector<LoadingScreen::Action> callbacks;
@@ -57,13 +58,15 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 
+// Stores the objects that content has assigned in CurtainState(), where the static functions find them.
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
-  CurtainState().state = States::Idle;
-  CurtainState().spinnerIsShown = false;
-  CurtainState().spinner = spinner;
-  CurtainState().cover = cover;
-  CurtainState().animator = animator;
+  Curtain& curtain = CurtainState();
+  curtain.state = States::Idle;
+  curtain.spinnerIsShown = false;
+  curtain.spinner = spinner;
+  curtain.cover = cover;
+  curtain.animator = animator;
   if (auto* fade = spinner ? spinner->Get<UIAnimationHelper>() : nullptr)
     fade->AnimationEnded.RegisterListener(Engine::Listen<&LoadingScreen::OnSpinnerFaded>(this));
   ServiceLocator::SetLoadingScreen(&view);
@@ -78,11 +81,12 @@ void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   Curtain& curtain = CurtainState();
   const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
   const bool isClosed = curtain.state == States::CallbackExecution || curtain.state == States::Waiting;
-  if (isClosed && !callback) return;
+  if (isClosed && !callback) return;  // nothing is left to do
   if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
   if (callback) curtain.callbacks.push_back(std::move(callback));
   if (curtain.state == States::Waiting) curtain.state = States::CallbackExecution;  // runs this callback, too
-  if (curtain.state != States::Idle && curtain.state != States::Hide) return;
+  const bool isOpenOrOpening = curtain.state == States::Idle || curtain.state == States::Hide;
+  if (!isOpenOrOpening) return;
   curtain.state = States::Show;
   if (curtain.animator) curtain.animator->SetTrigger("Show");
 }
@@ -112,6 +116,7 @@ void LoadingScreen::OnHideDone() {
   if (State() == States::Hide) CurtainState().state = States::Idle;
 }
 
+// Called when the curtain (the loading screen's picture) covers the game.
 void LoadingScreen::RunCallbacks() {
   Curtain& curtain = CurtainState();
   curtain.onShown.CallListeners();
@@ -122,7 +127,8 @@ void LoadingScreen::RunCallbacks() {
       callback();
     } catch (...) {
       Engine::Log::Exception(this);
-      // The callback may have failed before it called Hide. With -1, the curtain would then stay closed.
+      // The callback may have failed before it called Hide, so the curtain must open by itself. With -1, it
+      // would stay closed.
       curtain.framesUntilHide = std::max(curtain.framesUntilHide, 0);
     }
   }
@@ -130,14 +136,12 @@ void LoadingScreen::RunCallbacks() {
 
 void LoadingScreen::Update() {
   Curtain& curtain = CurtainState();
-  if (curtain.state == States::CallbackExecution) {
+  if (curtain.state == States::CallbackExecution)
     RunCallbacks();
-  } else if (curtain.state == States::Waiting && curtain.framesUntilHide >= 0) {
-    if (curtain.framesUntilHide == 0)
-      Hide();
-    else
-      --curtain.framesUntilHide;
-  }
+  else if (curtain.state == States::Waiting && curtain.framesUntilHide == 0)
+    Hide();
+  else if (curtain.state == States::Waiting && curtain.framesUntilHide > 0)
+    --curtain.framesUntilHide;  // but -1 stays, and waits for a call of Hide
   CallTimeouts();
   curtain.UpdateSpinner();
 }

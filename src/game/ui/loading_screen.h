@@ -17,13 +17,15 @@ namespace Vexo {
 /// functions.
 class LoadingScreen : public SceneBehaviour {
  public:
+  /// The curtain is open (Idle), closes (Show), or opens (Hide). It is closed while callbacks have yet to run
+  /// (CallbackExecution), and after that (Waiting).
   enum class States { Idle = 0, Show = 10, Waiting = 30, Hide = 40, CallbackExecution = 50 };
   using Action = std::function<void()>;
   static void Describe(Engine::Description<LoadingScreen>& d);
 
-  /// Closes the curtain, runs the callback, and opens the curtain after the given number of frames. With -1,
-  /// the curtain stays closed until Hide is called. If the curtain is already closing, the first caller's
-  /// number applies.
+  /// Covers the game ("closes the curtain"), runs the callback, and opens the curtain after the given number
+  /// of frames. With -1, the curtain stays closed until Hide is called. If the curtain is already closing,
+  /// the first caller's number applies.
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
   /// Closes the curtain until Hide is called.
   static void Show();
@@ -38,8 +40,8 @@ class LoadingScreen : public SceneBehaviour {
   static bool IsActive() { return State() != States::Idle; }
 
   /// Shows the spinner until all copies of the token are destroyed, or until the time-out, which calls
-  /// `onTimeout`. `coversGame` also hides the game. To close the curtain after that, call Show, and keep the
-  /// token until Show's callback runs. Otherwise, the game would appear for a moment.
+  /// `onTimeout`. `coversGame` also hides the game. If the curtain is to close next, keep the token until the
+  /// callback of Show runs. Otherwise, the game would appear for a moment.
   [[nodiscard]] static SpinnerToken HoldSpinner(float timeout = 20, Action onTimeout = {},
                                                 bool coversGame = false);
   /// False after the time-out, and for an empty token.

@@ -82,15 +82,15 @@ void LoadingScreenProgress::OnHideDone() {
 
 void LoadingScreenProgress::Update() {
   if (State() == States::Progressing)
-    Progress();
+    RunParts();
   else if (State() == States::CallbackExecution)
     Finish();
   else if (State() == States::ErrorHandling && !HasFailedPart())
-    ShowError(nullptr);  // hides the error, as the failed part has restarted by itself
+    ShowError(/*failed=*/nullptr);  // hides the error, as the failed part has restarted by itself
 }
 
 // Starts the next part when the running one is done, and updates the progress bar.
-void LoadingScreenProgress::Progress() {
+void LoadingScreenProgress::RunParts() {
   using PartState = LoadingScreenProgressPart::ProgressStates;
   ProgressRun& run = CurrentRun();
   float totalProgress = 0;
@@ -109,7 +109,7 @@ void LoadingScreenProgress::Progress() {
   }
   ShowProgress(totalProgress);
   if (!allDone) return;
-  run.state = States::CallbackExecution;
+  run.state = States::CallbackExecution;  // the next update calls Finish
   run.parts.clear();
 }
 
@@ -135,7 +135,7 @@ void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart* failed) {
 }
 
 void LoadingScreenProgress::Retry() {
-  ShowError(nullptr);
+  ShowError(/*failed=*/nullptr);  // hides the error
   for (auto& settings : CurrentRun().parts)
     if (settings.loadingScreenProgressPart->ProgressState() ==
         LoadingScreenProgressPart::ProgressStates::Error)

@@ -44,7 +44,7 @@ class LoadingScreenProgress : public SceneBehaviour {
   void Update() override;
 
  private:
-  void Progress();
+  void RunParts();
   void ShowProgress(float fraction);
   void ShowError(const LoadingScreenProgressPart* failed);
   static bool HasFailedPart();

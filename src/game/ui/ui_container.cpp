@@ -18,16 +18,17 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
                   &UIContainer::PlayButtonSound>();
 }
 
-// Opens the container. But if it has a PopupPriority and can't open now, puts it into the queue.
 void UIContainer::Show() {
   UIService* service = ServiceLocator::GetUIService();
-  if (PopupPriority > 0 && service && !service->TakesPopupFromQueue()) return service->AddPopupToQueue(*this);
-  FinishClosingNow();
-  if (active) return;
-  CancelCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
+  const bool usesQueue = PopupPriority > 0 && service;
+  if (usesQueue && !service->MayOpenQueuedPopup()) return service->AddPopupToQueue(*this);
+  FinishClosingNow();  // if the screen is still closing
+  if (active) return;  // the screen is open
+  // An earlier closing may have scheduled this.
+  CancelDelayedCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
   ChangeState(State::Opening);
-  graphicRaycaster->SetEnabled(false);
-  OnOpen.CallListeners(this);  // the UIService calls Initialize now
+  graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
+  OnOpen.CallListeners(this);           // the UIService calls Initialize now
   OnOpening.CallListeners(this);
   if (active || !InitializedOrOpen()) return;  // a listener has already shown or closed this screen
   active = true;
@@ -52,10 +53,10 @@ void UIContainer::Initialize(int layer, float planeDistance, UIOverlay* overlay)
   SetCamera(UIService::Camera());
   canvas->SetOrder(layer);
   canvas->SetDistance(planeDistance);
-  graphicRaycaster->SetEnabled(false);
+  graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
   uiOverlay = overlay;
   ChangeState(State::Initialized);
-  AddUIMaskToOverlay(maskToAddOnInitialize.Get());
+  AddUIMaskToOverlay(maskToAddOnInitialize.Get());  // null, or requested before there was an overlay
 }
 
 void UIContainer::Enabled() {
@@ -73,7 +74,7 @@ void UIContainer::FinishClosing() {
 
 void UIContainer::StartOpening() {
   if (animationHelper)
-    animationHelper->SetAnimationParameterValue(true);
+    animationHelper->SetAnimationParameterValue(true);  // starts the opening clip, whose end calls Opened
   else
     Opened();
 }
@@ -86,34 +87,36 @@ void UIContainer::OnUIAnimationEnded(bool open) {
 void UIContainer::Opened() {
   ChangeState(State::Open);
   OnOpened.CallListeners(this);
-  if (currentState != State::Open) return;
+  if (currentState != State::Open) return;  // a listener has closed the screen
+  // Ignores taps a little longer if content asks for it, so that a hurried second tap can't confirm a
+  // purchase.
   if (secondsUntilTaps > 0)
     CallLater(Engine::Listen<&UIContainer::AcceptTaps>(this), secondsUntilTaps);
   else
     AcceptTaps();
 }
 
-// Returns false if a listener has already ended the closing.
+// Tells all listeners that the screen closes. Returns false if one of them has already ended the closing.
 bool UIContainer::StartClosing() {
   ChangeState(State::Closing);
-  CancelCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
   graphicRaycaster->SetEnabled(false);
   OnClose.CallListeners(this);
   return currentState == State::Closing;
 }
 
 void UIContainer::Close() {
-  if (!StartClosing()) return;
+  if (!StartClosing()) return;  // a listener has already ended the closing
   UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get();
-  if (overlay) overlay->Deactivate();
+  if (overlay) overlay->Deactivate();  // begins to fade out
   if (animationHelper && Object().Active())
-    animationHelper->SetAnimationParameterValue(false);
+    animationHelper->SetAnimationParameterValue(false);  // starts the closing clip, whose end calls Closed
   else
     Closed();
 }
 
 void UIContainer::InstantClose() {
-  if (!StartClosing()) return;
+  if (!StartClosing()) return;  // a listener has already ended the closing
   UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get();
   if (overlay) overlay->Despawn();
   Closed();
@@ -127,24 +130,24 @@ void UIContainer::CloseWhenUncovered() {
   CallLater(Engine::Listen<&UIContainer::CloseWhenUncovered>(this), 0);
 }
 
-// Ends the closing animation immediately. Closed() then keeps the container, so that it can open again.
 void UIContainer::FinishClosingNow() {
   if (!active || currentState != State::Closing) return;
-  reopening = true;
+  willReopen = true;
   Closed();
-  reopening = false;
+  willReopen = false;
 }
 
 void UIContainer::Closed() {
-  CancelCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
+  CancelDelayedCalls(Engine::Listen<&UIContainer::CloseWhenUncovered>(this));
   ChangeState(State::Closed);
   active = false;
+  // SetOverlayEffect applies to one opening only.
   if (originalOverlayEffect != UIOverlayEffect::Unassigned) {
     overlayEffect = originalOverlayEffect;
     originalOverlayEffect = UIOverlayEffect::Unassigned;
   }
-  if (reopening)
-    Object().SetActive(false);
+  if (willReopen)
+    Object().SetActive(false);  // Show activates it again
   else
     DestroyOrKeep();
   OnClosed.CallListeners(this);

@@ -43,7 +43,8 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// first.
   int PopupPriority = 0;
 
-  /// Opens the screen, even while it is still closing. Does nothing if it is open.
+  /// Opens the screen, even while it is still closing. Does nothing if it is open. A popup with a
+  /// PopupPriority waits in a queue until it may open.
   virtual void Show();
   void ShowDelayed(float seconds);
   /// Called when the popup's turn in the queue has come. Popups that use the queue override this to show
@@ -52,6 +53,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// False keeps the popup, and those behind it, in the queue.
   virtual bool MayLeaveQueue() const { return true; }
   virtual void Close();
+  /// Closes the screen without an animation.
   virtual void InstantClose();
   /// Waits until no popup covers this one, then closes. For screens that close by themselves.
   void CloseWhenUncovered();
@@ -59,7 +61,8 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// Buttons call this in content: OnClick=[/:Close /:PlayButtonSound].
   void PlayButtonSound();
 
-  /// Called by the screen service on opening.
+  /// Called by the UIService when the screen begins to open. `layer` is its sorting order, and
+  /// `planeDistance` its distance from the camera. Without an overlay, `uiOverlay` is null.
   virtual void Initialize(int layer, float planeDistance, UIOverlay* uiOverlay);
   virtual void PopupOpenedOnTop(UIContainer& popup);
   /// How far the screen's 3D models reach towards the camera. Popups above the screen open that much closer
@@ -94,8 +97,9 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   void Disabled() override;
 
  protected:
-  /// Called when the opening or closing animation has ended.
+  /// Called when the opening animation has ended.
   virtual void Opened();
+  /// Called when the closing animation has ended. Destroys the screen, or keeps it for the next request.
   virtual void Closed();
   /// Ends the closing animation immediately, but keeps the container, so that it can be shown again.
   void FinishClosingNow();
@@ -108,7 +112,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   void ChangeState(State state);
   void OnUIAnimationEnded(bool open);
   void StartOpening();
-  /// The UIInstantiation says which.
+  /// Destroys the closed screen, returns it to its pool, or keeps it, as its UIInstantiation says.
   void DestroyOrKeep();
   void AcceptTaps() { graphicRaycaster->SetEnabled(true); }
   bool StartClosing();
@@ -124,8 +128,10 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   // can't confirm a purchase.
   float secondsUntilTaps = 0;
   State currentState = State::NonExistant;
-  bool active = false, reopening = false;
+  bool active = false;
+  bool willReopen = false;  // true while Closed() runs for a screen that is about to open again
   Engine::Ref<UIOverlay> uiOverlay;
+  // The effect before SetOverlayEffect was called. Unassigned if it wasn't called.
   UIOverlayEffect originalOverlayEffect = UIOverlayEffect::Unassigned;
   Engine::Ref<UIMask> maskToAddOnInitialize;
 };

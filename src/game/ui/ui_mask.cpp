@@ -15,7 +15,6 @@ void UIMask::Describe(Engine::Description<UIMask>& d) {
       .Own<&UIMask::maskImage>();
 }
 
-// Gives this hole the shape and position of `target`.
 void UIMask::CopySetup(UIMask& target, Engine::Camera* camera) {
   uiMask = &target;
   uiCamera = camera;

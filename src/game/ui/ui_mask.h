@@ -16,7 +16,7 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   /// When an overlay gets a hole for this mask, it also gets holes for these masks.
   const std::vector<Engine::Ref<UIMask>>& ConnectedMasks() const { return connectedMasks; }
 
-  /// Copies the shape of `target` and its position on the screen.
+  /// Gives this hole the shape of `target`, and its position on the screen.
   void CopySetup(UIMask& target, Engine::Camera* uiCamera);
   /// The target of the last CopySetup.
   UIMask* Target() const { return uiMask.Get(); }
@@ -32,7 +32,7 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<Engine::Image> maskImage;
   PerserveAspectRatioOverride overridePerserveAspectRatio = PerserveAspectRatioOverride::CopySettings;
   Engine::Vec2 inset{2, 2}, offset{0, 2};
-  bool recopy = false;
+  bool recopy = false;  // true while this hole is shown, and must follow its target
   Engine::Ref<UIMask> uiMask;
   Engine::Ref<Engine::Camera> uiCamera;
 };

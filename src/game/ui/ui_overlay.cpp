@@ -13,7 +13,7 @@ ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 namespace {
 /// Whether the loading screen hides the game. Until it opens, it is too early for a blurred picture, because
 /// the game may still change.
-bool IsBehindCurtain() {
+bool IsBehindLoadingScreen() {
   const LoadingScreen::States state = LoadingScreen::State();
   return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
 }
@@ -30,10 +30,11 @@ void UIOverlay::Created() {
   Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::MarkPictureStale>(this));
 }
 
-/// Takes a new blurred picture of the game after a resize, and when the loading screen opens.
+/// Takes a new blurred picture of the game if the old one is stale: after the size of the screen has changed,
+/// and when the loading screen no longer hides the game.
 void UIOverlay::LateUpdate() {
   canvas->SetHidesWorld(HidesGame());
-  if (IsBehindCurtain()) {
+  if (IsBehindLoadingScreen()) {
     pictureIsStale = true;
     return;
   }
@@ -41,15 +42,15 @@ void UIOverlay::LateUpdate() {
   UpdateBlurredPicture();
 }
 
-void UIOverlay::Initialize(UIOverlayEffect wanted, int layer, float planeDistance, UIMaskPool& pool) {
+void UIOverlay::Initialize(UIOverlayEffect newEffect, int layer, float planeDistance, UIMaskPool& pool) {
   maskPool = &pool;
   canvas->SetCamera(UIService::Camera());
   canvas->SetOrder(layer - 1);  // directly below the popup
   canvas->SetDistance(planeDistance);
-  effect = wanted;
+  effect = newEffect;
   pictureIsStale = true;
-  if (effect == UIOverlayEffect::Blur && !IsBehindCurtain()) UpdateBlurredPicture();
-  ActivatePanel(true);
+  if (effect == UIOverlayEffect::Blur && !IsBehindLoadingScreen()) UpdateBlurredPicture();
+  ActivatePanel(/*activate=*/true);
 }
 
 /// Whether the blurred picture has faded in and has no holes, so that nothing below is visible.
@@ -67,7 +68,8 @@ UIAnimationHelper* UIOverlay::CurrentPanel() const {
   }
 }
 
-// Shows the panel, whose animation then fades it in, or hides it immediately.
+// Shows the dark or blurred panel, whose animation then fades it in, or hides it immediately. While the panel
+// is shown, the overlay listens for the end of its fade-out.
 void UIOverlay::ActivatePanel(bool activate) {
   UIAnimationHelper* panel = CurrentPanel();
   if (!panel) return;
@@ -99,7 +101,7 @@ void UIOverlay::OnUIAnimationEnded(bool shown) {
 }
 
 void UIOverlay::Despawned() {
-  ActivatePanel(false);
+  ActivatePanel(/*activate=*/false);
   DeactivateAllMasks();
   effect = UIOverlayEffect::None;
   canvas->SetHidesWorld(false);

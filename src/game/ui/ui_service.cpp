@@ -55,6 +55,7 @@ UIContainer& UIService::GetUIContainerInstance(const Engine::ClassInfo& type) {
   return created;
 }
 
+// Returns a screen that reports to this service when it opens. Removes the listeners of earlier callers.
 UIContainer& UIService::PrepareUIContainer(const Engine::ClassInfo& type) {
   UIContainer* pooled = GetPooledUIContainer(type);
   UIContainer& container = pooled ? *pooled : GetUIContainerInstance(type);
@@ -84,23 +85,30 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
   // and a listener that is removed during a call can't be registered again until the call has ended.
   container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
   container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
-  int layer = 0;
-  if (container->Type() == UIType::Popup) {
-    if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(*container);
-    // The next layer can't be computed from the number of popups, because a lower popup may have closed
-    // first.
-    if (!Popups().empty()) layer = stackedUIContainer.back()->SortingOrder() + layerSteps;
-    stackedUIContainer.push_back(container);
-    layer = std::max(layer, GetHighestLayer(UIType::Popup));
-  } else {
-    container->OnOpened.RegisterListener(Engine::Listen<&UIService::OnMainContainerOpened>(this));
-    if (mainContainer && mainContainer.Get() != container) mainContainer->Close();
-    mainContainer = container;
-    layer = GetHighestLayer(UIType::Main);
-  }
+  const bool isPopup = container->Type() == UIType::Popup;
+  const int layer = isPopup ? AddToStack(*container) : ReplaceMainContainer(*container);
   container->Initialize(layer, planeDistanceOfCurrentlyHighestLayer, SpawnOverlay(*container, layer));
+  // The next popup must open in front of this screen's 3D models.
   planeDistanceOfCurrentlyHighestLayer -= container->PhysicalThickness();
   container->Object().BringToFront();
+}
+
+// Puts the popup on top of all others, and returns its sorting order.
+int UIService::AddToStack(UIContainer& popup) {
+  if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(popup);
+  const int layerAboveLastPopup =
+      Popups().empty() ? 0 : stackedUIContainer.back()->SortingOrder() + layerSteps;
+  stackedUIContainer.push_back(&popup);
+  // GetHighestLayer counts the popups. That isn't enough if a lower popup has closed before the last one.
+  return std::max(layerAboveLastPopup, GetHighestLayer(UIType::Popup));
+}
+
+// Closes the old main screen, and returns the sorting order of the new one.
+int UIService::ReplaceMainContainer(UIContainer& screen) {
+  screen.OnOpened.RegisterListener(Engine::Listen<&UIService::OnMainContainerOpened>(this));
+  if (mainContainer && mainContainer.Get() != &screen) mainContainer->Close();
+  mainContainer = &screen;
+  return GetHighestLayer(UIType::Main);
 }
 
 UIOverlay* UIService::SpawnOverlay(UIContainer& container, int layer) {
@@ -119,7 +127,7 @@ void UIService::RemoveFromStack(UIContainer& popup) {
 void UIService::OnUIContainerClosing(UIContainer* closing) {
   if (closing->Type() == UIType::Popup) {
     const bool isOnStack = std::ranges::count(Popups(), Engine::Ref<UIContainer>(closing)) > 0;
-    if (!isOnStack) return;
+    if (!isOnStack) return;  // already removed, for example because its main screen is closing
     if (IsCovered(*closing))
       Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
                          stackedUIContainer.back()->LogName() + " - tried to close " + closing->LogName());
@@ -187,7 +195,7 @@ bool UIService::IsPopupFading() const {
 
 void UIService::AddPopupToQueue(UIContainer& popup) { queuedUIContainer.Add(popup.PopupPriority, &popup); }
 
-bool UIService::TakesPopupFromQueue() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
+bool UIService::MayOpenQueuedPopup() { return !HasActivePopups() && !LoadingScreen::IsActive(); }
 
 // Shows queued popups after the loading screen has gone. If they opened earlier, a change of the main screen
 // could close them unseen.
@@ -201,13 +209,13 @@ void UIService::Update() {
 // Returns whether a popup has opened, or is about to. Skips popups that were destroyed, and those that decide
 // not to open.
 bool UIService::ShowNextFromQueue() {
-  while (queuedUIContainer.Count() > 0 && TakesPopupFromQueue()) {
+  while (queuedUIContainer.Count() > 0 && MayOpenQueuedPopup()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
     if (next && !next->MayLeaveQueue()) return false;
     if (next && next->Active()) return true;  // this popup is still closing, and opens again after that
     queuedUIContainer.RemoveAt(0);
     if (!next) continue;
-    Engine::Guarded(next.Get(), [&] { next->ShowPopupFromQueue(); });
+    Engine::CatchAndLog(next.Get(), [&] { next->ShowPopupFromQueue(); });
     if (PopupCount() > 0) return true;
   }
   return false;

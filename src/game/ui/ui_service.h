@@ -52,7 +52,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   /// PopupPriority opens first.
   void AddPopupToQueue(UIContainer& popup);
   /// Whether a queued popup may open now: no other is open, and no loading screen hides it.
-  bool TakesPopupFromQueue();
+  bool MayOpenQueuedPopup();
   /// Closes all popups, either immediately or one after another. If a queued popup opens meanwhile, closes
   /// it, too.
   void CloseAllPopups(bool instantly = true);
@@ -90,7 +90,9 @@ class UIService : public SceneBehaviour, public ILetterBox {
   void OnUIContainerClosing(UIContainer* closing);
   void OnUIContainerClosed(UIContainer* closed);
   UIOverlay* SpawnOverlay(UIContainer& container, int layer);
+  int AddToStack(UIContainer& popup);
   void RemoveFromStack(UIContainer& popup);
+  int ReplaceMainContainer(UIContainer& screen);
   void ShowQueuedPopupOrTutorial();
   bool ShowNextFromQueue();
   std::vector<Engine::Ref<UIContainer>>& Popups();

@@ -6,8 +6,8 @@
 
 namespace Vexo {
 
-/// Moves random candidates into a selection. Each choice uses up one number of Random::Rules. The candidates
-/// are sorted, so that a seed gives the same selection, whatever order they were added in.
+/// Moves random candidates into a selection. Each choice uses up one number of Random::Gameplay. The
+/// candidates are sorted, so that a seed gives the same selection, whatever order they were added in.
 template <class T>
 class RandomElementRangeGenerator {
  public:
@@ -20,7 +20,7 @@ class RandomElementRangeGenerator {
   T GetOneRandomElement(bool removeReturnedElementFromRange) {
     Engine::Require(candidates.Count() > 0,
                     "There whas no element available, check HasAvailableElementsToGenerateFrom");
-    const int i = Engine::Random::Rules().Int(0, candidates.Count());
+    const int i = Engine::Random::Gameplay().Int(0, candidates.Count());
     T element = candidates[i];
     if (removeReturnedElementFromRange) candidates.RemoveAt(i);
     return element;

@@ -109,7 +109,7 @@ TEST(Start, MissingGameFilesShowAnErrorAndLoadingCanBeRetried) {
   const std::string package = Engine::Files::Package();
   Engine::Files::SetPackage("nowhere");
   ASSERT_TRUE(game.Tap("Accept"));
-  ASSERT_TRUE(game.Until([&] { return game.Reaches("Retry"); }));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
   // "Trouble" is the loading screen's error message.
   EXPECT_EQ(Engine::World::Current().FindByName("Trouble")->FindInSubtree<Engine::Text>()->Value(),
             Engine::Terms::Get("Error/GameFilesMissing"));
@@ -132,7 +132,7 @@ TEST(Start, AfterAKillTheGameKeepsItsIdAndTimeAndLosesOnlyUnsavedSettings) {
   game.Wait(WholeGame::day);
   game.Launch();
   game.Play(0.5);
-  EXPECT_FALSE(game.Reaches("Terms/Accept")) << "the terms must not be shown again";
+  EXPECT_FALSE(game.CanTap("Terms/Accept")) << "the terms must not be shown again";
   ASSERT_TRUE(game.Load());
   EXPECT_EQ(Engine::Device::Id(), id);
   EXPECT_FALSE(Engine::Settings::Has("not yet saved"));
@@ -164,7 +164,7 @@ TEST(Start, LeadsFromTheTermsToTheFirstLevelsAndTheIsland) {
   EXPECT_FALSE(Engine::World::Current().Find<App>())
       << "the game must not start before the terms are accepted";
   ASSERT_TRUE(game.Load());
-  EXPECT_FALSE(game.Reaches("Play")) << "a new player must not have to press Play";
+  EXPECT_FALSE(game.CanTap("Play")) << "a new player must not have to press Play";
   EXPECT_FALSE(Engine::World::Current().FindByName("Isle"))
       << "the start screen's island must be gone, or it shows through";
   EXPECT_EQ(std::ranges::count_if(Engine::Assets::Bundles(),
@@ -181,7 +181,7 @@ TEST(Start, LeadsFromTheTermsToTheFirstLevelsAndTheIsland) {
   };
   const auto playFromIsland = [&] {
     return until([&] {
-      if (game.Reaches("MetagameUI/Play")) game.Tap("MetagameUI/Play");
+      if (game.CanTap("MetagameUI/Play")) game.Tap("MetagameUI/Play");
       return level->Level() && playable();
     });
   };
@@ -211,7 +211,7 @@ TEST(Start, LeadsFromTheTermsToTheFirstLevelsAndTheIsland) {
   Backend::UserService::Instance().CurrentLevel = 5;
   ASSERT_TRUE(game.Start());
   game.Play(2);
-  EXPECT_TRUE(game.Reaches("StartScreen/Play"))
+  EXPECT_TRUE(game.CanTap("StartScreen/Play"))
       << "after the first levels, the game must wait for a press of Play";
   EXPECT_TRUE(Engine::World::Current().FindByName("Isle"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());

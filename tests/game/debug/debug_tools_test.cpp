@@ -41,7 +41,7 @@ class DebugTools : public testing::Test {
   }
   void OpenMenu() {
     for (int i = 0; i < 3; ++i) {
-      EXPECT_FALSE(game.Reaches("Centre/Console"));
+      EXPECT_FALSE(game.CanTap("Centre/Console"));
       ASSERT_TRUE(game.Tap("HUD/Open"));
     }
   }
@@ -57,9 +57,9 @@ class DebugTools : public testing::Test {
 
 TEST_F(DebugTools, AreOffInAReleaseBuild) {
   Start(/*debug=*/false, /*level=*/6);
-  ASSERT_TRUE(game.Until([&] { return game.Reaches("TopBar/Settings"); }));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   EXPECT_FALSE(HUDDelegate::Instance());
-  EXPECT_FALSE(game.Reaches("LevelCheats/Button"));
+  EXPECT_FALSE(game.CanTap("LevelCheats/Button"));
   const int gems = UserService::Instance().Gems.Value();
   CheatService::AddGems(100);  // must do nothing
   game.Play(1);
@@ -83,7 +83,7 @@ TEST_F(DebugTools, TheMenuOpensSubmenusAndWidgetsAndCanChangeTimeAndNetwork) {
   EXPECT_EQ(TextAt("Centre/Text"), "Root");
   ASSERT_TRUE(game.Tap("Centre/Services"));
   ASSERT_TRUE(game.Tap("HUD/Open"));
-  EXPECT_FALSE(game.Reaches("Centre/Console")) << "one tap must close the whole menu";
+  EXPECT_FALSE(game.CanTap("Centre/Console")) << "one tap must close the whole menu";
   ASSERT_TRUE(game.Tap("Buttons/Network"));  // switches the network off
   EXPECT_EQ(Engine::Device::Network(), Engine::Reachability::None);
   const auto before = Engine::Clock::TrueUtcMilliseconds();
@@ -189,7 +189,7 @@ TEST_F(DebugTools, TheCheatThatChangesTheLevelEndsTheTutorialsAtLevel5) {
 
 TEST_F(DebugTools, TheCheatButtonOnTheIslandAddsGemsAndResetsTheProgress) {
   Start(/*debug=*/true, /*level=*/6);
-  ASSERT_TRUE(game.Until([&] { return game.Reaches("TopBar/Settings"); }));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   OpenMenu();
   ASSERT_TRUE(game.Tap("Centre/Marks"));  // marks a level's bubbles, and must do no harm without a level
   ASSERT_TRUE(game.Tap("HUD/Open"));
@@ -203,7 +203,7 @@ TEST_F(DebugTools, TheCheatButtonOnTheIslandAddsGemsAndResetsTheProgress) {
   UserService::Instance().SaveUserData();
   ASSERT_TRUE(game.EmptyQueue());
   ASSERT_TRUE(game.Tap("Buttons/Reset progress"));
-  EXPECT_TRUE(game.Until([&] { return game.Reaches("MetagameUI/Play"); }, 5));
+  EXPECT_TRUE(game.Until([&] { return game.CanTap("MetagameUI/Play"); }, 5));
   game.Play(5);
   UserService::Instance().ImportPlayFabUserData(game.FetchFromBackend(), /*forcePlayfabDataCopy*/ false,
                                                 /*processUserData*/ true);

@@ -68,21 +68,22 @@ class LevelForTests : public LevelEvents,
   }
 
   /// Puts a shot next to the field that it has just touched, and plays the turn to its end.
-  void Shoot(BubbleType type, RackHexField& hit, Engine::Vec3 from) {
+  void ShootAtField(BubbleType type, RackHexField& hit, Engine::Vec3 from) {
     auto& bubble =
         *static_cast<Bubble*>(pool->GetBubble(&shots[static_cast<std::size_t>(type)], from).bubble);
     rack->Launched(1, &bubble, nullptr, nullptr);
     bubble.Launch({0, 1}, 3);
     const Engine::Vec3 way = hit.GetTransform().Position() - from;
     bubble.CollidedWithRack(&hit, Engine::Vec2(way), {});
-    Settle();
+    PlayUntilReady();
   }
-  void Settle() {
+  void PlayUntilReady() {
     for (int i = 0; i < 1800 && !(rack->IsIdle() && rack->IsReadyForNextMove()); ++i) world.Step();
     ASSERT_TRUE(rack->IsReadyForNextMove()) << rack->DescribeWaits();
   }
 
-  std::string Text() const {
+  /// Returns the rows from the top, separated by "/": a digit is a colour of the level, "#" a blocker.
+  std::string DrawRack() const {
     std::string text;
     for (RackHexField* f : rack->Fields()) {
       if (f->Column() == 0 && f->Row() > 0) text += '/';

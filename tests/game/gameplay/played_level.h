@@ -4,8 +4,8 @@
 //     1 1 2 2 3 3 4 4 1 1 2
 //      . . . . W . . . . .
 //     . . . . 3 . . . . . .)");
-//   level.Shoot(2, {5, 2});             // a blue one, into column 5 of row 2
-//   EXPECT_EQ(level.Rack(), Rows(R"(
+//   level.ShootColourTo(2, {5, 2});     // a blue bubble, into column 5 of row 2
+//   EXPECT_EQ(level.DrawRack(), Rows(R"(
 //     …)"));
 #pragma once
 #include <gtest/gtest.h>
@@ -22,7 +22,8 @@
 
 namespace QIV::Gameplay {
 
-/// Returns a drawn rack in the form of PlayedLevel::Rack, without indent, empty lines and empty last rows.
+/// Returns a drawn rack in the form of PlayedLevel::DrawRack, without indent, empty lines and empty last
+/// rows.
 inline std::string Rows(std::string_view drawing) {
   std::string rows, line;
   std::istringstream text{std::string(drawing)};
@@ -36,7 +37,7 @@ inline std::string Rows(std::string_view drawing) {
   return rows.substr(0, end);
 }
 
-/// Writes down what a level tells it.
+/// Writes down each call of the level in `calls`, as in "began offer lost ".
 struct HostForTests : RobotHost {
   LevelSetup LevelToPlay(GameplayMode mode) override {
     LevelSetup next = tuning;
@@ -45,23 +46,23 @@ struct HostForTests : RobotHost {
   }
   void LevelBegan(const LevelStart& start) override {
     RobotHost::LevelBegan(start);
-    heard += start.restart ? "restarted " : "began ";
+    calls += start.restart ? "restarted " : "began ";
   }
   int GrantedInGamePlus(ItemType) const override { return grantedInGamePlus; }
   void OfferContinue(const ContinueOffer& offer) override {
-    heard += offer.cheated ? "cheated " : "offer ";
+    calls += offer.cheated ? "cheated " : "offer ";
     if (declines) RobotHost::OfferContinue(offer);
   }
   void LevelEnded(const LevelReport& report) override {
-    heard += report.won ? "won " : "lost ";
+    calls += report.won ? "won " : "lost ";
     if (OnReport) OnReport(report);
   }
   void GrantWin(const LevelResult& result) override {
-    heard += "granted ";
+    calls += "granted ";
     grantedScore = result.finalScore;
   }
   Vexo::UIContainer* ShowResult(const LevelResult& result) override {
-    heard += "result ";
+    calls += "result ";
     finalScore = result.finalScore;
     return nullptr;
   }
@@ -70,7 +71,7 @@ struct HostForTests : RobotHost {
   int grantedInGamePlus = 0;
   bool declines = true;  // if false, the test answers the offer
   std::function<void(const LevelReport&)> OnReport;
-  std::string heard;
+  std::string calls;
   int grantedScore = 0, finalScore = 0;
 };
 
@@ -91,67 +92,82 @@ class PlayedLevel : public Engine::Tracked {
   }
   /// Starts another level.
   void Start(const std::string& statements, const std::string& rack) {
+    ReadLetters(statements);
     const std::string goal = statements.starts_with("level ") ? "" : "level 1 clear 11\n";
     auto data = LevelData::Read(
         goal + "colors Red Blue Green Yellow\nshots 100\nseeds 1\n" + statements + "\nrack\n" + rack, "test");
     service.StartLevel({data.release()});
-    Settle();
+    PlayUntilReady();
   }
 
-  /// Returns the rack as the robot's log writes it; see DrawRow.
-  std::string Rack() { return Debug::DrawRack(service); }
-  /// How many effects of this kind are out of their pool.
-  int Effects(SpecialPFX kind) const {
+  /// Returns the rack as it is drawn in a level: "." is an empty field, a digit a plain bubble of this
+  /// colour, and a letter the kind of bubble that the level defines with it. Kinds without a letter show
+  /// their name, kinds with several letters the first. "+" is a field that is covered by a larger bubble.
+  std::string DrawRack() {
+    std::string rack;
+    std::istringstream rows(Debug::DrawRack(service));
+    for (std::string row; std::getline(rows, row); rack += '\n') {
+      std::istringstream fields(row);
+      for (std::string field; fields >> field;)
+        rack += (rack.empty() || rack.back() == '\n' ? "" : " ") + NameOf(field);
+    }
+    return rack;
+  }
+  /// Returns how many effects of this kind play.
+  int CountEffects(SpecialPFX kind) const {
     const auto* pool = service.BubblePool().Object().Child(Engine::NamesOf<SpecialPFX>::Name(kind));
     return pool->Get<ParticlePool>()->ActiveItemCount();
   }
   RackHexField& Field(int column, int row) const { return *service.Rack().Item(column, row); }
 
-  /// Shoots a bubble of this colour slot so that it settles at `to`, after bounces if need be. Plays the
-  /// turn.
-  void Shoot(int colour, Place to) { ShootAt(colour, AngleTo(to)); }
+  /// Shoots a bubble of this colour so that it settles at `to`, after bounces if need be. Plays the turn.
+  void ShootColourTo(int colour, Place to) { ShootColourAtAngle(colour, AngleTo(to)); }
   /// The same with a special bubble, which is loaded as power-ups are.
-  void ShootSpecial(BubbleType type, Place to) {
+  void ShootSpecialTo(BubbleType type, Place to) {
     LoadSpecial(type);
-    ShootAt(AngleTo(to));
+    ShootAtAngle(AngleTo(to));
   }
   void LoadSpecial(BubbleType type, SpecialBubbleOptions options = {.allowSwapping = true, .addSlot = true}) {
     const Engine::Vec3 from = service.LauncherOfLevel().GetTransform().Position();
     special = BubbleData(type);
     service.LauncherOfLevel().SpecialBubbleOverride(service.BubblePool().GetBubble(&special, from).bubble,
                                                     options);
-    Settle();
+    PlayUntilReady();
   }
   /// `degrees` count clockwise from straight up.
-  void ShootAt(int colour, float degrees) {
+  void ShootColourAtAngle(int colour, float degrees) {
     const auto type = static_cast<BubbleType>(colour);
     ILaunchableBubble* bubble = service.LauncherOfLevel().ActiveBubble();
     ASSERT_TRUE(bubble) << "there is no bubble in the launcher";
     dynamic_cast<IColoredBubble&>(*bubble).SwitchColor(service.ColorTypeConverter().Convert(type), type);
-    ShootAt(degrees);
+    ShootAtAngle(degrees);
   }
   /// Shoots whatever is on the launcher.
-  void ShootAt(float degrees) {
+  void ShootAtAngle(float degrees) {
     player.Shoot(degrees);
-    Settle();
+    PlayUntilReady();
   }
-  /// AimAt, MoveAimTo and LetGo play a finger that goes down, moves and lets go.
-  void AimAt(float degrees) {
+  /// Shoots in a colour and direction that depend on `number`, to play many different shots.
+  void ShootSomewhere(int number) {
+    ShootColourAtAngle(1 + number % 4, static_cast<float>(number * 37 % 80 - 40));
+  }
+  /// The next functions play a finger that goes down, moves, and is lifted, which shoots.
+  void AimAtAngle(float degrees) {
     world.Play(0.1);  // the aim forgets earlier directions
     hand.Press(FingerAt(degrees));
     hand.Move(FingerAt(degrees));
   }
-  void MoveAimTo(float degrees) {
+  void MoveAimToAngle(float degrees) {
     world.Play(0.1);
     hand.Move(FingerAt(degrees));
   }
   Debug::RobotPlayer::Shot TraceShot(float degrees) const { return player.TraceShot(degrees); }
-  void LetGo(float degrees) {
+  void LiftFingerAtAngle(float degrees) {
     hand.Lift(FingerAt(degrees));
-    Settle();
+    PlayUntilReady();
   }
   /// Plays until the launcher takes the next shot, or the level is over.
-  void Settle() {
+  void PlayUntilReady() {
     constexpr double patience = 30;  // seconds of game time
     for (double time = 0; time < patience; time += frame) {
       world.Step(frame);
@@ -159,7 +175,7 @@ class PlayedLevel : public Engine::Tracked {
       if (Over() || player.Ready()) return;
     }
     ADD_FAILURE() << "the turn doesn't end; still waiting for: " << service.Rack().DescribeWaits() << "\n"
-                  << Rack();
+                  << DrawRack();
   }
   bool Over() const { return service.State() != GameplayService::States::Playing; }
   GameplayService& Service() const { return service; }
@@ -179,6 +195,25 @@ class PlayedLevel : public Engine::Tracked {
     if (line.kind != Engine::LogKind::Log) ADD_FAILURE() << line.text;
   }
 
+  /// Remembers the letters of lines such as "def W Wheel".
+  void ReadLetters(const std::string& statements) {
+    letters.clear();
+    std::istringstream lines(statements);
+    for (std::string line; std::getline(lines, line);) {
+      std::istringstream words(line);
+      std::string keyword, letter, kind;
+      if (words >> keyword >> letter >> kind && keyword == "def") letters.emplace(kind, letter);
+    }
+  }
+  /// Turns "t137", as Debug::DrawRow writes a wheel, into the level's letter for wheels or into "Wheel".
+  std::string NameOf(const std::string& field) const {
+    if (!field.starts_with('t')) return field;
+    const std::string kind(
+        Engine::NamesOf<BubbleType>::Name(static_cast<BubbleType>(std::stoi(field.substr(1)))));
+    const auto letter = letters.find(kind);
+    return letter == letters.end() ? kind : letter->second;
+  }
+
   Engine::Vec3 FingerAt(float degrees) const {
     return service.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition() +
            6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
@@ -186,10 +221,11 @@ class PlayedLevel : public Engine::Tracked {
   float AngleTo(Place to) {
     for (float degrees = -44; degrees <= 44; degrees += 0.25f)
       if (player.TraceShot(degrees).field == &Field(to.column, to.row)) return degrees;
-    ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << Rack();
+    ADD_FAILURE() << "no shot reaches column " << to.column << " of row " << to.row << "\n" << DrawRack();
     return 0;
   }
 
+  std::map<std::string, std::string> letters;  // by the names of the kinds of bubbles that they stand for
   BubbleData special;
   Debug::RobotHand hand;
   GameplayService& service;

@@ -136,14 +136,14 @@ TEST_F(PromptWindows, TheShareWindowSaysWhetherCopyingAndSavingSucceeded) {
   EXPECT_TRUE(game.Tap("Prompts/copied", 2));
   ASSERT_TRUE(game.Tap("Prompts/save"));
   game.Play(1);
-  ASSERT_TRUE(game.Reaches("Prompts/saveFailed")) << "saving must fail: there is no picture";
+  ASSERT_TRUE(game.CanTap("Prompts/saveFailed")) << "saving must fail: there is no picture";
 
   ASSERT_TRUE(Engine::Files::Write(picture, "pixels"));
   ASSERT_TRUE(game.Tap("Prompts/saveFailed"));  // the same button: tries again
   game.Play(1);
   ASSERT_TRUE(game.Tap("Prompts/copy")) << "the window must stay open";
   game.Play(1);
-  EXPECT_TRUE(game.Reaches("Prompts/saved") && game.Reaches("Prompts/copied"));
+  EXPECT_TRUE(game.CanTap("Prompts/saved") && game.CanTap("Prompts/copied"));
 }
 
 TEST_F(PromptWindows, GetTheKeysInsteadOfTheGame) {

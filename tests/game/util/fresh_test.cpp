@@ -67,7 +67,7 @@ TEST_F(FreshTest, DropsASubscriberWhoseConditionFailsOrWhoseObjectIsGone) {
   subscribers.c.SubscribeTo(score);
   EXPECT_EQ(TakeCalls(), "A0 B0 C0 ");
   interested = false;
-  label.Retire();  // as if it were destroyed
+  label.MarkDestroyed();  // as if it were destroyed
   score.Set(1);
   interested = true;  // too late: A has lost its subscription
   score.Set(2);
@@ -93,7 +93,7 @@ TEST_F(FreshTest, ASubscriberMaySetTheValueSubscribeOthersThrowOrVanishDuringIts
   EXPECT_EQ(score, 5);
   EXPECT_EQ(TakeCalls(), "A5 ");
 
-  subscribers.a.act = [&](int) { subscribers.b.Retire(); };  // as if B were destroyed
+  subscribers.a.act = [&](int) { subscribers.b.MarkDestroyed(); };  // as if B were destroyed
   score.Set(6);
   EXPECT_EQ(TakeCalls(), "A6 C6 ");
 }

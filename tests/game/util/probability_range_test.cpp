@@ -48,7 +48,7 @@ TEST(ProbabilityRange, WeightTakenFromOneElementIsSharedAmongTheOthers) {
 TEST(ProbabilityRange, DrawsEachElementAsOftenAsItsWeightSays) {
   auto range = RangeWithWeights({100, 0, 50});
   int counts[3] = {};  // how often each of the elements 0, 1 and 2 was drawn
-  for (int i = 0; i < 30000; ++i) ++counts[range.GetRandomElement(Random::Rules())];
+  for (int i = 0; i < 30000; ++i) ++counts[range.GetRandomElement(Random::Gameplay())];
   EXPECT_NEAR(counts[0], 30000 * 100 / 150, 400);
   EXPECT_EQ(counts[1], 0);
 
@@ -57,16 +57,16 @@ TEST(ProbabilityRange, DrawsEachElementAsOftenAsItsWeightSays) {
   range.AddProbabilityForElement(/*probability=*/1, /*element=*/1);
   constexpr int missing = 7;
   range.ChangeProbabilityForElement(9, missing);  // does nothing
-  EXPECT_EQ(range.GetRandomElement(Random::Rules(), /*probabilityReduction=*/1), 1);
+  EXPECT_EQ(range.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/1), 1);
   range.SwitchActiveStateForElement(/*active=*/false, 1);
   EXPECT_THROW(range.AddProbabilityForElement(1, missing), GCFree::KeyNotFound);
 
   // With nothing to draw, the result is 0. Two generators with the same seed show what the draw has used.
   Engine::Log::Quiet(true);
-  Random::Rules().Seed(1), Random::Visuals().Seed(1);
-  EXPECT_EQ(range.GetRandomElement(Random::Rules()), 0);
+  Random::Gameplay().Seed(1), Random::Visuals().Seed(1);
+  EXPECT_EQ(range.GetRandomElement(Random::Gameplay()), 0);
   Random::Visuals().Next();
-  EXPECT_EQ(Random::Rules().Next(), Random::Visuals().Next())
+  EXPECT_EQ(Random::Gameplay().Next(), Random::Visuals().Next())
       << "a draw without a result must use one random number, too";
 }
 
@@ -75,7 +75,7 @@ TEST(ProbabilityRange, AnElementThatIsInactiveAtFirstIsDrawnOnlyAfterTheNextChan
   ProbabilityRange<int> range({{7, 100, true}, {8, 50, false}, {8, 20, true}});
   const auto drawnValues = [&] {
     std::set<int> all;
-    for (int i = 0; i < 200; ++i) all.insert(range.GetRandomElement(Random::Rules()));
+    for (int i = 0; i < 200; ++i) all.insert(range.GetRandomElement(Random::Gameplay()));
     return all;
   };
   range.Initialize();
@@ -98,11 +98,11 @@ TEST(ProbabilityRange, AnElementThatIsInactiveAtFirstIsDrawnOnlyAfterTheNextChan
 TEST(ProbabilityRange, ASeedGivesTheSameDrawsWithEveryCompiler) {
   std::uint32_t digest = 0;
   for (int seed = 0; seed < 400; ++seed) {
-    Random::Rules().Seed(seed * 7919 - 200000);
+    Random::Gameplay().Seed(seed * 7919 - 200000);
     auto range = RangeWithWeights({16, 16, 16, 16, 16, 16});
     for (int i = 0; i < 100; ++i) {
       if (i == 50) range.ChangeProbabilityForElement(0, seed % 6);
-      digest = digest * 31 + static_cast<std::uint32_t>(range.GetRandomElement(Random::Rules(), 10));
+      digest = digest * 31 + static_cast<std::uint32_t>(range.GetRandomElement(Random::Gameplay(), 10));
     }
   }
   EXPECT_EQ(digest, 431094506u) << "40,000 draws must be the same as when the levels were tuned";
@@ -110,9 +110,9 @@ TEST(ProbabilityRange, ASeedGivesTheSameDrawsWithEveryCompiler) {
 
 TEST(ProbabilityRange, DrawingAllocatesNothing) {
   auto range = RangeWithWeights({25, 25, 25, 25});
-  range.GetRandomElement(Random::Rules());
+  range.GetRandomElement(Random::Gameplay());
   const auto before = Engine::Memory::Allocations();
-  for (int i = 0; i < 100; ++i) range.GetRandomElement(Random::Rules(), 15);
+  for (int i = 0; i < 100; ++i) range.GetRandomElement(Random::Gameplay(), 15);
   EXPECT_EQ(Engine::Memory::Allocations(), before);
 }
 

@@ -12,15 +12,15 @@ namespace {
 using Engine::Random;
 using testing::ElementsAre;
 
-/// Returns how many numbers the call takes from the generator Random::Rules().
+/// Returns how many numbers the call takes from the generator Random::Gameplay().
 template <class F>
 int RandomNumbersUsed(F call) {
-  Random::Rules().Seed(3);
+  Random::Gameplay().Seed(3);
   call();
-  const auto next = Random::Rules().Next();
-  Random::Rules().Seed(3);
+  const auto next = Random::Gameplay().Next();
+  Random::Gameplay().Seed(3);
   int count = 0;
-  while (Random::Rules().Next() != next) ++count;
+  while (Random::Gameplay().Next() != next) ++count;
   return count;
 }
 
@@ -43,7 +43,7 @@ TEST(RandomRangeGenerator, UsesOneRandomNumberForEachSelectedElement) {
 
 TEST(RandomRangeGenerator, ASeedSelectsTheSameInWhateverOrderTheCandidatesWereAdded) {
   const auto selectWithSameSeed = [](std::initializer_list<int> candidates) {
-    Random::Rules().Seed(8);
+    Random::Gameplay().Seed(8);
     RandomElementRangeGenerator<int> generator;
     generator.Select(candidates.begin()[0]);
     for (int candidate : candidates) generator.Add(candidate);
@@ -57,14 +57,15 @@ TEST(ListExtensions, TakeARandomElementAndAddOrRemoveSeveral) {
   std::vector<int> list;
   constexpr int defaultValue = 9;
   const auto takeFromEmptyList = [&] {
-    EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules(), /*removeElementFromList=*/true,
+    EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), /*removeElementFromList=*/true,
                                                    defaultValue),
               defaultValue);
   };
   EXPECT_EQ(RandomNumbersUsed(takeFromEmptyList), 0);
   list = {4};
-  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules()), 4);
-  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Rules(), /*removeElementFromList=*/true), 4);
+  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay()), 4);
+  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), /*removeElementFromList=*/true),
+            4);
   EXPECT_THAT(list, ElementsAre());
 
   ListExtensions::AddRangeGCFreeUnique(list, std::array{1, 2, 1, 3});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 namespace Pack::Islands {
 
@@ -59,26 +60,28 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
   Check();
 }
 
-/// Sets the id of each upgrade, and the major that must be built before it.
+/// Sets the id of each upgrade, such as "minor2", and the major that must be built before it. The majors must
+/// already come before the minors in `upgrades`.
 void Island::NumberUpgrades() {
-  const auto majors = std::ranges::count(upgrades, true, &Upgrade::isMajor);
+  const auto majorCount = std::ranges::count(upgrades, true, &Upgrade::isMajor);
   for (std::ptrdiff_t i = 0; i < std::ssize(upgrades); ++i) {
     Upgrade& upgrade = upgrades[std::size_t(i)];
-    const auto number = upgrade.isMajor ? i + 1 : i + 1 - majors;
+    const auto number = upgrade.isMajor ? i + 1 : i + 1 - majorCount;
     upgrade.id = (upgrade.isMajor ? "major" : "minor") + std::to_string(number);
 
-    const auto usualMajor = upgrade.isMajor ? number - 1 : std::min(number + majorsBeforeMinors, majors);
-    const std::string usual = usualMajor > 0 ? "major" + std::to_string(usualMajor) : "none";
-    const std::string after = upgrade.line.Text("after", usual);
-    if (after == "none") continue;
-    const auto earlierMajorsEnd = upgrades.begin() + (upgrade.isMajor ? i : majors);
-    if (std::ranges::find(upgrades.begin(), earlierMajorsEnd, after, &Upgrade::id) == earlierMajorsEnd)
-      upgrade.line.Fail("after=" + after + " must name an earlier major");
-    upgrade.dependsOn = after;
+    // The island's file can name the required major with after=. Otherwise it follows from the number.
+    const auto usualNumber = upgrade.isMajor ? number - 1 : std::min(number + majorsBeforeMinors, majorCount);
+    const std::string usualMajor = usualNumber > 0 ? "major" + std::to_string(usualNumber) : "none";
+    const std::string requiredMajor = upgrade.line.Text("after", usualMajor);
+    if (requiredMajor == "none") continue;
+    const auto earlierMajors = std::span(upgrades).first(std::size_t(upgrade.isMajor ? i : majorCount));
+    if (std::ranges::count(earlierMajors, requiredMajor, &Upgrade::id) == 0)
+      upgrade.line.Fail("after=" + requiredMajor + " must name an earlier major");
+    upgrade.dependsOn = requiredMajor;
   }
 }
 
-/// Keeps a line of the file in the field for its keyword.
+/// Stores a line of the file in the field for its keyword. Fails if the line is wrong.
 void Island::ReadLine(const Line& line) {
   const std::map<std::string_view, Line*> singleLines{
       {"island", &head},   {"sky", &sky},         {"style", &style},
@@ -118,24 +121,24 @@ void Island::ReadUpgrade(const Line& line) {
   upgrade.line = line;
   upgrade.line.children.clear();
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
-  for (const Line& below : line.children) {
-    if (below.head == "board") {
-      CheckSpeech(below);
-      upgrade.board = below;
-    } else if (below.head == "icon") {
-      below.AllowOnly({"with turn focus sprite"});
-      upgrade.icon = below;
-    } else if (below.head == "says") {
-      if (!upgrade.isMajor) below.Fail("only a major can have a line \"says\"");
-      CheckSpeech(below, "by");
-      SpeakerNumber(below);  // throws if nobody has this name
-      upgrade.says = below;
+  for (const Line& child : line.children) {
+    if (child.head == "board") {
+      CheckSpeech(child);
+      upgrade.board = child;
+    } else if (child.head == "icon") {
+      child.AllowOnly({"with turn focus sprite"});
+      upgrade.icon = child;
+    } else if (child.head == "says") {
+      if (!upgrade.isMajor) child.Fail("only a major can have a line \"says\"");
+      CheckSpeech(child, "by");
+      SpeakerNumber(child);  // throws if nobody has this name
+      upgrade.says = child;
     } else {
-      if (below.head == "pet") {
-        CheckPosition(below, "view");
+      if (child.head == "pet") {
+        CheckPosition(child, "view");
         ++upgrade.pets;
       }
-      upgrade.line.children.push_back(below);
+      upgrade.line.children.push_back(child);
     }
   }
 }
@@ -159,7 +162,8 @@ void Island::Check() const {
   if (!draft) CheckIsComplete();
 }
 
-/// Checks the places where threats appear, and that no upgrade is in their way.
+/// Checks the places where threats appear, and that no upgrade is in their way. A `spot` is for a single
+/// threat. A `berth` is for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
   CheckPosition(threats, "r");
   const auto checkIsFree = [this](const Line& place, float radius) {
@@ -176,6 +180,7 @@ void Island::CheckThreats() const {
   }
 }
 
+/// Checks that the island has as many places for pets as it says in pets=, and that this number is possible.
 void Island::CheckPetPlaces() const {
   int places = int(pets.size());
   for (const Upgrade& upgrade : upgrades) places += upgrade.pets;

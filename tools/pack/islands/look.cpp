@@ -43,12 +43,13 @@ std::string MotionText(const Piece::Extra& part) {
   const auto add = [&](const char* key, Vec3 factor) {
     if (line.Has(key)) text += std::string(" ") + key + '=' + ToText(line.Vector(key, Vec3(0)) * factor);
   };
+  // The game's z axis points the other way. This reverses turns about x and y, and shifts along z.
   for (const char* rotation : {"spin", "sway"}) add(rotation, {-1, -sideSign, sideSign});
   for (const char* offset : {"bob", "drift"}) add(offset, Vec3(sideSign, 1, -1) * ScaleOf(part.transform));
   add("swell", Vec3(1));
   for (const char* curve : {"curve", "grow"})
     if (line.Has(curve)) text += std::string(" ") + curve + "=[" + line.Text(curve) + ']';
-  if (line.Has("from"))
+  if (line.Has("from"))  // the part starts to move when this many majors are built
     text += " strength=0 +StartsWithMajor major=" + std::to_string(int(line.Number("from", 0)));
   return text;
 }
@@ -78,10 +79,10 @@ const Piece::Extra& PartOfBone(const Piece& piece, int bone) {
 
 /// Returns the template's lines for the objects that move with the bone: lights, shadows and other moving
 /// parts, with what moves with those. Writes the path of each moving part into `bonePaths`.
-std::string ObjectsOfBone(const Piece& piece, bool flies, int bone, int depth,
+std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, int indentation,
                           std::vector<std::string>& bonePaths) {
   const Mat4 toBone = bone ? glm::inverse(WithoutScale(PartOfBone(piece, bone).transform)) : Mat4(1);
-  const std::string indent(std::size_t(depth) * 2, ' ');
+  const std::string indent(std::size_t(indentation) * 2, ' ');
   std::string text;
   for (const Piece::Extra& extra : piece.extras)
     if (extra.bone == bone) text += indent + ExtraText(extra, toBone * extra.transform) + '\n';
@@ -91,9 +92,9 @@ std::string ObjectsOfBone(const Piece& piece, bool flies, int bone, int depth,
     const std::string name = "Part" + std::to_string(child);
     bonePaths[std::size_t(child)] = bone ? bonePaths[std::size_t(bone)] + '/' + name : name;
     text += indent + "new " + name + ' ' + PoseText(toBone * WithoutScale(part.transform)) + MotionText(part);
-    if (const float radius = flies ? RadiusOfThing(piece, child) : 0; radius > 0)
+    if (const float radius = shrinksNearCamera ? RadiusOfThing(piece, child) : 0; radius > 0)
       text += " +GivesWayToCamera radius=" + ToText(radius);
-    text += '\n' + ObjectsOfBone(piece, flies, child, depth + 1, bonePaths);
+    text += '\n' + ObjectsOfBone(piece, shrinksNearCamera, child, indentation + 1, bonePaths);
   }
   return text;
 }
@@ -138,12 +139,13 @@ void Transform(Piece& piece, const Mat4& transform) {
 std::string AddMeshObject(const Piece& piece, const Model::Kit& kit, const MeshObject& object,
                           Product& product) {
   std::vector<std::string> bonePaths(piece.movingParts.size() + 1, ".");  // the object itself is bone 0
-  const std::string carriedObjects = ObjectsOfBone(piece, object.flies, 0, object.depth + 1, bonePaths);
-  std::string line = std::string(std::size_t(object.depth) * 2, ' ') + object.opening;
+  const std::string carriedObjects =
+      ObjectsOfBone(piece, object.shrinksNearCamera, 0, object.indentation + 1, bonePaths);
+  std::string line = std::string(std::size_t(object.indentation) * 2, ' ') + object.lineStart;
   if (piece.shape.indices.empty()) return line + '\n' + carriedObjects;
 
   Model::PackOptions options{.margin = FarthestMotion(piece)};
-  line += " +SkinnedRenderer mesh=" + object.mesh;
+  line += " +SkinnedRenderer mesh=" + object.meshPath;
   if (!piece.movingParts.empty()) {
     options.bones.emplace_back(1);
     for (const Piece::Extra& part : piece.movingParts) options.bones.push_back(WithoutScale(part.transform));
@@ -151,7 +153,7 @@ std::string AddMeshObject(const Piece& piece, const Model::Kit& kit, const MeshO
     for (const std::string& path : bonePaths) line += path + ' ';
     line.back() = ']';
   }
-  product.Add(object.mesh, Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette(), options));
+  product.Add(object.meshPath, Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette(), options));
   return line + '\n' + carriedObjects;
 }
 

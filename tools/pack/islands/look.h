@@ -14,10 +14,11 @@ void Transform(Model::Piece& piece, const Model::Mat4& transform);
 
 /// The object of a scene file that shows a new mesh.
 struct MeshObject {
-  std::string opening;  // what the object's line begins with, such as "Add/Look"
-  std::string mesh;     // path of the new mesh
-  int depth = 1;        // indentation of the object's line, in steps of two blanks
-  bool flies = false;   // parts shrink near the camera, so that they don't hide the island
+  std::string lineStart;  // what the object's line begins with, such as "Add/Look"
+  std::string meshPath;   // of the new mesh
+  int indentation = 1;    // of the object's line, in steps of two blanks
+  bool shrinksNearCamera =
+      false;  // parts that fly near the camera shrink, so that they don't hide the island
 };
 
 /// Adds the piece's mesh to the product. Returns the lines of a .tree file for the object that shows this

@@ -53,7 +53,7 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
     Model::Builder(kit).Build(group, Model::Mat4(1), piece);
     if (!piece.shape.indices.empty()) Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.55f});
     templateText += Islands::AddMeshObject(
-        piece, kit, {.opening = look.FirstWord(), .mesh = path + '/' + look.FirstWord()}, product);
+        piece, kit, {.lineStart = look.FirstWord(), .meshPath = path + '/' + look.FirstWord()}, product);
   }
   const auto bytes = std::as_bytes(std::span(templateText));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},

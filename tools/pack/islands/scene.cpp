@@ -72,6 +72,7 @@ std::string IconCompanions(const Island& island, const Line& icon) {
     const std::string id(isNeglected ? word.substr(0, word.find('/')) : word);
     if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
       icon.Fail("unknown major \"" + id + '"');
+    // The path leads from Majors/major1/Add/Look to another major.
     paths += " ../../../../Majors/" + id + (isNeglected ? "/Remove/Look" : "/Add/Look");
   });
   return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
@@ -111,6 +112,7 @@ class IslandMaker {
   const Piece& GroundPiece();
   Builder BuilderOnGround();
   Mat4 PlacementOnGround(const Line& line);
+  std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
   std::string CameraText(std::string_view object, const Line& line, const std::string& more = {}) const;
   std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string ThreatPlaces();
@@ -196,8 +198,8 @@ Line IslandMaker::Clearings() const {
   };
   for (const Upgrade& upgrade : island.upgrades) {
     add(upgrade.line, upgrade.line.Number("room", 1));
-    for (const Line& below : upgrade.line.children)
-      if (below.head == "pet") add(below, petRoom);
+    for (const Line& child : upgrade.line.children)
+      if (child.head == "pet") add(child, petRoom);
   }
   for (const Line& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
@@ -219,7 +221,8 @@ void IslandMaker::MakeGround(Product& product) {
   const std::string path = PathOf("Ground");
   AddText(
       path,
-      AddMeshObject(piece, kit, {.opening = "Ground from=islands/Look", .mesh = path, .depth = 0}, product),
+      AddMeshObject(piece, kit, {.lineStart = "Ground from=islands/Look", .meshPath = path, .indentation = 0},
+                    product),
       product);
 }
 
@@ -227,19 +230,20 @@ void IslandMaker::MakeGround(Product& product) {
 void IslandMaker::MakeUnshaded(const std::string& name, const Line& model, bool isDistant, Product& product) {
   Piece piece;
   BuilderOnGround().Build(WithStyle(model.children), Mat4(1), piece);
-  const MeshObject object{.opening = name + (isDistant ? " from=islands/Far" : " from=islands/Look"),
-                          .mesh = PathOf(name),
-                          .depth = 0,
-                          .flies = !isDistant};
+  const MeshObject object{.lineStart = name + (isDistant ? " from=islands/Far" : " from=islands/Look"),
+                          .meshPath = PathOf(name),
+                          .indentation = 0,
+                          .shrinksNearCamera = !isDistant};
   AddText(PathOf(name), AddMeshObject(piece, kit, object, product), product);
 }
 
-/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline".
+/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline". If
+/// players can recolour the upgrade, these are colours that they can change, see AddPaints().
 Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
   const std::string number = std::to_string(std::max(upgrade.paint, 0)),
-                    kind = upgrade.paint < 0 ? "paint" : "tint";
+                    kind = upgrade.paint < 0 ? "paint" : "tint";  // players can only change a tint
   model.pairs = {{"tint", kind + number}, {"tintline", kind + "line" + number}};
   return model;
 }
@@ -255,7 +259,7 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool
   model.children = {WithStyle(std::move(model.children))};
   Piece piece;
   builder.Build(model, placement, piece);
-  if (island.draft && piece.shape.indices.empty()) return piece;
+  if (island.draft && piece.shape.indices.empty()) return piece;  // an unfinished island may lack looks
   if (piece.shape.indices.empty() || (!isNew && !builder.hasBuiltOld))
     upgrade.line.Fail(isNew ? "the upgrade has no built look"
                             : "the upgrade has no neglected look: add a block \"old\"");
@@ -295,6 +299,18 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
   return text;
 }
 
+/// Returns the object at which the camera looks while the upgrade is built: the middle of `box`. The camera
+/// is farther away from large upgrades.
+std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
+  const float radius = glm::length(box.Size()) / 2;
+  const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
+  const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
+  const std::string cameraFields =
+      " distanceOverride=" + ToText(distance) + " focusPointOffset=" + ToText({0, -distance * aimBelow, 0});
+  return "  Target pos=" + ToText(Model::ToEngine(box.Centre())) + " turn=0," + ToText(turn - view) + ",0" +
+         CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
+}
+
 /// Makes both looks of the upgrade, and the template that shows them.
 void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const Mat4 placement = PlacementOnGround(upgrade.line);
@@ -302,8 +318,6 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
               neglected = BuildLook(upgrade, placement, /*isNew=*/false);
   const Bounds box = FocusBox(upgrade.line, built);
   const Vec3 size = box.Size(), middle = Model::ToEngine(box.Centre());
-  const float distance = std::clamp(glm::length(size) / 2 * distancePerRadius, nearestCamera, farthestCamera);
-  const float turn = upgrade.line.Number("turn", 0);
   const std::string path = PathOf(upgrade.id);
 
   std::string text = upgrade.id + " from=" + templates.TemplateOf(upgrade) + ' ' + PoseText(placement);
@@ -311,19 +325,15 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
                                   "islandUpgradeId=" + upgrade.id +
                                       " spawnPoints=" + NumberedPaths("Places/Place", upgrade.pets)) +
           '\n';
-  if (upgrade.paint >= 0)
+  if (upgrade.paint >= 0)  // players touch this box to recolour the upgrade
     text +=
         "  Add +Volume centre=" + ToText(middle) + " sides=" + ToText(glm::max(size * 0.85f, 1.2f)) + '\n';
-  text += AddMeshObject(built, kit,
-                        {.opening = "Add/Look" + IconText(upgrade.icon, box, built), .mesh = path + "/new"},
-                        product);
-  text += AddMeshObject(neglected, kit, {.opening = "Remove/Look", .mesh = path + "/old"}, product);
-  text += "  Target pos=" + ToText(middle) + " turn=0," + ToText(turn - upgrade.line.Number("view", turn)) +
-          ",0" +
-          CameraText("Upgrade", upgrade.line,
-                     " distanceOverride=" + ToText(distance) +
-                         " focusPointOffset=" + ToText({0, -distance * aimBelow, 0})) +
-          '\n';
+  text += AddMeshObject(
+      built, kit, {.lineStart = "Add/Look" + IconText(upgrade.icon, box, built), .meshPath = path + "/new"},
+      product);
+  text += AddMeshObject(neglected, kit, {.lineStart = "Remove/Look", .meshPath = path + "/old"}, product);
+  text += TargetText(upgrade, box);
+  // Dust is where a cloud appears during building.
   text += "  Dust pos=" + ToText({middle.x, std::max(box.least.y, 0.f), middle.z}) +
           " scale=" + ToText(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
   text += "  Places\n" + PetPlaces(upgrade.line.children, glm::inverse(placement), "    ");
@@ -346,21 +356,25 @@ void IslandMaker::MakeFixtures(Product& product) {
     Piece piece;
     Builder(kit).Build(WithStyle({ChestPart("Chest" + part)}), Mat4(1), piece);
     Model::BakeSky(piece.shape);
-    chest += AddMeshObject(piece, kit,
-                           {.opening = part == "Body" ? "Body" : "Body/Lid", .mesh = PathOf("Chest/" + part)},
-                           product);
+    // The lid is a child of the body.
+    chest += AddMeshObject(
+        piece, kit, {.lineStart = part == "Body" ? "Body" : "Body/Lid", .meshPath = PathOf("Chest/" + part)},
+        product);
   }
   AddText(PathOf("Chest"), chest, product);
   AddText(PathOf("Places"), "Places\n" + PetPlaces(island.pets, Mat4(1), "  "), product);
   AddText(PathOf("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlaces(), product);
 }
 
+/// Returns an object for each place where threats appear: the free patch of the island (Patch),
+/// the place of a ship or kraken (Berth), and those of single threats (Spot1 and so on).
 std::string IslandMaker::ThreatPlaces() {
   std::string text = "    new Patch " + PoseText(PlacementOnGround(island.threats)) + '\n';
   int spots = 0;
-  for (const Line& place : island.threats.children)
-    text += "    new " + (place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots)) + ' ' +
-            PoseText(PlacementOnGround(place)) + '\n';
+  for (const Line& place : island.threats.children) {
+    const std::string name = place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots);
+    text += "    new " + name + ' ' + PoseText(PlacementOnGround(place)) + '\n';
+  }
   return text;
 }
 
@@ -381,12 +395,13 @@ std::string IslandMaker::SkyText() const {
          ']';
 }
 
-/// Makes the scene file, which consists of the templates that the other functions make.
+/// Makes the island's scene file. It consists of the templates that the other functions make.
 void IslandMaker::MakeScene(Product& product) const {
   const auto child = [&](const std::string& name) {
     return "    new " + name + " from=" + PathOf(name) + '\n';
   };
-  std::string majors, minors, life, lifeFrom, paints;
+  std::string majors, minors, paints;
+  std::string life, lifeFrom;  // the flying things, and how many majors each needs to appear
   int majorCount = 0;
   for (const Upgrade& upgrade : island.upgrades) {
     (upgrade.isMajor ? majors : minors) += child(upgrade.id) + IconCompanions(island, upgrade.icon);

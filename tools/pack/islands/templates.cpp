@@ -35,8 +35,8 @@ constexpr MachineNeeds machineNeeds[] = {
 /// Returns the first line that `fits`, among this line and all lines below it, or null.
 const Line* FindLine(const Line& line, const std::function<bool(const Line&)>& fits) {
   if (fits(line)) return &line;
-  for (const Line& below : line.children)
-    if (const Line* found = FindLine(below, fits)) return found;
+  for (const Line& child : line.children)
+    if (const Line* found = FindLine(child, fits)) return found;
   return nullptr;
 }
 /// Returns the first line that begins with this word, or contains it as a keyword.
@@ -51,7 +51,7 @@ const Line& RequireLine(const Line& file, std::string_view head, std::string_vie
   return *found;
 }
 
-/// Checks that the state machine has all that the code needs for this object.
+/// Checks that the object's state machine has the states, triggers and animations that the code needs.
 void CheckMachine(const Line& object, const Line& machine, const MachineNeeds& needs) {
   if (needs.behaviour == "+IslandUpgrade") RequireLine(machine, "state", "Idle");
   Engine::ForEachWord(needs.triggers, [&](std::string_view name) { RequireLine(machine, "trigger", name); });
@@ -60,8 +60,8 @@ void CheckMachine(const Line& object, const Line& machine, const MachineNeeds& n
     clip.Fail("missing event " + std::string(needs.event));
 }
 
-/// Checks that the camera watches the object's whole animation. `base` is the template that the object
-/// copies.
+/// Checks that the camera watches the object's whole animation (needs.clip). `base` is the template that the
+/// object copies, and from which it inherits settings.
 void CheckCamera(const Line& object, const Line& base, const Line& machine, const MachineNeeds& needs) {
   if (!FindWord(object, "+CameraTarget") && !FindWord(base, "+CameraTarget")) return;
   const Line* setting = FindWord(object, "autoLeaveAfterSeconds");
@@ -115,13 +115,14 @@ std::string Templates::JobKey() const {
   std::string key;
   for (const char* name : {"Island", "Upgrade", "SpawnPoint", "Chest"})
     for (const char* behaviour : {"+IslandService", "+IslandUpgrade", "+CameraTarget"})
-      key += BehaviourText(name, behaviour, name);
+      key += BehaviourText(name, behaviour, /*fields=*/name);
   return key;
 }
 
-/// A template without needs of its own has those of the template that it copies.
+/// `machineNeeds` lists what the code needs of the main templates. A template that isn't in this list must
+/// have what the template that it copies needs.
 void Templates::Check() const {
-  const auto check = [this](const Line& object, const MachineNeeds& needs) {
+  const auto checkTemplate = [this](const Line& object, const MachineNeeds& needs) {
     const std::string ownMachine = object.children.empty() ? "" : object.children[0].Text("machine");
     const Line& machine =
         FileOf(ownMachine.starts_with(templateFolder) ? ownMachine.substr(templateFolder.size())
@@ -130,13 +131,13 @@ void Templates::Check() const {
     const std::string base = BaseOf(object);
     CheckCamera(object, base.empty() ? object : FileOf(base), machine, needs);
   };
-  const auto hasOwnNeeds = [](const std::string& name) {
+  const auto isListed = [](const std::string& name) {
     return std::ranges::count(machineNeeds, name, &MachineNeeds::object) > 0;
   };
   for (const MachineNeeds& needs : machineNeeds) {
-    check(FileOf(needs.object), needs);
+    checkTemplate(FileOf(needs.object), needs);
     for (const auto& [name, file] : files)
-      if (BaseOf(file) == needs.object && !hasOwnNeeds(name)) check(file, needs);
+      if (BaseOf(file) == needs.object && !isListed(name)) checkTemplate(file, needs);
   }
 }
 

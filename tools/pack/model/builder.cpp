@@ -40,12 +40,12 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   const int outerBone = bone;
   if (line.Has("bone")) bone = BoneOf(line);
 
-  if (line.head == "old" || line.head == "new") {
+  if (line.head == "old" || line.head == "new") {  // the neglected and the built look: build only one
     line.AllowOnly({line.head == "old" ? "worn at turn tilt lean size top missing shake" : ""});
     hasBuiltOld = hasBuiltOld || (!buildsNew && line.head == "old");
     if (buildsNew == (line.head == "new")) BuildChildren(line, transform, piece);
   } else if (line.head == "alive") {
-    if (!wear) BuildChildren(line, transform, piece);  // nothing lives in a neglected place
+    if (!wear) BuildChildren(line, transform, piece);  // nothing lives in a worn copy
   } else if (line.head == "group") {
     for (const Mat4& copy : PlaceCopies(line, transform)) BuildChildren(line, copy, piece);
   } else if (IsSurface(line)) {
@@ -67,6 +67,8 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   callers.pop_back();
 }
 
+/// Builds all lines below `parent`. The line `old worn` also gets `parent` itself, as it makes a worn copy of
+/// the `new` blocks beside it.
 void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& piece) {
   for (const Line& line : parent.children) {
     if (!buildsNew && line.head == "old" && line.Has("worn")) BuildWorn(line, parent, transform, piece);
@@ -74,13 +76,14 @@ void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& pi
   }
 }
 
-/// Builds the neglected look that the line `old worn` asks for. It consists of the `new` blocks beside this
-/// line, but in dull colours, without lights and movement, and with parts missing.
+/// Builds the neglected look that the line `old worn` asks for: a worn copy of the `new` blocks beside this
+/// line, in dull colours, without lights and movement, and with parts missing. While `wear` is set, Build()
+/// and the functions that it calls make such a copy.
 void Builder::BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece) {
   buildsNew = true;
-  wear = Wear{.top = (transform * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
-              .missing = old.Number("missing", 0.25f),
-              .shake = old.Number("shake", 4)};
+  wear = Wear{.cutHeight = (transform * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
+              .missingFraction = old.Number("missing", 0.25f),
+              .maxTilt = old.Number("shake", 4)};
   for (const Line& line : parent.children)
     if (line.head == "new") Build(line, transform * Placement(old), piece);
   wear.reset();
@@ -103,20 +106,22 @@ void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece
   }
 }
 
-/// Adds a copy of the shape as `wear` asks for it: askew, or not at all.
+/// Adds the shape to a worn copy: tilted at random, or not at all. `wear` says how much is tilted and
+/// missing.
 void Builder::AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece) {
   // Returns numbers from 0 to 1 that look random, but are the same each time.
   const auto random = [&] { return std::fmod(float(++wear->randomCount) * 0.618034f, 1.f); };
   const Bounds box = shape.Box();
-  const float degrees = (2 * random() - 1) * wear->shake / std::max(glm::length(box.Size()) / 2, 1.f);
+  const float degrees = (2 * random() - 1) * wear->maxTilt / std::max(glm::length(box.Size()) / 2, 1.f);
   Shape askew;
   askew.Add(shape, transform * Translation(box.Centre()) * Rotation(degrees, {0.4f, 0, 1}) *
                        Translation(-box.Centre()));
-  const bool isMissing = mayBeMissing && random() < wear->missing;
-  if (!isMissing && askew.Box().least.y < wear->top) piece.shape.Add(askew);
+  const bool isMissing = mayBeMissing && random() < wear->missingFraction;
+  if (!isMissing && askew.Box().least.y < wear->cutHeight) piece.shape.Add(askew);
 }
 
-/// Returns the line with each $name replaced by the value that `callers` or `definitions` set.
+/// Returns the line with its values filled in: r=$width gets the `width` of the lines that led here
+/// (`callers`), or else the default from the kit (`definitions`).
 Line Builder::WithValues(const Line& line) const {
   Line filled = line;
   for (Line::Pair& pair : filled.pairs) {
@@ -124,11 +129,11 @@ Line Builder::WithValues(const Line& line) const {
     const std::string name = pair.value.substr(1);
     for (const auto* lines : {&definitions, &callers})  // later lines override earlier ones
       for (const Line* setter : *lines) pair.value = setter->Text(name, pair.value);
-    if (pair.value.starts_with('$'))
+    if (pair.value.starts_with('$'))  // blame the line that uses the thing, not the kit
       (callers.empty() ? line : *callers.back()).Fail("missing " + name + "=…");
   }
   if (IsSurface(line))
-    for (Line& below : filled.children) below = WithValues(below);
+    for (Line& child : filled.children) child = WithValues(child);
   return filled;
 }
 
@@ -140,7 +145,7 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
   if (name == "none") return;
   const Line* thing = kit.FindThing(name);
   if (!thing) line.Fail("unknown thing \"" + name + '"');
-  definitions.push_back(thing);
+  definitions.push_back(thing);  // has the defaults for the settings that `line` lacks
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2)  // the mirrored copies begin
@@ -152,13 +157,13 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
 }
 
 /// Builds a group that moves by itself: a bone of its own for each copy, which `piece.movingParts` describes.
-/// A neglected group stands still, and is left out if it drifts or grows.
+/// In a worn copy the group stands still, and is left out if it drifts or grows.
 void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
   line.AllowOnly({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
   if (wear) {
     if (!line.Has("drift") && !line.Has("grow"))
       for (const Mat4& copy : PlaceCopies(line, transform))
-        if (copy[3].y < wear->top) BuildChildren(line, copy, piece);
+        if (copy[3].y < wear->cutHeight) BuildChildren(line, copy, piece);
     return;
   }
   const int parentBone = bone;
@@ -168,7 +173,7 @@ void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece)
                                  .transform = copies[i],
                                  .bone = parentBone,
                                  .phase = float(i) / float(copies.size())});
-    bone = int(piece.movingParts.size());
+    bone = int(piece.movingParts.size());  // moves what BuildChildren() adds; Build() resets it at the end
     if (piece.movingParts.size() >= Engine::PackedMesh::mostBones)
       line.Fail("a model can have at most " + std::to_string(Engine::PackedMesh::mostBones - 1) +
                 " moving groups");
@@ -176,7 +181,7 @@ void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece)
   }
 }
 
-/// Adds a light, a shadow or an object to the piece. A neglected model only has shadows.
+/// Adds a light, a shadow or an object to the piece. A worn copy only has shadows.
 void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) {
   line.AllowOnly({placingWords, droppingWords,
                   line.head == "light"    ? "c reach halo flicker"
@@ -216,17 +221,17 @@ std::optional<Vertex> Builder::GroundBelow(Vec3 from) const {
   return ground ? ground->Raycast(from, {0, -1, 0}) : std::nullopt;
 }
 
-/// Returns the transforms of all copies that the line asks for. With `drop`, they stand on the ground, and
-/// scattered copies are left out where there is no free place.
+/// Returns the transforms of all copies that the line asks for. With `drop`, their heights count from the
+/// ground below them, and scattered copies are left out where there is no free place.
 std::vector<Mat4> Builder::PlaceCopies(const Line& line, const Mat4& transform) const {
   std::vector<Mat4> copies;
   for (const Mat4& copy : Copies(line)) {
-    Mat4 placed = transform * copy;
+    Mat4 placed = transform * copy;  // placed[3] is the position
     if (line.Has("drop")) {
       const auto groundPoint = GroundBelow({placed[3].x, line.Number("drop", 100), placed[3].z});
       if (line.Has("scatter") && !(groundPoint && IsFree(line, *groundPoint))) continue;
       if (!groundPoint) line.Fail("drop: there is no ground below this place");
-      placed[3].y += groundPoint->at.y - transform[3].y;
+      placed[3].y += groundPoint->at.y - transform[3].y;  // the ground replaces the parent's height
     }
     copies.push_back(placed);
   }
@@ -266,6 +271,8 @@ std::string Builder::ResolveName(std::string name,
   return name;
 }
 
+/// Returns the palette index of the line's colour, c=, or else of the colour `otherwise`. A worn copy gets a
+/// dull variant of the colour.
 int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
   const std::string name = ResolveName(line.Text("c", otherwise),
                                        [&](std::string_view other) { return kit.FindTone(other) >= 0; });
@@ -275,6 +282,8 @@ int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
   return wear ? Kit::Worn(tone) : tone;
 }
 
+/// Returns the bone that the line names, or for a mirrored copy its counterpart on the other side. Without
+/// bone=, returns the bone that moves everything around the line.
 int Builder::BoneOf(const Line& line, bool mirrored) const {
   if (!line.Has("bone")) return bone;
   const std::string name = line.Text("bone");

@@ -78,14 +78,14 @@ class Builder {
   /// its default comes from here.
   std::vector<const Line*> definitions;
   int bone = 0;  // the bone that moves whatever Build() adds next
-  /// How the neglected look differs from the built look: see `old worn` in content/README.md.
+  /// How a worn copy of the built look differs from it: see `old worn` in content/README.md.
   struct Wear {
-    float top;                 // parts that are completely above this height are left out
-    float missing;             // how many copies are left out: 0.25 is a quarter
-    float shake;               // the remaining copies are tilted by up to this many degrees
+    float cutHeight;           // parts that are completely above this height are left out
+    float missingFraction;     // how many copies are left out: 0.25 is a quarter
+    float maxTilt;             // the remaining copies are tilted by up to this many degrees
     unsigned randomCount = 0;  // how many random numbers were used
   };
-  std::optional<Wear> wear;
+  std::optional<Wear> wear;  // only set while Build() makes a worn copy
 };
 
 }  // namespace Pack::Model

@@ -146,13 +146,15 @@ Bounds Clay::Box() const {
   for (const Lump& lump : lumps) {
     if (lump.carve) continue;
     const Vec3 r = lump.radius;
-    const Vec3 half = lump.form == Lump::Form::Limb   ? Vec3(std::max(r.x, r.y))
-                      : lump.form == Lump::Form::Disc ? Vec3(r.x, r.y, r.x)
-                                                      : r;
-    Vec3 reach(lump.blend / 2);
-    for (int axis = 0; axis < 3; ++axis) reach += glm::abs(Vec3(lump.transform[axis])) * half[axis];
-    for (const Vec3 end : {Vec3(0), lump.to})
-      for (const float side : {-1.f, 1.f}) box.Add(Vec3(lump.transform * Vec4(end, 1)) + reach * side);
+    const Vec3 halfSize = lump.form == Lump::Form::Limb   ? Vec3(std::max(r.x, r.y))  // of its thicker end
+                          : lump.form == Lump::Form::Disc ? Vec3(r.x, r.y, r.x)
+                                                          : r;
+    Vec3 transformedHalfSize(lump.blend / 2);  // blending makes lumps a little thicker
+    for (int axis = 0; axis < 3; ++axis)
+      transformedHalfSize += glm::abs(Vec3(lump.transform[axis])) * halfSize[axis];
+    for (const Vec3 end : {Vec3(0), lump.to})  // only a limb has two different ends
+      for (const float side : {-1.f, 1.f})
+        box.Add(Vec3(lump.transform * Vec4(end, 1)) + transformedHalfSize * side);
   }
   return box;
 }

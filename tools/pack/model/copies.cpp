@@ -17,9 +17,8 @@ int ToCount(const Line& line, float number) {
   return int(number);
 }
 
-// Each of these functions returns the transforms of the copies that one keyword asks for. `placement` is
-// where a single thing would be.
-
+/// Reads ring=count,radius. Returns transforms on a circle around `placement`, all facing outward. With
+/// ring=count,radius,from,to they are on an arc between these angles.
 std::vector<Mat4> CopiesInRing(const Line& line, const Mat4& placement) {
   const std::vector<float> ring = line.Numbers("ring");
   if (ring.size() != 2 && ring.size() != 4)
@@ -35,6 +34,8 @@ std::vector<Mat4> CopiesInRing(const Line& line, const Mat4& placement) {
   return copies;
 }
 
+/// Reads row=count,x,y,z. Returns transforms in a straight row that begins at `placement`. x,y,z is the step
+/// from one to the next.
 std::vector<Mat4> CopiesInRow(const Line& line, const Mat4& placement) {
   const std::vector<float> row = line.Numbers("row");
   if (row.size() != 4) line.Fail("expected row=count,x,y,z");
@@ -85,6 +86,8 @@ std::vector<Mat4> CopiesAlong(const Line& line, const Mat4& placement) {
   return copies;
 }
 
+/// Reads scatter=count,x,z,seed. Returns random transforms within an ellipse around `placement` with the
+/// radii x and z. They are always the same for a seed.
 std::vector<Mat4> ScatteredCopies(const Line& line, const Mat4& placement) {
   const std::vector<float> scatter = line.Numbers("scatter");
   if (scatter.size() != 4) line.Fail("expected scatter=count,x,z,seed");

@@ -133,6 +133,7 @@ struct Mark {
   std::vector<Vec2> outline, spine;
 };
 
+/// Reads a `stroke`: a line along path=, which is as wide as its radii r= say.
 Mark ReadStroke(const Line& line) {
   const std::vector<Ring> rings =
       RingsAlong(SmoothCurve(line.Points3("path"), CurveSteps(line), /*closed=*/false), ReadRadii(line));
@@ -201,25 +202,27 @@ Shape Builder::GenerateSurface(const Line& line) {
 
   const int tone = ToneOf(line);
   for (Vertex& vertex : shape.vertices) vertex.tone = tone, vertex.bones[0] = vertex.bones[1] = bone;
-  for (const Line& below : line.children)
-    if (below.head == "paint") PaintArea(below, ToneOf(below), cell * 0.6f, shape);
+  for (const Line& child : line.children)
+    if (child.head == "paint") PaintArea(child, ToneOf(child), cell * 0.6f, shape);
   if (std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != bone; }))
     for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
 
   Shape marks;
-  for (const Line& below : line.children) {
+  for (const Line& child : line.children) {
     const bool isLump =
-        below.head == "ball" || below.head == "limb" || below.head == "disc" || below.head == "block";
-    if (below.head == "dab" || below.head == "stroke")
-      AddMarks(below, shape, marks);
-    else if (below.head != "paint" && !(isLump && isClay))
-      below.Fail("unexpected \"" + below.head + "\" below " + line.head);
+        child.head == "ball" || child.head == "limb" || child.head == "disc" || child.head == "block";
+    if (child.head == "dab" || child.head == "stroke")
+      AddMarks(child, shape, marks);
+    else if (child.head != "paint" && !(isLump && isClay))
+      child.Fail("unexpected \"" + child.head + "\" below " + line.head);
   }
   shape.Add(marks);
   return shape;
 }
 
+/// Makes any surface but clay. It has no colours yet.
 Shape Builder::MakeSweep(const Line& line) const {
+  CurveSteps(line);  // reports a wrong soft= even if this shape doesn't need it
   if (line.head == "lathe") return MakeLathe(line);
   if (line.head == "tube") return MakeTube(line);
   if (line.head == "sphere") return MakeSphere(line);
@@ -231,8 +234,9 @@ Shape Builder::MakeSweep(const Line& line) const {
 Shape Builder::MakeSlab(const Line& line) const {
   line.AllowOnly({placingWords, surfaceWords, "outline shape r thick soft cell"});
   const float half = line.Number("thick", 0.1f) / 2;
-  // From the middle of one side, over the rounded rim, to the middle of the other side: the part of the
-  // outline's size, and the height. Points that appear twice make sharp edges.
+  // The board's profile, from the middle of its upper side over the rounded rim to the middle of its lower
+  // side. x is the distance from the middle, where 1 is the outline. y is the height. A point that appears
+  // twice makes a sharp edge.
   const Vec2 rim[] = {{0, 1}, {0.9, 1}, {0.9, 1}, {1, 0.6}, {1, -0.6}, {0.9, -1}, {0.9, -1}, {0, -1}};
   std::vector<Ring> rings;
   const Vec2 centre = OutlineCentre(line);
@@ -244,33 +248,35 @@ Shape Builder::MakeSlab(const Line& line) const {
   return Sweep(rings, ReadOutline(line));
 }
 
-/// Returns the balls, limbs, discs and blocks that the child lines describe.
+/// Returns the lumps of clay that the child lines describe: balls, limbs, discs and blocks. Ignores other
+/// lines, such as `paint`.
 Clay Builder::ReadClay(const Line& line) const {
   Clay clay;
-  for (const Line& below : line.children) {
+  for (const Line& child : line.children) {
     Lump lump;
-    if (below.head == "limb")
-      lump.form = Lump::Form::Limb, lump.to = below.Vector("to", {0, 1, 0});
-    else if (below.head == "disc")
+    if (child.head == "limb")
+      lump.form = Lump::Form::Limb, lump.to = child.Vector("to", {0, 1, 0});
+    else if (child.head == "disc")
       lump.form = Lump::Form::Disc;
-    else if (below.head == "block")
+    else if (child.head == "block")
       lump.form = Lump::Form::Box;
-    else if (below.head != "ball")
+    else if (child.head != "ball")
       continue;
-    below.AllowOnly({placingWords, "r to round blend carve bone"});
-    lump.radius = below.Vector("r", Vec3(1));
+    child.AllowOnly({placingWords, "r to round blend carve bone"});
+    lump.radius = child.Vector("r", Vec3(1));
     const float thinnest = std::min({lump.radius.x, lump.radius.y, lump.radius.z});
-    if (thinnest <= 0) below.Fail("r must be above 0");
-    lump.round = below.Number("round", lump.form == Lump::Form::Box ? thinnest / 3 : thinnest);
-    lump.blend = std::max(below.Number("blend", line.Number("blend", 0.1f)), 1e-4f);
-    lump.carve = below.Has("carve");
-    const std::vector<Mat4> copies = Copies(below);
+    if (thinnest <= 0) child.Fail("r must be above 0");
+    lump.round = child.Number("round", lump.form == Lump::Form::Box ? thinnest / 3 : thinnest);
+    lump.blend = std::max(child.Number("blend", line.Number("blend", 0.1f)), 1e-4f);
+    lump.carve = child.Has("carve");
+    const std::vector<Mat4> copies = Copies(child);
     for (std::size_t i = 0; i < copies.size(); ++i) {
       lump.transform = copies[i];
       lump.inverse = glm::inverse(copies[i]);
       lump.scale =
           std::min({glm::length(copies[i][0]), glm::length(copies[i][1]), glm::length(copies[i][2])});
-      lump.bone = BoneOf(below, below.Has("mirror") && i >= copies.size() / 2);
+      const bool isMirrored = child.Has("mirror") && i >= copies.size() / 2;  // see Copies()
+      lump.bone = BoneOf(child, isMirrored);
       clay.lumps.push_back(lump);
     }
   }
@@ -287,11 +293,11 @@ std::vector<Vec2> Builder::ReadOutline(const Line& line) const {
   return SmoothCurve(FindOutlineShape(line).Points2("outline", 3), CurveSteps(line), /*closed=*/true);
 }
 
-/// Returns the common corner of the triangles that fill an outline. All of the outline must be visible from
-/// there.
+/// Returns the point from which triangles fill the line's outline. All of the outline must be visible from
+/// there. Only outlines from the kit can have another centre than 0,0.
 Vec2 Builder::OutlineCentre(const Line& line) const {
-  return line.Has("outline") || !line.Has("shape") ? Vec2(0)
-                                                   : Vec2(FindOutlineShape(line).Vector("centre", Vec3(0)));
+  const bool isFromKit = line.Has("shape") && !line.Has("outline");  // as in ReadOutline()
+  return isFromKit ? Vec2(FindOutlineShape(line).Vector("centre", Vec3(0))) : Vec2(0);
 }
 
 const Line& Builder::FindOutlineShape(const Line& line) const {
@@ -303,7 +309,7 @@ const Line& Builder::FindOutlineShape(const Line& line) const {
 }
 
 /// Gives a part of the shape another colour. Each keyword of the line limits the painted area: `r` to an
-/// ellipsoid, `lowest` and `highest` to a range of heights, `path` to a path on the ground, `stripes` and
+/// ellipsoid, `above` and `below` to a range of heights, `path` to a path on the ground, `stripes` and
 /// `bands` to every second stripe or band.
 void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) const {
   line.AllowOnly({placingWords, "c r above below path width stripes bands detail lift"});
@@ -317,6 +323,8 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
   const std::vector<Vec2> path = line.Has("path")
                                      ? SmoothCurve(line.Points2("path"), /*steps=*/5, /*closed=*/false)
                                      : std::vector<Vec2>();
+  // Returns roughly how far a point is from the area; negative inside. The keyword that limits it most
+  // counts.
   const auto distanceToArea = [&](Vec3 p) {
     float distance = std::max({(glm::length(p / radius) - 1) * thinnest, lowest - p.y, p.y - highest});
     if (stripes > 0) distance = std::max(distance, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
@@ -354,8 +362,11 @@ void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const
   const std::vector<Mat4> copies = Copies(line);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
-    const int markBone = BoneOf(line, line.Has("mirror") && i >= copies.size() / 2);
     Shape projected = ProjectMark(mark, transform, rings, lift, shape);
+    if (projected.vertices.empty()) continue;  // it would hang over an edge
+
+    const bool isMirrored = line.Has("mirror") && i >= copies.size() / 2;  // see Copies()
+    const int markBone = BoneOf(line, isMirrored);
     for (Vertex& vertex : projected.vertices) {
       vertex.tone = tone;
       // Without this keyword, the mark moves with what it lies on.

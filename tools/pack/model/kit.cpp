@@ -8,8 +8,9 @@ namespace Pack::Model {
 
 namespace {
 
-/// If the line lacks `light`, `deep` or `ink`, computes them from `body`. The model shader does the same for
-/// colours that players choose.
+/// Reads a colour such as `moss body=#4e9c78`. If the line lacks `light`, `deep` or `ink`, which colour the
+/// lit side, the shade and the outline, computes them from `body`. The model shader does the same for colours
+/// that players choose.
 Tone ReadTone(const Line& line) {
   line.AllowOnly({"light body deep ink gloss glow line tinted"});
   const Vec3 body = line.Colour(line.Text("body"));
@@ -121,11 +122,9 @@ void Kit::AddUsed(const Line& line, std::set<const Line*>& seen, std::string& de
   for (const Line::Pair& pair : line.pairs)
     if (!pair.value.empty() && std::isalpha(static_cast<unsigned char>(pair.value[0])))
       addIfDefined(pair.value);
-  for (const Line& below : line.children) AddUsed(below, seen, definitions);
+  for (const Line& child : line.children) AddUsed(child, seen, definitions);
 }
 
-/// Returns a digest of the line and of everything that it uses, so that a job runs again if any of it
-/// changes.
 std::string Kit::JobKey(const Line& line) const {
   std::set<const Line*> seen;
   std::string text = line.ToText();

@@ -10,10 +10,10 @@ namespace Pack::Model {
 
 /// A colour as the shader needs it: four tones, and how the material behaves.
 struct Tone {
-  Vec3 light, body, deep, ink;
-  float gloss = 0;  // strength of the highlight
-  float glow = 0;   // 1: shines by itself
-  float line = 1;   // width of its outline
+  Vec3 light, body, deep, ink;  // of the lit side, in between, of the shade, and of the outline
+  float gloss = 0;              // strength of the highlight
+  float glow = 0;               // 1: shines by itself
+  float line = 1;               // width of its outline
   Engine::PackedTone::Tinted tinted = Engine::PackedTone::Tinted::No;
 };
 
@@ -31,7 +31,7 @@ class Kit {
   const std::vector<Tone>& Palette() const { return palette; }
   /// Returns -1 if no colour has this name.
   int FindTone(std::string_view name) const;
-  /// The same colour after years outside: dull, and without its glow.
+  /// Returns the palette index of the same colour after years outside: dull, and without its glow.
   static int Worn(int tone) { return tone + 1; }
   const Line* FindShape(std::string_view name) const;
   const Line* FindThing(std::string_view name) const;

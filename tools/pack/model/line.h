@@ -51,7 +51,7 @@ struct Line {
   [[noreturn]] void Fail(std::string_view what) const;
 };
 
-/// Parses a file. The result has an empty `head`, and the file's lines in `lines`.
+/// Parses a file. The result has an empty `head`, and the file's lines in `children`.
 Line ReadLines(const Source& source);
 
 }  // namespace Pack::Model

@@ -36,6 +36,7 @@ struct Shape {
 
   std::size_t TriangleCount() const { return indices.size() / 3; }
   Bounds Box() const;
+  /// Adds a transformed copy of the other shape.
   void Add(const Shape& other, const Mat4& transform = Mat4(1));
   /// Completes a generated shape: turns its triangles outward, and sets Vertex::hull.
   void Finish();

@@ -6,8 +6,8 @@ namespace Pack::Model {
 
 namespace {
 
-/// How the surface leans from one ring to the next: x is the change of size, y the way ahead. The length is
-/// 1, or 0 if the rings are the same.
+/// Returns how the surface leans from one ring to the next: x is the change of size, y the way ahead. The
+/// result has the length 1, or 0 if the rings are the same.
 Vec2 SlopeBetween(const Ring& a, const Ring& b, Vec3 ahead) {
   const Vec2 change(b.size - a.size, glm::dot(b.at - a.at, ahead));
   return glm::length(change) > 1e-6f ? glm::normalize(change) : Vec2(0);
@@ -34,13 +34,16 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
     const Vec3 ahead = glm::cross(ring.y, ring.x);
+    // x: how much the surface widens here; y: how much it leads ahead
     const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
     for (std::size_t side = 0; side < sides; ++side) {
       const Vec2 corner = section[side];
+      // Away from the middle of the section: at right angles to the line between the neighbouring corners.
       const Vec2 edge = section[(side + 1) % sides] - section[(side + sides - 1) % sides];
       const Vec2 outward = Vec2(NormalisedOr({edge.y, -edge.x, 0}, {1, 0, 0})) * outwardSign;
       Vertex vertex;
       vertex.at = ring.at + (ring.x * corner.x + ring.y * corner.y) * ring.size;
+      // The normal points outward. It leans back where the surface widens, and ahead where it narrows.
       vertex.normal = NormalisedOr((ring.x * outward.x + ring.y * outward.y) * slope.y -
                                        ahead * slope.x * std::abs(glm::dot(outward, corner)),
                                    ahead);

@@ -71,35 +71,37 @@ int Figure::BoneNamed(std::string_view name) const {
 }
 
 /// Makes the body as wide and tall as this pet's, but keeps the hips at their height.
-Vec3 Figure::BentBody(Vec3 p) const {
+Vec3 Figure::BendWithBody(Vec3 p) const {
   const float wide = bodyWidths.At(p.y);
   return {p.x * wide, p.y > hips ? hips + (p.y - hips) * bodyHeight : p.y, p.z * glm::mix(1.f, wide, 0.8f)};
 }
 
 /// Makes the head as wide, tall and square as this pet's, and moves it with the neck.
-Vec3 Figure::BentHead(Vec3 p) const {
+Vec3 Figure::BendWithHead(Vec3 p) const {
   const float wide = headWidths.At(p.y), x = p.x, y = p.y - faceMiddle;
   const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // near 1 or -1 at the corners of the face
   const float push = 1 + headSquareness * diagonal * diagonal;
   const Vec3 fromNeck(x * push * wide, (faceMiddle + y * push - neck.y) * headHeight,
                       p.z * glm::mix(1.f, wide, 0.4f));
-  return BentBody(neck) + fromNeck * headSize;
+  return BendWithBody(neck) + fromNeck * headSize;
 }
 
-/// Returns where a point of the standard pet is on this pet. This depends on what the bone belongs to.
-Vec3 Figure::Bent(Vec3 point, int bone) const {
+/// The body and the head change their form. Limbs and hats keep it: they only change in size, and move with
+/// their anchor, the bone that joins them to the body or head.
+Vec3 Figure::BendPoint(Vec3 point, int bone) const {
   const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;
   switch (bendings[std::size_t(bone)]) {
-    case Bending::Body: return BentBody(point);
-    case Bending::Head: return BentHead(point);
-    case Bending::Hat: return BentHead(anchor) + (point - anchor) * headSize * headWidths.At(crown - 0.15f);
+    case Bending::Body: return BendWithBody(point);
+    case Bending::Head: return BendWithHead(point);
+    case Bending::Hat:  // as wide as the head just below its crown
+      return BendWithHead(anchor) + (point - anchor) * headSize * headWidths.At(crown - 0.15f);
     case Bending::Limb: {  // moves outwards with the belly
-      const Vec3 belly = BentBody({anchor.x, std::min(anchor.y, waist), anchor.z});
-      return Vec3(belly.x, BentBody(anchor).y, belly.z) + (point - anchor) * limbSize;
+      const Vec3 belly = BendWithBody({anchor.x, std::min(anchor.y, waist), anchor.z});
+      return Vec3(belly.x, BendWithBody(anchor).y, belly.z) + (point - anchor) * limbSize;
     }
     case Bending::Leg:
-      return {BentBody(anchor).x + (point.x - anchor.x) * limbSize, point.y, point.z * limbSize};
-    case Bending::Floating: return point + BentBody(neck) - neck;
+      return {BendWithBody(anchor).x + (point.x - anchor.x) * limbSize, point.y, point.z * limbSize};
+    case Bending::Floating: return point + BendWithBody(neck) - neck;
     default: return point;
   }
 }
@@ -109,12 +111,12 @@ void Figure::Bend(Model::Shape& shape) const {
   constexpr float step = 0.02f;
   for (Model::Vertex& vertex : shape.vertices) {
     const int bone = vertex.bones[0];
-    const Vec3 bentPoint = Bent(vertex.at, bone);
+    const Vec3 bentPoint = BendPoint(vertex.at, bone);
     glm::mat3 stretch;  // how the space around this point is bent, from three points nearby
     for (int axis = 0; axis < 3; ++axis) {
       Vec3 nearby = vertex.at;
       nearby[axis] += step;
-      stretch[axis] = (Bent(nearby, bone) - bentPoint) / step;
+      stretch[axis] = (BendPoint(nearby, bone) - bentPoint) / step;
     }
     const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));
     vertex.at = bentPoint;

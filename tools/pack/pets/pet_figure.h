@@ -20,8 +20,8 @@ class Figure {
   const std::vector<Bone>& Bones() const { return bones; }
   /// Throws if no bone has this name.
   int BoneNamed(std::string_view name) const;
-  /// Returns where a point of this bone is after bending.
-  Model::Vec3 Bent(Model::Vec3 point, int bone) const;
+  /// Returns where a point of the standard pet is on this pet. `bone` is the bone that moves the point.
+  Model::Vec3 BendPoint(Model::Vec3 point, int bone) const;
   void Bend(Model::Shape& shape) const;
   /// Returns the mirror image of the shape, which moves with the bones of the other side.
   Model::Shape Mirrored(const Model::Shape& shape) const;
@@ -34,8 +34,8 @@ class Figure {
   };
   enum class Bending { Not, Body, Head, Hat, Limb, Leg, Floating };
 
-  Model::Vec3 BentBody(Model::Vec3 point) const;
-  Model::Vec3 BentHead(Model::Vec3 point) const;
+  Model::Vec3 BendWithBody(Model::Vec3 point) const;
+  Model::Vec3 BendWithHead(Model::Vec3 point) const;
 
   Model::Line skeleton;
   std::vector<Bone> bones;

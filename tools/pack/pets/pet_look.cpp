@@ -11,8 +11,8 @@ namespace {
 // Later blocks paint over earlier ones.
 constexpr std::string_view bodyBlocks = "head body eyes muzzle ears tail horns beard front fleece coat";
 constexpr std::string_view dressBlocks = "token wears hat light";
-constexpr std::string_view placeBlocks = "top ear chest paw over";
-constexpr int leastDifferences = 3;  // between two pets of one kind
+constexpr std::string_view trinketPlaces = "top ear chest paw over";  // as in ear=flower
+constexpr int leastDifferences = 3;                                   // between two pets of one kind
 
 std::string PointText(Model::Vec3 point) {
   return std::to_string(point.x) + ',' + std::to_string(point.y) + ',' + std::to_string(point.z);
@@ -37,6 +37,7 @@ std::string SettingsOf(const Look& look, std::string_view keys) {
 
 }  // namespace
 
+/// Collects the blocks of all files, such as "ears". Each may only be defined once.
 Parts::Parts(const Bundle& bundle) {
   for (const Source& source : bundle.sources)
     if (source.file.ends_with(".parts"))
@@ -71,7 +72,7 @@ Look::Look(const Line& line, const Facts& facts, const Parts& parts)
   const Line& every = parts.Block("every");
   std::string colourRoles;
   for (const Line::Pair& role : every.pairs) colourRoles += role.key + ' ';
-  line.AllowOnly({bodyBlocks, dressBlocks, placeBlocks, colourRoles});
+  line.AllowOnly({bodyBlocks, dressBlocks, trinketPlaces, colourRoles});
 
   const Line& kind = parts.Part("kind", facts.kind, facts.line);
   const Line& rarity = parts.Part("rarity", facts.rarity, facts.line);
@@ -121,32 +122,33 @@ Model::Vec3 Look::HandPlace() const { return parts.Part("places", "light", line)
 /// Adds the lines of the part. Lines that begin with the name of a skin describe clay, which flows together
 /// with the clay of the other parts in the same skin. All others go directly into the model.
 void Look::AddPart(const Line& part, Line& skins, Line& model) const {
-  for (const Line& below : part.children) {
-    const auto skin = std::ranges::find(skins.children, below.head, &Line::head);
+  for (const Line& child : part.children) {
+    const auto skin = std::ranges::find(skins.children, child.head, &Line::head);
     if (skin == skins.children.end())
-      model.children.push_back(below);
+      model.children.push_back(child);
     else
-      skin->children.insert(skin->children.end(), below.children.begin(), below.children.end());
+      skin->children.insert(skin->children.end(), child.children.begin(), child.children.end());
   }
 }
 
-/// Returns the clay of all parts, sorted by skin, and the parts that aren't clay at their places on the body.
+/// Puts together the clay of all parts in the same skin. A skin is the clay of one region, such as the face.
 Line Look::ModelLines() const {
   Line model{"group", {}, {}, line.file, line.number}, skins = parts.Block("skins");
   for (const Line::Pair& role : parts.Block("every").pairs)
     model.pairs.push_back({role.key, Colour(role.key)});
   for (const auto& [block, part] : chosenParts) {
-    if (block == "hat" || block == "light")
+    if (block == "hat" || block == "light")  // a thing of its own, on the head or in the hand
       model.children.push_back(
           Placed(*part, parts.Part("places", block, line), block == "hat" ? HatPlace() : HandPlace()));
     else
       AddPart(*part, skins, model);
   }
-  Engine::ForEachWord(placeBlocks, [&](std::string_view name) {
-    if (Setting(name).empty()) return;
-    const Line& place = parts.Part("places", name, line);
-    const float lift = place.Text("bone") == "Hat" ? Number("lift", 0) : 0;
-    model.children.push_back(Placed(parts.Part("trinket", Setting(name), line), place,
+  Engine::ForEachWord(trinketPlaces, [&](std::string_view placeName) {
+    const std::string trinket = Setting(placeName);
+    if (trinket.empty()) return;
+    const Line& place = parts.Part("places", placeName, line);
+    const float lift = place.Text("bone") == "Hat" ? Number("lift", 0) : 0;  // high wool raises hats
+    model.children.push_back(Placed(parts.Part("trinket", trinket, line), place,
                                     place.Vector("at", {}) + Model::Vec3(0, lift, 0)));
   });
   for (Line& skin : skins.children) {
@@ -157,7 +159,7 @@ Line Look::ModelLines() const {
 }
 
 void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes) {
-  const std::string wornBlocks = std::string(dressBlocks) + ' ' + std::string(placeBlocks);
+  const std::string wornBlocks = std::string(dressBlocks) + ' ' + std::string(trinketPlaces);
   std::vector<std::vector<std::string>> traits;
   for (const Look& look : looks)
     traits.push_back({look.Setting("head"), look.Setting("body"), look.Setting("eyes"), look.Setting("ears"),

@@ -45,7 +45,7 @@ class Look {
 
   /// Returns the pet as a group of lines for Model::Builder. The group's settings are the pet's colours.
   Line ModelLines() const;
-  /// Where the standard pet has its hat and its hand. Figure::Bent() tells where they are on this pet.
+  /// Where the standard pet has its hat and its hand. Figure::BendPoint() tells where they are on this pet.
   Model::Vec3 HatPlace() const;
   Model::Vec3 HandPlace() const;
 

@@ -62,9 +62,10 @@ bool RemoveWord(Line& line, std::string_view word) {
                        [&](const Line::Pair& pair) { return pair.key.empty() && pair.value == word; }) > 0;
 }
 
-/// Changes the lines of a model so that it gets as many triangles as `fineness` asks for.
+/// Changes the settings of a model's lines, such as `sides`, so that the model gets as many triangles as
+/// `fineness` asks for. Removes small parts, which are marked `fine`, from the coarse model.
 void ApplyFineness(Line& line, const Fineness& fineness) {
-  std::erase_if(line.children, [&](const Line& below) { return !fineness.fine && below.Has("fine"); });
+  std::erase_if(line.children, [&](const Line& child) { return !fineness.fine && child.Has("fine"); });
   RemoveWord(line, "fine");
   const std::string& head = line.head;
   const bool isMark = head == "dab" || head == "stroke";
@@ -88,7 +89,7 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);
   if (isMark && !fineness.fine) SetNumber(line, "rings", 1);
   if (isMark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
-  for (Line& below : line.children) ApplyFineness(below, fineness);
+  for (Line& child : line.children) ApplyFineness(child, fineness);
 }
 
 /// The parts that pets are made of, and the kits for fine and coarse models. All pets share them.
@@ -131,10 +132,11 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
   const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
   Shape marks = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return isMark(a); });
   shape = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return !isMark(a); });
+  // Small errors are always allowed. Allow larger ones only until the budget is kept.
   Model::Simplify(marks, fineness.error / 4);
   Model::Simplify(shape, fineness.error / 4);
-  Model::Simplify(shape, fineness.error * 4,
-                  fineness.mostTriangles - std::min(marks.TriangleCount(), fineness.mostTriangles));
+  const std::size_t budget = fineness.mostTriangles - std::min(marks.TriangleCount(), fineness.mostTriangles);
+  Model::Simplify(shape, fineness.error * 4, budget);
   TurnOutward(shape);
   shape.Add(marks);
   if (shape.TriangleCount() <= fineness.mostTriangles) return;
@@ -201,7 +203,7 @@ std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, con
   const std::string shine = look.Setting("shine");
   if (const Line* light = look.Part("light")) {
     const Vec3 at = Model::ToEngine(
-        figure.Bent(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
+        figure.BendPoint(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
     text += "  +PetLiveliness lightAt=" + std::to_string(at.x) + ',' + std::to_string(at.y) + ',' +
             std::to_string(at.z) + '\n';
   }
@@ -228,7 +230,7 @@ void MakePet(const PetOrder& order, Product& product) {
                             look.Number("lift", 0));
   Model::PackOptions options{.margin = motionMargin};
   for (std::size_t i = 0; i < figure.Bones().size(); ++i)
-    options.bones.push_back(Model::Translation(figure.Bent(figure.Bones()[i].pivot, int(i))));
+    options.bones.push_back(Model::Translation(figure.BendPoint(figure.Bones()[i].pivot, int(i))));
   const Line model = look.ModelLines();
   const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineKit);
   const std::string path = modelFolder + order.line.head;
@@ -251,6 +253,7 @@ std::string PetKey(const Pets::Look& look, const PetWorkshop& workshop) {
   return Digest({"pet", look.OwnLine().head, look.GetFacts().kind, key});
 }
 
+/// Returns the job that makes the bowl with the pets' food.
 Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
   Line bowl = workshop->parts.Block("bowl");
   bowl.head = "group";

@@ -24,6 +24,7 @@ bool PlayFabGetPlayerCombinedInfoAction::CanExecute() const {
 }
 
 void PlayFabGetPlayerCombinedInfoAction::Send() {
+  // This number shows later whether the balances in the answer are outdated.
   inventoryChangesBefore = service::ActionService::Instance().EndedInventoryChanges();
   Call("GetPlayerCombinedInfo",
        {{"PlayFabId", UserService::Instance().PlayFabUserId()},

@@ -62,6 +62,7 @@ void LevelSeedUpdateAction::SetLevels(int start, int amount) {
     urlParameter += (urlParameter.empty() ? "list=" : ",") + std::to_string(levels.At(index)->LevelId());
 }
 
+/// Downloads the seeds for the random choices in some levels. Only one download runs at a time.
 void LevelSeedUpdateAction::Send() {
   if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return Finish();
   const char* expertParameter = UserService::Instance().IsExpert() ? "&expert" : "";
@@ -94,7 +95,8 @@ qiv::vo::tuning::LevelSeedsListVO LevelSeedUpdateAction::ReadSeeds(std::string_v
   return list;
 }
 
-/// `retry` is the number of attempts that are left.
+/// Downloads the hopper sizes, which are the numbers of shots in the levels. `retry` is the number of
+/// attempts that are left.
 void PlayFabFetchTuningAction::Send() {
   Engine::Log::Info("[BackendService] " + GetName() +
                     " Execute: Fetch hopper adjustments, current version is " + fetchTuningVO.version);

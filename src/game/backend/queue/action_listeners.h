@@ -14,7 +14,7 @@ class ActionListeners : public EventList<A...> {
   void CallListeners(A... arguments) override {
     this->CheckSanity();
     this->ForEachListener(
-        [&](const auto& listener) { Engine::Guarded(nullptr, [&] { listener(arguments...); }); });
+        [&](const auto& listener) { Engine::CatchAndLog(nullptr, [&] { listener(arguments...); }); });
   }
 };
 

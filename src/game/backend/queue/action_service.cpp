@@ -210,7 +210,7 @@ void ActionService::Destroy() {
   runningActions.clear();
   otherAccountsActions.clear();
   std::ranges::fill(blockingActions, nullptr);
-  Engine::Routines::Running().Stop(routine);
+  Engine::Routines::Current().Stop(routine);
 }
 
 /// Called when an action has ended and won't be sent again.
@@ -373,7 +373,7 @@ void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   const Action*& blockingAction = BlockingAction(*action);
   if (!blockingAction) blockingAction = action.get();
   action->wasStartedFromQueue = true;
-  if (action->isAwaitedByFlush) hasFlushed = true;
+  if (action->isAwaitedByFlush) hasFlushed = true;  // FlushActionQueue had something to send
   try {
     action->Execute();
   } catch (const std::exception& fault) {
@@ -392,7 +392,7 @@ void ActionService::EndFlushIfDone() {
                       std::ranges::none_of(actionQueue, isAwaitedAndCanRun);
   if (!isDone && Engine::Frame::Time() < flushDeadline) return;
   const auto callback = std::exchange(onFlushCompleteCallback, {});
-  Engine::Guarded(this, [&] { callback(hasFlushed); });
+  Engine::CatchAndLog(this, [&] { callback(hasFlushed); });
 }
 
 /// Restores the actions of the queue file or, if it is damaged, those of its older copy.

@@ -24,7 +24,7 @@ void DelayedEventCaller::CallDueActions(bool latePhase) {
     }
     list.erase(list.begin() + static_cast<std::ptrdiff_t>(i));
     // If the action throws, logs the error and goes on with the others.
-    Engine::Guarded(delayed.action.Target(), [&] { delayed.action(); });
+    Engine::CatchAndLog(delayed.action.Target(), [&] { delayed.action(); });
   }
 }
 

@@ -92,7 +92,7 @@ void AssetBundleWebRequest::Download(const assetbundle::vo::AssetBundleVersionVO
                         IsEnoughDiskSpaceAvailable(assetBundleVersion.BundleSizeInKB);
   MarkAsRunning();
   if (!hasSpace) {
-    Engine::Guarded(this, [&] { OnError.CallListeners(WebRequestErrorEnum::NotEnoughDiskSpace, {}); });
+    Engine::CatchAndLog(this, [&] { OnError.CallListeners(WebRequestErrorEnum::NotEnoughDiskSpace, {}); });
     ReturnToPool();
     return;
   }

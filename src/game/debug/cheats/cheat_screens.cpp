@@ -16,7 +16,6 @@ namespace {
 using LevelHud = Gameplay::UI::GameplayUI;
 }
 
-/// During a level, opens the cheats for it, otherwise those for the player's progress.
 void CheatScreens::ShowForCurrentScreen() {
   IGameService* game = ServiceLocator::GetGameService();
   if (!game) return;

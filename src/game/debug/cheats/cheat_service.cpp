@@ -24,6 +24,7 @@ struct BossLevelsCheat {
   bool on = false;
 };
 
+/// Takes over the items, coins and gems that the backend has returned after a cheat.
 void ApplyInventory(const QIV::Backend::ExecuteCloudScriptResult& result) {
   if (!result.Error.empty() || !result.HasFunctionResult())
     return Engine::Log::Warning("a cheat was refused: " + result.Error);
@@ -46,7 +47,7 @@ void CallCheatFunction(std::string_view function, const Engine::Json& parameter,
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript(
       function, parameter,
       [finish](const QIV::Backend::ExecuteCloudScriptResult& result) {
-        Engine::Guarded(nullptr, [&] { ApplyInventory(result); });
+        Engine::CatchAndLog(nullptr, [&] { ApplyInventory(result); });
         finish();
       },
       [finish](const QIV::Backend::PlayFabError&) { finish(); });

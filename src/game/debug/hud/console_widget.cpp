@@ -96,8 +96,8 @@ void ConsoleWidget::ShowView(View view) {
 }
 
 void ConsoleWidget::SetFilter(EConsoleType type, bool on) {
-  displayMode = on ? std::optional(type) : std::nullopt;
-  for (const EConsoleType other : allTypes) filterToggles.at(int(other))->SetSilently(displayMode == other);
+  shownType = on ? std::optional(type) : std::nullopt;
+  for (const EConsoleType other : allTypes) filterToggles.at(int(other))->SetSilently(shownType == other);
   needsUpdate = true;
 }
 
@@ -120,7 +120,7 @@ void ConsoleWidget::UpdateList() {
   if (!items.empty()) logText->SetColour(outputColor.Of(items.back().type));
   filteredItems.clear();
   for (std::size_t i = 0; i < items.size(); ++i)
-    if (!displayMode || items[i].type == displayMode) filteredItems.push_back(i);
+    if (!shownType || items[i].type == shownType) filteredItems.push_back(i);
   itemLayout->SetSizeDifference({0, float(filteredItems.size()) * consoleLineHeight});
   const float heightOutOfView = itemLayout->Height() - Engine::Rect::Of(scrollView->Object())->Height();
   itemLayout->SetAnchoredPosition({0, std::max(heightOutOfView, 0.f)});

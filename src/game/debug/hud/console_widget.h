@@ -84,7 +84,7 @@ class ConsoleWidget : public HUDWidget {
 
   std::deque<ConsoleItem> items;
   std::array<unsigned, 3> counts{};
-  std::optional<EConsoleType> displayMode;            // empty: all types
+  std::optional<EConsoleType> shownType;              // empty: all types
   std::vector<std::size_t> filteredItems;             // indices of the items that pass the filter
   std::vector<Engine::Ref<Engine::Text>> lineLabels;  // only for the lines in view
   std::size_t firstVisibleLine = 0;                   // index into `filteredItems`

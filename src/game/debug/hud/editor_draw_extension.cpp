@@ -41,6 +41,7 @@ void DrawText(Vec3 position, std::string_view text, bool useOffset) {
   const Engine::Camera* camera = Engine::Camera::Main();
   if (!camera || !Engine::DebugLines::Shown()) return;
   Vec3 lowerLeft = camera->WorldToScreen(position) + Vec3(useOffset ? textOffset : 0, 0, 0);
+  // `gridPoint` is the number of a point in the character's 3 by 3 grid: see `digits`.
   const auto worldPosition = [&](char gridPoint, Vec3 offset) {
     const int index = gridPoint - '0';
     const Vec3 inCharacter(float(index % 3) * halfWidth, float(index / 3) * halfHeight, 0);

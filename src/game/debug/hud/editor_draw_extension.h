@@ -7,7 +7,7 @@
 namespace EditorDrawExtension {
 
 /// Draws the text's letters and digits for one frame, in debug builds only. Leaves out other characters, even
-/// spaces.
+/// spaces. With `useOffset`, the text begins a little to the right of the position.
 void DrawText(Engine::Vec3 position, std::string_view text, bool useOffset = false);
 
 /// Draws an arrow from `pos` to `pos` + `direction`. `arrowHeadAngle` is the angle in degrees between the

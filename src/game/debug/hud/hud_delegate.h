@@ -12,6 +12,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
   /// Null outside debug builds.
   static HUDDelegate* Instance();
 
+  /// Opens or closes the menu. While it is closed, its button is invisible.
   void Present(bool open);
   void OpenSubMenu(const std::string& title, const std::vector<RootNode>& subNodes);
   Engine::SceneObject& WidgetsRoot() const { return *widgetsRoot; }
@@ -47,7 +48,7 @@ class HUDDelegate : public Vexo::SceneBehaviour {
   std::vector<Menu> openMenus;  // the root menu first, the current menu last
   std::vector<Engine::Ref<Engine::Button>> nodeButtons;
   bool isPresented = false;
-  int openCurrentClicks = 0;
+  int openCurrentClicks = 0;  // taps on the invisible button
 };
 
 /// Creates the debug menu, which stays open when the scene changes. Does nothing outside debug builds.

@@ -53,6 +53,8 @@ void RackMarksWidget::DrawOutline(const RackHexField& field) {
                       field.Highlighted() ? highlightColour : fieldColour);
 }
 
+/// Some bubbles change every few turns, such as ghosts, which fade in and out. Writes this number of turns on
+/// them.
 void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
   using namespace BubbleComponents;
   const IBubble* bubble = field.CurrentBubble();
@@ -65,7 +67,8 @@ void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
   if (turns > 0) EditorDrawExtension::DrawText(field.GetTransform().Position(), std::to_string(turns));
 }
 
-/// Draws a line through the anchor proxy row. Bubbles that are connected to this row don't fall.
+/// Draws a line through the "anchor proxy row". All its bubbles are connected with the top, so they don't
+/// fall.
 void RackMarksWidget::DrawAnchorProxyRow(const Rack& rack) {
   const int row = rack.UpWardsAnchorProxyRow();
   if (row < 1) return;

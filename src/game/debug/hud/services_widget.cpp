@@ -105,6 +105,7 @@ void ServicesWidget::AddSupportAndNotifications() {
   });
 }
 
+/// Adds a button for each experiment. A tap forces the next variant, and the label shows which one is forced.
 void ServicesWidget::AddExperiments() {
   const auto table = Platform::ExperimentTable::Load();
   if (!table) return;

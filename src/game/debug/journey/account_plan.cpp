@@ -17,8 +17,9 @@ struct LastAccount {
   std::string id;
 };
 
-/// Remembers which person belongs to the account. Ends the wish for another account when the robot plays that
-/// account, or after `patience`.
+/// Runs in every frame. Remembers which person in the social network belongs to the account, so that the
+/// robot can return to it. Clears `wanted` when the robot plays the wanted account, or has waited too long
+/// for it.
 void UpdateAccountPlan(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& plan = robot.Memory<AccountPlan>();
@@ -33,7 +34,7 @@ void UpdateAccountPlan(Robot& robot) {
   lastId = robot.AccountId();
   if (hasSwitched) {
     robot.NoteProgress();
-    robot.InviteMishap();
+    robot.RaiseMishapRisk();
   }
   const bool isWishFulfilled = plan.wanted == AccountPlan::anyoneElse ? hasSwitched : plan.wanted == person;
   if (isWishFulfilled || robot.PlayTime() > plan.wantedSince + patience) plan.wanted.clear();

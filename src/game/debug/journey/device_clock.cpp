@@ -41,10 +41,10 @@ void MaybeReboot(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
   // The device was switched on this many milliseconds ago. A longer time is impossible, as the game may have
   // run until a second ago.
-  constexpr std::int64_t sinceBoot = 1000;
+  constexpr std::int64_t millisecondsSinceBoot = 1000;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
-  errors.boot = sinceBoot - Engine::Clock::TrueUtcMilliseconds();
+  errors.boot = millisecondsSinceBoot - Engine::Clock::TrueUtcMilliseconds();
   if (random.Float() < chanceOfEmptyBattery) errors.utc = RandomError(random);
   robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));
   Apply(errors);

@@ -118,7 +118,8 @@ Journey::Journey(const JourneyOptions& options)
   }
 }
 
-/// Lets the robots play in turns, until the player reaches the goal or a fault is found.
+/// Lets the player and the guest play in turns, until the player reaches the goal or a fault is found. Then
+/// runs the game of each once more, to finish the checks.
 JourneyReport Journey::Make() {
   while (!goalReached && report.fault.empty()) {
     const bool isGuestsTurn = report.starts > 0 && mishaps.Any() && mishaps.Chance(chanceOfGuestsTurn);
@@ -167,6 +168,7 @@ void Journey::RunGame(Robot& nextRobot, Purpose nextPurpose) {
                    std::to_string(robot->StartNumber()) + ": " + report.fault + robot->LastNotes();
 }
 
+/// Runs the game as fast as possible. Only draws if the options ask for pictures.
 void Journey::RunWithoutWindow() {
   const Engine::TestWorld world({.home = home.Path(),
                                  .profile = robot->Profile(),
@@ -210,6 +212,7 @@ void Journey::PrepareGame() {
   Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
   if (!options.tutorials) FTUE::FTUEService::SwitchOff();
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
+  // Some time has passed since the last run.
   if (report.starts > 0) Engine::Clock::Skip(mishaps.Any() ? mishaps.RandomPauseSeconds(*robot) : 1);
   ++report.starts;
   robot->PrepareForStart(report.starts);
@@ -233,8 +236,9 @@ bool Journey::BeforeFrame() {
   robot->RunChecks(double(Engine::Frame::UnscaledDelta()));
   SavePictureOfNewView();
   const bool isQuitting = Engine::App::AskedToQuit();
-  const bool wasAskedToQuit = isQuitting && options.strayTaps && Sight::IsQuitDialogOpen();
-  if (isQuitting && !wasAskedToQuit) robot->Fail("the game has ended by itself");
+  // A stray tap may confirm the dialog that asks whether to quit.
+  const bool quitsByStrayTap = isQuitting && options.strayTaps && Sight::IsQuitDialogOpen();
+  if (isQuitting && !quitsByStrayTap) robot->Fail("the game has ended by itself");
   if (options.killAtEachStep && robot == &player && isPlaying) stepKills.Update(player);
   if (mishaps.Any() && isPlaying && !Simulation::Killed()) {
     mishaps.Update(*robot, frameSeconds);
@@ -262,7 +266,7 @@ bool Journey::IsDone() {
 /// Pauses the game once, so that it saves its progress. Returns true when the backend has all of it.
 bool Journey::SaveAndCheckSent() {
   constexpr double secondsUntilSaveIsQueued = 1;
-  if (!robot->AreChecksSettled()) return false;
+  if (!robot->AreChecksSettled()) return false;  // the game may still be sending to the backend
   if (!saveStartedAt) {
     robot->PauseGameFor(/*seconds=*/1);
     saveStartedAt = robot->PlayTime();
@@ -278,10 +282,10 @@ void Journey::FinishRun() {
     Simulation::Kill();  // so that the end of this run adds no more notes to the report
   } else if (purpose == Purpose::SendProgress) {
     robot->Note("puts the device away");
-    Simulation::Kill();
+    Simulation::Kill();  // loses nothing, as the backend has all progress
   } else if (!Simulation::Killed()) {
     robot->Note("closes the game");
-    Engine::App::SetPaused(true);
+    Engine::App::SetPaused(true);  // makes the game save its progress
     robot->RunChecks(/*seconds=*/0);
   }
   if (Simulation::Killed() && purpose != Purpose::SendProgress && report.fault.empty()) {

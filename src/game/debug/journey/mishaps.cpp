@@ -24,7 +24,7 @@ using Engine::Device, Engine::Reachability, Platform::Faults;
 namespace {
 constexpr float maxSecondsBetween = 45, maxSecondsOffline = 150, maxSecondsOfFaults = 40;
 constexpr float maxSecondsOfFullDisk = 60;
-constexpr float chanceAfterInvitation = 0.5f, chanceWhileLoading = 0.2f;
+constexpr float chanceAtRaisedRisk = 0.5f, chanceWhileLoading = 0.2f;
 // After this many seconds without progress, random mishaps stop. Otherwise, a mishap could free a game that
 // hangs, and so hide the fault.
 constexpr double maxStallForMishaps = 15;
@@ -58,7 +58,6 @@ void Mishaps::MaybeShareAccount(Robot& second, Robot& first) {
     second.Memory<AccountPlan>().SwitchTo(second, person);
 }
 
-/// The services work again, but the network may still be off, and the disk may still be full.
 void Mishaps::ResumeAfterStart(Robot& robot) {
   wantsQuit = false;
   faults.secondsLeft = 0;
@@ -74,8 +73,6 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
 }
 
-/// While the disk is full, the game can't save its progress. If it was full until recently, the robot forgets
-/// what it knows of its accounts.
 void Mishaps::ForgetUnsavedProgress(Robot& robot) {
   // A game that quits saves everything, unless the disk is still full. A killed game may not have saved the
   // last few minutes.
@@ -105,7 +102,7 @@ void Mishaps::Update(Robot& robot, double seconds) {
   EndLastingMishaps(robot, seconds, isStalled);
   if (deck->Has(Mishap::OfflineLessons)) MaybeDisturbLesson(robot);
   if (deck->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
-  if (robot.TakeMishapInvitation() && Chance(chanceAfterInvitation))
+  if (robot.TakeRaisedMishapRisk() && Chance(chanceAtRaisedRisk))
     secondsUntilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
   secondsUntilNext -= seconds;
   if (secondsUntilNext > 0 || isStalled) return;
@@ -126,6 +123,7 @@ void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
   }
 }
 
+/// Draws one of the journey's mishaps at random, and lets it happen.
 void Mishaps::StartMishap(Robot& robot) {
   const auto mishap = deck->Draw(random);
   if (!mishap) return;
@@ -209,6 +207,7 @@ void Mishaps::SkipToEndOfEvent(Robot& robot) {
   robot.PauseGameFor(pauseSeconds);
 }
 
+/// Makes one service fail some calls, lose some answers, or answer slowly.
 void Mishaps::DisturbService(Robot& robot) {
   using Platform::Service;
   constexpr float chanceOfBackend = 0.7f;
@@ -277,6 +276,7 @@ void Mishaps::SwitchToOtherAccount(Robot& robot) {
   plan.SwitchTo(robot, AccountPlan::anyoneElse);
 }
 
+/// While the robot plays another account than its own, sometimes makes it switch back.
 void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
   constexpr float meanSecondsAway = 40;
   auto& plan = robot.Memory<AccountPlan>();

@@ -18,8 +18,8 @@ class Mishaps {
   /// Called when the game starts. The services work again, but the network may still be off, and the disk may
   /// still be full.
   void ResumeAfterStart(Robot& robot);
-  /// Called when the game ends, even if it was killed. If the disk was full until recently, makes the robot
-  /// forget what it knows of its accounts.
+  /// Called when the game ends, even if it was killed. While the disk is full, the game can't save its
+  /// progress. If it was full until recently, the robot forgets what it knows of its accounts.
   void ForgetUnsavedProgress(Robot& robot);
   /// Called before each frame. May kill the game, either immediately or after it has written some more files:
   /// see Simulation::Kill.

@@ -109,7 +109,8 @@ void Robot::PrepareForStart(int number) {
   ForgetUnsavedProgress();
   // The last run may have ended while the game switched accounts. Forget what the robot saw meanwhile.
   if (account.id.empty()) ForgetAccount();
-  if (!account.id.empty() && accounts[account.id].lastDevice != profile) {
+  const bool mustLoadProgress = !account.id.empty() && accounts[account.id].lastDevice != profile;
+  if (mustLoadProgress) {
     ForgetAccount();
     hasOutdatedProgress = true;
   }
@@ -144,13 +145,14 @@ void Robot::UpdateAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();
   if (!account.id.empty() && id != account.id) ForgetAccount();
-  const bool isKnown = !account.id.empty();
-  if (isKnown || id.empty() || Sight::IsCovered()) return;
+  const bool isSameAccount = !account.id.empty();
+  if (isSameAccount || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
   if (known.lastDevice != profile) {
     const bool hadOutdatedProgress = hasOutdatedProgress;
     hasOutdatedProgress = !known.lastDevice.empty() && !Sight::IsLoggedIn();
-    if (hasOutdatedProgress) return;
+    if (hasOutdatedProgress) return;  // until the login has loaded the progress from the other device
+    // The game has just loaded that progress, but may not have saved it yet.
     if (hadOutdatedProgress) known.saveFileBeforeSync = ReadSaveFile();
     Note("plays the account " + id);
     known.lastDevice = profile;
@@ -159,6 +161,8 @@ void Robot::UpdateAccount() {
   account = {id, &known.memories};
 }
 
+/// Remembers the view that the robot sees. A new view becomes known when the robot has looked at it for a
+/// moment.
 void Robot::UpdateView(double seconds) {
   const std::string currentView = Sight::NameOfView();
   secondsInView = currentView == view ? secondsInView + seconds : 0;
@@ -168,7 +172,6 @@ void Robot::UpdateView(double seconds) {
   if (isNew) newView = view;
 }
 
-/// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
 void Robot::Act(bool errands) {
   if (busySeconds > 0) return;
   if (fingerDown) {

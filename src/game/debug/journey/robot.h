@@ -59,8 +59,9 @@ class Robot {
 
   /// Call this when the game gets closer to a goal, not for mere taps. A minute without progress is a fault.
   void NoteProgress() { secondsWithoutProgress = 0; }
-  /// Call this when a mishap could reveal a fault, for example at a purchase. Makes a mishap more likely.
-  void InviteMishap() { isMishapInvited = true; }
+  /// Makes a mishap, such as a lost connection, more likely in the next seconds. Call this when a mishap
+  /// could reveal a fault, for example at a purchase.
+  void RaiseMishapRisk() { isMishapRiskRaised = true; }
   /// Adds a note. The report of a fault includes the last notes.
   void Note(std::string_view what);
   /// Ends the journey. Only the first fault is reported.
@@ -80,13 +81,14 @@ class Robot {
   void Act(bool errands);
   /// Whether no check waits for anything, such as an open order: see Check::settled.
   bool AreChecksSettled();
-  /// Calls `change` with the memories of each account that was last played by this robot.
+  /// Calls `change` with what the robots know of each account that was last played by this robot.
   void ForEachOwnAccount(const std::function<void(Memories&)>& change);
   /// Whether the account was played on another device, and this game hasn't loaded that progress yet.
   bool HasOutdatedProgress() const { return hasOutdatedProgress; }
 
   double SecondsWithoutProgress() const { return secondsWithoutProgress; }
-  bool TakeMishapInvitation() { return std::exchange(isMishapInvited, false); }
+  /// Whether RaiseMishapRisk() was called since the last call of this function.
+  bool TakeRaisedMishapRisk() { return std::exchange(isMishapRiskRaised, false); }
   /// Returns the name of a view that the robot has just looked at for the first time.
   std::optional<std::string> TakeNewView() { return std::exchange(newView, std::nullopt); }
   const std::string& Fault() const { return fault; }
@@ -113,7 +115,7 @@ class Robot {
   bool hasOutdatedProgress = false;
   double playTime = 0, secondsWithoutProgress = 0;
   int startNumber = 0, pressCount = 0;
-  bool isMishapInvited = false, printsNotes = false;
+  bool isMishapRiskRaised = false, printsNotes = false;
   std::string fault;
   std::deque<std::string> notes;
 

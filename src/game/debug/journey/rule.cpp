@@ -38,9 +38,10 @@ Goal::Goal(std::string name, bool takesNumber, Reached reached)
 }
 
 std::function<bool(Robot&)> Goal::Parse(const std::string& text) {
-  std::string known;
+  // `text` is the name of a goal, such as "tutorial", or a name and a number, such as "level:10".
+  std::string goalNames;  // for the error
   for (const Goal* goal : Registered<Goal>()) {
-    known += (known.empty() ? "" : ", ") + goal->name + (goal->takesNumber ? ":N" : "");
+    goalNames += (goalNames.empty() ? "" : ", ") + goal->name + (goal->takesNumber ? ":N" : "");
     int number = 0;
     if (goal->takesNumber) {
       if (!text.starts_with(goal->name + ':')) continue;
@@ -52,8 +53,8 @@ std::function<bool(Robot&)> Goal::Parse(const std::string& text) {
     }
     return [goal, number](Robot& robot) { return goal->reached(robot, number); };
   }
-  if (text == "help") throw std::invalid_argument("goals: " + known);
-  throw std::invalid_argument("unknown goal \"" + text + "\", expected one of: " + known);
+  if (text == "help") throw std::invalid_argument("goals: " + goalNames);
+  throw std::invalid_argument("unknown goal \"" + text + "\", expected one of: " + goalNames);
 }
 
 }  // namespace QIV::Debug

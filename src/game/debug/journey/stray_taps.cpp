@@ -36,10 +36,10 @@ std::optional<Engine::Vec2> PickRandomControl(Robot& robot) {
 }
 }  // namespace
 
-/// Makes stray taps in bursts, with longer waits in between. Sometimes repeats a tap of the robot.
 void StrayTaps::Update(Robot& robot, double seconds) {
   const auto liftedFinger = std::exchange(fingerBefore, robot.FingerPosition());
   if (robot.FingerPosition() || !Sight::GameIsLoaded()) return;
+  // Sometimes tap a second time where the robot has just tapped.
   if (liftedFinger && robot.Chance(chanceOfSecondTap)) {
     secondTap = liftedFinger;
     secondsUntilNext = double(robot.Random().Float(0, maxSecondsUntilSecondTap));

@@ -6,7 +6,7 @@ namespace QIV::Debug {
 
 class StrayTaps {
  public:
-  /// Makes a stray tap now and then. Called in every frame, before the robot acts.
+  /// Called in every frame, before the robot acts. Makes stray taps in bursts, with longer waits in between.
   void Update(Robot& robot, double seconds);
 
  private:

@@ -7,6 +7,7 @@
 namespace QIV::Debug::Wares {
 
 namespace {
+/// Returns the pets that the player lacks. Leaves out mythic pets, as they don't cost coins.
 std::vector<UI::PetOffer> MissingPets() {
   std::vector<UI::PetOffer> missing;
   if (const auto* tables = InventoryService::Instance().PetDropTables())

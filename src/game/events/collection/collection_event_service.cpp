@@ -95,7 +95,7 @@ void CollectionEventService::ChooseCurrentEvent() {
 
 Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
   for (;;) {
-    Engine::Guarded(this, [this] { UpdateEventState(); });
+    Engine::CatchAndLog(this, [this] { UpdateEventState(); });
     co_await Engine::Seconds(SECONDS_BETWEEN_REGULAR_COLLECTION_EVENT_CHANGE_CHECKS);
   }
 }

@@ -6,7 +6,7 @@ ENGINE_REGISTER(BubbleManager);
 
 // Updates the bubbles in a routine, because routines run after the rack's update in each frame.
 void BubbleManager::Enabled() {
-  if (!Engine::Routines::Running().IsRunning(routine)) routine = StartRoutine(Run());
+  if (!Engine::Routines::Current().IsRunning(routine)) routine = StartRoutine(Run());
 }
 
 /// Updates all bubbles once in each frame. While it is paused, no bubble pops or drops.

@@ -36,7 +36,7 @@ BubbleType HopperBubbleProbabilities::AssignRandomBubbleColorToBubbleType(
   BubbleColor newColor = fallbackColor;
   const auto firstOnRack = std::find_if(onRack.begin(), onRack.end(), BubbleColorExtension::IsColor);
   if (probabilityRange.ElementsAvailable())
-    newColor = probabilityRange.GetRandomElement(Engine::Random::Rules(), probabilityReduction);
+    newColor = probabilityRange.GetRandomElement(Engine::Random::Gameplay(), probabilityReduction);
   else if (firstOnRack != onRack.end())
     newColor = *firstOnRack;
   return newColor == BubbleColor::None ? type : converter->Convert(type, newColor);

@@ -162,7 +162,7 @@ void GameplayService::BeginLevel(bool restart) {
   // Sets the seed before the first random colour is chosen, so that the seed decides the whole level.
   const int seed = setup.level->GetSeed();
   setup.level->SetActiveSeed(seed);
-  Engine::Random::Rules().Seed(seed);
+  Engine::Random::Gameplay().Seed(seed);
   ui->Charger()->Initialize();
   SelectedSpecialPower().Initialize();
   FillRackAndHopper();
@@ -243,7 +243,7 @@ void GameplayService::StopCountingProgress() {
 void GameplayService::ClearLevel() {
   Engine::Input::SetMultiTouch(true);
   StopRoutines();
-  CancelCalls();
+  CancelDelayedCalls();
   desperateBuyIsPending = false;
   game->Input()->UnPause(this);
   rack->OnRackFinishedScrolling().DeregisterListener(Listen<&GameplayService::RackFinishedScrolling>(this));
@@ -267,7 +267,7 @@ void GameplayService::ClearLevel() {
   preGameBoostersUses.clear();
   // LevelData::GetSeed uses this generator to choose the next level's seed. This choice must not depend on
   // the last level.
-  Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
+  Engine::Random::Gameplay().Seed(Vexo::Seed::GetRandomSeed());
 }
 
 void GameplayService::Clear() {

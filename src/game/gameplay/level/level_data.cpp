@@ -33,7 +33,7 @@ bool LevelData::SetSeeds(int id, const std::vector<std::string>& texts) {
 int LevelData::GetSeed() {
   activeSeedIndex = -1;
   if (seeds.empty()) return Vexo::Seed::GetRandomSeed();
-  activeSeedIndex = Engine::Random::Rules().Int(0, static_cast<int>(seeds.size()));
+  activeSeedIndex = Engine::Random::Gameplay().Int(0, static_cast<int>(seeds.size()));
   return seeds[static_cast<std::size_t>(activeSeedIndex)];
 }
 

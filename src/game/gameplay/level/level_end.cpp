@@ -129,7 +129,7 @@ void GameplayService::LevelEnded(bool won) {
   launcher->DeactivateLauncherState();
   host->LevelEnded(MakeReport(won));
   // What follows must not depend on the seed of the level.
-  Engine::Random::Rules().Seed(Vexo::Seed::GetRandomSeed());
+  Engine::Random::Gameplay().Seed(Vexo::Seed::GetRandomSeed());
   state = won ? States::Won : States::Lost;
   StartRoutine(WaitForLevelEndcelebrationStart());
   game->UI()->CloseAllPopups();

@@ -28,7 +28,7 @@ std::vector<RackHexField*> DistributeCollectibleBubbles(const std::vector<RackHe
   const int validCount = static_cast<int>(validFields.size());
   std::vector<RackHexField*> chosenFields;
   while (std::ssize(chosenFields) < std::min(count, validCount)) {
-    const int randomIndex = Engine::Random::Rules().Int(0, validCount);
+    const int randomIndex = Engine::Random::Gameplay().Int(0, validCount);
     RackHexField* field = validFields[static_cast<std::size_t>(randomIndex)];
     if (std::ranges::count(chosenFields, field) == 0) chosenFields.push_back(field);
   }

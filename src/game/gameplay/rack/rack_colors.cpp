@@ -18,7 +18,7 @@ void AddNewColor(std::vector<BubbleColor>& colors, BubbleColor color) {
 BubbleColor PickColor(const std::vector<BubbleColor>& colors, BubbleColor exclude) {
   const auto choices = static_cast<int>(std::ssize(colors) - std::ranges::count(colors, exclude));
   if (choices == 0) return BubbleColor::None;
-  int choicesToSkip = Engine::Random::Rules().Int(0, choices);
+  int choicesToSkip = Engine::Random::Gameplay().Int(0, choices);
   for (BubbleColor color : colors) {
     if (color == exclude) continue;
     if (choicesToSkip == 0) return color;

@@ -107,7 +107,7 @@ bool RackHopperRandomizationIntegration::KeepColorIfItMatches(int bubbleIndex) {
 bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int bubbleIndex) {
   const int count = directlyAccessibleClusters.Count();
   if (count == 0) return false;
-  UseColorOfCluster(directlyAccessibleClusters[Engine::Random::Rules().Int(0, count)], bubbleIndex);
+  UseColorOfCluster(directlyAccessibleClusters[Engine::Random::Gameplay().Int(0, count)], bubbleIndex);
   return true;
 }
 

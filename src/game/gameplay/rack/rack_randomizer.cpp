@@ -133,7 +133,7 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   adjacentTypesCounter.Reset();
   field.CheckNeighbours(&adjacentTypesCounter);  // counts the bubbles of the surrounding clusters
   UpdateColorWeights();
-  Engine::Random& random = Engine::Random::Rules();
+  Engine::Random& random = Engine::Random::Gameplay();
   const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
   const BubbleColor color = weightedColors.ElementsAvailable()
                                 ? weightedColors.GetRandomElement(random)

@@ -107,7 +107,7 @@ void RackScroller::AdjustToWindow(float) {
 
 void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
   speed = unitsPerSecond;
-  rack.CancelCalls(Listen<&RackScroller::ScrollIntro>(this));
+  rack.CancelDelayedCalls(Listen<&RackScroller::ScrollIntro>(this));
   const float targetY = TargetY();
   const float seconds = std::fabs(targetY - rack.GetTransform().Position().y) / unitsPerSecond;
   const bool wasMoving = movement.IsRunning();
@@ -152,8 +152,8 @@ void RackScroller::ReleaseInputWhenSettled() {
 }
 
 void RackScroller::Clear() {
-  rack.CancelCalls(Listen<&RackScroller::ScrollIntro>(this));
-  rack.CancelCalls(Listen<&RackScroller::ReleaseInputWhenSettled>(this));
+  rack.CancelDelayedCalls(Listen<&RackScroller::ScrollIntro>(this));
+  rack.CancelDelayedCalls(Listen<&RackScroller::ReleaseInputWhenSettled>(this));
   movement.Stop();
   StopListeningToTaps();
   moving = gameJustStarted = waitingToReleaseInput = false;

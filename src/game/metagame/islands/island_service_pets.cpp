@@ -38,8 +38,8 @@ bool MayBeShown(IslandService::PetId pet) {
 int RandomGiftCount() {
   if (Backend::DooberingService::Instance().ReachedDailyTapLimits()) return 0;
   const Backend::DooberingSettings& settings = Backend::BackendSettings::Instance().dooberingSettings;
-  return Engine::Random::Rules().Int(settings.minDooberablePets,
-                                     std::max(settings.minDooberablePets, settings.maxDooberablePets) + 1);
+  return Engine::Random::Gameplay().Int(settings.minDooberablePets,
+                                        std::max(settings.minDooberablePets, settings.maxDooberablePets) + 1);
 }
 }  // namespace
 

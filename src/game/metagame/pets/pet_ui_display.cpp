@@ -99,7 +99,7 @@ void PetUIDisplay::SpawnModel() {
   petTemplateInstance = pools.Spawn(petID, {0, 0, 0}, {1, 0, 0, 0}, &petTemplateHolder->Object());
   petTemplateInstance->Inject(colors);
   petTemplateInstance->GetTransform().SetLocalPosition({0, 0, 0});
-  petTemplateInstance->Object().SetLayerWithAllBelow(Object().Layer());
+  petTemplateInstance->Object().SetLayerInSubtree(Object().Layer());
   upscaleDurationFor3DPets.Start();
 
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
@@ -120,7 +120,7 @@ void PetUIDisplay::SpawnModel() {
 /// Returns the model to its pool, in the state in which other users of the pool expect it.
 void PetUIDisplay::DespawnModel() {
   if (petTemplateInstance) {
-    petTemplateInstance->Object().SetLayerWithAllBelow(0);
+    petTemplateInstance->Object().SetLayerInSubtree(0);
     petTemplateInstance->GetTransform().SetLocalScale(1);
     petTemplateInstance->Despawn();
   }

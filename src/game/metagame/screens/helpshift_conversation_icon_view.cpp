@@ -43,11 +43,12 @@ void HelpshiftConversationIconView::ShowButton(bool show) {
   if (show)
     CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), 0, helpshiftPollIntervalInSeconds);
   else
-    CancelCalls();
+    CancelDelayedCalls();
 }
 
 void HelpshiftConversationIconView::Poll() { HelpshiftService::Instance().GetConversationStatusAsync(); }
 
+// When a new conversation begins, also asks whether notifications are allowed, if the player was never asked.
 void HelpshiftConversationIconView::OnUpdateConversationStatus(ConversationStatus status) {
   ShowButton(status.active);
   if (status.active) BadgeIcon->SetActive(status.unreadCount > 0);

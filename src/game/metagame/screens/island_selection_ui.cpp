@@ -111,7 +111,7 @@ void IslandSelectionUI::TravelToIsland(int islandIndex) {
   if (islandIndex == Backend::UserService::Instance().CurrentIsland) return Close();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Vexo::LoadingScreen::OnShown().RegisterListener(
-      Engine::Listen<&IslandSelectionUI::CloseBehindCurtain>(this));
+      Engine::Listen<&IslandSelectionUI::CloseBehindLoadingScreen>(this));
   gameService->Metagame()->TravelTo(islandIndex);
 }
 
@@ -122,7 +122,7 @@ void IslandSelectionUI::ShareIsland() {
 }
 
 /// First closes the popups above this screen. A late answer from the backend may have opened one.
-void IslandSelectionUI::CloseBehindCurtain() {
+void IslandSelectionUI::CloseBehindLoadingScreen() {
   ClosePopupsAbove(this);
   if (Active()) InstantClose();
 }

@@ -56,7 +56,7 @@ class IslandSelectionUI : public QIV::UI::UIContainer {
 
  private:
   void OnPageChanged(int page);
-  void CloseBehindCurtain();
+  void CloseBehindLoadingScreen();
   static void ShowCurrentIslandOnBar();
 
   Engine::Ref<Engine::SceneObject> scrollContent;

@@ -53,7 +53,7 @@ void MetagameBarToaster::ListenToTaps() {
 }
 
 void MetagameBarToaster::IgnoreTaps() {
-  CancelCalls(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this));
+  CancelDelayedCalls(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this));
   for (Vexo::Input::Gesture* release : Releases())
     release->DeregisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
 }

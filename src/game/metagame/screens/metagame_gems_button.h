@@ -8,7 +8,7 @@ class MetagameGemsButton : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<MetagameGemsButton>& d);
   void Enabled() override;
-  void Disabled() override { CancelCalls(); }
+  void Disabled() override { CancelDelayedCalls(); }
 
  private:
   void CheckDailyDiamondsAvailable();

@@ -116,14 +116,18 @@ void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
   const MetagameProgress& progress = *Get<MetagameProgress>();
   const float points = progress.GetProgressPoints(*islandData);
   const auto threshold = static_cast<float>(progress.GetStarThreshold(*islandData));
-  const int gained = StarsAt(points, *islandData);
-  const bool starChanged = gained != StarsAt(std::exchange(lastProgressPoints, points), *islandData);
-  for (std::size_t i = 0; i < stars.size(); ++i) UpdateStar(*stars[i], static_cast<int>(i) < gained, tween);
-  barCompletion = gained == MetagameProgress::stars ? 1 : std::fmod(points, threshold) / threshold;
+  const int starsGained = StarsAt(points, *islandData);
+  const bool starsChanged = starsGained != StarsAt(lastProgressPoints, *islandData);
+  lastProgressPoints = points;
+  for (std::size_t i = 0; i < stars.size(); ++i)
+    UpdateStar(*stars[i], /*isFull=*/static_cast<int>(i) < starsGained, /*showEffect=*/tween);
+  barCompletion = starsGained == MetagameProgress::stars ? 1 : std::fmod(points, threshold) / threshold;
 
-  if (starChanged && tween) {
+  if (starsChanged && tween) {
+    // Fills the bar. BeginNextBar then empties it, and calls this function again.
     StopRoutine(nextBarRoutine);
-    nextBarRoutine = StartRoutine(BeginNextBar(UpdateToWidth(maxWidth, tween)));
+    const float secondsToFill = UpdateToWidth(maxWidth, tween);
+    nextBarRoutine = StartRoutine(BeginNextBar(secondsToFill));
     return;
   }
   const float width = FillWidth(barCompletion, minWidth, maxWidth);
@@ -152,8 +156,9 @@ float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
   return grows ? secondsToGrow : secondsToShrink;
 }
 
-Engine::Routine MetagameProgressBar::BeginNextBar(float firstDelay) {
-  co_await Engine::Seconds(firstDelay + secondsWhileFull);
+// Empties the full bar, and then shows the progress towards the next star.
+Engine::Routine MetagameProgressBar::BeginNextBar(float secondsToFill) {
+  co_await Engine::Seconds(secondsToFill + secondsWhileFull);
   co_await Engine::Seconds(UpdateToWidth(0, /*tween=*/true));
   UpdateWidth(nullptr, /*tween=*/true);
 }
@@ -207,20 +212,20 @@ void IslandSelectionProgressBar::Started() {
 }
 
 void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {
-  updated = true;
+  updated = true;  // so that Started doesn't replace what is shown now
   const MetagameProgressBar& bar = *MetagameProgressBar::Instance();
-  const int gained = bar.StarsGained(island);
+  const int starsGained = bar.StarsGained(island);
   float completion = bar.BarCompletion();
   if (island) {
     const MetagameProgress& progress = *MetagameProgress::Instance();
     const auto threshold = static_cast<float>(progress.GetStarThreshold(*island));
-    float rest = progress.GetProgressPoints(*island);
-    while (rest > threshold) rest -= threshold;
-    completion = gained == MetagameProgress::stars ? 1 : rest / threshold;
+    float pointsInBar = progress.GetProgressPoints(*island);
+    while (pointsInBar > threshold) pointsInBar -= threshold;  // each full bar was a star
+    completion = starsGained == MetagameProgress::stars ? 1 : pointsInBar / threshold;
   }
   SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
   for (std::size_t i = 0; i < stars.size(); ++i)
-    stars[i]->SetSprite(static_cast<int>(i) < gained ? fullStar : emptyStar);
+    stars[i]->SetSprite(static_cast<int>(i) < starsGained ? fullStar : emptyStar);
 }
 
 }  // namespace QIV::Metagame::UI

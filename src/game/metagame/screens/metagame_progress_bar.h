@@ -43,7 +43,7 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
   void UpdateStar(Engine::Image& star, bool isFull, bool showEffect);
   /// Returns the seconds that the change takes.
   float UpdateToWidth(float width, bool tween);
-  Engine::Routine BeginNextBar(float firstDelay);
+  Engine::Routine BeginNextBar(float secondsToFill);
   Engine::Routine Shine();
 
   Engine::Ref<Engine::Image> islandIcon;

@@ -61,6 +61,7 @@ void MetagameUI::Show(IMetagameServiceForUI& metagame, IGameService& game) {
   UpdateOrderBoardHighlighter();
   UIContainer::Show();
   HandOverPostGameReward();
+  // The player is back on the island, so a delayed offer may open by itself now.
   if (stateOfCurrentPormotionPopup == PromotionState::DelayedUntilReenteringMeta)
     stateOfCurrentPormotionPopup = PromotionState::NotYetShown;
   if (helpshiftConversationView && wholeScreen) helpshiftConversationView->SetViewStatus(true);
@@ -195,6 +196,8 @@ void MetagameUI::UpdateOrderBoardHighlighter() {
 
 // ---- Rewards
 
+// Opens the banner that shows the reward of a won level. There is no banner after a level that was started
+// from the collection event's screen.
 void MetagameUI::HandOverPostGameReward() {
   if (gameService->StartedGameplayFromCollectionUI()) {
     LevelPlay::CurrentPostGameReward().Clear();
@@ -230,13 +233,17 @@ void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, in
     holder.IntValue2 = static_cast<int>(itemType);
     // The particle becomes a child of its pool, so that it isn't destroyed when the player travels.
     auto& particle = pool->Spawn(&pool->Object(), position, GetTransform().Rotation());
-    flight.swarm->AddToSwarmAndLerp(&particle.Object(), &particle, &holder, nullptr, {0, 1});
+    // OnParticleArrived receives the particle and the holder.
+    flight.swarm->AddToSwarmAndLerp(&particle.Object(), &particle, &holder, /*target=*/nullptr,
+                                    /*burstDirection=*/{0, 1});
   }
 }
 
+// Returns the particle to its pool. If it is a coin, also updates the coin counter.
 void MetagameUI::OnParticleArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* holder) {
   auto& value = *static_cast<ValueHolderPoolItem*>(holder);
-  if (value.IntValue2 == static_cast<int>(ItemType::Coins)) {
+  const auto itemType = static_cast<ItemType>(value.IntValue2);  // set by SpawnItemParticles
+  if (itemType == ItemType::Coins) {
     UpdateCoinCounter();
     Engine::Tween::Stop(coinCounterText->Object(), /*complete=*/true);
     Engine::Tween::ScaleFrom(coinCounterText->Object(), Engine::Vec3(1.2f), 0.16f);

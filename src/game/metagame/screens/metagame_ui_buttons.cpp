@@ -71,6 +71,7 @@ void MetagameUI::ShowIslandSelection() {
 
 // ---- Feeding
 
+// Enables the button if it is time to feed the pets. Otherwise, shows the time until then.
 void MetagameUI::UpdateFeedButton() {
   const std::int64_t seconds = Backend::UserService::Instance().dooberingData.nextGrant -
                                Vexo::DateUtilities::GetCurrentLocalTimestamp();
@@ -94,6 +95,7 @@ void MetagameUI::FeedPets() {
   using Steps = FTUE::DurationExtensions;
   if (gameService->UI()->PopupCount() > 0) return;
   if (!PurchaseFlow::RequireLogin()) {
+    // Without a login, the player can't feed pets, so the tutorial about feeding ends.
     if (Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) {
       Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
       Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);
@@ -103,6 +105,7 @@ void MetagameUI::FeedPets() {
   const IIslandService* island = gameService->Island();
   if (island && HasPetToFeed(*island)) return Backend::DooberingService::Instance().CheckPetFeeding();
 
+  // Travels to the nearest earlier island with pets. FeedAfterTravel then feeds them.
   triggerPetFeeding = true;
   for (int index = Backend::UserService::Instance().CurrentIsland - 1; index >= 0; --index)
     if (!ServiceLocator::GetBackendService()->GetIslandData(index)->AssociatedPetIDs().empty())

@@ -30,8 +30,9 @@ void MetagameUI::UpdatePromotionButtons() {
       chosen = &promotion;
 
   const PromotionButton* shown = chosen ? FindPromotionButton(chosen->promotionKind) : nullptr;
-  for (const PromotionButton& offer : promotionButtons)
-    offer.highestInHierarchy->SetActive(shown && offer.highestInHierarchy == shown->highestInHierarchy);
+  // Shows only this promotion's button. `highestInHierarchy` is the object that contains the whole button.
+  for (const PromotionButton& button : promotionButtons)
+    button.highestInHierarchy->SetActive(shown && button.highestInHierarchy == shown->highestInHierarchy);
   if (!chosen) return shownPromotion.reset();
 
   shownPromotion = *chosen;

@@ -120,18 +120,20 @@ void OrderBoardItem::Purchase() {
 
 // ---- In the tutorial, the player buys the first two major upgrades
 
+/// Lets the tutorial's arrow point at this item's button, if the tutorial is about this upgrade.
 void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;
-  const bool first = upgrade.Id == "major1", second = upgrade.Id == "major2";
-  purchaseButtonArrowHolder->SetActive(first || second);
-  if ((first && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard)) ||
-      (second && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
-       !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard))) {
-    maskedFor = &parentContainer;
-    parentContainer.OnPopupOpenedOnTop.RegisterListener(
-        Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
-  }
+  const bool isFirst = upgrade.Id == "major1", isSecond = upgrade.Id == "major2";
+  purchaseButtonArrowHolder->SetActive(isFirst || isSecond);
+  const bool mustBuyFirst = isFirst && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard);
+  const bool mustBuySecond = isSecond && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
+                             !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard);
+  if (!mustBuyFirst && !mustBuySecond) return;
+  // The tutorial's toaster opens above the board. PopupOpenedOnTop keeps this item visible under it.
+  tutorialBoard = &parentContainer;
+  parentContainer.OnPopupOpenedOnTop.RegisterListener(
+      Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
 }
 
 void OrderBoardItem::PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
@@ -146,7 +148,7 @@ void OrderBoardItem::Despawned() {
   isMinor = false;
   onBought = {};
   purchaseButtonArrowHolder->SetActive(false);
-  if (Vexo::UIContainer* board = std::exchange(maskedFor, nullptr).Get())
+  if (Vexo::UIContainer* board = std::exchange(tutorialBoard, nullptr).Get())
     board->OnPopupOpenedOnTop.DeregisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
 }
 

@@ -64,7 +64,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   int nextIslandCost = 0;
   std::function<void()> onBought;
   /// The order board, only set during a tutorial. Popups above the board then leave this item visible.
-  Engine::Ref<Vexo::UIContainer> maskedFor;
+  Engine::Ref<Vexo::UIContainer> tutorialBoard;
 };
 
 class OrderBoardItemPool : public Vexo::PoolSystem::ScenePool<OrderBoardItem> {

@@ -84,6 +84,7 @@ void OrderBoardUI::FitPanel() {
   scrollView->SetVerticalPosition(1);
 }
 
+/// Completes the tutorial's step that waits for the player to open the order board.
 void OrderBoardUI::ContinueTutorial() {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;
@@ -105,12 +106,13 @@ void OrderBoardUI::BuyNextIsland() {
 void OrderBoardUI::TravelToLatestIsland() {
   const auto* latest = IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData();
   if (!latest) return;
-  Vexo::LoadingScreen::OnShown().RegisterListener(Engine::Listen<&OrderBoardUI::CloseBehindCurtain>(this));
+  Vexo::LoadingScreen::OnShown().RegisterListener(
+      Engine::Listen<&OrderBoardUI::CloseBehindLoadingScreen>(this));
   ServiceLocator::GetMetagameService()->TravelTo(latest->IslandIndex);
 }
 
 /// First closes the popups above this screen. A late answer from the backend may have opened one.
-void OrderBoardUI::CloseBehindCurtain() {
+void OrderBoardUI::CloseBehindLoadingScreen() {
   ClosePopupsAbove(this);
   InstantClose();
 }

@@ -27,7 +27,7 @@ class OrderBoardUI : public UI::UIContainer {
   void FitPanel();
   void ContinueTutorial();
   void BuyNextIsland();
-  void CloseBehindCurtain();
+  void CloseBehindLoadingScreen();
   void DrawCoins(int coins) { coinCounterText->Set(QIV::UI::Grouped(coins)); }
 
   Engine::Ref<OrderBoardItemPool> itemPool;

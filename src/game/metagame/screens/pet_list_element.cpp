@@ -45,7 +45,7 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
                             .topViewPortPosition = placement.topPosition,
                             .bottomViewPortPosition = placement.bottomPosition,
                             .sleepingPet = offer.IsSleeping()});
-  ShowReach(placement.isPartOfUnlockedSection);
+  ShowAvailability(placement.isPartOfUnlockedSection);
 
   if (!IsTutorialsPet()) return;
   parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
@@ -57,13 +57,14 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
 
 void PetListElement::UpdatePetShadowing() {
   offer = PetOffer::For(offer.id);
-  ShowReach(/*pageIsUnlocked=*/true);
+  ShowAvailability(/*pageIsUnlocked=*/true);
 }
 
-void PetListElement::ShowReach(bool pageIsUnlocked) {
+/// Hides the pet in shadow, unless the player owns it or can buy it now.
+void PetListElement::ShowAvailability(bool pageIsUnlocked) {
   const bool reachable = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
   petDisplay3D->ToggleShadowing(reachable ? PetShadowing::None : PetShadowing::UnlockedShadowing);
-  ShowState(reachable);
+  ShowTextsAndColours(reachable);
   ShowBonusItem(reachable);
 }
 
@@ -72,7 +73,7 @@ bool PetListElement::IsTutorialsPet() const {
   return offer.id == secondPet && !DurationExtensions::IsComplete(FTUEStep::FTUEBuySecondPet);
 }
 
-void PetListElement::ShowState(bool reachable) {
+void PetListElement::ShowTextsAndColours(bool reachable) {
   const Look* byRarity[] = {&common, &uncommon, &rare, &mythic};
   const auto rarity = static_cast<std::size_t>(offer.data.rarity);
   const Look& look = reachable && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;

@@ -47,8 +47,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
     Engine::Colour circle, text;       // `text` is for the pet's number and name
     Engine::Asset<Engine::Font> font;  // for the pet's number and name
   };
-  void ShowReach(bool pageIsUnlocked);
-  void ShowState(bool reachable);
+  void ShowAvailability(bool pageIsUnlocked);
+  void ShowTextsAndColours(bool reachable);
   void ShowBonusItem(bool reachable);
   bool IsTutorialsPet() const;
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {

@@ -80,6 +80,7 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   ReadTables();
   currentTable = TableOfSection(sectionToJumpTo);
 
+  // Completes the tutorial's step that waits for the player to open the pet shop.
   if (!DurationExtensions::IsComplete(FTUEStep::IntroductionToThePetShop2WaitForFirstPet))
     DurationExtensions::SetAsCompleted(FTUEStep::IntroductionToThePetShop2WaitForFirstPet);
   else if (!DurationExtensions::IsComplete(FTUEStep::PetShopIntro2Step2WaitForPets))
@@ -108,7 +109,8 @@ void PetListUI::ShowRefreshHeader() {
 
 // ---- drop tables
 
-/// If several tables have the same level, only the first gets a page.
+/// Reads the backend's drop tables. Each lists pets that are unlocked at the same level, and gets a page. If
+/// several tables have the same level, only the first gets one.
 void PetListUI::ReadTables() {
   tables.clear();
   const auto* dropTables = InventoryService::Instance().PetDropTables();
@@ -127,15 +129,17 @@ void PetListUI::ReadTables() {
   }
 }
 
+/// Returns the index of the table whose pets are unlocked at the level `section`. For sectionOfCurrentLevel,
+/// returns the last table that the player has reached.
 std::size_t PetListUI::TableOfSection(int section) const {
-  int level = section < 0 ? 1 : section;
+  int unlockLevel = section < 0 ? 1 : section;
   if (section == sectionOfCurrentLevel)
     for (const Table& table : tables) {
       if (table.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
-      level = table.drops.UnlockedAt;
+      unlockLevel = table.drops.UnlockedAt;
     }
   for (std::size_t i = 0; i < tables.size(); ++i)
-    if (tables[i].drops.UnlockedAt == level) return i;
+    if (tables[i].drops.UnlockedAt == unlockLevel) return i;
   return 0;
 }
 
@@ -175,6 +179,7 @@ void PetListUI::DespawnPage(PageRef& page) {
   }
 }
 
+/// Places the pages side by side, moved to the right by `shift`.
 void PetListUI::PlacePages() {
   placedAt = {shift, content->Width()};
   float x = shift - content->Width();
@@ -213,6 +218,8 @@ void PetListUI::TurnTo(PagePosition at) {
   SelectNavigationBall(TableAt(at));
 }
 
+/// Ends a page change if `idle` is true, otherwise begins one. During a page change, the player can neither
+/// scroll the page nor turn to another one.
 void PetListUI::SetIdle(bool idle) {
   newPageSelected = !idle;
   timer = 0;
@@ -233,18 +240,19 @@ void PetListUI::OfferArrowHolders() {
   }
 }
 
+/// During a page change, slides the pages to their new place, and then waits for a moment.
 void PetListUI::Update() {
   const float seconds = Vexo::Time::UI::DeltaTime();
   if (newPageSelected && timer > 0) {
     timer -= seconds;
     if (timer <= 0) SetIdle(true);
   } else if (newPageSelected) {
-    const float target = -static_cast<float>(currentPagePosition) * content->Width();
+    const float targetShift = -static_cast<float>(currentPagePosition) * content->Width();
     const float step = scrollSpeed * seconds * content->Width() / Engine::Canvas::minimumSize.x;
-    if (std::abs(target - shift) <= step)
+    if (std::abs(targetShift - shift) <= step)
       ShiftPages();
     else
-      shift += std::copysign(step, target - shift);
+      shift += std::copysign(step, targetShift - shift);
   }
   if (placedAt != Engine::Vec2(shift, content->Width())) PlacePages();
 }
@@ -266,6 +274,7 @@ void PetListUI::ShiftPages() {
   PlacePages();
 }
 
+/// Makes sure that there is one dot for each page.
 void PetListUI::CreateNavigationBalls() {
   while (navigationBalls.size() < tables.size())
     navigationBalls.push_back(

@@ -81,6 +81,7 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   SetButtonsInteractable(true);
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true});
   Show();
+  // The main tutorial skips this screen: a bought pet goes straight to the island.
   if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE)) StartRoutine(CloseInNextFrame());
 }
 
@@ -102,20 +103,19 @@ void PetStatsUI::ApplicationPaused(bool paused) {
 
 void PetStatsUI::ShowBonusItem(PetId id) {
   const Reward bonus = CatalogHelper::GetPetBonusItem(id);
-  const bool any =
+  const bool hasBonus =
       bonus.itemType != ItemType::Undefined && bonus.itemType != ItemType::Pet && bonus.amount > 0;
-  BonusItem->Object().SetActive(any);
-  petDescription->Set(any ? FormatTerm(Loc::ScriptLocalization::PetStore::PetPurchaseDescription(), petName,
-                                       ItemTypeStringExtension::ToTranslation(bonus.itemType))
-                          : "");
-  if (!any) return;
+  BonusItem->Object().SetActive(hasBonus);
+  petDescription->Set(hasBonus ? FormatTerm(Loc::ScriptLocalization::PetStore::PetPurchaseDescription(),
+                                            petName, ItemTypeStringExtension::ToTranslation(bonus.itemType))
+                               : "");
+  if (!hasBonus) return;
   BonusItem->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(bonus.itemType));
   bonusItemAmount->Set(GrantedAmountText(ItemTypeStringExtension::IsPreGameBoost(bonus.itemType)
                                              ? CatalogHelper::GetAdditionalBubblesAmount(bonus.itemType)
                                              : bonus.amount));
 }
 
-/// Used in the main tutorial, which skips this screen: a bought pet goes straight to the island.
 Engine::Routine PetStatsUI::CloseInNextFrame() {
   co_await Engine::NextFrame();
   InstantClose();
@@ -137,7 +137,7 @@ void PetStatsUI::Close() {
 
 void PetStatsUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
-  CancelCalls(Engine::Listen<&PetStatsUI::TakeScreenShot>(this));
+  CancelDelayedCalls(Engine::Listen<&PetStatsUI::TakeScreenShot>(this));
   ShowFrame(false);
   petDisplay->Clear();
   UIContainer::Closed();
@@ -159,13 +159,16 @@ void PetStatsUI::SetButtonsInteractable(bool value) {
   if (showPetListButton) showPetListButton->SetInteractable(value);
 }
 
+/// Takes a picture of the part of the screen that is inside the frame.
 void PetStatsUI::TakeScreenShot() {
-  const float pixels = petFrame->GetCanvas()->PixelsPerUnit();
+  const float pixelsPerUnit = petFrame->GetCanvas()->PixelsPerUnit();
+  const int offsetFromCenter = static_cast<int>(petFrame->AnchoredPosition().y * pixelsPerUnit);
+  const int frameWidth = static_cast<int>(std::round(petFrame->Width() * pixelsPerUnit));
   ScreenshotHelper::TakeScreenshot(
       PetImagePath(), *Vexo::UIService::Camera(),
       {this, [this](const Engine::Asset<Engine::Sprite>& picture) { OnPictureTaken(picture); }},
-      {this, [this] { OnPictureFailed(); }}, static_cast<int>(petFrame->AnchoredPosition().y * pixels),
-      static_cast<int>(std::round(petFrame->Width() * pixels)));
+      {this, [this] { OnPictureFailed(); }}, /*yPixleOffsetFromCenter=*/offsetFromCenter,
+      /*largestSide=*/frameWidth);
   ShowFrame(false);
 }
 

@@ -44,9 +44,10 @@ void PostGameBannerUI::Show(IGameService& game) {
   gameService = &game;
   if (StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear)) {
     SetUpAndShow();
-    UIContainer::Opened();
+    UIContainer::Opened();  // doesn't wait for the opening animation
   } else if (!StepHasStarted(firstBannerStep)) {
-    // Only fires the events that the tutorial waits for. The player doesn't see the banner.
+    // The tutorial isn't ready for the banner. Opens and closes it at once, which only fires the events that
+    // the tutorial waits for. The player sees the banner later.
     UIContainer::Show();
     Opened();
     InstantClose();
@@ -67,14 +68,14 @@ Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());
   };
-  if (!mayShow()) co_await Engine::Until(mayShow);
+  co_await Engine::Until(mayShow);
   if (gameService->IsMetagameActive() && LevelPlay::CurrentPostGameReward().HasPostGameReward())
     SetUpAndShow();
 }
 
 void PostGameBannerUI::SetUpAndShow() {
   FinishClosingNow();
-  CancelCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
+  CancelDelayedCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
   const Gameplay::PostGameReward& won = LevelPlay::CurrentPostGameReward();
   const int bonusCoins = std::max(won.bonusCoins, 0);
   totalCoinsToGrant = bonusCoins;
@@ -111,6 +112,7 @@ void PostGameBannerUI::Opened() {
 
 // ---- While it is open
 
+// Lets the coins fly after a short delay. Some time after that, closes the banner.
 void PostGameBannerUI::Update() {
   if (Vexo::LoadingScreen::IsActive() || !InitializedOrOpen()) return;
   if (animationIsDone) {
@@ -119,12 +121,13 @@ void PostGameBannerUI::Update() {
   }
   animationDelay -= Engine::Frame::Delta();
   if (animationDelay > 0) return;
-  if (!dooberingStarted) StartFlight();
+  if (!dooberingStarted) StartCoinFlight();
   animationIsDone = animationDuration.Ended();
   if (animationIsDone) autoCloseAfterSeconds.Start();
 }
 
-void PostGameBannerUI::StartFlight() {
+// Lets the won coins and event items fly from the banner to their counters.
+void PostGameBannerUI::StartCoinFlight() {
   dooberingStarted = true;
   animationDuration.Start();
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
@@ -166,6 +169,7 @@ void PostGameBannerUI::Closed() {
   if (gameService->LevelFinishedEventNeedsFiring()) {
     gameService->SetLevelFinishedEventNeedsFiring(false);
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
+    // The event can start the step after which the tutorial's first banner appears.
     if (Steps::IsInProgress(firstBannerStep)) ShowAfterTutorialStep();
   }
   RateUsService::Instance().ShowRateUsPopup();

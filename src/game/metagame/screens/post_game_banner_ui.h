@@ -33,7 +33,7 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   void SetUpAndShow();
   void ShowAfterTutorialStep();
   Engine::Routine AwaitTutorialStep();
-  void StartFlight();
+  void StartCoinFlight();
   bool IsOnTop();
   void TapInputReleased(const Vexo::Input::IInputInformation&);
   void ClearReward();

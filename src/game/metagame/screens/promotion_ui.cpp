@@ -49,7 +49,10 @@ bool IsPetPromotion(Promotion kind) {
 bool IsChestPromotion(Promotion kind) {
   return kind >= Promotion::CurrencyOffer && kind <= Promotion::PreGameBoostOffer;
 }
-void AnnouncePet(PromotionUI::PetId pet) { Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet); }
+/// Tells the island which pet will arrive next. None means that no pet will arrive.
+void AnnounceNextPet(PromotionUI::PetId pet) {
+  Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
+}
 }  // namespace
 
 void PromotionUI::Item::Describe(Engine::Description<Item>& d) { d.Fields<&Item::places>(); }
@@ -66,22 +69,22 @@ void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
       .Operations<&P::Buy, &P::ChestOpened>();
 }
 
-void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bool manually) {
+void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bool openedManually) {
   constexpr float storeTimeout = 15;  // seconds
   const UIContainer* top = game.UI()->GetTopUIContainer();
   if ((top && top->Type() == Type()) || !PurchaseFlow::RequireLogin()) return;
   FinishClosingNow();
   const CatalogService& catalog = CatalogService::Instance();
-  const bool fallsBack =
+  const bool ownsOfferedPet =
       bundle.promotionKind == Promotion::ExclusivePetOffer &&
       InventoryService::Instance().ContainsItem(catalog.GetPetItemReward(bundle.itemIdInCatalogue));
-  itemId = fallsBack ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
-  itemIdToOverride = fallsBack ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
-  promotionKind = fallsBack ? bundle.fallbackPromotionKind : bundle.promotionKind;
+  itemId = ownsOfferedPet ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
+  itemIdToOverride = ownsOfferedPet ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
+  promotionKind = ownsOfferedPet ? bundle.fallbackPromotionKind : bundle.promotionKind;
   const auto* listed = catalog.GetItemRewards(itemId);
   rewards = listed ? *listed : std::vector<Reward>();
   data = bundle;
-  manuallyOpened = manually;
+  manuallyOpened = openedManually;
   Track("show");
   WhenStoreIsReady(storeTimeout, [self = Engine::Ref<PromotionUI>(this)] {
     if (self) self->Setup();
@@ -127,11 +130,13 @@ void PromotionUI::ShowTexts() {
   packageContentDescriptionText->Object().SetActive(!description.empty());
 }
 
+/// Also shows the regular price, crossed out, and the discount. `itemIdToOverride` is the regular item.
 void PromotionUI::ShowPrices() {
   const InAppPurchaseService& store = InAppPurchaseService::Instance();
   const int discount =
       Metagame::UI::DiscountPercent(store.GetCurrencyValue(itemId), store.GetCurrencyValue(itemIdToOverride));
-  const bool reduced = discount >= 1 && discount <= 99, gems = promotionKind == Promotion::DiamondShopOffer;
+  const bool reduced = discount >= 1 && discount <= 99;
+  const bool gems = promotionKind == Promotion::DiamondShopOffer;
   currentPrice->Set(store.GetCurrencyString(itemId).value_or("…"));
   oldPriceText->Object().SetActive(reduced);
   oldPriceText->Set(store.GetCurrencyString(itemIdToOverride).value_or(""));
@@ -141,6 +146,7 @@ void PromotionUI::ShowPrices() {
   diamondOffPercentage->Set(FormatTerm(SpecialOffers::DiamondSpecialOfferPercentage(), discount));
 }
 
+/// If the offer contains a pet, the pet is shown large, with a small chest or heart beside it.
 void PromotionUI::ShowContent() {
   const bool gems = promotionKind == Promotion::DiamondShopOffer,
              lives = promotionKind == Promotion::LivesOffer,
@@ -181,6 +187,7 @@ void PromotionUI::ShowRewards() {
   }
 }
 
+/// Shows the reward in all places of this slot, and as a picture in the chests.
 void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
   const auto sprite = SpriteConfiguration::Instance()->GetItemSprite(
       reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds);
@@ -216,7 +223,7 @@ int PromotionUI::SecondsLeft() const {
 }
 
 /// Whether a purchase succeeded after its time-out, while the screen was still open.
-bool PromotionUI::WasPaidLate() const {
+bool PromotionUI::WasPaidAfterTimeout() const {
   const auto& purchases = Backend::UserService::Instance().PurchasedPromotions;
   return purchases.size() > purchasesAtOpening && purchases.back().ItemId == data->itemIdInCatalogue;
 }
@@ -229,7 +236,7 @@ void PromotionUI::Update() {
   if (stage != Stage::Offering || !InitializedOrOpen() ||
       ServiceLocator::GetUIService()->GetTopUIContainer() != this)
     return;
-  if (WasPaidLate())
+  if (WasPaidAfterTimeout())
     OnPurchaseConfirmed();
   else if (seconds < 1)
     Close();
@@ -250,13 +257,14 @@ void PromotionUI::Buy() {
 
 void PromotionUI::PurchaseBundle() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
-  const bool wasFree = store.IsAllowedToMakePurchase();
-  store.BuyProduct(itemId);                                 // answers in a later frame
-  if (!wasFree || store.IsAllowedToMakePurchase()) return;  // the store hasn't started this purchase
+  const bool storeWasIdle = store.IsAllowedToMakePurchase();
+  store.BuyProduct(itemId);  // answers in a later frame
+  const bool purchaseHasStarted = storeWasIdle && !store.IsAllowedToMakePurchase();
+  if (!purchaseHasStarted) return;
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
-  AnnouncePet(petId);
+  AnnounceNextPet(petId);
 }
 
 void PromotionUI::OnPurchaseSuccessful() {
@@ -269,10 +277,11 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  if (petId != PetId::None) AnnouncePet(petId);
+  if (petId != PetId::None) AnnounceNextPet(petId);
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
   if (!InitializedOrOpen()) return;
+  // If a chest opens now, its animation calls ChestOpened at the end.
   if (promotionKind == Promotion::DiamondShopOffer || promotionKind == Promotion::LivesOffer ||
       !AnimateChests("buy"))
     ChestOpened();
@@ -314,7 +323,7 @@ void PromotionUI::Closed() {
   const bool spawnPurchasedPet =
       std::exchange(stage, Stage::Offering) == Stage::Bought && petId != PetId::None;
   UIContainer::Closed();
-  if (!spawnPurchasedPet) return AnnouncePet(PetId::None);
+  if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }

@@ -64,7 +64,7 @@ class PromotionUI : public UI::UIContainer {
   /// Returns false if there is no chest to animate.
   bool AnimateChests(std::string_view trigger);
   int SecondsLeft() const;
-  bool WasPaidLate() const;
+  bool WasPaidAfterTimeout() const;
   void OnPurchaseSuccessful();
   void OnPurchaseConfirmed();
   void OnPurchaseFailed();

@@ -43,6 +43,7 @@ Engine::Vec2 AimLineTutorialFinger::CurrentFingerTipUIPosition() const {
   return Engine::Vec2(ServiceLocator::GetMainCamera()->WorldToScreen(fingerTip->GetTransform().Position()));
 }
 
+// Moves the fake touch along with the animated finger, as long as the tutorial shows the finger's step.
 void AimLineTutorialFinger::Update() {
   const Vexo::FTUE::UIFlowElementComponent* showing =
       DurationExtensions::IsInProgress(fingerStep) ? ServiceLocator::GetFTUEService()->ShowingComponent()
@@ -55,6 +56,8 @@ void AimLineTutorialFinger::Update() {
   LauncherOfTheLevel().UserInputUpdated(fakeInputInfo);
 }
 
+// Shows the finger, and begins a fake touch with which the launcher aims. Waits while the player touches the
+// screen.
 void AimLineTutorialFinger::Activate() {
   const auto& input = *ServiceLocator::GetInputService();
   if (!LauncherOfTheLevel().AllowInput() || input.IsPaused() || input.TouchCount() > 0) return;

@@ -28,10 +28,12 @@ struct MetagameFTUE::Lesson {
   bool (*isDone)() = nullptr;
   /// Continues the lesson once `isDone` is true. If `resume` is null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;
+
+  bool LeadsToPlayButton() const { return !isDone; }
 };
 
 namespace {
-constexpr int mostRepairs = 3;        // how often a stuck lesson is resumed before it is skipped
+constexpr int maxTimesResumed = 3;    // a lesson that is stuck more often is skipped
 constexpr float secondsForLogin = 5;  // how long a lesson waits for the login
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
 
@@ -74,32 +76,57 @@ bool MetagameFTUE::IslandIsAtRest() {
          Engine::UIEvents::Enabled() && !(loading && (loading->IsActive() || loading->IsSpinnerActive()));
 }
 
-const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
+std::span<const MetagameFTUE::Lesson> MetagameFTUE::Lessons() {
   using Step = FTUEStep;
   static constexpr Lesson lessons[] = {
-      {Step::IntroductionToThePetShop1, Step::IntroductionToThePetShop3,
-       Step::IntroductionToThePetShop5WaitForpPetUnlockZoom, OwnsFirstPet},
-      {Step::StartLevel1Step1, Step::StartLevel1Step1, Step::StartLevel1Step6},
-      {Step::FinishedLevel2IslandUpgradeXPButton, Step::FinishedLevel2IslandUpgradeOrderBoard,
-       Step::FinishedLevel2Step2WaitForFirstIslandUpgrade, [] { return IsMajorBuilt("major1"); },
-       ResumeFirstUpgrade},
-      {Step::StartLevel2Step1, Step::StartLevel2Step1, Step::FinishedLevel2PostGameContinue},
-      {Step::Customization_WaitForXPButton, Step::CustomizationFinishedIslandUpgradeOrderBoard,
-       Step::FTUEPlayLevelThreeWait, [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
-       ResumeColorCustomization},
-      {Step::FTUEPlayLevelThree, Step::FTUEPlayLevelThree, Step::StartedLevel3Step3},
-      {Step::PetShopIntro2Step1, Step::FTUEBuySecondPet, Step::PetShopIntro2Step5WaitForPetUnlockZoom,
-       OwnsSecondPet},
-      {Step::FTUEPlayLevelFour, Step::FTUEPlayLevelFour, Step::StartedLevel4Step3},
-      {Step::FTUEPlayLevelFive, Step::FTUEPlayLevelFive, Step::StartedLevel5Step3},
-      {Step::FinishedLevel9PetFeedingButton, Step::FinishedLevel9PetFeedingButton, Step::PetFeedingTap,
-       CannotFeed},
-      {Step::FTUEFreeDailyDiamonds1, Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds5,
-       HasClaimedFreeGems},
+      {.first = Step::IntroductionToThePetShop1,
+       .lastArrow = Step::IntroductionToThePetShop3,
+       .last = Step::IntroductionToThePetShop5WaitForpPetUnlockZoom,
+       .isDone = OwnsFirstPet},
+      {.first = Step::StartLevel1Step1, .lastArrow = Step::StartLevel1Step1, .last = Step::StartLevel1Step6},
+      {.first = Step::FinishedLevel2IslandUpgradeXPButton,
+       .lastArrow = Step::FinishedLevel2IslandUpgradeOrderBoard,
+       .last = Step::FinishedLevel2Step2WaitForFirstIslandUpgrade,
+       .isDone = [] { return IsMajorBuilt("major1"); },
+       .resume = ResumeFirstUpgrade},
+      {.first = Step::StartLevel2Step1,
+       .lastArrow = Step::StartLevel2Step1,
+       .last = Step::FinishedLevel2PostGameContinue},
+      {.first = Step::Customization_WaitForXPButton,
+       .lastArrow = Step::CustomizationFinishedIslandUpgradeOrderBoard,
+       .last = Step::FTUEPlayLevelThreeWait,
+       .isDone = [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
+       .resume = ResumeColorCustomization},
+      {.first = Step::FTUEPlayLevelThree,
+       .lastArrow = Step::FTUEPlayLevelThree,
+       .last = Step::StartedLevel3Step3},
+      {.first = Step::PetShopIntro2Step1,
+       .lastArrow = Step::FTUEBuySecondPet,
+       .last = Step::PetShopIntro2Step5WaitForPetUnlockZoom,
+       .isDone = OwnsSecondPet},
+      {.first = Step::FTUEPlayLevelFour,
+       .lastArrow = Step::FTUEPlayLevelFour,
+       .last = Step::StartedLevel4Step3},
+      {.first = Step::FTUEPlayLevelFive,
+       .lastArrow = Step::FTUEPlayLevelFive,
+       .last = Step::StartedLevel5Step3},
+      {.first = Step::FinishedLevel9PetFeedingButton,
+       .lastArrow = Step::FinishedLevel9PetFeedingButton,
+       .last = Step::PetFeedingTap,
+       .isDone = CannotFeed},
+      {.first = Step::FTUEFreeDailyDiamonds1,
+       .lastArrow = Step::FTUEFreeDailyDiamonds3,
+       .last = Step::FTUEFreeDailyDiamonds5,
+       .isDone = HasClaimedFreeGems},
   };
+  return lessons;
+}
+
+// Returns the lesson that contains the current step of the main flow, or null.
+const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
   if (ftueService->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return nullptr;
   const int current = ftueService->IndexOf(ftueService->CurrentlyActiveFTUEFlowStep());
-  for (const Lesson& lesson : lessons)
+  for (const Lesson& lesson : Lessons())
     if (ftueService->IndexOf(lesson.first) <= current && current <= ftueService->IndexOf(lesson.last))
       return &lesson;
   return nullptr;
@@ -110,57 +137,76 @@ void MetagameFTUE::Created() {
       Engine::Listen<&MetagameFTUE::OnGameplayStarted>(this));
 }
 
+// Notices when something has interrupted the current lesson, and continues it.
 void MetagameFTUE::Update() {
   const IGameService& game = *ServiceLocator::GetGameService();
   secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
   HoldButtonsBetweenSteps();
-  // The island must have been at rest for a moment, except right after the start of the game.
-  const bool resting =
-      !ServiceLocator::GetMetagameService()->HasYetToShow() &&
-      (secondsAtRest >= secondsAtRestBeforeRepair || (secondsAtRest > 0 && !std::exchange(hasRested, true)));
-  if (resting && ftueService->IsOnline() && !std::exchange(askedForReward, true))
+  const bool mayRepair = HasRestedLongEnough();
+  if (mayRepair && !askedForReward && ftueService->IsOnline()) {
+    askedForReward = true;
     FTUE::RewardGrantingFlowElement::GrantIfOwed();
+  }
 
   const Lesson* lesson = CurrentLesson();
-  if (!lesson) return;
+  if (!lesson || SkipWhatIsDone(*lesson, mayRepair)) return;
+  if (mayRepair && IsStuck(*lesson)) {
+    secondsAtRest = 0;
+    Resume(*lesson);
+  }
+}
+
+// Whether the island has been at rest for so long that an interrupted lesson won't continue by itself. The
+// first time after the start of the game, doesn't wait.
+bool MetagameFTUE::HasRestedLongEnough() {
+  if (ServiceLocator::GetMetagameService()->HasYetToShow()) return false;
+  if (secondsAtRest >= secondsAtRestBeforeRepair) return true;
+  if (secondsAtRest <= 0 || !isFirstRest) return false;
+  isFirstRest = false;
+  return true;
+}
+
+// Skips the steps that ask for something that the player has already done. Returns false if there are none.
+bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool mayRepair) {
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
-  // Skip this lesson if the player has already won the level that it leads to.
-  if (!lesson->isDone || (resting && !loginMayCome && ftueService->WaitsForService())) {
+  const bool waitsInVain = mayRepair && !loginMayCome && ftueService->WaitsForService();
+  if (lesson.LeadsToPlayButton() || waitsInVain) {
+    // Skips this lesson if the player has already won the level that it leads to.
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
-    if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return;
+    if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return true;
   }
-  const bool beforeTheDeed = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson->lastArrow);
-  if (beforeTheDeed && lesson->isDone && lesson->isDone())
-    return ftueService->SkipThrough(lesson->resume ? lesson->lastArrow : lesson->last);
-  if (!resting || step == lesson->first || !ftueService->CurrentAndNextContextuals().empty()) return;
+  const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
+  if (lesson.LeadsToPlayButton() || !arrowsAreLeft || !lesson.isDone()) return false;
+  ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
+  return true;
+}
+
+// Whether the lesson has begun, but can't continue. Call this only while the island is at rest: the lesson
+// should have opened a screen by now.
+bool MetagameFTUE::IsStuck(const Lesson& lesson) const {
+  if (ftueService->CurrentlyActiveFTUEFlowStep() == lesson.first) return false;
+  if (!ftueService->CurrentAndNextContextuals().empty()) return false;
   // Repeat a lesson about the play button only once, and not after the player has played a level.
-  if (!lesson->isDone && (playedALevel || repairs.ContainsKey(lesson->first))) return;
-  secondsAtRest = 0;
-  Resume(*lesson);
+  return !lesson.LeadsToPlayButton() || (!playedALevel && !timesResumed.ContainsKey(lesson.first));
 }
 
-// Called when the player can't continue the lesson, for example after closing a screen.
+// Starts the lesson again or, if the player has done what it asks, continues after that.
 void MetagameFTUE::Resume(const Lesson& lesson) {
-  int before = 0;
-  repairs.TryGetValue(lesson.first, before);
-  repairs.Set(lesson.first, before + 1);
-  if (!lesson.isDone) {
-    ftueService->RewindTo(lesson.first);
-  } else if (before >= mostRepairs) {
-    ftueService->SkipThrough(lesson.last);
-  } else if (!lesson.isDone()) {
-    ftueService->RewindTo(lesson.first);
-  } else if (lesson.resume) {
-    lesson.resume();
-  } else {
-    ftueService->SkipThrough(lesson.last);
-  }
+  int timesBefore = 0;
+  timesResumed.TryGetValue(lesson.first, timesBefore);
+  timesResumed.Set(lesson.first, timesBefore + 1);
+  if (lesson.LeadsToPlayButton()) return ftueService->RewindTo(lesson.first);
+  if (timesBefore >= maxTimesResumed) return ftueService->SkipThrough(lesson.last);
+  if (!lesson.isDone()) return ftueService->RewindTo(lesson.first);
+  if (lesson.resume) return lesson.resume();
+  ftueService->SkipThrough(lesson.last);
 }
 
+// Shows the toaster about the finished first upgrade again, unless the player has won more levels since then.
 void MetagameFTUE::ResumeFirstUpgrade() {
   if (Backend::UserService::Instance().CurrentLevel > lastLevelOfFirstUpgrade)
     return FTUE::DurationExtensions::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
@@ -169,17 +215,19 @@ void MetagameFTUE::ResumeFirstUpgrade() {
   island.IslandUpgradeCompletedForceInput();
 }
 
+// Continues the lesson about colours. It begins when the player has built the second major upgrade.
 void MetagameFTUE::ResumeColorCustomization() {
   using Steps = FTUE::DurationExtensions;
+  // The player has applied a colour, but may not have seen the text that follows.
   if (Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton) &&
       Steps::TryTrigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
     return;
-  IslandUpgrade* second =
+  IslandUpgrade* secondUpgrade =
       ServiceLocator::GetMetagameService()->IslandService()->FindUpgrade("major2", /*isMajor=*/true);
-  if (second && IsMajorBuilt("major2") &&
+  if (secondUpgrade && IsMajorBuilt("major2") &&
       Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors &&
       !Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
-    return second->Upgrade();  // plays its animation again, and opens the colour picker
+    return secondUpgrade->Upgrade();  // plays its animation again, and opens the colour picker
   Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 

@@ -1,6 +1,8 @@
 // Keeps the lessons on the island going, whatever interrupts them: a restart, a lost connection, a player who
 // has closed the screen or has already done what the lesson asks.
 #pragma once
+#include <span>
+
 #include "game/gameplay/contracts/game_mode.h"
 #include "game/tutorial/ftue_service.h"
 
@@ -19,7 +21,11 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
  private:
   struct Lesson;
   void OnGameplayStarted(Gameplay::GameplayMode) { playedALevel = true; }
+  static std::span<const Lesson> Lessons();
   const Lesson* CurrentLesson() const;
+  bool HasRestedLongEnough();
+  bool SkipWhatIsDone(const Lesson& lesson, bool mayRepair);
+  bool IsStuck(const Lesson& lesson) const;
   void Resume(const Lesson& lesson);
   static void ResumeFirstUpgrade();
   static void ResumeColorCustomization();
@@ -29,8 +35,8 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   Engine::Ref<Vexo::FTUE::FTUEService> ftueService;
   float secondsAtRestBeforeRepair = 0.6f;  // longer than any gap between two screens of a lesson
   float secondsAtRest = 0;
-  Vexo::GCFree::Dictionary<FTUE::FTUEStep, int> repairs;  // how often each lesson was resumed
-  bool askedForReward = false, playedALevel = false, hasRested = false;
+  Vexo::GCFree::Dictionary<FTUE::FTUEStep, int> timesResumed;  // by the lesson's first step
+  bool askedForReward = false, playedALevel = false, isFirstRest = true;
 };
 
 /// Completes when the island is at rest again.

@@ -52,14 +52,14 @@ DooberingFeedDetails PickFeedingReward() {
     return {.item = ItemType::AimLineExtension, .minQuantity = 1, .maxQuantity = 1};
   const std::vector<DooberingFeedDetails>& rewards = CurrentDooberingSettings().feedingChances;
   if (rewards.empty()) return {};
-  const int picked = Engine::Random::Rules().Int(0, static_cast<int>(rewards.size()));
+  const int picked = Engine::Random::Gameplay().Int(0, static_cast<int>(rewards.size()));
   return rewards[static_cast<std::size_t>(picked)];
 }
 
 /// Returns a number from `minimum` to `maximum`, both included.
 int RandomQuantity(int minimum, int maximum) {
   const int end = std::min(maximum, INT_MAX - 1) + 1;
-  return minimum < end ? Engine::Random::Rules().Int(minimum, end) : minimum;
+  return minimum < end ? Engine::Random::Gameplay().Int(minimum, end) : minimum;
 }
 
 }  // namespace
@@ -69,7 +69,6 @@ void DooberingService::Initialize() {
       Engine::Listen<&DooberingService::OnApplicationPause>(this));
 }
 
-/// Replaces the settings with those in the title data. Keeps the old ones if these are missing or unreadable.
 void DooberingService::SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info) {
   const std::string* json = info.FindTitleData(BackendSettings::PlayFabDooberingTitleDataKey);
   if (!json) return;
@@ -91,7 +90,7 @@ std::int64_t DooberingService::NextFeedingTimestamp() {
 void DooberingService::TapPet(const ShowReward& showReward) {
   for (const DooberingTapDetails& reward : CurrentDooberingSettings().tapChances) {
     if (reward.chance <= 0 || !IsBelowDailyLimit(reward)) continue;
-    if (Engine::Random::Rules().Float() > reward.chance) continue;
+    if (Engine::Random::Gameplay().Float() > reward.chance) continue;
     // Save the daily counters. Otherwise a crash would let the player exceed the daily limit.
     if (Grant(reward.item, reward.minQuantity, reward.maxQuantity, showReward))
       UserService::Instance().SaveUserData({.deferred = true});
@@ -117,7 +116,6 @@ void DooberingService::FeedPet(const ShowReward& showReward) {
   OnPetFed.CallListeners();
 }
 
-/// Tells the island to feed its pets if the time of the next feeding has come.
 void DooberingService::CheckPetFeeding() {
   if (DateUtilities::GetCurrentLocalTimestamp() >= UserService::Instance().dooberingData.nextGrant)
     OnFeedingDue.CallListeners();
@@ -153,6 +151,7 @@ void DooberingService::OnApplicationPause(bool pause) {
   if (pause) ScheduleFeedPetsNotification();
 }
 
+/// Schedules a notification for the time when the pets can be fed again.
 void DooberingService::ScheduleFeedPetsNotification() {
   auto* notifications = ServiceLocator::GetNotificationService();
   const std::int64_t nextGrant = UserService::Instance().dooberingData.nextGrant;

@@ -39,32 +39,33 @@ void AnimParameterSetter::Enabled() {
     AnimationEnded();
 }
 
+// Writes `value` to the animator if it has changed, and fires the triggers that have waited for this update.
 void AnimParameterSetter::Update() {
-  hasUpdated = true;
-  if (!written || previousValue != value) {
-    written = true;
+  hasUpdatedSinceEnabled = true;
+  if (!hasWrittenValue || previousValue != value) {
+    hasWrittenValue = true;
     using AnimatorExtensions::HasParameterOfType;
     const bool isTrigger = HasParameterOfType(*animator, parameterName, Engine::Machine::Kind::Trigger);
-    if (!isTrigger) animator->Set(parameterName, value);
+    if (!isTrigger) animator->Set(parameterName, value);  // only SetTrigger fires triggers
     previousValue = value;
   }
-  if (CreateHolderForAnim) CreateHolderForAnimation();
+  if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
   for (auto& trigger : triggerQueue) animator->SetTrigger(trigger);
   triggerQueue.clear();
 }
 
 void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
   if (triggerName.empty()) triggerName = parameterName;
-  if (!hasUpdated) {
-    triggerQueue.emplace_back(triggerName);
+  if (!hasUpdatedSinceEnabled) {
+    triggerQueue.emplace_back(triggerName);  // the next update fires the trigger
     return;
   }
-  if (CreateHolderForAnim) CreateHolderForAnimation();
+  if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
   animator->SetTrigger(triggerName);
 }
 
 void AnimParameterSetter::CreateHolderForAnimation() {
-  CreateHolderForAnim = false;
+  CreateHolderForAnim = false;  // makes the holder only once
   if (Object().Children().size() != 1) return Engine::Log::Warning("Wrong child count for holder!");
   if (Object().Child("Content")) return Engine::Log::Warning("Content already exists!");
   Engine::SceneObject& child = *Object().Children().front();
@@ -79,7 +80,6 @@ void AnimParameterSetter::AnimationEnded() {
   onAnimEndedDetailed(value);
 }
 
-// Sets "IsRestarted" for two frames, so that the state machine can return to its first state.
 Engine::Routine AnimParameterSetter::RestartAnimator() {
   static const auto isRestarted = Engine::Animator::Id("IsRestarted");
   co_await Engine::Until([this] { return animator->Ready(); });

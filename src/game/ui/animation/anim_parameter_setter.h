@@ -16,7 +16,7 @@ class AnimParameterSetter : public SceneBehaviour {
   void SetTrigger(std::string_view triggerName = {});
   void SetValue(bool wanted) { value = wanted; }
   /// Makes the next update write the parameter, even if `value` hasn't changed.
-  void ClearValue() { written = false; }
+  void ClearValue() { hasWrittenValue = false; }
 
   /// Inserts an object "Content" between this object and its only child. Clips can then move "Content".
   void CreateHolderForAnimation();
@@ -25,13 +25,13 @@ class AnimParameterSetter : public SceneBehaviour {
   void AnimationEnded();
   void AnimationEndedForFadeIn() { onAnimEndedDetailed(true); }
 
-  /// Sets the parameter "IsRestarted" to true for two frames. Runs when the object becomes active, if
-  /// `hasRestartFeature` is set.
+  /// Sets the parameter "IsRestarted" to true for two frames, so that the state machine can return to its
+  /// first state. Runs when the object becomes active, if `hasRestartFeature` is set.
   Engine::Routine RestartAnimator();
 
   void Enabled() override;
   void Update() override;
-  void Disabled() override { hasUpdated = false; }
+  void Disabled() override { hasUpdatedSinceEnabled = false; }
 
  private:
   Engine::Ref<Engine::Animator> animator;
@@ -42,9 +42,9 @@ class AnimParameterSetter : public SceneBehaviour {
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;
 
-  bool previousValue = false, written = false;  // the last value written, and whether there is one
-  bool hasUpdated = false;
-  std::vector<std::string> triggerQueue;
+  bool previousValue = false, hasWrittenValue = false;  // the last value written, and whether there is one
+  bool hasUpdatedSinceEnabled = false;
+  std::vector<std::string> triggerQueue;  // the next update fires these
 };
 
 /// Starts a state at a random point of its clip each time the object becomes active.

@@ -6,7 +6,7 @@
 using Engine::Animator;
 
 namespace {
-constexpr float waitForTime = -1;  // a weight that makes WaitForAnimation wait for the clip's time instead
+constexpr float noWeight = -1;  // makes WaitForAnimation wait for a time of the clip instead of a weight
 
 const Engine::Machine::Parameter* FindParameter(const Animator& animator, std::string_view name) {
   for (auto& parameter : animator.Parameters())
@@ -37,9 +37,9 @@ WaitForAnimation::WaitForAnimation(Engine::SceneObject* figure, std::string clip
 bool WaitForAnimation::operator()() const {
   if (Engine::Frame::Number() <= startFrame + 1) return false;  // the clip may not have started yet
   const auto* player = figure ? figure->Get<Engine::Skeleton>() : nullptr;
-  if (!player) return true;
+  if (!player) return true;  // the figure was destroyed, or has no Skeleton
   const auto clip = player->State(name);
-  if (weight == waitForTime)
+  if (weight == noWeight)  // the clip must have reached `time`, or have stopped before that
     return !clip.enabled || clip.normalisedTime >= time || clip.weight == 0 || clip.speed == 0;
   const float finalWeight = std::clamp(weight, 0.f, 1.f);
   const bool fadesOut = weight < 0.5f;
@@ -69,7 +69,7 @@ void SetAnimationFloatCachedIfNeeded(Engine::Behaviour& host, Animator& animator
 }
 
 ::WaitForAnimation WaitForAnimation(Engine::SceneObject* figure, std::string clip, float time) {
-  return {figure, std::move(clip), time, waitForTime};
+  return {figure, std::move(clip), time, noWeight};
 }
 ::WaitForAnimation WaitForAnimationWeight(Engine::SceneObject* figure, std::string clip, float weight) {
   return {figure, std::move(clip), 0, weight};

@@ -44,7 +44,7 @@ void PoolItemAnimationTrigger::Despawned() {
 
 // Plays the clips that don't loop, one after another. Then repeats the last of those that loop.
 Engine::Routine PoolItemAnimationTrigger::ProcessAnimationQueue() {
-  StopRoutine(currentlyScheduledIdle);
+  StopRoutine(currentlyScheduledIdle);  // may still repeat a clip
   const AnimationSettings* lastLoop = nullptr;
   for (auto& settings : animationsPlayedOnSpawn) {
     if (settings.loop) {

@@ -11,6 +11,7 @@ using Engine::Random;
 ENGINE_REGISTER(AutomatedStateTransition, RandomAnimationStartingPoint, RandomIdleBehaviour,
                 Vexo::Animation::RandomAnimationStartTime);
 
+// Fires the trigger of a random transition. The greater its `weighting`, the more likely it is drawn.
 void AutomatedStateTransition::Enter(Animator& animator, const AnimatorState&) {
   int totalWeight = 0;
   for (auto& transition : transitions) totalWeight += std::max(transition.weighting, 0);

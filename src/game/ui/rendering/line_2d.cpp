@@ -33,7 +33,10 @@ void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straigh
     const float cosine = glm::dot(mitre, previousDirection);
     const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
     const float nextLength = glm::distance(points[i + 1].pos, point.pos);
-    if (sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * point.width / sine / 2) {
+    // The sharper the bend, the longer the mitre, and the further it reaches along the next piece.
+    const bool mitreFits =
+        sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * point.width / sine / 2;
+    if (mitreFits) {
       point.normal = mitre * (point.width / sine);
       continue;
     }
@@ -65,19 +68,23 @@ void Line2DMeshBuffer::UpdateVertices(const std::vector<Line2DPoint>& points, fl
   }
 }
 
+// Repeats the texture along each piece. `tilingV` is the number of repeats for the first piece. For all
+// further pieces, this number is multiplied by `uvAdjuster`, and by the ratio of the first piece's left edge
+// to its right edge.
 void Line2DMeshBuffer::UpdateUVs(const Look& look) {
   const auto& right = rightEdgePointDistances;
   const auto& left = leftEdgePointDistances;
   uvs.clear();
   float repeats = look.tilingV;
   for (std::size_t piece = 0; piece + 1 < right.size(); ++piece) {
-    const bool isSecond = piece == 1;  // from here on, all pieces have the same number of repeats
+    const bool isSecond = piece == 1;
     if (isSecond && right[1] > 0) repeats *= look.uvAdjuster / right[1] * left[1];
     uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, repeats), Vec2(1, repeats)});
   }
 }
 
-void Line2DMeshBuffer::UpdateUV2() {
+// Sets the second UVs of all pieces. Over the whole line, they run from 0,0 to 1,1.
+void Line2DMeshBuffer::ResetUV2() {
   const auto& left = leftEdgePointDistances;
   uvs2.clear();
   for (std::size_t piece = 0; piece + 1 < left.size(); ++piece) {
@@ -97,6 +104,8 @@ void Line2DMeshBuffer::UpdateUV2(std::size_t piece, float startValueY, float end
   uvs2.at(corner + 3) = {endValueX, endValueY};
 }
 
+// Gives each corner a grey that tells shaders its distance from the line's start: black is 0, and white is
+// PhysicalMaxLength.
 void Line2DMeshBuffer::UpdateColors() {
   const auto& right = rightEdgePointDistances;
   const auto& left = leftEdgePointDistances;
@@ -117,7 +126,7 @@ void Line2DMeshBuffer::UpdateLine(std::vector<Line2DPoint>& points, const Look& 
   }
   if (channels.uvs) UpdateUVs(look);
   if (channels.colors) UpdateColors();
-  if (channels.uv2) UpdateUV2();
+  if (channels.uv2) ResetUV2();
   // If only the second UVs have changed, they are uploaded later, together with other data.
   if (!channels.verts && !channels.uvs && !channels.colors) return;
   uvs.resize(vertices.size());
@@ -137,14 +146,14 @@ void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
   using Channels = Line2DMeshBuffer::Channels;
   d.Base<SceneBehaviour>()
       .Fields<&L::points, &L::useWorldSpace, &L::isStatic>()
-      .Part<&L::Part<&Look::tilingV>>("tilingV")
-      .Part<&L::Part<&Look::uvAdjuster>>("uvAdjuster")
-      .Part<&L::Part<&Look::widthMultiplier>>("widthMultiplier")
-      .Part<&L::Part<&Look::useStraightTangent>>("useStraightTangent")
-      .Part<&L::Channel<&Channels::verts>>("updateVerts")
-      .Part<&L::Channel<&Channels::uvs>>("updateUvs")
-      .Part<&L::Channel<&Channels::uv2>>("updateUv2")
-      .Part<&L::Channel<&Channels::colors>>("updateColors");
+      .Part<&L::LookField<&Look::tilingV>>("tilingV")
+      .Part<&L::LookField<&Look::uvAdjuster>>("uvAdjuster")
+      .Part<&L::LookField<&Look::widthMultiplier>>("widthMultiplier")
+      .Part<&L::LookField<&Look::useStraightTangent>>("useStraightTangent")
+      .Part<&L::IsUpdatedEachFrame<&Channels::verts>>("updateVerts")
+      .Part<&L::IsUpdatedEachFrame<&Channels::uvs>>("updateUvs")
+      .Part<&L::IsUpdatedEachFrame<&Channels::uv2>>("updateUv2")
+      .Part<&L::IsUpdatedEachFrame<&Channels::colors>>("updateColors");
 }
 
 Engine::MeshRenderer& Line2DRenderer::GetMeshRenderer() {
@@ -157,9 +166,9 @@ void Line2DRenderer::Started() {
   Engine::MeshRenderer& renderer = GetMeshRenderer();
   renderer.SetMesh(lineMeshBuffer.Mesh());
   if (!renderer.GetMaterial()) renderer.SetMaterial(Engine::Load<Engine::Material>("Line2DRenderer-Default"));
-  if (points.empty()) points = {Line2DPoint({0, 1, 0}), Line2DPoint({0, 2, 0})};
+  if (points.empty()) points = {Line2DPoint({0, 1, 0}), Line2DPoint({0, 2, 0})};  // a short default line
   UpdateCompleteLine();
-  if (isStatic) SetEnabled(false);
+  if (isStatic) SetEnabled(false);  // so that LateUpdate doesn't rebuild the line
 }
 
 void Line2DRenderer::UpdateCompleteLine() {

@@ -55,7 +55,7 @@ class Line2DMeshBuffer {
   void UpdateVertices(const std::vector<Line2DPoint>& points, float widthMultiplier,
                       const Engine::Transform* localSpace);
   void UpdateUVs(const Look& look);
-  void UpdateUV2();
+  void ResetUV2();
   void UpdateColors();
 
   Engine::Asset<Engine::Mesh> mesh{new Engine::Mesh};
@@ -63,6 +63,7 @@ class Line2DMeshBuffer {
   std::vector<int> triangles;
   std::vector<Engine::Vec2> uvs, uvs2;
   std::vector<Engine::Colour> colors;
+  // For each point of the line, the lengths of the right and the left edge from the line's start to there.
   std::vector<float> rightEdgePointDistances, leftEdgePointDistances;
 };
 
@@ -82,7 +83,7 @@ class Line2DRenderer : public SceneBehaviour {
   bool useWorldSpace = false;
   bool isStatic = false;
   Line2DMeshBuffer::Look look;
-  Line2DMeshBuffer::Channels eachFrame;
+  Line2DMeshBuffer::Channels eachFrame;  // what LateUpdate recomputes
   Line2DMeshBuffer lineMeshBuffer;
 
   void UpdateCompleteLine();
@@ -91,12 +92,13 @@ class Line2DRenderer : public SceneBehaviour {
   void LateUpdate() override;
 
  private:
+  // These two return a field of `look` or `eachFrame`, so that content can set it like a field of this class.
   template <auto Member>
-  static auto& Part(Line2DRenderer& line) {
+  static auto& LookField(Line2DRenderer& line) {
     return line.look.*Member;
   }
   template <auto Member>
-  static bool& Channel(Line2DRenderer& line) {
+  static bool& IsUpdatedEachFrame(Line2DRenderer& line) {
     return line.eachFrame.*Member;
   }
 

@@ -10,7 +10,7 @@ ENGINE_REGISTER(MaterialPropertySetter);
 static const Engine::ContentCheck propertyNamesCheck([](Engine::SceneObject& root,
                                                         const Engine::ContentCheck::Report& report) {
   std::vector<MaterialPropertySetter*> setters;
-  root.FindAllInSubtree(setters, true);
+  root.FindAllInSubtree(setters, /*inactiveToo=*/true);
   for (const MaterialPropertySetter* setter : setters)
     if (setter->HasPropertyWithoutName())
       report(setter->LogName() + ": a property of propertiesByName has no name");
@@ -22,6 +22,7 @@ bool MaterialPropertySetter::HasPropertyWithoutName() const {
   return false;
 }
 
+// Copies the material, so that changes affect only this renderer. Then looks up the ids of its properties.
 void MaterialPropertySetter::Created() {
   if (const auto& shared = renderer->GetMaterial()) {
     material = shared->Clone();

@@ -47,7 +47,8 @@ bool ShowsModel(const Engine::MeshRenderer* renderer) {
 Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const ModelIcon& icon) {
   const Engine::Transform& transform = icon.GetTransform();
   const Engine::Mat4 toIcon = glm::inverse(transform.ToWorld());
-  std::vector<Engine::Vec3> corners;
+  // In the icon's coordinates: a box around all vertices, and the vertices that must be visible.
+  std::vector<Engine::Vec3> visibleVertices;
   Engine::Vec3 boxLeast(1e9f), boxGreatest(-1e9f);
   for (const Engine::MeshRenderer* model : models) {
     const Engine::Mat4 fromModel = toIcon * model->GetTransform().ToWorld();
@@ -55,10 +56,11 @@ Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const Mode
       const Engine::Vec3 at(fromModel * Engine::Vec4(vertex.at, 1));
       boxLeast = glm::min(boxLeast, at), boxGreatest = glm::max(boxGreatest, at);
       if (glm::all(glm::lessThanEqual(glm::abs(at - icon.centre), icon.sides * 0.501f)))
-        corners.push_back(at);
+        visibleVertices.push_back(at);
     }
   }
 
+  // Looks at the middle of that box.
   const Engine::Quat rotation =
       transform.Rotation() * Engine::FromEuler(iconAngles + Engine::Vec3(0, icon.turn, 0));
   const float distance = glm::distance(boxLeast, boxGreatest) * iconDistance;
@@ -66,17 +68,19 @@ Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const Mode
   view.right = rotation * view.right, view.up = rotation * view.up, view.forward = rotation * view.forward;
   view.eye = transform.PointToWorld((boxLeast + boxGreatest) / 2.f) - view.forward * distance;
   view.width = view.height = ModelIcon::pixels;
-  const Engine::Mat4 toView = glm::lookAtLH(view.eye, view.eye + view.forward, view.up);
 
+  // Fits a square around the visible vertices, as they are seen from there.
+  const Engine::Mat4 toView = glm::lookAtLH(view.eye, view.eye + view.forward, view.up);
   const Engine::Mat4 fromIcon = toView * transform.ToWorld();
   Engine::Vec2 least(1e9f), greatest(-1e9f);
-  for (const Engine::Vec3 corner : corners) {
-    const Engine::Vec4 at = fromIcon * Engine::Vec4(corner, 1);
+  for (const Engine::Vec3 vertex : visibleVertices) {
+    const Engine::Vec4 at = fromIcon * Engine::Vec4(vertex, 1);
     least = glm::min(least, Engine::Vec2(at) / at.z), greatest = glm::max(greatest, Engine::Vec2(at) / at.z);
   }
   const float nearest = distance / 2;
   const Engine::Vec2 middle = (least + greatest) / 2.f * nearest, size = (greatest - least) * nearest;
   const float half = std::max(size.x, size.y) / 2 * iconBorder;
+  // The second matrix moves the middle of the square to the middle of the picture.
   view.matrix =
       glm::frustumLH_NO(-half, half, -half, half, nearest, distance * 2) *
       Engine::Mat4({1, 0, 0, 0}, {0, 1, 0, 0}, Engine::Vec4(-middle / nearest, 1, 0), {0, 0, 0, 1}) * toView;
@@ -122,14 +126,14 @@ void DrawWithContour(const Engine::Texture& picture, Engine::RenderTarget& targe
 
 }  // namespace
 
-// Renders the picture on the first call. Without graphics, as in tests, the picture stays empty.
 const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
-  std::vector<Engine::MeshRenderer*> models{Get<Engine::MeshRenderer>()};
-  if (sprite || !ShowsModel(models[0])) return sprite;
+  auto* ownModel = Get<Engine::MeshRenderer>();
+  if (sprite || !ShowsModel(ownModel)) return sprite;
+  std::vector<Engine::MeshRenderer*> models{ownModel};
   for (const auto& other : with)
     if (ShowsModel(other.Get())) models.push_back(other.Get());
   Engine::RenderTarget picture(pixels, pixels, /*depthBits=*/0);
-  if (Engine::Graphics::Drawing()) {
+  if (Engine::Graphics::Drawing()) {  // without graphics, as in tests, the picture stays empty
     const auto withoutContour = Engine::RenderTarget::Borrow(pixels, pixels, /*depthBits=*/0);
     DrawModels(models, ViewOf(models, *this), *withoutContour);
     DrawWithContour(*withoutContour->AsTexture(), picture);

@@ -80,7 +80,8 @@ Bitmap Rotate(const Bitmap& texture, TextureRotation rotation) {
       return MovePixels(texture, height, width, [=](int x, int y) { return std::pair(y, width - 1 - x); });
     case TextureRotation::ccw90Deg:
       return MovePixels(texture, height, width, [=](int x, int y) { return std::pair(height - 1 - y, x); });
-    default: return Mirror(texture, /*xAxis=*/true, /*yAxis=*/true);
+    default:  // cw180Deg
+      return Mirror(texture, /*xAxis=*/true, /*yAxis=*/true);
   }
 }
 

@@ -20,14 +20,14 @@ std::vector<Engine::Asset<Engine::Texture>> SwitchSortingLayer::Sprites() const 
 }
 
 void SwitchSortingLayer::Created() {
-  if (spritesToSwitch.empty() && meshesToSwitch.empty()) CollectAllBelow();
+  if (spritesToSwitch.empty() && meshesToSwitch.empty()) CollectRenderers();
 }
 
-void SwitchSortingLayer::CollectAllBelow() {
+void SwitchSortingLayer::CollectRenderers() {
   std::vector<Engine::SpriteRenderer*> sprites;
   std::vector<Engine::MeshRenderer*> meshes;
-  Object().FindAllInSubtree(sprites, true);
-  Object().FindAllInSubtree(meshes, true);
+  Object().FindAllInSubtree(sprites, /*inactiveToo=*/true);
+  Object().FindAllInSubtree(meshes, /*inactiveToo=*/true);
   spritesToSwitch.assign(sprites.begin(), sprites.end());
   meshesToSwitch.assign(meshes.begin(), meshes.end());
 }

@@ -17,7 +17,7 @@ class SwitchSortingLayer : public SceneBehaviour {
 
   void Created() override;
   /// Finds all sprites and meshes on the object and its descendants. Call this after they have changed.
-  void CollectAllBelow();
+  void CollectRenderers();
   void SwitchToMainSortingLayer() { SwitchSortingLayerOnAllSprites(mainSortingLayer); }
   void SwitchToSecondarySortingLayer() { SwitchSortingLayerOnAllSprites(secondaraySortingLayer); }
   void SwitchSortingLayerOnAllSprites(Engine::SortingLayer layer);

@@ -12,6 +12,7 @@ void GridLayoutGroupAdjuster::Describe(Engine::Description<GridLayoutGroupAdjust
               &G::keepSizeRatio>();
 }
 
+// Makes a row of the grid as wide as the target, by wider gaps or by wider cells.
 void GridLayoutGroupAdjuster::Started() {
   const Engine::Vec2 cell = reference->Cell(), spacing = reference->Spacing();
   const auto count = static_cast<float>(elementAmountX), gaps = count - 1;

@@ -57,15 +57,9 @@ void MultiAreaProgressBar::Update() {
 // Moves the bar by one frame towards its target, and reports areas that have become full.
 void MultiAreaProgressBar::CheckForProgressBarUpdate() {
   currentPointValue = std::min(currentPointValue, targetPointValue);  // a falling bar isn't animated
-  const int area = FullAreas(currentPointValue);
-  if (area == Count()) {
-    currentPointValue = targetPointValue;
-    ShowFilled(area - 1, /*fraction=*/1);
-    needsUpdate = false;
-    if (particles) particles->Stop();
-    ReportFullAreas(area);
-    return;
-  }
+  const int area = FullAreas(currentPointValue);  // the index of the area that is being filled
+  if (area == Count()) return ShowAllFull();
+  // `lastStep` is the area at the last update, or -1 if this is the first one.
   const bool hasEnteredNewArea = lastStep >= 0 && lastStep < area;
   if (hasEnteredNewArea && ReportFullAreas(area)) pauseLeft = timeInBetweenNewSteps;
   lastStep = area;
@@ -74,12 +68,27 @@ void MultiAreaProgressBar::CheckForProgressBarUpdate() {
       FilledFraction(area, currentPointValue) + Time::DeltaTime() * std::abs(speedMultiplier);
   currentPointValue =
       Engine::Lerp(StartPoints(area), progressBarSteps[static_cast<std::size_t>(area)].step, fraction);
-  if (currentPointValue < targetPointValue) return ShowFilled(area, fraction);
+  if (currentPointValue < targetPointValue)
+    ShowFilled(area, fraction);
+  else
+    StopAtTarget(area);
+}
 
+void MultiAreaProgressBar::ShowAllFull() {
+  currentPointValue = targetPointValue;
+  ShowFilled(Count() - 1, /*fraction=*/1);
+  needsUpdate = false;
+  if (particles) particles->Stop();
+  ReportFullAreas(Count());
+}
+
+// Shows the target value. If it lies in another area than the bar did before, one more update must report
+// that.
+void MultiAreaProgressBar::StopAtTarget(int previousArea) {
   currentPointValue = targetPointValue;
   const int targetArea = FullAreas(targetPointValue);
   if (targetArea < Count()) ShowFilled(targetArea, FilledFraction(targetArea, targetPointValue));
-  needsUpdate = targetArea != area;  // the next update reports the new area
+  needsUpdate = targetArea != previousArea;
   if (!needsUpdate && particles) particles->Stop();
 }
 

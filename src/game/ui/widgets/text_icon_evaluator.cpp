@@ -12,6 +12,7 @@ constexpr std::string_view OUTPUT_TEMPLATE = "<sprite name=\"{0}\"> (ID:{1}, Nam
 constexpr std::string_view iconFolder = "icons/";
 constexpr float secondsBetweenUpdates = 0.1f;
 
+/// Returns the names of the icons in all loaded bundles, without their folder.
 std::vector<std::string_view> IconNames() {
   std::vector<std::string_view> names;
   for (const auto& bundle : Engine::Assets::Bundles())

@@ -98,8 +98,8 @@ TEST(EventList, AListenerMayChangeTheListDuringACall) {
          throw 1;
        },
        "C!", "BA"},
-      {"destroys another listener's object", [](auto&, Listeners& listeners) { listeners.b.Retire(); }, "CA",
-       "CA"},
+      {"destroys another listener's object", [](auto&, Listeners& listeners) { listeners.b.MarkDestroyed(); },
+       "CA", "CA"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -132,7 +132,8 @@ TEST(EventList, CallsAListenerOnceAfterRegisterOnce) {
        [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.b.Listener()); }, "CA", "A"},
       {"calls again", [](auto& list, Listeners&) { list.CallListeners(); }, "CBAA", "A"},
       {"throws", [](auto&, Listeners&) { throw 1; }, "C!", "BA"},
-      {"destroys its own object", [](auto&, Listeners& listeners) { listeners.c.Retire(); }, "CBA", "A"},
+      {"destroys its own object", [](auto&, Listeners& listeners) { listeners.c.MarkDestroyed(); }, "CBA",
+       "A"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);

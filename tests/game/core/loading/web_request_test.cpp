@@ -91,11 +91,11 @@ TEST_F(WebRequests, ARequestReturnsToItsPoolEvenIfAListenerThrows) {
 TEST(WebRequestInRealTime, DoesNotTimeOutWhileDataKeepsComing) {
   std::atomic<int> due = 0;  // how many of the four bytes the server may send
   const LocalServer slow([&due](int client) {
-    LocalServer::Request(client);
-    LocalServer::Say(client, "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n");
+    LocalServer::ReceiveRequest(client);
+    LocalServer::Send(client, "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n");
     for (int sent = 0; sent < 4; ++sent) {
       due.wait(sent);
-      LocalServer::Say(client, ".");
+      LocalServer::Send(client, ".");
     }
   });
   Engine::World::Current().Make("Game").Add<Vexo::App>();

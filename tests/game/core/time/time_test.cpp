@@ -57,10 +57,10 @@ struct Waiter : Engine::Tracked {
 TEST(Clocks, ARoutineWaitsLongerWhileItsClockIsPaused) {
   TimeManager::Instance();
   Waiter waiter;  // its routine waits for one second of the UI clock
-  Engine::Routines::Running().Start(waiter, waiter.Wait());
+  Engine::Routines::Current().Start(waiter, waiter.Wait());
   const auto isDoneAfter = [&](double seconds) {
     StepFrame(seconds);
-    Engine::Routines::Running().Step(/*endOfFrame=*/false);
+    Engine::Routines::Current().Step(/*endOfFrame=*/false);
     return waiter.done;
   };
   Time::UI::Pause();

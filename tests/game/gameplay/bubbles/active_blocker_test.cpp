@@ -7,31 +7,31 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-// With the game's own settings, it changes at the end of every other turn.
+// The shell opens or closes at the end of every other turn. `a=1` in a level starts with a closed shell.
 TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
   struct Shot {
     int colour;
     PlayedLevel::Place to;
-    const char* after;
+    const char* after;  // the row with the active blocker (S)
   };
   const struct {
     const char *name, *definition;
     std::vector<Shot> shots;
   } cases[] = {
       {"open at first",
-       "def S 101",
-       {{1, {5, 1}, "4 . . . t101 1 . . . ."}, {1, {6, 1}, "4 . . . . . . . . ."}}},
+       "def S ActiveBlockerColor1",
+       {{1, {5, 1}, "4 . . . S 1 . . . ."}, {1, {6, 1}, "4 . . . . . . . . ."}}},
       {"closed by the level, it opens and shuts again",
-       "def S 101 ActiveBlocker a=1",
-       {{1, {5, 1}, "4 . . . t101 1 . . . ."},
-        {1, {6, 1}, "4 . . . t101 1 1 . . ."},
-        {4, {9, 1}, "4 . . . t101 1 1 . . 4"},
-        {3, {8, 1}, "4 . . . t101 1 1 . 3 4"},
-        {1, {7, 1}, "4 . . . t101 . . . 3 4"}}},
+       "def S ActiveBlockerColor1 ActiveBlocker a=1",
+       {{1, {5, 1}, "4 . . . S 1 . . . ."},
+        {1, {6, 1}, "4 . . . S 1 1 . . ."},
+        {4, {9, 1}, "4 . . . S 1 1 . . 4"},
+        {3, {8, 1}, "4 . . . S 1 1 . 3 4"},
+        {1, {7, 1}, "4 . . . S . . . 3 4"}}},
       {"bubbles that it matches on opening pop with the next shot",
-       "def S 101 ActiveBlocker a=1",
-       {{1, {5, 1}, "4 . . . t101 1 . . . ."},
-        {3, {8, 1}, "4 . . . t101 1 . . 3 ."},
+       "def S ActiveBlockerColor1 ActiveBlocker a=1",
+       {{1, {5, 1}, "4 . . . S 1 . . . ."},
+        {3, {8, 1}, "4 . . . S 1 . . 3 ."},
         {1, {6, 1}, "4 . . . . . . . 3 ."}}},
   };
   const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
@@ -39,41 +39,43 @@ TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . . . S . . . . .\n3 . . . . . . . . . .");
     for (const Shot& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }
 
-TEST(StateSwitcher, ChangesItsNatureAfterEachTurn) {
+// A blowfish (B) changes after each turn. While it is calm (Static), shots can settle beside it. While it is
+// angry (Hazardous), it pops them.
+TEST(StateSwitcher, MakesABlowfishPopShotsBesideItEveryOtherTurn) {
   const struct {
     const char *name, *definition;
     Nature first;
     std::vector<const char*> after;  // the row after each shot: one to its right, then two to its left
   } cases[] = {
       {"calm at first",
-       "def B 277",
+       "def B BlowfishBubble",
        Nature::Static,
-       {"4 . . . t277 1 . . . .", "4 . . . t277 1 . . . .", "4 . . 2 t277 1 . . . ."}},
+       {"4 . . . B 1 . . . .", "4 . . . B 1 . . . .", "4 . . 2 B 1 . . . ."}},
       {"angry at first",
-       "def B 277 StateSwitcher StartState=Hazardous",
+       "def B BlowfishBubble StateSwitcher StartState=Hazardous",
        Nature::Hazardous,
-       {"4 . . . t277 . . . . .", "4 . . 2 t277 . . . . ."}},
+       {"4 . . . B . . . . .", "4 . . 2 B . . . . ."}},
   };
   const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . . . B . . . . .\n3 . . . . . . . . . .");
-    const IBubble& fish = *level.Field(4, 1).CurrentBubble();
-    const Engine::SceneObject& graphics = *fish.BubbleObject().Child("Graphics");
+    const IBubble& blowfish = *level.Field(4, 1).CurrentBubble();
+    const Engine::SceneObject& graphics = *blowfish.BubbleObject().Child("Graphics");
     Nature expected = c.first;
     for (std::size_t i = 0; i < c.after.size(); ++i) {
-      EXPECT_EQ(fish.GetBubbleComponent<BubbleComponentStateSwitcher>()->CurrentNature(), expected);
+      EXPECT_EQ(blowfish.GetBubbleComponent<BubbleComponentStateSwitcher>()->CurrentNature(), expected);
       EXPECT_EQ(graphics.Child("Calm")->ActiveSelf(), expected == Nature::Static);
       EXPECT_EQ(graphics.Child("Angry")->ActiveSelf(), expected == Nature::Hazardous);
-      i == 0 ? level.Shoot(1, {5, 1}) : level.Shoot(2, {3, 1});
-      EXPECT_EQ(level.Rack(), Rows(top + c.after[i] + "\n3 . . . . . . . . . ."));
+      i == 0 ? level.ShootColourTo(1, {5, 1}) : level.ShootColourTo(2, {3, 1});
+      EXPECT_EQ(level.DrawRack(), Rows(top + c.after[i] + "\n3 . . . . . . . . . ."));
       expected = expected == Nature::Static ? Nature::Hazardous : Nature::Static;
     }
   }

@@ -14,27 +14,27 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
      . . . . 3 . . . . .
     . . . 2 A . . . . . .
      . . 4 . . . . . . .)");
-  level.Shoot(3, {5, 1});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(3, {5, 1});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 . . 4 4 2 2 1
     . . . . . . . . . .
-    . . . 2 t231 . . . . . .
+    . . . 2 A . . . . . .
     . . 4 . . . . . . .)"))
       << "the anchor must hold bubbles that are cut off from the top";
-  level.Shoot(2, {4, 3});
-  level.Shoot(1, {5, 2});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(2, {4, 3});
+  level.ShootColourTo(1, {5, 2});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 . . 4 4 2 2 1
     . . . . . . . . . .
-    . . . 2 t231 1 . . . . .
+    . . . 2 A 1 . . . . .
     . . 4 . 2 . . . . .)"))
       << "the anchor must also hold bubbles that are added later";
-  level.Shoot(1, {5, 3});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1"))
+  level.ShootColourTo(1, {5, 3});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . 4 4 2 2 1"))
       << "the bubbles that the anchor held must fall with it";
 }
 
-TEST(AnchorPoint, FallsAloneIfItsTemplateSaysSo) {
+TEST(AnchorPoint, FallsWhenItHoldsNothingIfDropIfAloneIsSet) {
   PlayedLevel level("def A ColoredAnchorColor1", R"(
     2 2 4 4 3 3 4 4 2 2 1
      . . . . 3 . . . . .
@@ -43,27 +43,27 @@ TEST(AnchorPoint, FallsAloneIfItsTemplateSaysSo) {
   +ColoredBubble
   +BubbleComponentAnchorPoint dropIfAlone=yes
 )"}});
-  level.Shoot(3, {5, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . 4 4 2 2 1"));
+  level.ShootColourTo(3, {5, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . 4 4 2 2 1"));
 }
 
-TEST(AnchorPoint, ShowsWhereItHoldsABubble) {
+TEST(AnchorPoint, ShowsALinkToEachNeighbour) {
   PlayedLevel level("def A ColoredAnchorColor1", R"(
     2 2 4 4 3 3 4 4 2 2 1
      . . . . 3 . . . . .
     . . . 2 A . . . . . .)");
-  auto shown = [&level] {
+  auto shownLinks = [&level] {
     std::string links;
     for (auto& link :
          level.Field(4, 2).CurrentBubble()->BubbleObject().Child("Graphics")->Child("Links")->Children())
       if (link->ActiveSelf()) links += link->Name() + ' ';
     return links;
   };
-  EXPECT_EQ(shown(), "Left UpRight ");
-  level.Shoot(1, {5, 2});
-  EXPECT_EQ(shown(), "Left UpRight Right ");
-  level.Shoot(3, {5, 1});
-  EXPECT_EQ(shown(), "Left Right ");
+  EXPECT_EQ(shownLinks(), "Left UpRight ");
+  level.ShootColourTo(1, {5, 2});
+  EXPECT_EQ(shownLinks(), "Left UpRight Right ");
+  level.ShootColourTo(3, {5, 1});
+  EXPECT_EQ(shownLinks(), "Left Right ");
 }
 
 /// Returns the fields that this blast should empty, with all fields of each big bubble that it reaches.
@@ -97,7 +97,9 @@ void ExpectRightGroupSizes(Rack& rack) {
   }
 }
 
-TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
+// Blows up random areas in 60 levels. After each blast, a flood fill from the top row and the anchors
+// (Debug::HeldFields) finds the bubbles that must stay.
+TEST(AnchorPoint, OnlyBubblesThatNothingHoldsFallEvenAmongBigBubbles) {
   const std::string drawing = R"(
     ? ? ? ? ? ? ? ? ? ? ?
      ? ? ? ? ? ? ? ? ? ?
@@ -112,9 +114,10 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
     ? ? ? ? . . ? ? ? ? ?
      ? ? ? ? ? ? ? ? ? ?)";
   const std::string kinds =
-      "def A 230\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D TriangleBubblePointyTop\n"
+      "def A ColoredAnchorRandom\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D "
+      "TriangleBubblePointyTop\n"
       "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
-  // These covers hide nothing, so that only bubbles that are blown up leave.
+  // These covers hide no bubbles, so that none appear when a cover is blown up.
   auto cover = [](const std::string& radius) {
     return std::pair<const std::string, std::string>(
         "gameplay/bubbles/CoverBubbleR" + radius + "Random.tree",
@@ -143,31 +146,34 @@ TEST(AnchorPoint, AgreesWithAFloodFillAmongBigBubbles) {
           *occupied[static_cast<std::size_t>(random.Int(0, static_cast<int>(occupied.size())))];
       const int radius = random.Int(1, 3);
       const Debug::FieldSet expected = Debug::HeldFields(rack, Blasted(rack, center, radius));
-      for (RackHexField& field : HexCircle::Filled(center, radius)) field.DestroyBubble(false);
+      for (RackHexField& field : HexCircle::Filled(center, radius))
+        field.DestroyBubble(/*triggerMatchedParticles=*/false);
       rack.EndTurnAfterSacrifice();
-      level.Settle();
-      Debug::FieldSet left;
+      level.PlayUntilReady();
+      Debug::FieldSet remaining;
       for (const RackHexField* f : rack.Fields())
-        if (f->CurrentBubble()) left.insert(f);
-      ASSERT_EQ(left == expected, true) << "seed " << seed << ", turn " << turn << "\n" << level.Rack();
+        if (f->CurrentBubble()) remaining.insert(f);
+      ASSERT_TRUE(remaining == expected) << "seed " << seed << ", turn " << turn << "\n" << level.DrawRack();
       ASSERT_NO_FATAL_FAILURE(ExpectRightGroupSizes(rack)) << "seed " << seed << ", turn " << turn;
     }
   }
 }
 
-TEST(AnchorPoint, LeavesNoSplashOnItsNeighboursForTheNextLevel) {
+// Bubbles beside an anchor (A) play a splash when they leave it.
+TEST(AnchorPoint, ItsNeighboursPlayNoSplashInTheNextLevel) {
   PlayedLevel level("def A ColoredAnchorColor2", R"(
     1 1 1 1 1 1 1 1 1 1 1
      . . . . A 1 . . . .
     . . . . 1 1 . . . . .)");
   level.Start("", "1 1 1 1 1 1 1 1 1 1 2\n1 1 1 1 1 1 1 1 1 2\n1 1 1 1 1 1 1 1 1 1 2");
   int splashes = 0;
-  level.EachFrame = [&] { splashes += level.Effects(SpecialPFX::AnchorBubbleSplashRemoval); };
-  level.ShootAt(1, 0);
+  level.EachFrame = [&] { splashes += level.CountEffects(SpecialPFX::AnchorBubbleSplashRemoval); };
+  level.ShootColourAtAngle(1, 0);
   EXPECT_EQ(splashes, 0);
 }
 
-TEST(AnchorPoint, HoldsWhatHangsBehindABigBubble) {
+// The triangle (T) connects the anchor (N) with the bubbles below it.
+TEST(AnchorPoint, HoldsBubblesThroughABigBubble) {
   PlayedLevel level("def N ColoredAnchorColor4\ndef T TriangleBubblePointyTop", R"(
       2 . . . . . . . . . .
        . . . . . . . . . .
@@ -177,9 +183,10 @@ TEST(AnchorPoint, HoldsWhatHangsBehindABigBubble) {
        . . . . . . . . . .
       . . . . . 2 . . . . .
        . . . . 1 1 . . . .)");
-  level.Shoot(1, {5, 8});
+  level.ShootColourTo(1, {5, 8});  // pops the lowest bubbles
   EXPECT_EQ(level.Field(5, 2).CurrentBubbleType(), BubbleType::ColoredAnchorColor4);
-  EXPECT_EQ(level.Field(5, 6).CurrentBubbleType(), BubbleType::Color2);
+  EXPECT_EQ(level.Field(5, 6).CurrentBubbleType(), BubbleType::Color2)
+      << "the bubble below the triangle must not fall";
 }
 
 }  // namespace

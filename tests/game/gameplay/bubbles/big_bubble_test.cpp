@@ -10,9 +10,9 @@ namespace {
 
 /// Blows up what lies in a field, as an effect of a shot does, and plays the turn.
 void Blast(PlayedLevel& level, int column, int row) {
-  EXPECT_TRUE(level.Field(column, row).DestroyBubble(false));
+  EXPECT_TRUE(level.Field(column, row).DestroyBubble(/*triggerMatchedParticles=*/false));
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
+  level.PlayUntilReady();
 }
 
 TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
@@ -85,30 +85,32 @@ TEST(BigBubble, LeavesAllItsFieldsWhateverTakesItAway) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, c.before);
     if (c.blast.row < 0)
-      level.Shoot(3, c.shot);
+      level.ShootColourTo(3, c.shot);
     else
       Blast(level, c.blast.column, c.blast.row);
-    EXPECT_EQ(level.Rack(), Rows(c.after));
+    EXPECT_EQ(level.DrawRack(), Rows(c.after));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
-TEST(BigBubble, CoversWhatItsShapeSays) {
+// The drawing shows "+" for each field that a big bubble covers, apart from the one where it was placed.
+TEST(BigBubble, CoversTheFieldsOfItsShape) {
   PlayedLevel level("def A AnimalBubbleR2\ndef B TriangleBubblePointyTop\ndef C TriangleBubbleFlatTop", R"(
     1 1 2 2 4 4 4 3 1 1 2
      . . . . 1 . . 1 . 1
     . A . . B . . . . . .
      . . . . . . . . C .)");
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 3 1 1 2
     + + . . 1 . . 1 . 1
-    + t78 + . t157 . . . + + .
-    + + . + + . . . t158 .)"));
+    + A + . B . . . + + .
+    + + . + + . . . C .)"));
 }
 
 // The game's cover hides bubbles. This one hides none, so that the fields show what has left.
-const std::pair<const std::string, std::string> emptyCover{"gameplay/bubbles/CoverBubbleR2Random.tree",
-                                                           R"(Cover from=gameplay/Bubble
+const std::pair<const std::string, std::string> coverWithoutContent{
+    "gameplay/bubbles/CoverBubbleR2Random.tree",
+    R"(Cover from=gameplay/Bubble
   +ColoredBubble highlightType=R2 graphics=Graphics
   +BubbleComponentBigBubble bubbleRadius=2
   Graphics
@@ -116,7 +118,7 @@ const std::pair<const std::string, std::string> emptyCover{"gameplay/bubbles/Cov
       graphicsPerColor Random=. Red=. Blue=. Green=. Yellow=.
 )"};
 
-TEST(BigBubble, CountsAsOneAndPopsWithItsColourAllAround) {
+TEST(BigBubble, CountsAsOneBubbleInAMatchHoweverManyFieldsItCovers) {
   PlayedLevel level("def C CoverBubbleR2Color3", R"(
     1 1 2 2 4 4 4 2 1 1 2
      . . . . 1 1 . . . 3
@@ -124,24 +126,26 @@ TEST(BigBubble, CountsAsOneAndPopsWithItsColourAllAround) {
      . . . . . C . . . .
     . . . . . . . . . . .
      . . . . 1 . . . . .)",
-                    {emptyCover});
-  auto* part = dynamic_cast<IColoredBubble*>(level.Field(4, 3).CurrentBubble());
-  ASSERT_TRUE(part) << "a big bubble's parts must have its colour";
-  EXPECT_EQ(part->Color(), BubbleColor::Green);
-  level.Shoot(3, {3, 3});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+                    {coverWithoutContent});
+  auto* coveredField = dynamic_cast<IColoredBubble*>(level.Field(4, 3).CurrentBubble());
+  ASSERT_TRUE(coveredField) << "each covered field must have the big bubble's colour";
+  EXPECT_EQ(coveredField->Color(), BubbleColor::Green);
+
+  // With a first green bubble (3) there are only two, with a second one on the other side there are three.
+  level.ShootColourTo(3, {3, 3});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 2 1 1 2
     . . . . 1 1 . . . 3
     . . . . . + + . . . .
-    . . . 3 + t113 + . . .
+    . . . 3 + C + . . .
     . . . . . + + . . . .
     . . . . 1 . . . . .)"));
-  level.Shoot(3, {7, 3});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(3, {7, 3});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 2 1 1 2
     . . . . 1 1 . . . 3)"));
 }
-TEST(FootprintCheck, RefusesATemplateThatIsNotAsLargeAsItsKind) {
+TEST(FootprintCheck, RefusesATemplateWithAnotherSizeThanItsKindOfBubble) {
   Engine::TestWorld world;
   Engine::Bundle& bundle = Engine::Assets::AddText(
       {{"AnimalBubbleR2.tree",

@@ -8,176 +8,183 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-BubbleColor ShownBy(PlayedLevel& level, PlayedLevel::Place boss) {
+/// Returns the colour that defeats the boss.
+BubbleColor ColourOfBoss(PlayedLevel& level, PlayedLevel::Place boss) {
   return level.Field(boss.column, boss.row)
       .CurrentBubble()
       ->GetBubbleComponent<IShowsAnotherColor>()
       ->CurrentColor();
 }
-/// Sets the colour of the bubble that is shot after the next one.
-void SetSecondColour(PlayedLevel& level, int slot) {
+/// Shoots a bubble of the boss's colour.
+void ShootInColourOfBoss(PlayedLevel& level, PlayedLevel::Place boss, PlayedLevel::Place to) {
+  const BubbleType type = level.Service().ColorTypeConverter().Convert(ColourOfBoss(level, boss));
+  level.ShootColourTo(static_cast<int>(type), to);
+}
+/// Sets the colour of the bubble that waits behind the loaded one. It becomes the next shot.
+void SetColourOfWaitingBubble(PlayedLevel& level, int colour) {
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
-  const auto type = static_cast<BubbleType>(slot);
+  const auto type = static_cast<BubbleType>(colour);
   dynamic_cast<IColoredBubble&>(*holder.Slots()[1].Bubble())
       .SwitchColor(level.Service().ColorTypeConverter().Convert(type), type);
 }
 
-TEST(Boss, TakesHisStageWithHim) {
+// Two bosses hang one above the other. Each has a wall of ten barrier bubbles (W) some rows above him.
+TEST(Boss, TakesHisWallAndWhatHangsOnItWithHim) {
   struct Case {
-    const char *boss, *wall, *above, *below, *standing;
-    PlayedLevel::Place shot;
+    const char *lowerBoss, *rowsAboveHim, *rowsBelowHim;
+    const char* drawnWithHim;  // those rows and his own, with "+" for each field that he covers
+    PlayedLevel::Place shot;   // beside him
   };
   const Case cases[] = {
-      {"147",
-       "t257",
+      {"BossBubbleR1",
        ". . . . . 2 . . . .\n. . . . . 2 . . . . .",
        "",
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . t147 . . . .",
+       // Here both bosses are of one kind, so the lower one is drawn with the upper one's letter.
+       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . A . . . .",
        {6, 9}},
-      {"247",
-       "t257",
+      {"BossSpawnerBubbleR1",
        ". . . . . 2 . . . .\n. . . . . 2 . . . . .",
        "",
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . t247 . . . .",
+       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . B . . . .",
        {6, 9}},
-      {"148",
-       "t257",
+      {"BossBubbleR2",
        ". . . . . 2 . . . .\n. . . . . . . . . . .",
        ". . . . . . . . . . .",
-       ". . . . . 2 . . . .\n. . . . . + + . . . .\n. . . . + t148 + . . .\n. . . . . + + . . . .",
+       ". . . . . 2 . . . .\n. . . . . + + . . . .\n. . . . + B + . . .\n. . . . . + + . . . .",
        {5, 11}},
-      {"149",
-       "t257",
+      {"BossBubbleR3",
        ". . . . . . . . . .\n. . . . . . . . . . .",
        ". . . . . . . . . . .\n. . . . . . . . . .",
-       ". . . . + + + . . .\n. . . . + + + + . . .\n. . . + + t149 + + . .\n. . . . + + + + . . .\n. . . . + "
-       "+ + . . .",
+       ". . . . + + + . . .\n. . . . + + + + . . .\n. . . + + B + + . .\n. . . . + + + + . . .\n. . . . + + "
+       "+ . . .",
        {5, 12}},
   };
-  // Another boss waits above, so that the level goes on.
-  const std::string upper = "1 1 2 2 3 3 4 4 1 1 2\n";
-  const std::string rest = ". . . . 2 . . . . . .\n. . . . A . . . . .\n. . . . . 3 . . . . .\n";
+  const std::string top = "1 1 2 2 3 3 4 4 1 1 2\n", wall = "W W W W W W W W W W\n",
+                    noWallYet = ". . . . . . . . . .\n";
+  const std::string upperBoss = ". . . . 2 . . . . . .\n. . . . A . . . . .\n. . . . . 3 . . . . .\n";
+  const std::string belowLowerWall = ". . . . . 2 2 . . . .\n";
   for (const Case& c : cases) {
-    SCOPED_TRACE(c.boss);
-    PlayedLevel level("level 1 boss 2\ndef A 147 Staging r=2\ndef B " + std::string(c.boss) +
-                          " Staging r=4 FakeColor c=Red",
-                      upper + ". . . . . . . . . .\n" + rest +
-                          ". . . . . . . . . .\n. . . . . 2 2 . . . .\n" + c.above +
-                          "\n. . . . . B . . . .\n" + c.below);
-    auto wall = [](const char* piece, int count) {
-      std::string row;
-      for (int i = 0; i < count; ++i) row += (i ? " " : "") + std::string(piece);
-      return row + "\n";
-    };
-    std::string next = upper + wall("t257", 10) + rest;
-    next.replace(next.find('A'), 1, "t147");
-    EXPECT_EQ(level.Rack(), Rows(next + wall(c.wall, 10) + ". . . . . 2 2 . . . .\n" + c.standing));
-    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 5);
-    level.Shoot(1, c.shot);
-    EXPECT_EQ(level.Rack(), Rows(next));
-    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 1);
+    SCOPED_TRACE(c.lowerBoss);
+    PlayedLevel level("level 1 boss 2\ndef W BouncyBarrierBubble\ndef A BossBubbleR1 Staging r=2\ndef B " +
+                          std::string(c.lowerBoss) + " Staging r=4 FakeColor c=Red",
+                      top + noWallYet + upperBoss + noWallYet + belowLowerWall + c.rowsAboveHim +
+                          "\n. . . . . B . . . .\n" + c.rowsBelowHim);
+    EXPECT_EQ(level.DrawRack(), Rows(top + wall + upperBoss + wall + belowLowerWall + c.drawnWithHim));
+    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 5) << "the view must begin at the lower boss's wall";
+    level.ShootColourTo(/*Red, as he is*/ 1, c.shot);
+    EXPECT_EQ(level.DrawRack(), Rows(top + wall + upperBoss));
+    EXPECT_EQ(level.Service().Rack().TopRowToShow(), 1) << "the view must begin at the upper boss's wall";
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
-const std::string kind = "level 1 boss 1\ndef B 147 Staging r=2 FakeColor c=Red";
-const std::string rack = R"(
+/// A red boss (B) with a wall of barrier bubbles (W).
+const std::string redBoss =
+    "level 1 boss 1\ndef W BouncyBarrierBubble\ndef B BossBubbleR1 Staging r=2 FakeColor c=Red";
+const std::string rackWithBoss = R"(
     1 1 2 2 3 3 4 4 1 1 2
      . . . . . . . . . .
     . . . . 4 3 . . . . .
      . . . . B . . . . .)";
 
 TEST(Boss, TakesTheColourOfTheNextShotOnceATurn) {
-  PlayedLevel level(kind, rack);
+  PlayedLevel level(redBoss, rackWithBoss);
   const PlayedLevel::Place boss{4, 3};
-  EXPECT_EQ(ShownBy(level, boss), BubbleColor::Red);
-  SetSecondColour(level, 3);
-  level.Shoot(2, {3, 3});
-  EXPECT_EQ(ShownBy(level, boss), BubbleColor::Green);
+  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Red);
+  // After a shot of another colour, he takes the colour of the next one.
+  SetColourOfWaitingBubble(level, 3);
+  level.ShootColourTo(2, {3, 3});
+  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Green);
 
-  // An attempt to destroy him counts as a hit, after which he can't be defeated in that turn.
-  SetSecondColour(level, 4);
+  // An attempt to destroy him counts as such a shot, too. After it, he can't be defeated in the same turn.
+  SetColourOfWaitingBubble(level, 4);
   level.Service().LauncherOfLevel().BubbleHolder().ExchangeBubble();
-  level.Settle();
-  EXPECT_FALSE(level.Field(4, 3).DestroyBubble(false));
-  EXPECT_EQ(ShownBy(level, boss), BubbleColor::Yellow);
-  level.Shoot(4, {5, 3});
-  EXPECT_EQ(ShownBy(level, boss), BubbleColor::Yellow);
+  level.PlayUntilReady();
+  EXPECT_FALSE(level.Field(4, 3).DestroyBubble(/*triggerMatchedParticles=*/false));
+  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Yellow);
+  level.ShootColourTo(4, {5, 3});
+  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Yellow);
   EXPECT_FALSE(level.Over());
-  level.Shoot(4, {4, 4});
+  level.ShootColourTo(4, {4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
-TEST(Boss, FloatsAndCanStillBeBeaten) {
-  PlayedLevel level(kind, R"(
+TEST(Boss, FloatsWhenNothingHoldsHimAndCanStillBeDefeated) {
+  PlayedLevel level(redBoss, R"(
     1 1 2 2 3 3 4 4 1 1 2
      . . . . . . . . . .
     . . . . 4 4 . . . . .
      . . . . B . . . . .)");
-  level.Shoot(4, {3, 3});
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootColourTo(4, {3, 3});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-    t257 t257 t257 t257 t257 t257 t257 t257 t257 t257
+    W W W W W W W W W W
     . . . . . . . . . . .
-    . . . . t147 . . . . .)"));
+    . . . . B . . . . .)"));
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-  const int colour = static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3})));
-  level.Shoot(colour % 4 + 1, {4, 4});
+  const int hisColour =
+      static_cast<int>(level.Service().ColorTypeConverter().Convert(ColourOfBoss(level, {4, 3})));
+  const int otherColour = hisColour % 4 + 1;
+  level.ShootColourTo(otherColour, {4, 4});
   EXPECT_FALSE(level.Field(4, 4).CurrentBubble()) << "a floating boss must not hold other bubbles";
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-  level.Shoot(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))), {4, 4});
+  ShootInColourOfBoss(level, /*boss=*/{4, 3}, /*to=*/{4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
 /// Makes its bubble indestructible while enabled.
-class Charm : public Vexo::SceneBehaviour, public IIndestructibilityBubbleComponent {
+class ProtectionForTests : public Vexo::SceneBehaviour, public IIndestructibilityBubbleComponent {
  public:
-  static void Describe(Engine::Description<Charm>& d) { d.Base<Vexo::SceneBehaviour>(); }
+  static void Describe(Engine::Description<ProtectionForTests>& d) { d.Base<Vexo::SceneBehaviour>(); }
   bool IsIndestructible() const override { return IsEnabled(); }
 };
-ENGINE_REGISTER(Charm);
+ENGINE_REGISTER(ProtectionForTests);
 
-TEST(Boss, StaysWhenSomethingElseProtectsHim) {
+// ProtectionForTests makes the boss indestructible until it is disabled.
+TEST(Boss, SurvivesAHitWhileAnotherComponentProtectsHim) {
   PlayedLevel level(
-      kind, rack,
+      redBoss, rackWithBoss,
       {{"test/Face.tree", "+Machine\n  trigger Hit\n  state Calm\n    to Hurt when=Hit\n  state Hurt\n"},
        {"gameplay/bubbles/BossBubbleR1.tree", R"(Boss from=gameplay/Boss
-  +Charm
-  +Bubble indestructibilityComponents=[.+BubbleComponentIndestructibility .+Charm]
+  +ProtectionForTests
+  +Bubble indestructibilityComponents=[.+BubbleComponentIndestructibility .+ProtectionForTests]
   +BubbleComponentBoss animator=Face hitAnimationTrigger=Hit
   new Face +Animator machine=test/Face
 )"}});
-  level.Shoot(1, {3, 3});
+  level.ShootColourTo(1, {3, 3});
   const Engine::SceneObject& boss = level.Field(4, 3).CurrentBubble()->BubbleObject();
   EXPECT_EQ(boss.Child("Face")->Get<Engine::Animator>()->State().name, "Hurt");
   EXPECT_FALSE(level.Over());
   EXPECT_EQ(level.Field(4, 3).CurrentBubbleType(), BubbleType::BossBubbleR1);
-  level.Field(4, 3).CurrentBubble()->GetBubbleComponent<Charm>()->SetEnabled(false);
-  level.Shoot(static_cast<int>(level.Service().ColorTypeConverter().Convert(ShownBy(level, {4, 3}))), {4, 4});
+  level.Field(4, 3).CurrentBubble()->GetBubbleComponent<ProtectionForTests>()->SetEnabled(false);
+  ShootInColourOfBoss(level, /*boss=*/{4, 3}, /*to=*/{4, 4});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
-TEST(Boss, IsGoneWithALevelThatIsLeftWhileHeSuffers) {
-  PlayedLevel level(kind, rack);
-  int turns = 0;
+TEST(Boss, DoesNotEndTheNextLevelIfThisOneIsLeftWhileHeIsBeingDefeated) {
+  PlayedLevel level(redBoss, rackWithBoss);
+  bool hasLeftLevel = false;
   level.EachFrame = [&] {
-    if (turns || level.Service().Rack().CurrentState() != Rack::State::ResolvingBubbleComponents) return;
-    ++turns;
-    level.world.Play(20);
-    level.Start(kind, rack);
+    const bool isBeingDefeated =
+        level.Service().Rack().CurrentState() == Rack::State::ResolvingBubbleComponents;
+    if (hasLeftLevel || !isBeingDefeated) return;
+    hasLeftLevel = true;
+    level.world.Play(0.3);  // his last animation takes a second
+    EXPECT_TRUE(level.Field(4, 3).CurrentBubble());
+    level.Start(redBoss, rackWithBoss);
   };
-  level.Shoot(1, {3, 3});
-  ASSERT_EQ(turns, 1);
+  level.ShootColourTo(/*Red, as he is*/ 1, {3, 3});
+  ASSERT_TRUE(hasLeftLevel);
   level.world.Play(100);
   EXPECT_FALSE(level.Over());
-  level.Shoot(1, {3, 3});
+  level.ShootColourTo(1, {3, 3});
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
-TEST(Boss, AsksForNoMemoryWhileHeBlowsBubbles) {
+TEST(Boss, AllocatesNothingWhileHeSpawnsBubbles) {
   const std::string kinds =
-      "level 1 boss 2\ndef A 147 Staging r=2\ndef B 247 Staging r=4\ndef S Spawner\ndef C "
-      "CoverBubbleR2Color1";
+      "level 1 boss 2\ndef A BossBubbleR1 Staging r=2\ndef B BossSpawnerBubbleR1 Staging r=4\n"
+      "def S Spawner\ndef C CoverBubbleR2Color1";
   const std::string drawing = R"(
     1 1 2 2 3 3 4 4 1 1 2
      . . . . . . . . . .
@@ -190,16 +197,16 @@ TEST(Boss, AsksForNoMemoryWhileHeBlowsBubbles) {
     2 . . S 4 3 S 1 . . 1
      . . . . 3 B . . . .)";
   PlayedLevel level(kinds, drawing);
-  auto play = [&] {
+  const auto countAllocationsInLevel = [&] {
     level.Start(kinds, drawing);
     Engine::Random::Visuals().Seed(3);
     const auto before = Engine::Memory::Allocations();
-    for (int i = 0; i < 20 && !level.Over(); ++i)
-      level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+    for (int i = 0; i < 20 && !level.Over(); ++i) level.ShootSomewhere(/*number=*/i);
     return Engine::Memory::Allocations() - before;
   };
-  for (int i = 0; i < 12; ++i) play();
-  EXPECT_EQ(std::min({play(), play(), play()}), 0u);
+  for (int i = 0; i < 12; ++i) countAllocationsInLevel();  // fills the pools of bubbles and effects
+  EXPECT_EQ(std::min({countAllocationsInLevel(), countAllocationsInLevel(), countAllocationsInLevel()}), 0u)
+      << "at least one of three levels must allocate nothing; in the others, threads of other tests may";
 }
 
 }  // namespace

@@ -7,7 +7,7 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(BubbleAnimationTrigger, DrawsLoopingClipsByTheirWeights) {
+TEST(BubbleAnimationTrigger, DrawsOnlyLoopingClipsAndByTheirWeights) {
   const auto clip = [](const char* name, bool loop, int weight) {
     AnimationSettings settings;
     settings.name = name, settings.loop = loop, settings.weighting = weight;
@@ -15,23 +15,27 @@ TEST(BubbleAnimationTrigger, DrawsLoopingClipsByTheirWeights) {
   };
   const std::vector clips{clip("a", true, 3), clip("once", false, 5), clip("b", true, 1)};
   EXPECT_EQ(BubbleAnimationTrigger::GetSummedPropability(clips), 4);
-  std::string drawn;
+  std::string drawn;  // for each value that a random number below the sum can have
   for (int target = 0; target < 4; ++target)
     drawn += BubbleAnimationTrigger::GetElementWithThatProbability(clips, target)->name;
   EXPECT_EQ(drawn, "aaab");
   EXPECT_FALSE(BubbleAnimationTrigger::GetElementWithThatProbability({clip("once", false, 5)}, 0));
 }
 
-class BubbleComponentTeller : public BubbleComponents::BubbleComponent<BubbleComponentData> {
+/// Lets a test request animations.
+class BubbleComponentAnimationRequester : public BubbleComponents::BubbleComponent<BubbleComponentData> {
  public:
-  static void Describe(Engine::Description<BubbleComponentTeller>& d) { d.Base<BubbleComponent>(); }
+  static void Describe(Engine::Description<BubbleComponentAnimationRequester>& d) {
+    d.Base<BubbleComponent>();
+  }
 
  private:
   void Initialize() override {}
 };
-ENGINE_REGISTER(BubbleComponentTeller);
+ENGINE_REGISTER(BubbleComponentAnimationRequester);
 
-TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
+// Between two spawns (animation "spit", 0.5 seconds), the figure plays its idle animation "sleep".
+TEST(BubbleAnimationTrigger, HoldsTheNextShotUntilTheAnimationOfASpawnerHasEnded) {
   PlayedLevel level(
       "def W Wheel", R"(
     1 1 2 2 3 3 4 4 1 1 2
@@ -41,7 +45,7 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
         "+SkeletonClips\n  clip sleep length=0.4\n  clip spit length=0.5\n  clip yawn length=0.2\n"},
        {"gameplay/bubbles/Wheel.tree", R"(Wheel from=gameplay/Bubble
   +Bubble
-  +BubbleComponentTeller
+  +BubbleComponentAnimationRequester
   Graphics
     new Figure +Skeleton clips=test/Clips
       +BubbleAnimationTrigger animator=.
@@ -54,21 +58,21 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
             animations
               - name=spit
 )"}});
-  for (int use = 0; use < 3; ++use) {
-    SCOPED_TRACE(use);
+  for (int round = 0; round < 3; ++round) {
+    SCOPED_TRACE(round);
     IBubble& wheel = *level.Field(2, 1).CurrentBubble();
     const auto& figure = *wheel.GetBubbleComponentInChildren<Engine::Skeleton>();
     auto& rack = level.Service().Rack();
     level.world.Play(0.1);
     EXPECT_TRUE(figure.State("sleep").enabled);
     EXPECT_TRUE(rack.IsReadyForNextMove());
-    wheel.GetBubbleComponent<BubbleComponentTeller>()->OnNeedsAnimation.CallListeners(
+    wheel.GetBubbleComponent<BubbleComponentAnimationRequester>()->OnNeedsAnimation.CallListeners(
         {BubbleEvent::OnSpawnerSpawns});
     EXPECT_FALSE(rack.IsReadyForNextMove());
     level.world.Play(0.3);
     EXPECT_TRUE(figure.State("spit").enabled);
     EXPECT_FALSE(rack.IsReadyForNextMove());
-    if (use != 1) {  // the second time, the level ends during the animation
+    if (round != 1) {  // in the second round, the level ends during the animation
       level.world.Play(0.3);
       EXPECT_TRUE(rack.IsReadyForNextMove());
       level.world.Play(0.1);
@@ -78,7 +82,7 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotWhileSomethingSpawns) {
       1 1 2 2 3 3 4 4 1 1 2
        1 1 W 2 3 3 4 4 1 1
       . . . . 3 . . . . . .)");
-    EXPECT_FALSE(RunningAnimations::Any());
+    EXPECT_FALSE(RunningAnimations::Any()) << "the next level must not wait for an animation of this one";
   }
 }
 

@@ -25,12 +25,12 @@ class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> 
  public:
   static void Describe(Engine::Description<BubbleComponentWaiter>& d) { d.Base<BubbleComponent>(); }
 
-  int used = 0, asked = 0, turns = 0;
+  int initialized = 0, asked = 0, turns = 0;
   static inline std::vector<int> order;  // columns, as they finish
 
  private:
   void Initialize() override {
-    ++used;
+    ++initialized;
     bubble->OnResolveBubbleComponents().RegisterListener(
         Engine::Listen<&BubbleComponentWaiter::Resolve>(this));
   }
@@ -43,12 +43,14 @@ class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> 
 };
 ENGINE_REGISTER(BubbleComponentWaiterData, BubbleComponentWaiter);
 
-TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
+// BubbleComponentWaiter holds each turn for `frames` frames, and then notes its column in `order`. Here it is
+// on two wheels.
+TEST(BubbleComponent, ActsOnceATurnWithTheDataOfTheLevelOrElseOfItsTemplate) {
   const char* const rack = R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 1 W 2 3 3 4 V 1 1
     . . . . 3 . . . . . .)";
-  PlayedLevel level("def V 137 Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
+  PlayedLevel level("def V Wheel Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
                     {{"gameplay/bubbles/Wheel.tree",
                       "Wheel from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentWaiter\n    data\n"
                       "      +BubbleComponentWaiterData frames=1\n"}});
@@ -58,20 +60,21 @@ TEST(BubbleComponent, ActsOnceATurnAsTheLevelOrItsTemplateSays) {
   EXPECT_EQ(component(7).Data().frames, 5) << "the last of several data records must be used";
   EXPECT_TRUE(component(7).Data().eager);
   EXPECT_EQ(component(2).Data().frames, 1) << "without data in the level, the template's must be used";
-  EXPECT_EQ(component(2).used, 1);
+  EXPECT_EQ(component(2).initialized, 1);
 
   BubbleComponentWaiter::order.clear();
-  level.Shoot(1, {5, 2});
-  level.Shoot(1, {6, 2});
+  level.ShootColourTo(1, {5, 2});
+  level.ShootColourTo(1, {6, 2});
   EXPECT_EQ(component(2).turns, 2);
   EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2}))
       << "components must act from the last field to the first";
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  // Both kinds of wheels are drawn with the first letter.
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-    1 1 t137 2 3 3 4 t137 1 1
+    1 1 V 2 3 3 4 V 1 1
     . . . . 3 1 1 . . . .)"));
 
-  level.Start("def V Wheel\ndef W 137", rack);
+  level.Start("def V Wheel\ndef W Wheel", rack);
   EXPECT_EQ(component(7).Data().frames, 1) << "data of the previous level must be gone";
 }
 TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {

@@ -7,7 +7,7 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(BubbleVisuals, FollowAShotFromTheLauncherIntoTheRack) {
+TEST(BubbleVisuals, DrawAShotOverTheRackWithATrailAndMoveTheBubbleThatItHits) {
   PlayedLevel level("", R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 1 2 2 3 3 4 4 1 1
@@ -22,43 +22,48 @@ TEST(BubbleVisuals, FollowAShotFromTheLauncherIntoTheRack) {
         level.Field(column, row).CurrentBubble()->GetBubbleComponentInChildren<BubbleImpactAnimator>();
     return glm::length(pictures->GetTransform().LocalPosition());
   };
-  int most = 0;
-  float moved = 0;
+  int mostTrails = 0;
+  float farthestMove = 0;  // of the bubble that is hit, in column 4 of row 1
   level.EachFrame = [&] {
-    most = std::max(most, trails.Count());
-    moved = std::max(moved, offsetOf(4, 1));
+    mostTrails = std::max(mostTrails, trails.Count());
+    farthestMove = std::max(farthestMove, offsetOf(4, 1));
   };
   for (int shot = 0; shot < 2; ++shot) {
     SCOPED_TRACE(shot);
-    most = 0, moved = 0;
+    mostTrails = 0, farthestMove = 0;
     IBubble& bubble = level.Service().LauncherOfLevel().ActiveBubble()->AsBubble();
     EXPECT_GT(layerOf(bubble), rackLayer) << "the shot must be drawn over the rack";
-    level.ShootAt(1 + shot % 2, 0);
-    EXPECT_EQ(most, 1);
-    EXPECT_EQ(trails.Count(), 0);
+    level.ShootColourAtAngle(1 + shot % 2, 0);
+    EXPECT_EQ(mostTrails, 1);
+    EXPECT_EQ(trails.Count(), 0) << "the trail must end when the shot settles";
     EXPECT_EQ(layerOf(bubble), rackLayer);
-    EXPECT_GT(moved, 0.05f);
+    EXPECT_GT(farthestMove, 0.05f);
     level.world.Play(0.7);
-    EXPECT_EQ(offsetOf(4, 1), 0);
+    EXPECT_EQ(offsetOf(4, 1), 0) << "the bubble must return to its place";
   }
 }
 
-TEST(BubbleVisuals, GiveWayOnSoManySidesOfAHit) {
+// The neighbours of a hit are counted clockwise from the left.
+TEST(BubbleVisuals, MoveOnlyOnTheRequestedSidesOfAHit) {
   PlayedLevel level("", "1 1 2 2 3 3 4 4 1 1 2\n 1 1 2 2 3 3 4 4 1 1\n. . . . 3 4 . . . . .");
-  level.Field(4, 1).PlayImpactAnimation(false, 3, 0.3f, 1, {0, 1}, 2);
-  std::set<int> moved;  // columns of that row
+  level.Field(4, 1).PlayImpactAnimation(/*depthFalloff=*/false, /*rackReactionMultiplier=*/3,
+                                        /*timeOffset=*/0.3f,
+                                        /*rackReactionDepth=*/1, /*direction=*/{0, 1},
+                                        /*neighbourAmount=*/2);
+  std::set<int> movedColumns;  // of row 1
   for (int frame = 0; frame < 40; ++frame) {
     level.world.Step(level.frame);
     for (int column = 0; column < 10; ++column) {
       IBubble& bubble = *level.Field(column, 1).CurrentBubble();
       const auto* pictures = bubble.GetBubbleComponentInChildren<BubbleImpactAnimator>();
-      if (glm::length(pictures->GetTransform().LocalPosition()) > 0.05f) moved.insert(column);
+      if (glm::length(pictures->GetTransform().LocalPosition()) > 0.05f) movedColumns.insert(column);
     }
   }
-  EXPECT_EQ(moved, (std::set{3, 4})) << "neighbours must move on the left, but not on the right";
+  EXPECT_EQ(movedColumns, (std::set{3, 4})) << "neighbours must move on the left, but not on the right";
 }
 
-TEST(BubbleVisuals, WearTheSkinOfTheirColourOrADrawnOne) {
+// The skins differ in the size of the object Part: red 2, blue 3, none 1.
+TEST(BubbleVisuals, WearTheSkinOfTheirColourOrARandomOne) {
   const std::string parts = "\n  Graphics\n    new Figure +Skeleton clips=test/Skins ";
   PlayedLevel level(
       "def G GhostColor2\ndef W Wheel", R"(
@@ -71,22 +76,23 @@ TEST(BubbleVisuals, WearTheSkinOfTheirColourOrADrawnOne) {
         "GhostRandom from=gameplay/bubbles/RandomColor" + parts + "+ColoredBubbleSkinSetter\n      Part"},
        {"gameplay/bubbles/Wheel.tree", "Wheel from=gameplay/Bubble\n  +Bubble" + parts +
                                            "+BubbleAnimationSkinSetter random=yes\n      Part"}});
-  const auto size = [&](int column, int row) {
+  const auto sizeOfPart = [&](int column, int row) {
     auto* figure = level.Field(column, row).CurrentBubble()->GetBubbleComponentInChildren<Engine::Skeleton>();
     return figure->Object().Find("Part")->GetTransform().LocalScale().x;
   };
   auto& ghost = dynamic_cast<IColoredBubble&>(*level.Field(4, 2).CurrentBubble());
-  EXPECT_EQ(size(4, 2), 3) << "a blue bubble must wear the blue skin";
+  EXPECT_EQ(sizeOfPart(4, 2), 3) << "a blue bubble must wear the blue skin";
   ghost.SwitchColor(BubbleColor::Red);
-  EXPECT_EQ(size(4, 2), 2);
+  EXPECT_EQ(sizeOfPart(4, 2), 2);
   ghost.SwitchColor(BubbleColor::Random);
-  EXPECT_EQ(size(4, 2), 2) << "a random colour must keep the last skin";
+  EXPECT_EQ(sizeOfPart(4, 2), 2) << "a random colour must keep the last skin";
   for (int column : {2, 4, 6, 8})
-    EXPECT_GT(size(column, 1), 1) << "a random skin must not be the default one";
+    EXPECT_GT(sizeOfPart(column, 1), 1) << "a random skin must not be the default one";
 }
 
-TEST(BubbleVisuals, LetFreePlacesOfTheTopRowSparkleWhereTheyCount) {
-  const auto sparkling = [](const PlayedLevel& level) {
+TEST(BubbleVisuals, MarkFreeFieldsOfTheTopRowWithSparklesIfTheLevelIsWonByClearingIt) {
+  // For each field of the top row: "*" sparkles, "." doesn't, and "-" has no sparkles.
+  const auto sparkles = [](const PlayedLevel& level) {
     std::string row;
     for (int column = 0; column < 11; ++column) {
       const Engine::SceneObject* stars = level.Field(column, 0).Object().Find("TopRowSparkles");
@@ -99,13 +105,14 @@ TEST(BubbleVisuals, LetFreePlacesOfTheTopRowSparkleWhereTheyCount) {
      . . . . K . . . . .
     . . . . 1 . . . . . .)";
   PlayedLevel level("def K AnimalBubbleR1", rack);
-  EXPECT_EQ(sparkling(level), ".*.......*.");
-  level.Shoot(2, {2, 1});
-  EXPECT_EQ(sparkling(level), ".***.....*.");
+  EXPECT_EQ(sparkles(level), ".*.......*.");
+  level.ShootColourTo(2, {2, 1});
+  EXPECT_EQ(sparkles(level), ".***.....*.");
   level.Service().Rack().HideAllTopSparkles();
-  EXPECT_EQ(sparkling(level), "...........");
+  EXPECT_EQ(sparkles(level), "...........");
+  // A level about rescuing an animal
   level.Start("level 2 rescue 1\ndef K AnimalBubbleR1", rack);
-  EXPECT_EQ(sparkling(level), "-----------");
+  EXPECT_EQ(sparkles(level), "-----------");
 }
 
 }  // namespace

@@ -6,7 +6,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-TEST(CollectibleBubble, WearsOneSkinWhichFallsWithItsGlobe) {
+TEST(CollectibleBubble, ShowsOnlyItsLatestSkinWhichChangesItsSortingLayerWithIt) {
   PlayedLevel level("", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . . .
@@ -18,13 +18,14 @@ TEST(CollectibleBubble, WearsOneSkinWhichFallsWithItsGlobe) {
   CollectibleBubbleSkin& other = lantern.Instantiate();
   other.Object().SetName("Other");
   collectible.Init(*lantern);
-  collectible.Init(other);  // the next event's
+  collectible.Init(other);  // the skin of the next event
   collectible.Init(other);
   std::vector<CollectibleBubbleSkin*> skins;
   bubble.BubbleObject().FindAllInSubtree(skins, true);
   ASSERT_EQ(skins.size(), 1u);
   EXPECT_EQ(skins[0]->Object().Name(), "Other");
 
+  // Falling bubbles are drawn in another layer.
   auto& picture = *skins[0]->Get<Engine::SpriteRenderer>();
   const auto inRack = picture.SortingLayer();
   bubble.BubbleObject().FindInSubtree<Vexo::SwitchSortingLayer>(true)->SwitchToSecondarySortingLayer();

@@ -1,5 +1,6 @@
 #include "game/gameplay/bubbles/components/contextual_bubble_ftue_trigger.h"
 
+#include "game/core/ids/ftue_step.h"
 #include "game/gameplay/bubbles/bubble_templates_pool.h"
 #include "game/gameplay/contracts/i_tutorials_in_level.h"
 #include "game/gameplay/played_level.h"
@@ -11,7 +12,7 @@ namespace {
 class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLevel {
  public:
   IGameplayServiceForBubbles* level = nullptr;
-  std::vector<int> steps;
+  std::vector<FTUE::FTUEStep> steps;
 
   BubbleColorTypeConverter& ColorTypeConverter() override { return level->ColorTypeConverter(); }
   BubbleTemplatesPool& BubblePool() override { return level->BubblePool(); }
@@ -32,30 +33,31 @@ class Introductions : public IGameplayServiceForBubbles, public ITutorialsInLeve
   bool ChargeBarIsKnown() const override { return true; }
   void ExplainFullChargeBar() override {}
   bool SwappingIsHeldBack() const override { return false; }
-  void TriggerStep(FTUE::FTUEStep step) override { steps.push_back(static_cast<int>(step)); }
+  void TriggerStep(FTUE::FTUEStep step) override { steps.push_back(step); }
 };
 
-TEST(ContextualBubbleFTUETrigger, IntroducesWhatHangsInTheRack) {
+TEST(ContextualBubbleFTUETrigger, StartsTheTutorialStepThatIntroducesTheKindOfBubble) {
+  using enum FTUE::FTUEStep;
   const struct {
     BubbleType type;
-    int step;  // 0: none
+    FTUE::FTUEStep step;
   } cases[] = {
-      {BubbleType::Color1, 0},
-      {BubbleType::AnimalBubbleR1, 1003},
-      {BubbleType::TriangleBubbleFlatTop, 1003},
-      {BubbleType::Wheel, 1004},
-      {BubbleType::Spawner, 1005},
-      {BubbleType::WoodBubbleLevel1, 1008},
-      {BubbleType::WoodBubbleLevel2, 1009},
-      {BubbleType::CoverBubbleR2Color1, 1011},
-      {BubbleType::CoverBubbleR3Color1, 1011},
-      {BubbleType::BossBubbleR1, 1012},
-      {BubbleType::BossSpawnerBubbleR3, 1012},
-      {BubbleType::FireBall, 1014},
-      {BubbleType::SpecialPowerFireBall, 0},  // the player has won them already
-      {BubbleType::PowerupFireBall, 0},
-      {BubbleType::LineBlast, 1015},
-      {BubbleType::DeadlyBarrierBubble, 1016},
+      {BubbleType::Color1, None},
+      {BubbleType::AnimalBubbleR1, ContextualIntroToAnimalRescueBubble},
+      {BubbleType::TriangleBubbleFlatTop, ContextualIntroToAnimalRescueBubble},
+      {BubbleType::Wheel, ContextualIntroToHamsterWheel},
+      {BubbleType::Spawner, ContextualIntroToSpawner},
+      {BubbleType::WoodBubbleLevel1, ContextualIntroToDestructiveBlockers1Health},
+      {BubbleType::WoodBubbleLevel2, ContextualIntroToDestructiveBlockers2Health},
+      {BubbleType::CoverBubbleR2Color1, ContextualIntroToMegaBubble},
+      {BubbleType::CoverBubbleR3Color1, ContextualIntroToMegaBubble},
+      {BubbleType::BossBubbleR1, ContextualIntroToBossBubble},
+      {BubbleType::BossSpawnerBubbleR3, ContextualIntroToBossBubble},
+      {BubbleType::FireBall, ContextualIntroToFireball},
+      {BubbleType::SpecialPowerFireBall, None},  // the player has won them already
+      {BubbleType::PowerupFireBall, None},
+      {BubbleType::LineBlast, ContextualIntroToLineBlast},
+      {BubbleType::DeadlyBarrierBubble, ContextualIntroToHoneyBubble},
   };
   Introductions introductions;
   PlayedLevel level("", R"(
@@ -69,7 +71,7 @@ TEST(ContextualBubbleFTUETrigger, IntroducesWhatHangsInTheRack) {
     ASSERT_TRUE(bubble);
     introductions.steps.clear();
     bubble->OnInitialized().CallListeners({}, &introductions, &level.Service().Rack());
-    EXPECT_EQ(introductions.steps, c.step ? std::vector{c.step} : std::vector<int>());
+    EXPECT_EQ(introductions.steps, c.step == None ? std::vector<FTUE::FTUEStep>() : std::vector{c.step});
     bubble->Despawn();
   }
 }

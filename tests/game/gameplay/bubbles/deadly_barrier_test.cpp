@@ -10,6 +10,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
+/// Fills row 3 with barrier bubbles.
 void BuildWall(PlayedLevel& level, BubbleData& piece) {
   Rack& rack = level.Service().Rack();
   for (int column = 0; column < HexMath::ColumnsOf(3); ++column) {
@@ -17,18 +18,18 @@ void BuildWall(PlayedLevel& level, BubbleData& piece) {
     rack.AssignNewBubble(&field, rack.BubblePool().GetBubble(&piece, {0, 0, 0}, &field).bubble,
                          SpawningState::Spawned);
   }
-  level.Settle();
+  level.PlayUntilReady();
 }
 
-TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
-  PlayedLevel level("", R"(
+TEST(DeadlyBarrier, PopsShotsThatTouchItAndBreaksThereAtTheThird) {
+  PlayedLevel level("def W DeadlyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . 4 .
     . . . . 1 . . . 3 . .
      . . . . . . . . . .
     . . . . . . . . . . .)");
-  BubbleData piece(BubbleType::DeadlyBarrierBubble);
-  BuildWall(level, piece);
+  BubbleData barrierBubble(BubbleType::DeadlyBarrierBubble);
+  BuildWall(level, barrierBubble);
   auto health = [&level](int column) {
     return level.Field(column, 3)
         .CurrentBubble()
@@ -36,26 +37,27 @@ TEST(DeadlyBarrier, AnswersEachTouchAndBreaksAtLast) {
         ->CurrentHealth();
   };
   const std::string above = "2 2 4 4 3 3 2 4 2 2 1\n. . . . 1 . . . 4 .\n. . . . 1 . . . 3 . .\n";
-  for (int left = 2; left > 0; --left) {
-    level.Shoot(1, {4, 4});
-    EXPECT_EQ(level.Rack(), Rows(above + "t258 t258 t258 t258 t258 t258 t258 t258 t258 t258"));
-    EXPECT_EQ(health(3), left);
-    EXPECT_EQ(health(4), left);
-    EXPECT_EQ(health(5), 3);
+  for (int healthLeft = 2; healthLeft > 0; --healthLeft) {
+    level.ShootColourTo(1, {4, 4});
+    EXPECT_EQ(level.DrawRack(), Rows(above + "W W W W W W W W W W"));
+    EXPECT_EQ(health(3), healthLeft);
+    EXPECT_EQ(health(4), healthLeft);
+    EXPECT_EQ(health(5), 3) << "the shot hasn't touched this one";
   }
-  level.Shoot(1, {4, 4});
-  EXPECT_EQ(level.Rack(), Rows(above + ". . . . . t258 t258 t258 t258 t258"))
+  level.ShootColourTo(1, {4, 4});
+  EXPECT_EQ(level.DrawRack(), Rows(above + ". . . . . W W W W W"))
       << "bubbles that nothing holds must have fallen";
 }
 
-TEST(DeadlyBarrier, DrainsAFifthOfTheBarForEachPieceButSparesAFullBar) {
+TEST(DeadlyBarrier, DrainsAFifthOfTheChargeBarForEachBubbleThatAShotTouchesButSparesAFullBar) {
   const struct {
-    // Charge: for one bubble, after a shot that pops five, and after one that touches two pieces of wall.
-    int worthOfABubble, before, after;
+    int chargePerBubble;
+    int afterMatch;         // the first shot pops five bubbles
+    int afterTouchingWall;  // the second one touches two bubbles of the wall
   } cases[] = {{14, 70, 30}, {20, 100, 100}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.before);
-    const std::string worth = std::to_string(c.worthOfABubble);
+    SCOPED_TRACE(c.afterMatch);
+    const std::string charge = std::to_string(c.chargePerBubble);
     PlayedLevel level(
         "", R"(
       2 2 4 4 3 3 2 4 2 2 1
@@ -64,19 +66,19 @@ TEST(DeadlyBarrier, DrainsAFifthOfTheBarForEachPieceButSparesAFullBar) {
        . . . . . . . . . .
       . . . . . . . . . . .)",
         {{"gameplay/ChargerSettings.tree",
-          "+ChargerSettings chargePerSecond=400 chargeAmountForDestruction=0 chargeAmountForMatch=" + worth +
-              " chargeAmountForDroppingByMatch=" + worth}});
+          "+ChargerSettings chargePerSecond=400 chargeAmountForDestruction=0 chargeAmountForMatch=" + charge +
+              " chargeAmountForDroppingByMatch=" + charge}});
     auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
-    level.Shoot(3, {5, 1});
-    EXPECT_EQ(charger.ChargeAmount(), c.before);
-    BubbleData piece(BubbleType::DeadlyBarrierBubble);
-    BuildWall(level, piece);
+    level.ShootColourTo(3, {5, 1});
+    EXPECT_EQ(charger.ChargeAmount(), c.afterMatch);
+    BubbleData barrierBubble(BubbleType::DeadlyBarrierBubble);
+    BuildWall(level, barrierBubble);
     if (charger.Charged()) {  // swaps the special bubble for a plain one
       level.Service().LauncherOfLevel().SwapButtonPressed();
-      level.Settle();
+      level.PlayUntilReady();
     }
-    level.Shoot(1, {4, 4});
-    EXPECT_EQ(charger.ChargeAmount(), c.after);
+    level.ShootColourTo(1, {4, 4});
+    EXPECT_EQ(charger.ChargeAmount(), c.afterTouchingWall);
   }
 }
 

@@ -11,19 +11,21 @@ struct Shot {
   PlayedLevel::Place to;
   const char* after = nullptr;  // rows 1 and below
 };
-void Play(PlayedLevel& level, const char* top, const std::vector<Shot>& shots, bool judged = true) {
+void ShootAndExpectRows(PlayedLevel& level, const char* top, const std::vector<Shot>& shots,
+                        bool expectsAllHeld = true) {
   for (const Shot& shot : shots) {
-    level.Shoot(shot.colour, shot.to);
+    level.ShootColourTo(shot.colour, shot.to);
     if (shot.after) {
-      EXPECT_EQ(level.Rack(), Rows(std::string(top) + '\n' + shot.after));
+      EXPECT_EQ(level.DrawRack(), Rows(std::string(top) + '\n' + shot.after));
     }
-    if (judged) {
+    if (expectsAllHeld) {
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }
 
-// With the game's own settings, ethereal bubbles change at the end of every other turn.
+// Ethereal bubbles (E) change at the end of every other turn. Bubbles can't match them while they are
+// see-through, and a shot can take their place. `f=1` in a level starts with a see-through bubble.
 TEST(Ethereal, IsSolidOrSeeThroughByTurns) {
   struct Case {
     const char *name, *definition, *rows;
@@ -32,77 +34,82 @@ TEST(Ethereal, IsSolidOrSeeThroughByTurns) {
   const char* const top = "2 2 1 1 3 3 4 4 2 2 1";
   const Case cases[] = {
       {"solid, it matches like any other",
-       "def E 21",
+       "def E EtherealColor1",
        "4 . . . E . . . . .\n 3 . . . . . . . . . .",
-       {{1, {5, 1}, "4 . . . t21 1 . . . .\n 3 . . . . . . . . . ."},
+       {{1, {5, 1}, "4 . . . E 1 . . . .\n 3 . . . . . . . . . ."},
         {1, {5, 2}, "4 . . . . . . . . .\n 3 . . . . . . . . . ."}}},
       {"see-through, it doesn't match, but still holds other bubbles",
-       "def E 21",
+       "def E EtherealColor1",
        "4 . . . E . . . . .\n 3 . . . 2 . . . . . .",
        {{1, {5, 1}},
         {3, {8, 1}},
-        {1, {6, 1}, "4 . . . t21 1 1 . 3 .\n 3 . . . 2 . . . . . ."},
+        {1, {6, 1}, "4 . . . E 1 1 . 3 .\n 3 . . . 2 . . . . . ."},
         {4, {9, 1}},
         {1, {6, 2}, "4 . . . . . . . 3 4\n 3 . . . . . . . . . ."}}},
       {"see-through, it lets shots pass, and they may take its place",
-       "def E 21",
+       "def E EtherealColor1",
        "4 . . . E . . . . .\n 3 . . . . . . . . . .",
        {{1, {9, 1}}, {3, {8, 1}}, {2, {4, 1}, "4 . . . 2 . . . 3 1\n 3 . . . . . . . . . ."}}},
       {"the level may let it start see-through",
-       "def E 21 Ethereal f=1",
+       "def E EtherealColor1 Ethereal f=1",
        "4 . . . E . . . . .\n 3 . . . . . . . . . .",
        {{2, {4, 1}, "4 . . . 2 . . . . .\n 3 . . . . . . . . . ."}}},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, std::string(top) + '\n' + c.rows);
-    Play(level, top, c.shots);
+    ShootAndExpectRows(level, top, c.shots);
   }
 }
 
-TEST(Ethereal, StaysAsItIsOffTheScreen) {
+// The rack is so tall that its upper rows are out of view.
+TEST(Ethereal, DoesNotChangeAboveTheScreen) {
   std::string rack = "2 2 1 1 3 3 4 4 2 2 1\n . . . . E 4 . . . .\n";
   for (int row = 2; row < 16; ++row) rack += row % 2 ? " . . . . . 4 . . . .\n" : ". . . . . 3 . . . . .\n";
-  PlayedLevel level("def E 21", rack);
-  for (int turn = 0; turn < 2; ++turn) level.ShootAt(2, 0);
+  PlayedLevel level("def E EtherealColor1", rack);
+  for (int turn = 0; turn < 2; ++turn) level.ShootColourAtAngle(2, 0);
   EXPECT_FALSE(
       level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentEthereal>()->Transparent());
 }
 
-const std::map<std::string, std::string> ghosts = {
+/// Replaces the template of ethereal bubbles, so that they are ghosts.
+const std::map<std::string, std::string> ghostsForEthereals = {
     {"gameplay/bubbles/EtherealRandom.tree",
      "EtherealRandom from=gameplay/Bubble\n  +ColoredBubble\n  +BubbleComponentGhost\n"}};
 
-TEST(Ghost, LetsGoOfWhatItHoldsWhileItIsSeeThrough) {
+// Ghosts (G) change at the end of every other turn. `f=1` in a level starts with a see-through one.
+TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
   const struct {
     const char *name, *definition;
-    bool judged;
+    bool expectsAllHeld;  // after each shot
     std::vector<Shot> shots;
   } cases[] = {
       {"solid at first",
-       "def G 21",
+       "def G EtherealColor1",
        true,
-       {{4, {9, 1}, "4 . . . t21 . . . . 4\n 3 . . . 2 . . . . . ."},
-        {3, {8, 1}, "4 . . . t21 . . . 3 4\n 3 . . . . . . . . . ."},
-        {4, {7, 1}, "4 . . . t21 . . 4 3 4\n 3 . . . . . . . . . ."}}},
+       {{4, {9, 1}, "4 . . . G . . . . 4\n 3 . . . 2 . . . . . ."},
+        {3, {8, 1}, "4 . . . G . . . 3 4\n 3 . . . . . . . . . ."},
+        {4, {7, 1}, "4 . . . G . . 4 3 4\n 3 . . . . . . . . . ."}}},
       {"see-through at first, only after it was solid",
-       "def G 21 Ghost f=1",
+       "def G EtherealColor1 Ghost f=1",
        false,
        {{4, {9, 1}},
-        {3, {8, 1}, "4 . . . t21 . . . 3 4\n 3 . . . 2 . . . . . ."},
+        {3, {8, 1}, "4 . . . G . . . 3 4\n 3 . . . 2 . . . . . ."},
         {4, {7, 1}},
-        {3, {6, 1}, "4 . . . t21 . 3 4 3 4\n 3 . . . . . . . . . ."}}},
+        {3, {6, 1}, "4 . . . G . 3 4 3 4\n 3 . . . . . . . . . ."}}},
   };
   const char* const top = "2 2 1 1 3 3 4 1 2 2 1";
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, std::string(top) + "\n 4 . . . G . . . . .\n3 . . . 2 . . . . . .",
-                      ghosts);
-    Play(level, top, c.shots, c.judged);
+                      ghostsForEthereals);
+    ShootAndExpectRows(level, top, c.shots, c.expectsAllHeld);
   }
 }
 
-TEST(Ghost, AgreesWithAFloodFill) {
+// Plays random levels full of ghosts (G). AllBubblesAreHeld checks with a flood fill what the rack should
+// hold.
+TEST(Ghost, OnlyBubblesThatNothingHoldsFall) {
   const std::string rack = R"(
     ? ? ? ? ? ? ? ? ? ? ?
      ? G ? G ? ? G ? G ?
@@ -111,28 +118,29 @@ TEST(Ghost, AgreesWithAFloodFill) {
     ? ? G ? . . ? . ? G ?
      ? . ? G ? ? G ? . ?
     ? G . . ? ? . . G ? ?)";
-  PlayedLevel level("def G 20", rack, ghosts);
+  PlayedLevel level("def G EtherealRandom", rack, ghostsForEthereals);
   for (int seed = 1; seed <= 40; ++seed) {
-    if (seed > 1) level.Start("def G 20\nseeds " + std::to_string(seed), rack);
+    if (seed > 1) level.Start("def G EtherealRandom\nseeds " + std::to_string(seed), rack);
     for (int turn = 0; turn < 15 && !level.Over(); ++turn) {
-      level.ShootAt(static_cast<float>((seed * 31 + turn * 37) % 80 - 40));
+      level.ShootAtAngle(static_cast<float>((seed * 31 + turn * 37) % 80 - 40));
       ASSERT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()))
           << "seed " << seed << ", turn " << turn << "\n"
-          << level.Rack();
+          << level.DrawRack();
     }
   }
 }
 
-TEST(Ghost, LetsTheRackGrowAfterNeighboursGhostedTogether) {
+TEST(Ghost, TheRackCanGrowAfterNeighbouringGhostsHaveBecomeSeeThroughTogether) {
   std::string rack = "2 2 1 1 3 3 4 4 2 2 1\n";
   for (int row = 1; row < 12; ++row)
     rack += row == 10 ? ". . . . . 3 G H . . .\n"
             : row % 2 ? " . . . . . 4 . . . .\n"
                       : ". . . . . 3 . . . . .\n";
-  PlayedLevel level("def G 21\ndef H 22", rack, ghosts);
-  const std::size_t fields = level.Service().Rack().Fields().size();
-  for (int row = 12; row < 17; ++row) level.Shoot(1 + row % 2, {5, row});
-  EXPECT_GT(level.Service().Rack().Fields().size(), fields);
+  PlayedLevel level("def G EtherealColor1\ndef H EtherealColor2", rack, ghostsForEthereals);
+  const std::size_t fieldsBefore = level.Service().Rack().Fields().size();
+  // Each shot settles below the last one, until the rack needs more rows.
+  for (int row = 12; row < 17; ++row) level.ShootColourTo(1 + row % 2, {5, row});
+  EXPECT_GT(level.Service().Rack().Fields().size(), fieldsBefore);
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }
 

@@ -7,6 +7,8 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
+// In the levels, r=2 lets a blast reach the bubble's neighbours, r=1 only its own field. i=1 is the kind of
+// impact. A cluster bomb also throws splinters at bubbles in the rings from minr to maxr around it.
 TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
   struct {
     const char *name, *statements, *rack;
@@ -14,7 +16,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
     const char* after;
   } cases[] = {
       {"a fireball destroys its neighbours, and bubbles without a hold fall",
-       "def F 37 FireBall r=2 i=1",
+       "def F FireBall FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 F 3 3 4 4 1 1
@@ -25,7 +27,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
         1 1 2 . . 3 4 4 1 1 2
         1 1 . . . 3 4 4 1 1)"},
       {"a fireball sets off another one, which the shot has not touched",
-       "def F 37 FireBall r=2 i=1",
+       "def F FireBall FireBall r=2 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 F F 3 4 4 1 1
@@ -36,7 +38,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
         1 1 . . . . 4 4 1 1
         . . . . . . . . . . 2)"},
       {"a line blast clears its row",
-       "def L 217 LineBlast r=1 i=1",
+       "def L LineBlast LineBlast r=1 i=1",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 2 L 3 4 4 1 1
@@ -46,7 +48,7 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
        R"(
         1 1 2 2 3 3 4 4 1 1 2)"},
       {"a bomb with nothing in its rings has no splinters",
-       "def B 297 FireBall r=2 i=1 ClusterBomb minr=19 maxr=99",
+       "def B ClusterBombRackVariant1 FireBall r=2 i=1 ClusterBomb minr=19 maxr=99",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          1 1 2 B 3 3 4 4 1 1
@@ -60,8 +62,8 @@ TEST(Explosives, GoOffWhenAShotSettlesBesideThem) {
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.statements, c.rack);
-    level.Shoot(1, c.shot);
-    EXPECT_EQ(level.Rack(), Rows(c.after));
+    level.ShootColourTo(1, c.shot);
+    EXPECT_EQ(level.DrawRack(), Rows(c.after));
   }
 }
 
@@ -87,7 +89,7 @@ constexpr const char* fullRack = R"(
 TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
   struct {
     BubbleType type;
-    int destroyed;  // including the shot itself
+    int destroyed;  // including the shot itself; a cluster bomb adds seven splinters
   } cases[] = {{BubbleType::SpecialPowerFireBall, 8},
                {BubbleType::PowerupFireBall, 8},
                {BubbleType::ClusterBomb, 3 + 7}};
@@ -95,59 +97,64 @@ TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
     SCOPED_TRACE(Engine::NamesOf<BubbleType>::Name(c.type));
     PlayedLevel level("", fullRack);
     Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
-    level.ShootSpecial(c.type, {5, 5});
-    EXPECT_EQ(destroyed.count, c.destroyed) << level.Rack();
+    level.ShootSpecialTo(c.type, {5, 5});
+    EXPECT_EQ(destroyed.count, c.destroyed) << level.DrawRack();
   }
 }
 
-TEST(Explosives, ABombThatIsBlownUpStillThrowsItsSplinters) {
-  PlayedLevel level("def F 37 FireBall r=2 i=1\ndef B 317 FireBall r=1 i=1 ClusterBomb a=4 minr=3 maxr=4", R"(
+// The shot sets off the fireball (F). Its blast reaches the cluster bomb (B), which has four splinters (a=4).
+TEST(Explosives, AClusterBombThatIsBlownUpStillThrowsItsSplinters) {
+  PlayedLevel level(
+      "def F FireBall FireBall r=2 i=1\ndef B ClusterBombRackVariant3 FireBall r=1 i=1 ClusterBomb a=4 "
+      "minr=3 maxr=4",
+      R"(
         1 1 2 2 3 3 4 4 1 1 2
          2 2 3 3 4 4 1 1 2 2
         1 1 2 2 B 3 4 4 1 1 2
          2 2 3 3 F 4 1 1 2 2
         . . . . . . . . . . .)");
   Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
-  level.Shoot(1, {4, 4});
-  EXPECT_EQ(destroyed.count, 6 + 4) << level.Rack();  // the fireball, five beside it, and four splinters
+  level.ShootColourTo(1, {4, 4});
+  const int byFireball = 6, bySplinters = 4;  // the fireball destroys itself and five neighbours
+  EXPECT_EQ(destroyed.count, byFireball + bySplinters) << level.DrawRack();
 }
 
-TEST(Explosives, SplintersEndWithTheirLevel) {
+TEST(Explosives, SplintersOfALevelThatIsLeftHitNothingInTheNextOne) {
   PlayedLevel level("", fullRack);
-  auto& swarms = *level.Service().BubblePool().SwarmLerperPool();
-  bool left = false;
+  auto& flyingSplinters = *level.Service().BubblePool().SwarmLerperPool();
+  bool hasLeftLevel = false;
   level.EachFrame = [&] {
-    if (left || swarms.ActiveItemCount() == 0) return;
-    left = true;
+    if (hasLeftLevel || flyingSplinters.ActiveItemCount() == 0) return;
+    hasLeftLevel = true;
     level.Service().Clear();
-    EXPECT_EQ(swarms.ActiveItemCount(), 0);
+    EXPECT_EQ(flyingSplinters.ActiveItemCount(), 0);
     level.world.Play(2);  // without a rack to land on
     level.Start("", fullRack);
   };
-  level.ShootSpecial(BubbleType::ClusterBomb, {5, 5});
-  EXPECT_TRUE(left);
+  level.ShootSpecialTo(BubbleType::ClusterBomb, {5, 5});
+  EXPECT_TRUE(hasLeftLevel);
   level.world.Play(2);
-  EXPECT_EQ(level.Rack(), Rows(fullRack));
+  EXPECT_EQ(level.DrawRack(), Rows(fullRack));
 }
 
 TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
-  PlayedLevel level("def F 37 FireBall r=2 i=1",
+  PlayedLevel level("def F FireBall FireBall r=2 i=1",
                     "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 F 3 3 4 4 1 1\n. . . . . . . . . . 2");
-  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 1);
   level.Service().RestartLevel();
-  level.Settle();
-  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  level.PlayUntilReady();
+  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 1);
   int blastsInRack = 0;
   level.EachFrame = [&] {
     blastsInRack =
-        std::max(blastsInRack, level.Effects(SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1));
+        std::max(blastsInRack, level.CountEffects(SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1));
   };
-  level.Shoot(1, {3, 2});
+  level.ShootColourTo(1, {3, 2});
   EXPECT_EQ(blastsInRack, 1);
-  EXPECT_EQ(level.Effects(SpecialPFX::SpecialPowerFireBallIdle), 0);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 0);
 }
 
-TEST(Explosives, SoundAsTheirKindDoes) {
+TEST(Explosives, PlayTheSoundOfTheirKind) {
   struct {
     const char *type, *sound;
   } cases[] = {{"FireBall", "FireBallExplosion"},
@@ -158,7 +165,7 @@ TEST(Explosives, SoundAsTheirKindDoes) {
                {"ClusterBombRackVariant2", "ClusterBombExplosion"},
                {"ClusterBombRackVariant3", "ClusterBombExplosion"},
                {"LineBlast", "ClusterBombExplosion"},
-               {"BlockerBubble", "ClusterBombExplosion"}};  // any bubble with a line blast
+               {"BlockerBubble", "ClusterBombExplosion"}};  // gets a line blast below
   for (auto& c : cases) {
     SCOPED_TRACE(c.type);
     PlayedLevel level(std::string("def B ") + c.type,
@@ -166,12 +173,14 @@ TEST(Explosives, SoundAsTheirKindDoes) {
                       {{"gameplay/bubbles/BlockerBubble.tree",
                         "Rocket from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentLineBlast\n"}});
     Engine::World::Current().Find<Vexo::Audio::AudioService>()->EnableSFX(true);
-    level.Shoot(1, {3, 1});
+    level.ShootColourTo(1, {3, 1});
     EXPECT_GT(std::ranges::count(Engine::Audio::Fired(), c.sound), 0);
   }
 }
 
-TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
+TEST(Explosives, ALargeBlastShowsItsEffectInEmptyFieldsOnlyIfAskedTo) {
+  // The blast of radius 3 starts in the empty row below the rack. The centre always shows the effect.
+  constexpr int fieldsInReach = 1 + 6 + 12, occupiedFieldsInReach = 7;
   for (const bool explodeEmptyFields : {true, false}) {
     PlayedLevel level("", fullRack);
     Engine::World::Current().Find<Vexo::Audio::AudioService>()->EnableSFX(true);
@@ -180,30 +189,33 @@ TEST(Explosives, ALargeBlastShowsItselfInEveryFieldOrOnlyWhereSomethingBursts) {
                          {.blast = SpecialPFX::ClusterBombExplosionRadius1});
     explosion.Explode(level.Field(5, 5),
                       {.explodeEmptyFields = explodeEmptyFields, .reason = BubbleType::FireBall});
-    EXPECT_EQ(level.Effects(SpecialPFX::ClusterBombExplosionRadius1), explodeEmptyFields ? 19 : 1 + 7);
+    EXPECT_EQ(level.CountEffects(SpecialPFX::ClusterBombExplosionRadius1),
+              explodeEmptyFields ? fieldsInReach : 1 + occupiedFieldsInReach);
     EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "FireBallExplosion"), 1);
   }
 }
 
-TEST(Explosives, ARainbowTakesExactlyWhatItsAimHasMarked) {
+TEST(Explosives, ARainbowDestroysABandTwoFieldsWideAlongItsAim) {
   PlayedLevel level("", fullRack);
   level.LoadSpecial(BubbleType::RainbowBlastBubble);
-  level.ShootAt(0);
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootAtAngle(0);
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
         1 1 2 2 3 . . 4 1 1 2
         2 2 3 3 . . 1 1 2 2
         1 1 2 2 3 . . 4 1 1 2
         2 2 3 3 . . 1 1 2 2
         1 1 2 2 3 . . 4 1 1 2)"));
 
-  level.LoadSpecial(BubbleType::RainbowBlastBubble);  // the same one, from its pool
+  // The pool returns the same bubble again. It must lie in the launcher.
+  level.LoadSpecial(BubbleType::RainbowBlastBubble);
   level.world.Play(1);
   const auto& slot = level.Service().LauncherOfLevel().BubbleHolder().FirstSlot();
   EXPECT_LT(glm::distance(slot.Bubble()->BubbleObject().GetTransform().Position(), slot.BubblePosition()),
             0.01f);
 }
 
-TEST(BlastJudge, SeesABubbleThatABlastHasSpared) {
+// BlastJudge is a check for robots that play the game.
+TEST(BlastJudge, CountsBlastsThatHaveSparedABubble) {
   PlayedLevel level("def F FireBall", R"(
     1 1 2 2 3 3 2 4 2 2 1
      . . . . 1 2 . . . .
@@ -213,7 +225,7 @@ TEST(BlastJudge, SeesABubbleThatABlastHasSpared) {
   RackHexField& center = level.Field(5, 2);
   center.CurrentBubble()->GetBubbleComponent<BubbleComponentFireBall>()->OnExploded().CallListeners(&center);
   EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a blast that destroys nothing must count as incomplete";
-  level.ShootAt(2, 0);
+  level.ShootColourAtAngle(2, 0);
   EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a complete blast must not be counted";
 }
 

@@ -8,91 +8,98 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-struct ShotAtWood {
+struct ShotAndRack {
   int colour;
   PlayedLevel::Place to;
   const char* after;
 };
 struct Case {
   const char *name, *definition, *before;
-  std::vector<ShotAtWood> shots;
+  std::vector<ShotAndRack> shots;
 };
 
-void Play(const std::vector<Case>& cases) {
+/// Expects that each shot leaves the rack that stands beside it.
+void PlayCases(const std::vector<Case>& cases) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, c.before);
-    for (const ShotAtWood& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(shot.after));
+    for (const ShotAndRack& shot : c.shots) {
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(shot.after));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }
 
-TEST(FragileNeighbour, BreaksUnderShotsThatLandBesideIt) {
-  Play({{"broken by a match and a miss, and the bubble that hangs on it falls",
-         "def W WoodBubbleLevel2",
-         R"(
+// WoodBubbleLevel2 (W) has a health of 2. Each case lists the shots, and the rack after each of them.
+TEST(FragileNeighbour, BreaksWhenAsManyShotsAsItHasHealthHaveSettledBesideIt) {
+  PlayCases({{"broken by a match and a miss, and the bubble that hangs on it falls",
+              "def W WoodBubbleLevel2",
+              R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . W . . . . .
         . . . . . 4 . . . . .)",
-         {{3, {5, 1}, R"(
+              {{3, {5, 1}, R"(
         2 2 4 4 1 2 . . 2 2 1
-        . . . . t198 . . . . .
+        . . . . W . . . . .
         . . . . . 4 . . . . .)"},
-          {2, {3, 1}, "2 2 4 4 1 2 . . 2 2 1\n. . . 2 . . . . . ."}}}});
+               {2, {3, 1}, "2 2 4 4 1 2 . . 2 2 1\n. . . 2 . . . . . ."}}}});
 }
 
-TEST(FragileNeighbour, ShowsWhatItsHealthIs) {
+TEST(FragileNeighbour, ShowsTheGraphicsOfItsRemainingHealth) {
   PlayedLevel level("def W WoodBubbleLevel4", R"(
     2 2 4 4 1 2 3 3 2 2 1
      . . . . W . . . . .
     . . . . . 4 . . . . .)");
   auto* wood = level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFragileNeighbour>();
   Engine::SceneObject& body = *wood->Object().Find("Graphics/Figure/Body");
-  const char* looks[] = {"Breaking", "Cracked", "Whole", "Roped", "RopedTwice"};
+  const char* graphicsByHealth[] = {"Breaking", "Cracked", "Whole", "Roped", "RopedTwice"};
   const std::pair<int, PlayedLevel::Place> shots[] = {{2, {3, 1}}, {1, {5, 1}}, {3, {4, 2}}};
   for (int health = 4;; --health) {
     EXPECT_EQ(wood->CurrentHealth(), health);
-    for (int i = 0; i < 5; ++i) EXPECT_EQ(body.Find(looks[i])->ActiveSelf(), i == health) << looks[i];
+    for (int i = 0; i < 5; ++i)
+      EXPECT_EQ(body.Find(graphicsByHealth[i])->ActiveSelf(), i == health) << graphicsByHealth[i];
     if (health == 1) break;
-    level.Shoot(shots[4 - health].first, shots[4 - health].second);
+    level.ShootColourTo(shots[4 - health].first, shots[4 - health].second);
   }
 }
 
-TEST(Spikes, LeaveNothingBesideThem) {
+// Each case lists the shots, and the rack after each of them. SpikeBubble (S) has thorns, BadBubble (B) is
+// hungry.
+TEST(Spikes, DestroyShotsThatSettleBesideThemWithoutAMatch) {
   const std::string end = "\n. . . . . . . . 4 . .";
-  const std::string thorn = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t177 . . . 1 ." + end;
-  const std::string hungry = "2 2 4 4 1 2 3 3 2 2 1\n. . . . t187 . . . 1 ." + end;
-  const std::string burst = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . . . . 1 ." + end;
-  const std::string two = "2 2 4 4 1 2 3 3 2 2 1\n. . . t187 . t187 . . 1 ." + end;
-  const std::string one = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . t187 . . 1 ." + end;
-  const std::string matched = "2 2 4 4 1 2 . . 2 2 1\n. . . . t177 . . . 1 ." + end;
-  Play({{"thorns burst the shot, unless it has matched",
-         "def S SpikeBubble",
-         R"(
+  const std::string spikesRemain = "2 2 4 4 1 2 3 3 2 2 1\n. . . . S . . . 1 ." + end;
+  const std::string hungryRemains = "2 2 4 4 1 2 3 3 2 2 1\n. . . . B . . . 1 ." + end;
+  const std::string hungryHasBurst = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . . . . 1 ." + end;
+  const std::string bothRemain = "2 2 4 4 1 2 3 3 2 2 1\n. . . B . B . . 1 ." + end;
+  const std::string oneRemains = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . B . . 1 ." + end;
+  const std::string greenOnesPopped = "2 2 4 4 1 2 . . 2 2 1\n. . . . S . . . 1 ." + end;
+  PlayCases({{"thorns burst the shot, unless it has matched",
+              "def S SpikeBubble",
+              R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . S . . . 1 .
         . . . . . . . . 4 . .)",
-         {{2, {3, 1}, thorn.c_str()}, {1, {4, 2}, thorn.c_str()}, {3, {5, 1}, matched.c_str()}}},
-        {"a hungry bubble bursts after eating two shots",
-         "def B BadBubble",
-         R"(
+              {{2, {3, 1}, spikesRemain.c_str()},
+               {1, {4, 2}, spikesRemain.c_str()},
+               {3, {5, 1}, greenOnesPopped.c_str()}}},
+             {"a hungry bubble bursts after eating two shots",
+              "def B BadBubble",
+              R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . B . . . 1 .
         . . . . . . . . 4 . .)",
-         {{2, {3, 1}, hungry.c_str()}, {1, {4, 2}, burst.c_str()}}},
-        {"of two hungry bubbles, only one gets the shot between them",
-         "def B BadBubble",
-         R"(
+              {{2, {3, 1}, hungryRemains.c_str()}, {1, {4, 2}, hungryHasBurst.c_str()}}},
+             {"of two hungry bubbles, only one gets the shot between them",
+              "def B BadBubble",
+              R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . B . B . . 1 .
         . . . . . . . . 4 . .)",
-         {{3, {4, 1}, two.c_str()}, {3, {4, 1}, one.c_str()}}}});
+              {{3, {4, 1}, bothRemain.c_str()}, {3, {4, 1}, oneRemains.c_str()}}}});
 }
 
-TEST(FragileNeighbour, IsHitOnlyWhenTheHungryBubbleHasSwallowed) {
+TEST(FragileNeighbour, LosesHealthOnlyWhenAHungryBubbleHasSwallowedTheShot) {
   PlayedLevel level("def B BadBubble", R"(
     2 2 4 4 1 2 3 3 2 2 1
      . . . . B . . . 1 .
@@ -105,7 +112,7 @@ TEST(FragileNeighbour, IsHitOnlyWhenTheHungryBubbleHasSwallowed) {
     ++framesOfSwallowing;
     EXPECT_EQ(health->CurrentHealth(), 2);
   };
-  level.Shoot(2, {3, 1});
+  level.ShootColourTo(2, {3, 1});
   EXPECT_GT(framesOfSwallowing, 5);
   EXPECT_EQ(health->CurrentHealth(), 1);
 }
@@ -136,22 +143,23 @@ class BubbleComponentPatron : public BubbleComponent<BubbleComponentData>, publi
 };
 ENGINE_REGISTER(BubbleComponentPatron);
 
-TEST(FragileNeighbour, SurvivesTheLastHitWhereAnotherComponentSparesIt) {
+// BubbleComponentPatron prevents it while `spares` is true.
+TEST(FragileNeighbour, SurvivesTheLastHitIfAnotherComponentPreventsItsDestruction) {
   PlayedLevel level("def W WoodBubbleLevel1",
                     "1 1 2 2 3 3 4 4 1 1 2\n . . . . W . . . 3 .\n. . . . . . . . 4 . .",
                     {{"gameplay/bubbles/WoodBubbleLevel1.tree",
                       "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1 "
                       "suicideDelayingComponents=[.]\n  +BubbleComponentPatron\n"}});
   auto* wood = level.Field(4, 1).CurrentBubble();
-  level.Shoot(1, {5, 1});
+  level.ShootColourTo(1, {5, 1});
   EXPECT_EQ(level.Field(4, 1).CurrentBubble(), wood);
   EXPECT_EQ(wood->GetBubbleComponent<BubbleComponentFragileNeighbour>()->CurrentHealth(), 0);
   wood->GetBubbleComponent<BubbleComponentPatron>()->spares = false;
-  level.Shoot(1, {3, 1});
+  level.ShootColourTo(1, {3, 1});
   EXPECT_FALSE(level.Field(4, 1).CurrentBubble());
 }
 
-TEST(FragileNeighbour, HoldsTheTurnForItsAnimationAfterTheLastHitToo) {
+TEST(FragileNeighbour, TheTurnWaitsForTheAnimationOfTheLastHit) {
   PlayedLevel level(
       "def W WoodBubbleLevel1", "1 1 2 2 3 3 4 4 1 1 2\n. . . . W . . . . 2\n. . . . . . . . . . 2",
       {{"gameplay/bubbles/WoodBubbleLevel1.tree",
@@ -160,8 +168,8 @@ TEST(FragileNeighbour, HoldsTheTurnForItsAnimationAfterTheLastHitToo) {
   level.EachFrame = [&] {
     if (!level.Field(4, 1).CurrentBubble() && level.Service().CurrentTurn() == 0) waited += level.frame;
   };
-  level.Shoot(1, {5, 1});
-  EXPECT_NEAR(waited, 0.7, 0.1);
+  level.ShootColourTo(1, {5, 1});
+  EXPECT_NEAR(waited, 0.7, 0.1) << "the bubble breaks after 0.3 seconds, and its animation takes one second";
 }
 
 }  // namespace

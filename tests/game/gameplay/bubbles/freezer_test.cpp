@@ -7,7 +7,7 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-int CountIce(const PlayedLevel& level) {
+int CountFrozenBubbles(const PlayedLevel& level) {
   const auto& fields = level.Service().Rack().Fields();
   return static_cast<int>(std::count_if(fields.begin(), fields.end(), [](const RackHexField* field) {
     return field->CurrentBubbleStatus() == BubbleStatus::Frozen;
@@ -15,7 +15,7 @@ int CountIce(const PlayedLevel& level) {
 }
 
 /// Expects that like neighbours share a cluster, and that each cluster knows its size.
-void ExpectSoundClusters(Rack& rack) {
+void ExpectCorrectClusters(Rack& rack) {
   std::map<int, int> counted;
   for (const RackHexField* field : rack.Fields()) {
     if (!field->CurrentBubble()) continue;
@@ -35,50 +35,52 @@ void ExpectSoundClusters(Rack& rack) {
   for (auto [id, size] : counted) EXPECT_EQ(rack.Clusters().GetClusterSize(id), size);
 }
 
-TEST(Freezer, FreezesOneMoreEachTurnUntilAShotThawsItAll) {
+TEST(Freezer, FreezesOneMoreBubbleEachTurnUntilAShotBesideItThawsThemAll) {
   PlayedLevel level("def F FreezerBubble", R"(
     2 2 4 4 1 1 3 3 2 2 1
      . . . . F . . . 1 .
     . . . . . . . . 4 . .)");
-  EXPECT_EQ(CountIce(level), 0);
-  level.Shoot(3, {0, 1});
-  EXPECT_EQ(CountIce(level), 1);
-  level.Shoot(1, {1, 1});
-  EXPECT_EQ(CountIce(level), 2);
+  EXPECT_EQ(CountFrozenBubbles(level), 0);
+  level.ShootColourTo(3, {0, 1});
+  EXPECT_EQ(CountFrozenBubbles(level), 1);
+  level.ShootColourTo(1, {1, 1});
+  EXPECT_EQ(CountFrozenBubbles(level), 2);
   EXPECT_EQ(level.Field(4, 0).CurrentBubbleStatus(), BubbleStatus::Frozen);
-  struct Heard : Engine::Tracked {
+  struct ThawCounter : Engine::Tracked {
     int count = 0;
     void Revealed(BubbleComponentFrozenBubble*, int, IBubble*) { ++count; }
-  } heard;
+  } thaws;
   auto& frozen = *level.Field(4, 0).CurrentBubble()->GetBubbleComponent<BubbleComponentFrozenBubble>();
-  frozen.OnRevealed.RegisterListener(Engine::Listen<&Heard::Revealed>(&heard));
+  frozen.OnRevealed.RegisterListener(Engine::Listen<&ThawCounter::Revealed>(&thaws));
   EXPECT_EQ(frozen.FreezerBubbleReference(),
             level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFreezer>());
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(heard.count, 1);
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 t289 . . . 1 .\n. . . . . . . . 4 . ."))
+  level.ShootColourTo(1, {3, 1});  // beside the freezer (F)
+  EXPECT_EQ(thaws.count, 1);
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 F . . . 1 .\n. . . . . . . . 4 . ."))
       << "frozen bubbles must not match";
-  EXPECT_EQ(CountIce(level), 1) << "the next turn must freeze one bubble again";
+  EXPECT_EQ(CountFrozenBubbles(level), 1) << "the next turn must freeze one bubble again";
 }
 
-TEST(FrozenBubble, FreezesAndThawsWhereAnotherRuleAsksForIt) {
+TEST(FrozenBubble, OtherCodeCanFreezeAndThawIt) {
   const std::string top = "2 2 4 4 1 1 3 3 2 2 1\n", end = " . . . . 1 .\n. . . . . . . . 4 . .";
   PlayedLevel level("", top + ". . . ." + end);
   const auto settings = Engine::MakeAsset<BubbleComponentFreezerData>();
   IBubble& bubble = *level.Field(5, 0).CurrentBubble();
   auto& ice = *bubble.GetBubbleComponent<BubbleComponentFrozenBubble>();
-  const auto cluster = ice.SetupComponent({}, *settings);
+  const auto cluster = ice.SetupComponent({}, *settings);  // freezes the bubble
   EXPECT_EQ(cluster, level.Field(5, 0).ClusterID());
-  ExpectSoundClusters(level.Service().Rack());
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(level.Rack(), Rows(top + ". . . 1" + end));
+  ExpectCorrectClusters(level.Service().Rack());
+  level.ShootColourTo(1, {3, 1});
+  EXPECT_EQ(level.DrawRack(), Rows(top + ". . . 1" + end));
   bubble.SetStatus(BubbleStatus::Default);
   ice.Reveal();
   EXPECT_FALSE(ice.IsFrozen());
-  ExpectSoundClusters(level.Service().Rack());
+  ExpectCorrectClusters(level.Service().Rack());
 }
 
-TEST(Freezer, LeavesSoundClustersBehind) {
+// A cluster is a group of equal neighbours, which can match. Frozen bubbles (by F) and oil (O) change the
+// groups.
+TEST(Freezer, KeepsTheClustersOfTheRackCorrect) {
   PlayedLevel level("def F FreezerBubble Freezer bubbleAmount=3\ndef O OilBubbleRandom", R"(
     1 1 2 2 3 3 4 4 1 1 2
      3 3 4 4 F 1 2 2 3 3
@@ -87,9 +89,9 @@ TEST(Freezer, LeavesSoundClustersBehind) {
     2 1 F 3 1 1 4 1 2 3 4
      . . . . . . . . . .)");
   for (int i = 0; i < 40 && !level.Over(); ++i) {
-    level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+    level.ShootSomewhere(/*number=*/i);
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack())) << i;
-    ExpectSoundClusters(level.Service().Rack());
+    ExpectCorrectClusters(level.Service().Rack());
   }
 }
 

@@ -6,7 +6,9 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
+// The ghost (G) changes between solid and see-through at the end of every other turn. `f=1` in a level starts
+// with a see-through one.
+TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsSolid) {
   struct Shot {
     int colour;
     PlayedLevel::Place to;
@@ -16,52 +18,53 @@ TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsAwake) {
     const char *name, *definition;
     std::vector<Shot> shots;
   } cases[] = {
-      {"awake at first: its neighbour is faded and doesn't match until the ghost sleeps",
-       "def G 52",
-       {{1, {1, 1}, "4 1 1 1 t52 . . . . ."},
-        {3, {8, 1}, "4 1 1 1 t52 . . . 3 ."},
-        {1, {1, 2}, "4 . . . t52 . . . 3 ."}}},
+      {"solid at first: its neighbour is faded, and doesn't match until the ghost is see-through",
+       "def G GhostColor2",
+       {{1, {1, 1}, "4 1 1 1 G . . . . ."},
+        {3, {8, 1}, "4 1 1 1 G . . . 3 ."},
+        {1, {1, 2}, "4 . . . G . . . 3 ."}}},
       {"shots pass faded bubbles and may take their place",
-       "def G 52",
-       {{2, {3, 1}, "4 . 1 2 t52 . . . . ."}}},
-      {"asleep at first, the ghost fades nothing",
-       "def G 52 Ethereal f=1",
-       {{1, {1, 1}, "4 . . . t52 . . . . ."}}},
+       "def G GhostColor2",
+       {{2, {3, 1}, "4 . 1 2 G . . . . ."}}},
+      {"see-through at first, the ghost fades nothing",
+       "def G GhostColor2 Ethereal f=1",
+       {{1, {1, 1}, "4 . . . G . . . . ."}}},
       {"a bubble that is added later fades only from the next change on",
-       "def G 52",
-       {{3, {8, 1}, "4 . 1 1 t52 . . . 3 ."},
-        {4, {9, 1}, "4 . 1 1 t52 . . . 3 4"},
-        {2, {5, 1}, "4 . 1 1 t52 2 . . 3 4"},
-        {1, {5, 1}, "4 . 1 1 t52 1 . . 3 4"}}},
+       "def G GhostColor2",
+       {{3, {8, 1}, "4 . 1 1 G . . . 3 ."},
+        {4, {9, 1}, "4 . 1 1 G . . . 3 4"},
+        {2, {5, 1}, "4 . 1 1 G 2 . . 3 4"},
+        {1, {5, 1}, "4 . 1 1 G 1 . . 3 4"}}},
   };
   const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . 1 1 G . . . . .\n3 . . . . . . . . . .");
     for (const Shot& shot : c.shots) {
-      level.Shoot(shot.colour, shot.to);
-      EXPECT_EQ(level.Rack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
+      level.ShootColourTo(shot.colour, shot.to);
+      EXPECT_EQ(level.DrawRack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }
 
-TEST(GrumpyGhost, SharesNeighboursWithOthers) {
+TEST(GrumpyGhost, ABubbleStaysFadedUntilTheLastGhostBesideItIsGone) {
   const std::string rack = "2 2 4 4 3 3 4 4 2 2 1\n 4 . . G 1 G . . . .\n3 . . . . . . . . . .";
-  PlayedLevel level("def G 52", rack);
-  auto shared = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
-  EXPECT_EQ(shared(), BubbleStatus::FadedOut);
-  level.Field(3, 1).DestroyBubble(false);
+  PlayedLevel level("def G GhostColor2", rack);
+  auto statusBetweenGhosts = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
+  EXPECT_EQ(statusBetweenGhosts(), BubbleStatus::FadedOut);
+  level.Field(3, 1).DestroyBubble(/*triggerMatchedParticles=*/false);
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
-  EXPECT_EQ(shared(), BubbleStatus::FadedOut) << "a bubble must stay faded while another ghost is beside it";
-  level.Field(5, 1).DestroyBubble(false);
+  level.PlayUntilReady();
+  EXPECT_EQ(statusBetweenGhosts(), BubbleStatus::FadedOut)
+      << "a bubble must stay faded while another ghost is beside it";
+  level.Field(5, 1).DestroyBubble(/*triggerMatchedParticles=*/false);
   level.Service().Rack().EndTurnAfterSacrifice();
-  level.Settle();
-  EXPECT_EQ(shared(), BubbleStatus::Default);
-  level.Shoot(1, {5, 1});
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
+  level.PlayUntilReady();
+  EXPECT_EQ(statusBetweenGhosts(), BubbleStatus::Default);
+  level.ShootColourTo(1, {5, 1});
+  level.ShootColourTo(1, {3, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
       << "a bubble that is no longer faded must match";
 
   level.Start("", "2 2 4 4 3 3 4 4 2 2 1\n 4 . . 1 1 1 . . . .\n3 . . . . . . . . . .");
@@ -70,22 +73,22 @@ TEST(GrumpyGhost, SharesNeighboursWithOthers) {
         << "no field may keep its status from the previous level";
 }
 
-TEST(DynamicEthereal, FadesABubbleForOtherRulesToo) {
+TEST(DynamicEthereal, OtherCodeCanFadeABubble) {
   const std::string rack = "2 2 4 4 1 1 3 3 2 2 1\n . . . . 1 . . . 1 .\n. . . . . . . . 4 . .";
   PlayedLevel level("", rack);
   auto status = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
   auto& component = *level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentDynamicEthereal>();
-  component.SetupComponent(true);
+  component.SetupComponent(/*isFadedOnStart=*/true);
   EXPECT_EQ(status(), BubbleStatus::FadedOut);
-  level.Shoot(2, {4, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
+  level.ShootColourTo(2, {4, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
       << "a shot must be able to replace a faded bubble";
   level.Start("", rack);
   EXPECT_EQ(status(), BubbleStatus::Default) << "no field may keep its status from the previous level";
 }
 
-// Each change triggers the animator of the ghost's current colour.
-TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
+// The template has other animators for red ghosts than for blue ones. This ghost is blue (GhostColor2).
+TEST(GrumpyGhost, PlaysTheAnimatorOfItsColourWhenItChanges) {
   PlayedLevel level(
       "def G GhostColor2 Ethereal", "2 2 4 4 1 1 3 3 2 2 1\n . . . . G . . . 1 .\n. . . . . . . . 4 . .",
       {{"test/Change.tree",
@@ -98,7 +101,7 @@ TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
   new Fades +Animator machine=test/Change
   new Appears +Animator machine=test/Change
 )"}});
-  auto changed = [&level] {
+  auto animatorsThatPlayed = [&level] {
     std::string names;
     for (const char* name : {"Other", "Fades", "Appears"})
       if (level.Field(4, 1)
@@ -111,9 +114,10 @@ TEST(GrumpyGhost, TellsTheMachineOfItsColour) {
         names += std::string(name) + ' ';
     return names;
   };
-  EXPECT_EQ(changed(), "Appears ") << "a ghost that starts awake must play its transparent animation";
-  for (int i = 0; i < 3; ++i) level.Shoot(3, {i, 1});
-  EXPECT_EQ(changed(), "Fades Appears ");
+  EXPECT_EQ(animatorsThatPlayed(), "Appears ")
+      << "a ghost that starts solid must play the animator for transparent neighbours";
+  for (int i = 0; i < 3; ++i) level.ShootColourTo(3, {i, 1});
+  EXPECT_EQ(animatorsThatPlayed(), "Fades Appears ");
 }
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

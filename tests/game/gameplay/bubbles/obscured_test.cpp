@@ -11,33 +11,34 @@ namespace {
 
 using States = BubbleComponentObscured::States;
 
-const BubbleComponentObscured& Oil(const PlayedLevel& level, int column, int row) {
+const BubbleComponentObscured& OilAt(const PlayedLevel& level, int column, int row) {
   return *level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentObscured>();
 }
 
-TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
+// A and C hide colours 1 and 3 under oil.
+TEST(Oil, ClearsWhenAShotSettlesOrMatchesBesideIt) {
   struct Case {
     const char* name;
     int colour;
     PlayedLevel::Place to;
     const char* after;
-    std::vector<std::pair<PlayedLevel::Place, bool>> clear;  // fields, and whether their oil is gone
+    std::vector<std::pair<PlayedLevel::Place, bool /*isClear*/>> oil;
   };
   const Case cases[] = {
       {"a shot settles",
        2,
        {4, 1},
-       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 1 A A C 2 C 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
        {{{5, 0}, true}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
       {"a shot matches what was hidden",
        1,
        {4, 1},
-       "2 2 4 4 . . . t263 2 t263 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 . . . C 2 C 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
        {{{7, 0}, true}, {{9, 0}, false}}},
       {"far from it nothing happens",
        1,
        {1, 1},
-       "2 2 4 4 1 t261 t261 t263 2 t263 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
+       "2 2 4 4 1 A A C 2 C 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
        {{{5, 0}, false}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
   };
   for (const Case& c : cases) {
@@ -46,61 +47,64 @@ TEST(Oil, ClearsWhenSomethingHappensBesideIt) {
       2 2 4 4 1 A A C 2 C 1
        . . . . . . . . 1 .
       . . . . . . . . 4 . .)");
-    level.Shoot(c.colour, c.to);
-    EXPECT_EQ(level.Rack(), Rows(c.after));
+    level.ShootColourTo(c.colour, c.to);
+    EXPECT_EQ(level.DrawRack(), Rows(c.after));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-    for (auto [place, clear] : c.clear)
-      EXPECT_EQ(Oil(level, place.column, place.row).CurrentState(),
-                clear ? States::Revealed : States::Initialized)
-          << place.column;
+    for (auto [place, isClear] : c.oil)
+      EXPECT_EQ(OilAt(level, place.column, place.row).CurrentState(),
+                isClear ? States::Revealed : States::Initialized)
+          << "column " << place.column;
   }
 }
 
-TEST(Oil, ClearsFirstWhereItIsMatchedAndNothingPopsBefore) {
+TEST(Oil, ClearsFirstOnMatchedBubblesThenBesideThemAndThenTheMatchPops) {
   PlayedLevel level("def A OilBubbleColor1\ndef C OilBubbleColor3", R"(
     2 2 4 4 1 A A C 2 2 1
      . . . . . . . . 1 .
     . . . . . . . . 4 . .)");
-  const BubbleComponentObscured *matched = &Oil(level, 5, 0), *beside = &Oil(level, 7, 0);
+  const BubbleComponentObscured *matched = &OilAt(level, 5, 0), *beside = &OilAt(level, 7, 0);
   IBubble* plain = level.Field(4, 0).CurrentBubble();
-  int frame = 0, matchedClears = 0, besideClears = 0, besideIsClear = 0, pops = 0;
+  int frame = 0;
+  // The frame in which each of these happens first
+  int matchedClears = 0, besideClears = 0, besideIsClear = 0, pops = 0;
   level.EachFrame = [&] {
     ++frame;
-    auto note = [frame](int& when, bool now) {
-      if (now && !when) when = frame;
+    auto noteFirstFrame = [frame](int& first, bool happens) {
+      if (happens && !first) first = frame;
     };
-    note(matchedClears, matched->CurrentState() == States::Revealing);
-    note(besideClears, beside->CurrentState() == States::Revealing);
-    note(besideIsClear, beside->CurrentState() == States::Revealed);
-    note(pops, plain->CurrentState() == BubbleState::Destroyed);
+    noteFirstFrame(matchedClears, matched->CurrentState() == States::Revealing);
+    noteFirstFrame(besideClears, beside->CurrentState() == States::Revealing);
+    noteFirstFrame(besideIsClear, beside->CurrentState() == States::Revealed);
+    noteFirstFrame(pops, plain->CurrentState() == BubbleState::Destroyed);
   };
-  level.Shoot(1, {3, 1});
-  EXPECT_EQ(level.Rack(), Rows("2 2 4 4 . . . t263 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
+  level.ShootColourTo(1, {3, 1});
+  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . . C 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
   EXPECT_GT(matchedClears, 0);
   EXPECT_GT(besideClears, matchedClears);
   EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "clearing must take 0.3 seconds";
   EXPECT_GE(pops, besideIsClear);
 }
 
-TEST(Oil, HoldsBackTheSoundOfAMatchAndMakesNoneWithoutOne) {
+TEST(Oil, PlaysThePopSoundOnlyForAMatchAndOnlyOnce) {
   PlayedLevel level("def O OilBubbleColor1", R"(
     O 1 1 4 4 3 3 O 3 2 2
      . . . . . . . . . 4
     . . . . . . . . . . 4)");
   Vexo::ServiceLocator::GetAudioService()->EnableSFX(true);
-  auto pops = [] {
+  auto countPopSounds = [] {
     return std::ranges::count_if(Engine::Audio::Fired(),
                                  [](auto name) { return name.starts_with("BubblePop"); });
   };
-  level.ShootSpecial(BubbleType::PowerupFireBall, {7, 1});
+  level.ShootSpecialTo(BubbleType::PowerupFireBall, {7, 1});
   EXPECT_EQ(level.Field(7, 0).CurrentBubble(), nullptr);
-  EXPECT_EQ(pops(), 0);
-  level.Shoot(1, {1, 1});
+  EXPECT_EQ(countPopSounds(), 0) << "a fireball destroys without a pop";
+  level.ShootColourTo(1, {1, 1});
   EXPECT_EQ(level.Field(0, 0).CurrentBubble(), nullptr);
-  EXPECT_EQ(pops(), 1);
+  EXPECT_EQ(countPopSounds(), 1);
 }
 
-TEST(Oil, HasGoneWhenItsClipSaysSo) {
+// The clip does this after 0.5 seconds, long before durationForClearing has passed.
+TEST(Oil, IsClearAsSoonAsItsAnimationCallsOnAnimationFinished) {
   PlayedLevel level(
       "def A OilBubbleColor1", "2 2 4 4 1 A A 3 2 2 1\n . . . . . . . . 1 .\n. . . . . . . . 4 . .",
       {{"test/Oil.tree",
@@ -110,34 +114,34 @@ TEST(Oil, HasGoneWhenItsClipSaysSo) {
         "OilBubbleRandom from=gameplay/bubbles/RandomColor\n"
         "  +BubbleComponentObscured obscuredLayerAnimator=Graphics durationForClearing=20\n"
         "  Graphics +Animator machine=test/Oil\n"}});
-  double clearing = 0;
+  double secondsOfClearing = 0;
   level.EachFrame = [&] {
-    if (Oil(level, 5, 0).CurrentState() == States::Revealing) clearing += level.frame;
+    if (OilAt(level, 5, 0).CurrentState() == States::Revealing) secondsOfClearing += level.frame;
   };
-  level.Shoot(2, {4, 1});
-  EXPECT_NEAR(clearing, 0.5, 0.05);
-  EXPECT_EQ(Oil(level, 5, 0).CurrentState(), States::Revealed);
+  level.ShootColourTo(2, {4, 1});
+  EXPECT_NEAR(secondsOfClearing, 0.5, 0.05);
+  EXPECT_EQ(OilAt(level, 5, 0).CurrentState(), States::Revealed);
 }
 
-TEST(Oil, HoldsNothingUpOnceItsLevelIsLeft) {
+TEST(Oil, CanClearInTheNextLevelAfterALevelIsLeftWhileItClears) {
   const char* definition = "def A OilBubbleColor1";
   const char* rack = R"(
     2 2 4 4 1 A A 3 2 2 1
      . . . . . . . . 1 .
     . . . . . . . . 4 . .)";
   PlayedLevel level(definition, rack);
-  bool left = false;
+  bool hasLeftLevel = false;
   level.EachFrame = [&] {
-    if (left || Oil(level, 5, 0).CurrentState() != States::WaitingForReveal) return;
-    left = true;
+    if (hasLeftLevel || OilAt(level, 5, 0).CurrentState() != States::WaitingForReveal) return;
+    hasLeftLevel = true;
     level.Service().Clear();
     level.Start(definition, rack);
   };
-  level.Shoot(2, {4, 1});
-  EXPECT_TRUE(left);
-  level.Shoot(2, {4, 1});
-  EXPECT_EQ(Oil(level, 5, 0).CurrentState(), States::Revealed);
-  const auto* film = Oil(level, 5, 0).Object().Find("Graphics/Oil/Film")->Get<Engine::SpriteRenderer>();
+  level.ShootColourTo(2, {4, 1});
+  EXPECT_TRUE(hasLeftLevel);
+  level.ShootColourTo(2, {4, 1});  // the same shot, in the next level
+  EXPECT_EQ(OilAt(level, 5, 0).CurrentState(), States::Revealed);
+  const auto* film = OilAt(level, 5, 0).Object().Find("Graphics/Oil/Film")->Get<Engine::SpriteRenderer>();
   EXPECT_EQ(film->GetColour().a, 0) << "the oil must be invisible after clearing";
 }
 

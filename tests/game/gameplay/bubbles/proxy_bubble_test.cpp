@@ -6,7 +6,8 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
+// A big bubble (A) covers seven fields. A proxy is in each of them except the centre.
+TEST(ProxyBubble, PassesEventsAndQuestionsOnToTheBigBubbleThatCoversItsField) {
   PlayedLevel level("def A AnimalBubbleR2", R"(
     1 1 2 2 4 4 4 3 1 1 2
      . . 3 3 . . 4 4 . .
@@ -23,27 +24,27 @@ TEST(ProxyBubble, PassesOnWhatIsToldAndAskedToTheBubbleItStandsFor) {
   EXPECT_EQ(proxy.GetBubbleComponent<IBubble>(), &first);
   EXPECT_EQ(proxy.GetBubbleComponents<IBubble>(), std::vector{&first});
 
-  struct Ears : Engine::Tracked {
+  struct Listener : Engine::Tracked {
     int aborted = 0;
     std::vector<RackHexField*> destroyed;  // by their centres
     void Abort() { ++aborted; }
     void Destroyed(RackHexField* center) { destroyed.push_back(center); }
-  } ears;
-  proxy.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Ears::Destroyed>(&ears));
-  first.OnBubbleNeedsToAbortImpactAnimation().RegisterListener(Engine::Listen<&Ears::Abort>(&ears));
+  } listener;
+  proxy.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Listener::Destroyed>(&listener));
+  first.OnBubbleNeedsToAbortImpactAnimation().RegisterListener(Engine::Listen<&Listener::Abort>(&listener));
   proxy.OnBubbleNeedsToAbortImpactAnimation().CallListeners();
-  EXPECT_EQ(ears.aborted, 1);
-  covered.DestroyBubble(false);
-  EXPECT_EQ(ears.destroyed, std::vector{&level.Field(2, 3)});
+  EXPECT_EQ(listener.aborted, 1);
+  covered.DestroyBubble(/*triggerMatchedParticles=*/false);
+  EXPECT_EQ(listener.destroyed, std::vector{&level.Field(2, 3)});
   EXPECT_FALSE(level.Field(2, 3).CurrentBubble());
   EXPECT_EQ(proxy.ActualBubble(), nullptr) << "a proxy in its pool must not refer to a bubble";
 
   // The proxy is reused for another bubble, and keeps its listeners.
   proxy.AssignActualBubble(&second);
-  RackHexField* home = nullptr;
-  second.Destroyed(home);
-  EXPECT_EQ(ears.destroyed, (std::vector{&level.Field(2, 3), &level.Field(7, 3)}));
-  EXPECT_EQ(home, &level.Field(7, 3));
+  RackHexField* centre = nullptr;
+  second.Destroyed(centre);
+  EXPECT_EQ(listener.destroyed, (std::vector{&level.Field(2, 3), &level.Field(7, 3)}));
+  EXPECT_EQ(centre, &level.Field(7, 3));
 }
 }  // namespace
 }  // namespace QIV::Gameplay

@@ -23,37 +23,41 @@ std::map<std::string, std::string> SpawnerWith(const std::string& settings) {
            "Spawner from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentSpawner " + settings + "\n"}};
 }
 
-TEST(Spawner, BlowsNewBubblesEveryThirdTurn) {
+TEST(Spawner, SpawnsThreeBubblesEveryThirdTurn) {
   PlayedLevel level("def S Spawner", R"(
     1 1 2 2 3 3 4 4 1 1 2
      3 3 4 4 1 1 2 2 3 3
     . . . . . S . . . . .)");
-  struct Puffs : Engine::Tracked {
-    void Blown(AnimationRequest request) { count += request.event == BubbleEvent::OnSpawnerSpawns; }
+  struct SpawnCounter : Engine::Tracked {
+    void AnimationRequested(AnimationRequest request) {
+      count += request.event == BubbleEvent::OnSpawnerSpawns;
+    }
     int count = 0;
-  } puffs;
+  } spawns;
   level.Field(5, 2)
       .CurrentBubble()
       ->GetBubbleComponent<BubbleComponentSpawner>()
-      ->OnNeedsAnimation.RegisterListener(Engine::Listen<&Puffs::Blown>(&puffs));
-  auto count = [&] {
-    const std::string shape = WithoutColours(level.Rack());
+      ->OnNeedsAnimation.RegisterListener(Engine::Listen<&SpawnCounter::AnimationRequested>(&spawns));
+  auto countPlainBubbles = [&] {
+    const std::string shape = WithoutColours(level.DrawRack());
     return std::count(shape.begin(), shape.end(), 'o');
   };
-  const auto before = count();
+  const auto before = countPlainBubbles();
   const PlayedLevel::Place shots[] = {{0, 2}, {10, 2}, {1, 2}, {9, 2}, {0, 3}, {9, 3}};
   for (int turn = 1; turn <= 6; ++turn) {
     SCOPED_TRACE(turn);
-    level.Shoot(turn % 2 ? 1 : 4, shots[turn - 1]);
-    EXPECT_EQ(puffs.count, turn / 3);
+    level.ShootColourTo(turn % 2 ? 1 : 4, shots[turn - 1]);
+    EXPECT_EQ(spawns.count, turn / 3);
     if (turn <= 3) {
-      EXPECT_EQ(count(), before + turn + (turn == 3 ? 3 : 0)) << level.Rack();
+      const int shotsSoFar = turn, spawned = turn == 3 ? 3 : 0;
+      EXPECT_EQ(countPlainBubbles(), before + shotsSoFar + spawned) << level.DrawRack();
     }
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
-TEST(Spawner, FindsRoomForWhatItBlows) {
+// In the drawings of the result, "o" is a plain bubble of any colour.
+TEST(Spawner, SpawnsBubblesBesideItselfWhereTheyAreHeld) {
   struct Case {
     const char *name, *settings, *before, *after;
     int turns = 1;
@@ -70,7 +74,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .
-        . . . . o t97 o . . . .
+        . . . . o S o . . . .
          . . . . o o . . . .)"},
       {"never spawns", "spawnerTurnAmount=0",
        R"(
@@ -80,7 +84,7 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . o
-        o . . . . t97 . . . . .)",
+        o . . . . S . . . . .)",
        3},
       {"the turn waits for the delay before spawning",
        "spawnerTurnAmount=1 spawnerSpawnRadius=2 spawnerAmountOfBubblesToSpawn=4 delayBeforeSpawning=0.5",
@@ -92,53 +96,55 @@ TEST(Spawner, FindsRoomForWhatItBlows) {
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .
-        . . . . o t97 o . . . .
+        . . . . o S o . . . .
          . . . . o o . . . .)"},
   };
   const PlayedLevel::Place shots[] = {{0, 1}, {9, 1}, {0, 2}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level("def S Spawner", c.before, SpawnerWith(c.settings));
-    for (int turn = 0; turn < c.turns; ++turn) level.Shoot(4, shots[turn]);
-    level.world.Play(60);
-    EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(c.after)));
+    for (int turn = 0; turn < c.turns; ++turn) level.ShootColourTo(4, shots[turn]);
+    level.world.Play(60);  // nothing may be spawned later
+    EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(c.after)));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
-TEST(Spawner, KeepsWhatItWantedToBlowWhenItIsDestroyed) {
+TEST(Spawner, SpawnsNothingAfterItWasDestroyed) {
   PlayedLevel level("def S Spawner", R"(
     1 1 2 2 3 3 4 4 1 1 2
      . . . . 1 2 . . . .
     . . . . . S . . . . .)",
                     SpawnerWith("spawnerTurnAmount=1 timeBetweenAnimationAndSpawn=5"));
-  level.Shoot(4, {0, 1});
-  EXPECT_TRUE(level.Field(5, 2).DestroyBubble(false));
-  level.world.Play(400);
-  EXPECT_EQ(Rows(level.Rack()), Rows(R"(
+  level.ShootColourTo(4, {0, 1});
+  EXPECT_TRUE(level.Field(5, 2).DestroyBubble(/*triggerMatchedParticles=*/false));
+  level.world.Play(400);  // far longer than the five seconds until it would have spawned
+  EXPECT_EQ(Rows(level.DrawRack()), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
      4 . . . 1 2 . . . .)"));
 }
 
-TEST(Spawner, FollowsNewBubblesWithTheRack) {
-  // It hangs so low that its new bubbles need more rows, and the rack has to scroll.
+TEST(Spawner, TheRackGrowsAndScrollsForSpawnedBubbles) {
+  // The spawner hangs so low that its new bubbles need more rows.
   std::string rack;
   for (int i = 0; i < 7; ++i) rack += "1 1 2 2 3 3 4 4 1 1 2\n 3 3 4 4 1 1 2 2 3 3\n";
   PlayedLevel level("def S Spawner", rack + ". . . . . S . . . . .\n",
                     SpawnerWith("spawnerTurnAmount=1 spawnerSpawnRadius=3 spawnerAmountOfBubblesToSpawn=8"));
-  for (int turn = 0; turn < 8; ++turn) level.ShootAt(1 + turn % 4, static_cast<float>(turn * 11 - 40));
+  for (int turn = 0; turn < 8; ++turn)
+    level.ShootColourAtAngle(1 + turn % 4, static_cast<float>(turn * 11 - 40));
   EXPECT_GT(level.Service().Rack().LowestNotEmptyRow(), 16);
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }
 
-TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
+// C is the cover. In the drawings of the result, "o" is a plain bubble of any colour.
+TEST(SpawnerUnderCover, FillsTheFieldsOfItsCoverWhenTheCoverIsDestroyed) {
   struct Case {
     const char *name, *cover, *before, *after;
     std::vector<PlayedLevel::Place> shots;  // if empty, the cover is blown up instead
     int colour = 3;
   };
   const Case cases[] = {
-      {"popped through its edge",
+      {"popped by a match at its edge",
        "CoverBubbleR2Color3",
        R"(
         1 1 2 2 4 4 4 2 1 1 2
@@ -155,7 +161,7 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
         . . . . . o o . . . .
          . . . . o . . . . .)",
        {{3, 3}, {7, 3}}},
-      {"nineteen",
+      {"a cover of nineteen fields",
        "CoverBubbleR3Color3",
        R"(
         1 1 2 2 4 4 4 2 1 1 2
@@ -206,19 +212,21 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCover) {
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(std::string("def C ") + c.cover, c.before);
-    for (PlayedLevel::Place shot : c.shots) level.Shoot(c.colour, shot);
+    for (PlayedLevel::Place shot : c.shots) level.ShootColourTo(c.colour, shot);
     if (c.shots.empty()) {
-      EXPECT_TRUE(level.Field(4, 3).DestroyBubble(false));
+      EXPECT_TRUE(level.Field(4, 3).DestroyBubble(/*triggerMatchedParticles=*/false));
       level.world.Step();
       level.Service().Rack().EndTurnAfterSacrifice();
-      level.Settle();
+      level.PlayUntilReady();
     }
-    EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(c.after))) << level.Rack();
+    EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(c.after))) << level.DrawRack();
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
-TEST(SpawnerUnderCover, SparesAnimalsAndBigBubblesBesideItsCover) {
+// The cover (D) spawns bubbles in its neighbouring fields, too (coverRadius=2). In the result, "o" is a plain
+// bubble of any colour.
+TEST(SpawnerUnderCover, ReplacesNoAnimalsAndBigBubblesBesideItsCover) {
   PlayedLevel level("def D WoodBubbleLevel1\ndef N AnimalBubbleR1\ndef B AnimalBubbleR2", R"(
     1 1 2 2 4 4 4 2 1 1 2
      . . . . 1 1 . . . 3
@@ -230,13 +238,13 @@ TEST(SpawnerUnderCover, SparesAnimalsAndBigBubblesBesideItsCover) {
   +BubbleComponentFragileNeighbour maxHealth=1
   +BubbleComponentSpawnerUnderCover coverRadius=2
 )"}});
-  level.Shoot(3, {4, 2});
-  EXPECT_EQ(WithoutColours(level.Rack()), WithoutColours(Rows(R"(
+  level.ShootColourTo(3, {4, 2});
+  EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(R"(
     o o o o o o o o o o o
      . . . . o o . . . o
-    . . . . o o t77 . . . .
+    . . . . o o N . . . .
      . . . . + + . . . .
-    . . . . + t78 + . . . .
+    . . . . + B + . . . .
      . . . . + + . . . .)")));
 }
 

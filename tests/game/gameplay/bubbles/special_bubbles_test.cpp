@@ -11,7 +11,7 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
     const char *name, *kinds, *rack;
   } mixes[] = {{"large, holding, turning and biting bubbles",
                 "def A AnimalBubbleR2\ndef C CoverBubbleR2Color1\ndef H ColoredAnchorColor3\n"
-                "def W 137 Wheel r=1\ndef T TriangleBubblePointyTop\ndef P SpikeBubble\n"
+                "def W Wheel Wheel r=1\ndef T TriangleBubblePointyTop\ndef P SpikeBubble\n"
                 "def D WoodBubbleLevel2\ndef E BadBubble\ndef O OilBubbleRandom\ndef F FreezerBubble",
                 R"(
                 1 1 2 2 3 3 4 4 1 1 2
@@ -35,16 +35,16 @@ TEST(SpecialBubbles, PlayWithoutAllocating) {
   for (const auto& mix : mixes) {
     SCOPED_TRACE(mix.name);
     PlayedLevel level(mix.kinds, mix.rack);
-    auto play = [&] {
+    const auto countAllocationsInLevel = [&] {
       level.Start(mix.kinds, mix.rack);
       Engine::Random::Visuals().Seed(3);  // decides how long bubbles fall
       const auto before = Engine::Memory::Allocations();
-      for (int i = 0; i < 25 && !level.Over(); ++i)
-        level.ShootAt(1 + i % 4, static_cast<float>(i * 37 % 80 - 40));
+      for (int i = 0; i < 25 && !level.Over(); ++i) level.ShootSomewhere(/*number=*/i);
       return Engine::Memory::Allocations() - before;
     };
-    for (int i = 0; i < 12; ++i) play();  // until each pooled bubble has had a trail
-    EXPECT_EQ(std::min({play(), play(), play()}), 0u);
+    for (int i = 0; i < 12; ++i) countAllocationsInLevel();  // until each pooled bubble has had a trail
+    EXPECT_EQ(std::min({countAllocationsInLevel(), countAllocationsInLevel(), countAllocationsInLevel()}), 0u)
+        << "at least one of three levels must allocate nothing; in the others, threads of other tests may";
   }
 }
 }  // namespace

@@ -7,14 +7,15 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
+// The wheels (W) turn clockwise with `r=1`. Each shot settles far from them, at the right end of row 1.
 TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
   struct Case {
     const char *name, *definition, *before;
-    std::vector<const char*> after;  // each turn; the shots land in the corner
+    std::vector<const char*> after;  // the rack after each turn
   };
   const Case cases[] = {
       {"turns clockwise, with the gaps",
-       "def W 137 Wheel r=1",
+       "def W Wheel Wheel r=1",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . . . 1 2 . . . .
@@ -22,15 +23,15 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . 4 1 . . . 3
-        . . . . . t137 2 . . . .
+        . . . . . W 2 . . . .
         . . . . . 3 . . . .)",
         R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . . 4 . . 4 3
-        . . . . . t137 1 . . . .
+        . . . . . W 1 . . . .
         . . . . 3 2 . . . .)"}},
       {"turns anticlockwise",
-       "def W 137",
+       "def W Wheel",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . . . 1 2 . . . .
@@ -38,10 +39,10 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . 2 3 . . . 3
-        . . . . 1 t137 . . . . .
+        . . . . 1 W . . . . .
         . . . . 4 . . . . .)"}},
       {"bubbles that are turned off the rack fall",
-       "def W 137 Wheel r=1",
+       "def W Wheel Wheel r=1",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . . . . 2 . . . .
@@ -49,7 +50,7 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
          . . . . . 4 . . . .)",
        {"2 2 4 4 3 3 2 4 2 2 1\n. . . . . . . . . 3"}},
       {"bubbles that one wheel cuts off and the next one connects again stay",
-       "def W 137",
+       "def W Wheel",
        R"(
         2 2 4 . 4 . . . 1 1 4
          . . . . . 4 4 . 4 .
@@ -59,11 +60,11 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 . 4 . . . 1 1 4
         . . . . 3 4 4 . 4 3
-        . . . . t137 . 1 4 . . .
-        . . . 4 . 3 . t137 . .
+        . . . . W . 1 4 . . .
+        . . . 4 . 3 . W . .
         . . . . . . . 2 2 . .)"}},
       {"a wheel that another one has moved beside a big bubble waits",
-       "def W 137 Wheel r=1\ndef B AnimalBubbleR2",
+       "def W Wheel Wheel r=1\ndef B AnimalBubbleR2",
        R"(
         2 2 4 4 3 3 2 4 2 2 1
          . . 1 W . 2 . . . .
@@ -72,14 +73,14 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
        {R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . 1 . 2 . . . 3
-        . . . t137 t137 + + . . . .
-        . . . . + t78 + . . .
+        . . . W W + + . . . .
+        . . . . + B + . . .
         . . . . . + + . . . .)",
         R"(
         2 2 4 4 3 3 2 4 2 2 1
         . . . . . 2 . . 4 3
-        . . . t137 1 + + . . . .
-        . . . t137 + t78 + . . .
+        . . . W 1 + + . . . .
+        . . . W + B + . . .
         . . . . . + + . . . .)"}},
   };
   for (const Case& c : cases) {
@@ -87,15 +88,16 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
     PlayedLevel level(c.definition, c.before);
     int column = 9;
     for (const char* after : c.after) {
-      level.Shoot(column % 2 ? 3 : 4, {column, 1});
+      level.ShootColourTo(column % 2 ? 3 : 4, {column, 1});
       --column;
-      EXPECT_EQ(level.Rack(), Rows(after));
+      EXPECT_EQ(level.DrawRack(), Rows(after));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }
 
-TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
+// A period of 2 means every other turn, and 0 never.
+TEST(Wheel, TurnsOnceInEveryPeriodOfTurnsIfItIsInView) {
   const std::string small = R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 2 . . . .
@@ -105,9 +107,9 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
     tall += i % 2 ? "\n . . . . 1 . . . . .\n. . . . 3 . . . . . ."
                   : "\n . . . . 2 . . . . .\n. . . . 4 . . . . . .";
   struct Case {
-    const char* period;
+    const char* period;  // wheelTurnAmount
     const std::string& rack;
-    std::vector<bool> turns;
+    std::vector<bool> turnsAfterShot;
   };
   const Case cases[] = {{"1", small, {true, true, true}},
                         {"2", small, {false, true, false, true}},
@@ -115,7 +117,7 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
                         {"1", tall, {false, false}}};
   for (const Case& c : cases) {
     SCOPED_TRACE(std::string("period ") + c.period + (&c.rack == &tall ? ", out of view" : ""));
-    PlayedLevel level("def W 137 Wheel r=1", c.rack,
+    PlayedLevel level("def W Wheel Wheel r=1", c.rack,
                       {{"gameplay/BubbleSettings.tree",
                         std::string("+GlobalBubbleComponentSettings wheelTurnAmount=") + c.period + "\n"}});
     struct Counter : Engine::Tracked {
@@ -125,9 +127,9 @@ TEST(Wheel, TurnsWhenItsTurnHasComeAndItIsSeen) {
     auto* wheel = level.Field(5, 2).CurrentBubble()->GetBubbleComponent<BubbleComponentWheel>();
     wheel->OnRotate().RegisterListener(Engine::Listen<&Counter::Turned>(&counter));
     int shot = 0;
-    for (bool turns : c.turns) {
+    for (bool turns : c.turnsAfterShot) {
       const int before = counter.turns;
-      level.ShootAt(1 + shot++ % 4, 35);
+      level.ShootColourAtAngle(1 + shot++ % 4, 35);  // changing colours, which don't match
       EXPECT_EQ(counter.turns - before, turns) << "shot " << shot;
     }
   }

@@ -8,9 +8,9 @@ namespace {
 using namespace BubbleTypeExtension;
 using enum BubbleType;
 
-TEST(BubbleTypes, KnowTheirFamily) {
+TEST(BubbleTypes, KnowTheirTemplateAndWhetherTheirColourIsRandom) {
   struct {
-    BubbleType type, family;
+    BubbleType type, expectedTemplate;
     bool random, colored;
   } cases[] = {{None, None, false, false},
                {RandomColor, RandomColor, true, false},
@@ -22,28 +22,35 @@ TEST(BubbleTypes, KnowTheirFamily) {
                {WoodBubbleLevel4, WoodBubbleLevel4, false, false}};
   for (auto& c : cases) {
     SCOPED_TRACE(Engine::NamesOf<BubbleType>::Name(c.type));
-    EXPECT_EQ(GetTemplateBubbleType(c.type), c.family);
+    EXPECT_EQ(GetTemplateBubbleType(c.type), c.expectedTemplate);
     EXPECT_EQ(IsRandom(c.type), c.random);
     EXPECT_EQ(IsColored(c.type), c.colored);
   }
 }
 
-TEST(BubbleColorTypeConverter, TakesPlacesFromTheLevelsList) {
+// A level lists its colours. Color1 is the first colour of the list, and so on.
+TEST(BubbleColorTypeConverter, ConvertsBetweenColoursAndTheirNumbersInTheLevel) {
   using enum BubbleColor;
   BubbleColorTypeConverter c(std::vector{Purple, Red, Purple, Blue});
   EXPECT_EQ(c.AmountOfColorTypesAvailableInThisLevel(), 3);
   EXPECT_EQ(c.AvailableBubbleColorsInThisLevel().size(), 4u);
+
+  // From types to colours
   EXPECT_EQ(c.Convert(Color1), Purple);
   EXPECT_EQ(c.Convert(GhostColor3), Blue);
   EXPECT_EQ(c.Convert(Color4), BubbleColor::None);
   EXPECT_EQ(c.Convert(OilBubbleRandom), Random);
   EXPECT_EQ(c.Convert(FireBall), BubbleColor::None);
+
+  // From colours to types, which can keep the kind of another type
   EXPECT_EQ(c.Convert(Red), Color2);
   EXPECT_EQ(c.Convert(Green), BubbleType::None);
   EXPECT_EQ(c.Convert(OilBubbleColor3, Purple), OilBubbleColor1);
   EXPECT_EQ(c.Convert(GhostColor2, Random), GhostRandom);
   EXPECT_EQ(c.Convert(Color2, Green), BubbleType::None);
   EXPECT_EQ(c.Convert(FireBall, Red), FireBall);
+
+  // Types with a colour that the level lacks are invalid.
   EXPECT_FALSE(c.CheckIfBubbleTypeIsValidForThisLevel(Color5));
   EXPECT_FALSE(c.CheckIfBubbleTypeIsValidForThisLevel(BubbleType::None, false));
   EXPECT_TRUE(c.CheckIfBubbleTypeIsValidForThisLevel(Wheel));

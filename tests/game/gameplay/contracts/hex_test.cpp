@@ -11,9 +11,11 @@ using namespace HexOrientation;
 using enum HexOrientation::Direction;
 using Engine::Vec2, Engine::Vec3;
 
-TEST(HexOrientation, FindsTheDirectionOfAVector) {
+// Degrees count clockwise from straight up. The preferred direction also gets vectors just beside its range,
+// and the avoided one none.
+TEST(HexOrientation, FindsTheDirectionOfAVectorAndRespectsPreferences) {
   struct {
-    float angle;
+    float degrees;
     Direction preferred, avoid, expected;
   } cases[] = {{0, Undefined, Undefined, UpRight}, {90, Undefined, Undefined, Right},
                {270, Undefined, Undefined, Left},  {359, Undefined, Undefined, UpLeft},
@@ -22,16 +24,16 @@ TEST(HexOrientation, FindsTheDirectionOfAVector) {
                {355, UpRight, UpRight, UpLeft},    {30, Undefined, UpRight, UpLeft},
                {270, Undefined, Left, DownLeft}};
   for (auto& c : cases) {
-    SCOPED_TRACE(c.angle);
-    const float a = c.angle / 57.29578f;
-    EXPECT_EQ(ToDirection({std::sin(a), std::cos(a)}, {0, 1}, c.preferred, c.avoid), c.expected);
+    SCOPED_TRACE(c.degrees);
+    const float radians = glm::radians(c.degrees);
+    EXPECT_EQ(ToDirection({std::sin(radians), std::cos(radians)}, {0, 1}, c.preferred, c.avoid), c.expected);
   }
   EXPECT_EQ(WrapDirection(-7), DownLeft);
   EXPECT_EQ(Invert(UpLeft), DownRight);
   for (Direction d : AllDirections) EXPECT_EQ(ToDirection(ToVector2(d)), d);
 }
 
-TEST(HexMath, ConvertsThereAndBack) {
+TEST(HexMath, ConvertsFieldsBetweenAllCoordinateSystemsAndBack) {
   EXPECT_EQ(OffsetToCube({3, 5}), IntVector3(1, -6, 5));
   EXPECT_EQ(OffsetToCube({0, -1}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.4f, 0.3f, -0.7f}), IntVector3(1, 0, -1));
@@ -52,7 +54,7 @@ TEST(HexMath, ConvertsThereAndBack) {
     }
 }
 
-TEST(HexMath, ALineNamesEachFieldOnce) {
+TEST(HexMath, ALineContainsEachFieldOnce) {
   const float size = 50;
   auto pixel = [&](int column, int row) { return IntVector2(OffsetToPixel({column, row}, size)); };
   EXPECT_EQ(OffsetLineDrawByPixelPosition(pixel(2, 2), pixel(2, 2) + IntVector2(5, 5), size).size(), 1u);

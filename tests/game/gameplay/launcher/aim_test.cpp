@@ -13,39 +13,42 @@ constexpr const char* tower = R"(
    . . . . 1 2 . . . .
   . . . . . 4 . . . . .)";
 
-constexpr int phones[] = {1920, 2400};  // how high, at a width of 1080
+constexpr int screenHeights[] = {1920, 2400};  // of phones, at a width of 1080
 
-LauncherPreviewPathRenderer& LineOf(PlayedLevel& level) {
+LauncherPreviewPathRenderer& AimLineOf(PlayedLevel& level) {
   return *level.Service().LauncherOfLevel().Object().Child("Aim")->Get<LauncherPreviewPathRenderer>();
 }
 
-TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
+TEST(AimLine, EndsAtABubbleBelowTheHudOrSoonAfterAWall) {
   PlayedLevel level("", tower);
-  const auto& points = LineOf(level).PreviewPoints();
-  level.AimAt(0);
+  const auto& points = AimLineOf(level).PreviewPoints();
+  // The line ends where the shot touches the lowest bubble.
+  level.AimAtAngle(0);
   ASSERT_EQ(points.size(), 2u);
   EXPECT_NEAR(level.Field(5, 4).GetTransform().Position().y - points[1].y, 1.35f, 0.05f);
 
-  level.AimAt(60);
+  // After a wall, it is short unless the player has the boost for a longer one.
+  level.AimAtAngle(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_LT(glm::distance(points[1], points[2]), 4);
   level.Service().Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AimLineExtension, 9);
-  level.AimAt(60);
+  level.AimAtAngle(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_GT(glm::distance(points[1], points[2]), 8);
 
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
-  level.AimAt(74);
+  level.AimAtAngle(74);
   EXPECT_EQ(points.size(), 6u) << "a fireball's aim line must use all its points";
 
-  std::string tall = "1 1 2 2 3 3 4 4 1 1 2\n";  // its top row lies above the screen
+  // It ends below the HUD, at nine tenths of the screen's height, if the rack is higher.
+  std::string tall = "1 1 2 2 3 3 4 4 1 1 2\n";
   for (int i = 0; i < 12; ++i) tall += "3 . . . . . . . . .\n4 . . . . . . . . . .\n";
-  for (const int height : phones) {
+  for (const int height : screenHeights) {
     SCOPED_TRACE(height);
     Engine::Screen::SetSize(1080, height);
     level.Start("", tall);
-    level.AimAt(10);
+    level.AimAtAngle(10);
     ASSERT_EQ(points.size(), 2u);
     const Engine::Vec3 end = level.Service().GameplayCamera()->WorldToViewport(points[1]);
     EXPECT_NEAR(end.y, 0.9f, 0.001f);
@@ -54,8 +57,9 @@ TEST(AimLine, EndsAtABubbleAtItsHeightBorderOrSoonAfterAWall) {
 
 class AimLineOfBomb : public testing::TestWithParam<bool /*shootThree*/> {};
 
-TEST_P(AimLineOfBomb, MarksWhereItWillLandOrNothing) {
-  for (const int height : phones) {
+// The parameter tells whether the player shoots three bombs at once.
+TEST_P(AimLineOfBomb, MarksWhereItWillLandUnlessItBounces) {
+  for (const int height : screenHeights) {
     PlayedLevel level("", R"(
       1 1 . 2 3 3 . 4 1 1 2
        1 . . . 1 . . . . 4
@@ -63,59 +67,60 @@ TEST_P(AimLineOfBomb, MarksWhereItWillLandOrNothing) {
        1 . . . 1 . . . . 3
       . . . . . 4 . . . . .)");
     Engine::Screen::SetSize(1080, height);
-    level.Settle();
+    level.PlayUntilReady();
     level.LoadSpecial(BubbleType::ClusterBomb, {.shootThree = GetParam()});
-    int marked = 0;
+    int markedShots = 0;
     for (float degrees = -60; degrees <= 60; degrees += 2) {
-      level.AimAt(degrees);
+      level.AimAtAngle(degrees);
       const auto& marks = level.Service().LauncherOfLevel().Visualizer()->Marked();
       const Debug::RobotPlayer::Shot shot = level.TraceShot(degrees);
       if (shot.bounces > 0) {
         EXPECT_TRUE(marks.empty()) << degrees << " degrees, screen height " << height
                                    << ": a shot that bounces must not be marked";
       } else {
-        ++marked;
+        ++markedShots;
         ASSERT_FALSE(marks.empty()) << degrees << " degrees, screen height " << height;
         EXPECT_EQ(marks[0], shot.field) << degrees << " degrees, screen height " << height;
       }
     }
-    EXPECT_GT(marked, 15);
+    EXPECT_GT(markedShots, 15);
   }
 }
 INSTANTIATE_TEST_SUITE_P(Shots, AimLineOfBomb, testing::Bool());
 
-TEST(AimLine, GivesARainbowABandTwoFieldsWideWithoutHoles) {
+TEST(AimLine, ARainbowHitsABandTwoFieldsWideWithoutHoles) {
   std::string full;
   for (int i = 0; i < 6; ++i) full += "1 2 1 2 1 2 1 2 1 2 1\n2 3 2 3 2 3 2 3 2 3\n";
-  for (const int height : phones) {
+  for (const int height : screenHeights) {
     PlayedLevel level("", full);
     Engine::Screen::SetSize(1080, height);
-    level.Settle();
+    level.PlayUntilReady();
     level.LoadSpecial(BubbleType::RainbowBlastBubble);
     const Launcher& launcher = level.Service().LauncherOfLevel();
     const Engine::Vec2 from(launcher.BubbleHolder().FirstSlot().BubblePosition());
     for (float degrees = -40; degrees <= 40; degrees += 1) {
-      level.AimAt(degrees);
-      const auto& line = launcher.HexfieldsForLinearImpactWhichCouldBeHighlighted();
+      level.AimAtAngle(degrees);
+      const auto& hitFields = launcher.HexfieldsForLinearImpactWhichCouldBeHighlighted();
       const float slope = std::tan(glm::radians(degrees));
       for (const RackHexField* field : level.Service().Rack().Fields()) {
         if (!field->CurrentBubble()) continue;
         const Engine::Vec2 at(field->GetTransform().Position());
-        const float beam = from.x + (at.y - from.y) * slope;  // where it crosses the row
-        if (std::abs(beam) > 5 * field->Width()) continue;    // it has reached the wall
-        const float beside = std::abs(at.x - beam) / field->Width();
-        const bool struck =
-            std::find(line.begin(), line.end(), IntVector2{field->Column(), field->Row()}) != line.end();
-        if (beside < 0.9f || beside > 1.6f) {
-          EXPECT_EQ(struck, beside < 1) << "column " << field->Column() << ", row " << field->Row() << ", "
-                                        << degrees << " degrees, screen height " << height;
+        const float beam = from.x + (at.y - from.y) * slope;  // where the aim crosses the row
+        if (std::abs(beam) > 5 * field->Width()) continue;    // the aim has reached the wall
+        const float fieldsFromBeam = std::abs(at.x - beam) / field->Width();
+        const bool isHit = std::find(hitFields.begin(), hitFields.end(),
+                                     IntVector2{field->Column(), field->Row()}) != hitFields.end();
+        const bool isClearCase = fieldsFromBeam < 0.9f || fieldsFromBeam > 1.6f;
+        if (isClearCase) {
+          EXPECT_EQ(isHit, fieldsFromBeam < 1) << "column " << field->Column() << ", row " << field->Row()
+                                               << ", " << degrees << " degrees, screen height " << height;
         }
       }
     }
   }
 }
 
-TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {
+TEST(AimLine, ARainbowThatWouldHitNothingCantBeShot) {
   PlayedLevel level("", tower);
   BubbleData barrier(BubbleType::BouncyBarrierBubble);
   Rack& rack = level.Service().Rack();
@@ -124,25 +129,26 @@ TEST(AimLine, RefusesARainbowThatWouldHitNothingWhateverWasMarkedBefore) {
                        SpawningState::Spawned);
   level.LoadSpecial(BubbleType::RainbowBlastBubble);
   struct Aim : Engine::Tracked {
-    void Started(Engine::Vec2) { shows = true; }
-    void Cancelled(Engine::Vec2) { shows = false; }
-    bool shows = false;
-  } aim;
+    void Started(Engine::Vec2) { isAiming = true; }
+    void Cancelled(Engine::Vec2) { isAiming = false; }
+    bool isAiming = false;
+  } aimListener;
   Launcher& launcher = level.Service().LauncherOfLevel();
-  launcher.OnAimStarted().RegisterListener(Engine::Listen<&Aim::Started>(&aim));
-  launcher.OnAimCancelled().RegisterListener(Engine::Listen<&Aim::Cancelled>(&aim));
-  const std::string before = level.Rack();
-  const Engine::SceneObject& sign = *LineOf(level).Object().Child("NotAllowed");
-  for (float nothing : {7.f, 60.f}) {  // towards the barrier, and towards a wall
-    SCOPED_TRACE(nothing);
-    level.AimAt(-3);
+  launcher.OnAimStarted().RegisterListener(Engine::Listen<&Aim::Started>(&aimListener));
+  launcher.OnAimCancelled().RegisterListener(Engine::Listen<&Aim::Cancelled>(&aimListener));
+  const std::string before = level.DrawRack();
+  const Engine::SceneObject& sign = *AimLineOf(level).Object().Child("NotAllowed");
+  for (float missAngle : {7.f, 60.f}) {  // towards the barrier, and towards a wall
+    SCOPED_TRACE(missAngle);
+    level.AimAtAngle(-3);  // at bubbles
     EXPECT_FALSE(sign.ActiveSelf());
-    level.MoveAimTo(nothing);
+    level.MoveAimToAngle(missAngle);
     EXPECT_TRUE(sign.ActiveSelf());
-    EXPECT_TRUE(aim.shows);
-    level.LetGo(nothing);
-    EXPECT_FALSE(aim.shows) << "an aim without a shot must be cancelled, or the counters stay faded";
-    EXPECT_EQ(level.Rack(), before);
+    EXPECT_TRUE(aimListener.isAiming);
+    level.LiftFingerAtAngle(missAngle);
+    EXPECT_FALSE(aimListener.isAiming)
+        << "an aim without a shot must be cancelled, or the counters stay faded";
+    EXPECT_EQ(level.DrawRack(), before);
     EXPECT_EQ(launcher.ActiveBubble()->Type(), BubbleType::RainbowBlastBubble);
   }
 }

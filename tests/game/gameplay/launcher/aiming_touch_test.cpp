@@ -11,7 +11,7 @@ namespace {
 using Answer = AimingTouch::Answer;
 using Finger = AimingTouch::Finger;
 
-constexpr Finger onBubble{.at = {-2.2f, -1.5f, 0}, .onSwapButton = true}, onRack{.at = {0, 8, 0}},
+constexpr Finger onWaitingBubble{.at = {-2.2f, -1.5f, 0}, .onSwapButton = true}, onRack{.at = {0, 8, 0}},
     onHud{.at = {-2.2f, -4, 0}, .onHud = true};
 
 TEST(AimingTouch, ATouchOnAWaitingBubbleLoadsItOnlyIfItStaysThere) {
@@ -19,31 +19,31 @@ TEST(AimingTouch, ATouchOnAWaitingBubbleLoadsItOnlyIfItStaysThere) {
     const char* name;
     Finger end;
     Answer answer;
-  } cases[] = {{"the finger stays on the bubble", onBubble, Answer::LoadBubble},
+  } cases[] = {{"the finger stays on the bubble", onWaitingBubble, Answer::LoadBubble},
                {"the finger slips onto the HUD", onHud, Answer::Nothing},
                {"the finger leaves the bubble", onRack, Answer::Shoot}};
   for (const auto& c : cases)
     for (const bool isTap : {true, false}) {
       SCOPED_TRACE(c.name + std::string(isTap ? ", a tap" : ""));
       AimingTouch touch;
-      touch.FingerDown(onBubble, true);
+      touch.FingerDown(onWaitingBubble, /*launcherIsReady=*/true);
       touch.FingerMoved(c.end);
       EXPECT_EQ(touch.FingerLifted(c.end, isTap), c.answer);
     }
 }
 
-TEST(AimingTouch, OneThatWasCancelledCountsForNothingUntilTheNextBegins) {
+TEST(AimingTouch, ACancelledTouchIsIgnoredUntilTheNextOneBegins) {
   AimingTouch touch;
-  EXPECT_EQ(touch.FingerDown(onRack, true), Answer::Aim);
+  EXPECT_EQ(touch.FingerDown(onRack, /*launcherIsReady=*/true), Answer::Aim);
   touch.Cancel();
   EXPECT_EQ(touch.FingerMoved(onRack), Answer::Nothing);
   EXPECT_EQ(touch.FingerMoved(onRack), Answer::Nothing);
-  EXPECT_EQ(touch.FingerLifted(onRack, false), Answer::Nothing);
-  touch.FingerDown(onRack, true);
-  EXPECT_EQ(touch.FingerLifted(onRack, false), Answer::Shoot);
+  EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), Answer::Nothing);
+  touch.FingerDown(onRack, /*launcherIsReady=*/true);
+  EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), Answer::Shoot);
 }
 
-TEST(AimingTouch, AnEarlyFingerAimsUnlessItTapsOrBeganOnTheSwapButton) {
+TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadABubble) {
   Engine::TestWorld world;
   Vexo::TimeManager::Instance();
   const struct {
@@ -51,22 +51,25 @@ TEST(AimingTouch, AnEarlyFingerAimsUnlessItTapsOrBeganOnTheSwapButton) {
     Finger down;
     double seconds;
     Finger end;
-    Answer ready, lifted;  // if the launcher is ready by then, and if the finger is lifted before that
-  } cases[] = {
-      {"a tap", onRack, 0.1, onRack, Answer::Nothing, Answer::Nothing},
-      {"a finger that rests", onRack, 0.3, onRack, Answer::Aim, Answer::Nothing},
-      {"a quick aim", onRack, 0.1, onBubble, Answer::Aim, Answer::Nothing},
-      {"a finger on a waiting bubble", onBubble, 0.3, onBubble, Answer::Nothing, Answer::LoadBubble},
-      {"a finger that leaves a waiting bubble", onBubble, 0.3, onRack, Answer::Nothing, Answer::Nothing},
-      {"a finger on the HUD", onHud, 0.3, onRack, Answer::Nothing, Answer::Nothing}};
+    Answer whenReady;   // the launcher is ready while the finger is down
+    Answer whenLifted;  // the finger is lifted before that
+  } cases[] = {{"a tap", onRack, 0.1, onRack, Answer::Nothing, Answer::Nothing},
+               {"a finger that rests", onRack, 0.3, onRack, Answer::Aim, Answer::Nothing},
+               {"a quick aim", onRack, 0.1, onWaitingBubble, Answer::Aim, Answer::Nothing},
+               {"a finger on a waiting bubble", onWaitingBubble, 0.3, onWaitingBubble, Answer::Nothing,
+                Answer::LoadBubble},
+               {"a finger that leaves a waiting bubble", onWaitingBubble, 0.3, onRack, Answer::Nothing,
+                Answer::Nothing},
+               {"a finger on the HUD", onHud, 0.3, onRack, Answer::Nothing, Answer::Nothing}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     AimingTouch touch;
     touch.RememberEarlyFinger(c.down);
     world.Play(c.seconds);
-    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, false, false), Answer::Nothing);
-    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, false, true), c.ready);
-    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, true, false), c.lifted);
+    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/false),
+              Answer::Nothing);
+    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/true), c.whenReady);
+    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, /*isLifted=*/true, /*launcherIsReady=*/false), c.whenLifted);
   }
 }
 

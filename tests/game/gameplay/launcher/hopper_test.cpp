@@ -8,30 +8,39 @@
 namespace QIV::Gameplay {
 namespace {
 
-constexpr const char* allColors = R"(
+constexpr const char* rackOfAllColours = R"(
   1 1 2 2 3 3 4 4 1 1 2
    1 . . . . . . . . 2
   1 . . . . . . . . . 2)";
 
-/// The types in the slots, from the front; "." is an empty one.
-std::string Loaded(PlayedLevel& level) {
+/// Returns the loaded bubbles from the front: a digit is the colour of a plain bubble, "." an empty slot.
+/// Other bubbles show the name of their kind.
+std::string LoadedBubbles(PlayedLevel& level) {
   std::string text;
-  for (const auto& slot : level.Service().LauncherOfLevel().BubbleHolder().Slots())
-    text += (text.empty() ? "" : " ") + (slot.Bubble() ? std::to_string(int(slot.Bubble()->Type())) : ".");
+  for (const auto& slot : level.Service().LauncherOfLevel().BubbleHolder().Slots()) {
+    if (!text.empty()) text += ' ';
+    if (!slot.Bubble())
+      text += '.';
+    else if (const BubbleType type = slot.Bubble()->Type(); BubbleTypeExtension::IsBasicColoredType(type))
+      text += std::to_string(static_cast<int>(type));
+    else
+      text += Engine::NamesOf<BubbleType>::Name(type);
+  }
   return text;
 }
 
-TEST(HopperBubbleProbabilities, MakeADrawnColourRarerAndDropOneThatHasLeftTheRack) {
+TEST(HopperBubbleProbabilities, MakeAColourRarerAfterItWasDrawnOrHasLeftTheRack) {
   using enum BubbleColor;
   Engine::TestWorld world({{"Chances.tree", "+HopperBubbleProbabilities probabilityReduction=15"}});
   const auto chances = Engine::Load<HopperBubbleProbabilities>("Chances");
-  const std::vector all{Red, Blue, Green, Yellow};
+  const std::vector all{Red, Blue, Green, Yellow};  // each with a weight of 25 at first
   const BubbleColorTypeConverter converter(all);
   chances->Initialize(converter);
   const BubbleColor drawn =
       converter.Convert(chances->AssignRandomBubbleColorToBubbleType(BubbleType::RandomColor, all, Red));
   for (BubbleColor color : all) EXPECT_EQ(chances->Weight(color), color == drawn ? 10 : 30);
 
+  // Red isn't on the rack any more, so a red bubble is replaced by another colour.
   for (int i = 0; i < 50; ++i) {
     EXPECT_NE(chances->AssignRandomBubbleColorToBubbleType(BubbleType::Color1, {Blue, Green, Yellow}, Red),
               BubbleType::Color1);
@@ -40,7 +49,8 @@ TEST(HopperBubbleProbabilities, MakeADrawnColourRarerAndDropOneThatHasLeftTheRac
   }
 }
 
-TEST(Hopper, BeginsWithColoursThatTheFirstShotsCanUse) {
+// Only green bubbles (3) hang at the bottom.
+TEST(Hopper, BeginsWithAColourThatTheFirstShotCanReach) {
   PlayedLevel level("", "1 1 1 2 2 2 4 4 4 1 1\n3 3 3 3 3 3 3 3 3 3\n3 3 3 3 3 3 3 3 3 3 3");
   for (int seed = 1; seed <= 10; ++seed) {
     level.Service().Level()->SetSeeds(1, std::vector{seed});
@@ -50,10 +60,10 @@ TEST(Hopper, BeginsWithColoursThatTheFirstShotsCanUse) {
   EXPECT_THROW(level.Service().Hopper().GetBubbleDataAtIndex(-1), std::out_of_range);
 }
 
-TEST(Hopper, TakesExtraBubblesAtOnceWhenNothingShowsTheirFlight) {
-  PlayedLevel level("shots 5", allColors);
+TEST(Hopper, AddsExtraBubblesEvenIfItHasNoEffectForTheirFlight) {
+  PlayedLevel level("shots 5", rackOfAllColours);
   Hopper& hopper = level.Service().Hopper();
-  Engine::Destroy(hopper.Object().Find("Extra/Pool"));
+  Engine::Destroy(hopper.Object().Find("Extra/Pool"));  // the flying bubbles
   for (int total : {6, 9}) {
     hopper.BoostAditionalBubbles(total - hopper.RemainingBubbles());
     level.world.Play(1);
@@ -64,13 +74,13 @@ TEST(Hopper, TakesExtraBubblesAtOnceWhenNothingShowsTheirFlight) {
 TEST(LauncherBubbleHolder, SeldomHandsOutAColourThatHasLeftTheRack) {
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
-  int dead = 0;
+  int bubblesOfMissingColours = 0;
   for (int turn = 1; turn <= 90; ++turn) {
     holder.Dequeue()->Despawn();
     holder.RefillSlots(0);
-    dead += holder.FirstSlot().Bubble()->Type() != BubbleType::Color3;
+    bubblesOfMissingColours += holder.FirstSlot().Bubble()->Type() != BubbleType::Color3;
   }
-  EXPECT_LE(dead, 1);
+  EXPECT_LE(bubblesOfMissingColours, 1);
 }
 
 /// All its bubbles are red, however often it is asked for another colour.
@@ -87,7 +97,8 @@ struct RedHopper : IHopperForLauncher {
   int draws = 0;
 };
 
-TEST(LauncherBubbleHolder, ChecksTheColoursAfterEachStepOfAReload) {
+// RedHopper counts how often it is asked for another colour, and always returns red. The rack has only green.
+TEST(LauncherBubbleHolder, ChecksTheColourOfEachBubbleThatMovesForwardOrIsNew) {
   RedHopper hopper;
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
@@ -100,104 +111,109 @@ TEST(LauncherBubbleHolder, ChecksTheColoursAfterEachStepOfAReload) {
   EXPECT_EQ(hopper.draws, 3 + 2) << "a reload must check the bubble that moves forward and the new one";
 }
 
-TEST(LauncherBubbleHolder, RecoloursAWaitingBubbleWhenItsColourGoes) {
+TEST(LauncherBubbleHolder, GivesAWaitingBubbleAnotherColourWhenItsColourHasLeftTheRack) {
   PlayedLevel level("shots 9 next 4 4 1",
                     "1 1 2 2 4 4 3 3 1 1 2\n1 . . . . . . . . 2\n1 . . . . . . . . . 2");
-  ASSERT_EQ(Loaded(level), "4 4");
-  level.Shoot(4, {4, 1});
+  ASSERT_EQ(LoadedBubbles(level), "4 4");
+  level.ShootColourTo(4, {4, 1});  // pops the last yellow bubbles
   EXPECT_NE(level.Service().LauncherOfLevel().ActiveBubble()->Type(), BubbleType::Color4);
 }
 
-TEST(LauncherBubbleHolder, GivesABubbleBackForAPowerUpAndGetsItAgain) {
-  PlayedLevel level("shots 9 next 1 2 3 4", allColors);
+TEST(LauncherBubbleHolder, ReturnsABubbleToTheHopperWhileAPowerUpIsLoaded) {
+  PlayedLevel level("shots 9 next 1 2 3 4", rackOfAllColours);
   const Hopper& hopper = level.Service().Hopper();
   level.LoadSpecial(BubbleType::PowerupFireBall, {.showOnlyFirstSlot = true});
-  EXPECT_EQ(Loaded(level), "39 1");
+  EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall 1");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
   level.Service().LauncherOfLevel().SwapButtonPressed();
-  EXPECT_EQ(Loaded(level), "39 1") << "a power-up must stay in the front slot";
+  EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall 1") << "a power-up must stay in the front slot";
   level.Service().LauncherOfLevel().SpecialBubbleAbort();
-  level.Settle();
-  EXPECT_EQ(Loaded(level), "1 2");
+  level.PlayUntilReady();
+  EXPECT_EQ(LoadedBubbles(level), "1 2");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
 
-  level.Start("def k PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 k 2 3", allColors);
-  level.ShootAt(20);
-  EXPECT_EQ(Loaded(level), "39 .") << "a power-up planned by the level must be loaded, too";
-  level.ShootAt(20);
-  EXPECT_EQ(Loaded(level), "2 3");
+  level.Start("def k PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 k 2 3", rackOfAllColours);
+  level.ShootAtAngle(20);
+  EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall .")
+      << "a power-up planned by the level must be loaded, too";
+  level.ShootAtAngle(20);
+  EXPECT_EQ(LoadedBubbles(level), "2 3");
 }
 
-TEST(LauncherBubbleHolder, HasAThirdSlotByABoostAndAnotherLayoutForAFourth) {
-  PlayedLevel level("shots 9 next 1 2 3 4", allColors);
+TEST(LauncherBubbleHolder, HasAThirdSlotWithABoostAndAFourthOneForSpecialBubbles) {
+  PlayedLevel level("shots 9 next 1 2 3 4", rackOfAllColours);
   GameplayService& service = level.Service();
-  const auto second = [&] {
+  const auto xOfSecondSlot = [&] {
     return service.LauncherOfLevel().BubbleHolder().Slots()[1].Anchor()->GetTransform().Position().x;
   };
+  // The boost adds a third slot.
   service.RestartLevel();
   service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AdditionalLauncherSlot, 1);
-  level.Settle();
-  EXPECT_EQ(Loaded(level), "1 2 3");
+  level.PlayUntilReady();
+  EXPECT_EQ(LoadedBubbles(level), "1 2 3");
   service.LauncherOfLevel().SwapButtonPressed();
-  level.Settle();
-  EXPECT_EQ(Loaded(level), "2 3 1");
+  level.PlayUntilReady();
+  EXPECT_EQ(LoadedBubbles(level), "2 3 1");
 
-  const float ofThree = second();
+  // A special bubble takes a fourth slot until it is shot.
+  const float xAmongThree = xOfSecondSlot();
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "38 2 3 1");
-  EXPECT_GT(second(), ofThree) << "the second bubble must make room for the fourth";
-  level.ShootAt(20);
+  EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall 2 3 1");
+  EXPECT_GT(xOfSecondSlot(), xAmongThree) << "the second bubble must make room for the fourth";
+  level.ShootAtAngle(20);
   level.world.Play(0.5);
   EXPECT_EQ(service.LauncherOfLevel().BubbleHolder().Slots().size(), 3u);
-  EXPECT_FLOAT_EQ(second(), ofThree);
+  EXPECT_FLOAT_EQ(xOfSecondSlot(), xAmongThree);
 
-  level.Start("shots 1", allColors);
+  // The same with no plain bubbles left.
+  level.Start("shots 1", rackOfAllColours);
   service.LauncherOfLevel().BubbleHolder().Dequeue()->Despawn();
   service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.showVisuals = true});
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "38 . . .") << "only the special bubble must be loaded";
-  EXPECT_GT(second(), ofThree) << "an empty second slot must make room, too";
+  EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall . . .") << "only the special bubble must be loaded";
+  EXPECT_GT(xOfSecondSlot(), xAmongThree) << "an empty second slot must make room, too";
   service.BoostAditionalBubbles(2);
   level.world.Play(2);
   EXPECT_TRUE(service.LauncherOfLevel().AllowInput())
       << "the launcher must allow input after more bubbles have come";
   EXPECT_EQ(service.LauncherOfLevel().FilledSlots(), 3);
 
-  level.Start("shots 3 next 1 2 3", allColors);
+  // The same with only two plain bubbles left for three slots.
+  level.Start("shots 3 next 1 2 3", rackOfAllColours);
   service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
   service.LauncherOfLevel().BubbleHolder().Dequeue()->Despawn();
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
-  level.ShootAt(20);
+  level.ShootAtAngle(20);
   level.world.Play(0.5);
-  EXPECT_EQ(Loaded(level), "2 3 .");
-  EXPECT_FLOAT_EQ(second(), ofThree) << "the last bubbles must close up again";
+  EXPECT_EQ(LoadedBubbles(level), "2 3 .");
+  EXPECT_FLOAT_EQ(xOfSecondSlot(), xAmongThree) << "the last bubbles must close up again";
   const ILaunchableBubble& last = *service.LauncherOfLevel().BubbleHolder().Slots()[1].Bubble();
-  EXPECT_FLOAT_EQ(last.BubbleObject().GetTransform().Position().x, ofThree);
+  EXPECT_FLOAT_EQ(last.BubbleObject().GetTransform().Position().x, xAmongThree);
 
-  level.Start("shots 9 next 1 2", allColors);
-  EXPECT_EQ(Loaded(level), "1 2");
+  level.Start("shots 9 next 1 2", rackOfAllColours);
+  EXPECT_EQ(LoadedBubbles(level), "1 2") << "the next level must begin with two slots";
 }
 
-TEST(Hopper, AddsBoostedAndBoughtBubblesAndTellsWhenTheLastHasArrived) {
-  PlayedLevel level("shots 9", allColors);
+TEST(Hopper, AddsBubblesOfBoostsAndPurchasesAndTellsWhenTheLastOneHasArrived) {
+  PlayedLevel level("shots 9", rackOfAllColours);
   GameplayService& service = level.Service();
   Hopper& hopper = service.Hopper();
-  struct Heard : Engine::Tracked {
+  struct ArrivalListener : Engine::Tracked {
     const Hopper* hopper = nullptr;
-    std::vector<int> counts;
-    void Done() { counts.push_back(hopper->RemainingBubbles()); }
-  } heard;
-  heard.hopper = &hopper;
-  const BoughtBubbles five{.amount = 5, .onArrived = Engine::Listen<&Heard::Done>(&heard)};
+    std::vector<int> countsOnArrival;
+    void Arrived() { countsOnArrival.push_back(hopper->RemainingBubbles()); }
+  } arrivals;
+  arrivals.hopper = &hopper;
+  const BoughtBubbles five{.amount = 5, .onArrived = Engine::Listen<&ArrivalListener::Arrived>(&arrivals)};
 
-  level.host.grantedInGamePlus = 3;
+  level.host.grantedInGamePlus = 3;  // bubbles of the boost
   service.RestartLevel();
   service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AdditionalHopperBubbles, 1);
-  level.Settle();  // the banner has closed
+  level.PlayUntilReady();  // the banner has closed
   level.world.Play(0.3);
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 3);
   EXPECT_TRUE(hopper.Object().Child("Booster")->ActiveSelf());
@@ -206,11 +222,14 @@ TEST(Hopper, AddsBoostedAndBoughtBubblesAndTellsWhenTheLastHasArrived) {
   EXPECT_FALSE(hopper.Object().Child("Booster")->ActiveSelf());
   service.OnSuccessfulDesperateBuy().CallListeners(five);  // while their number still shows
   level.world.Play(3);
-  EXPECT_EQ(heard.counts, (std::vector{17, 22}));
+  constexpr int atStart = 9, fromBoost = 3, bought = 5;
+  EXPECT_EQ(arrivals.countsOnArrival,
+            (std::vector{atStart + fromBoost + bought, atStart + fromBoost + 2 * bought}));
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 0);
 }
 
-/// Special bubbles come to full and to empty slots here, and power-ups are armed and taken back.
+// Plays 20 games with random actions: shots, swaps, sacrifices for the charge bar, and power-ups that are
+// loaded and taken back.
 TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
   constexpr const char* full = R"(
     1 1 2 2 3 3 4 4 1 1 2
@@ -226,21 +245,23 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
   GameplayService& service = level.Service();
   Launcher& launcher = service.LauncherOfLevel();
   auto& charger = dynamic_cast<Charger&>(*service.UI()->Charger());
-  const auto& count = *service.Hopper().Object().Child("Count")->Get<Engine::Text>();
-  int left = 0;
-  service.OnSpecialBubbleIsRequired().RegisterListener([&](Charger*) { ++left; });
-  launcher.OnSacrifice().RegisterListener([&] { --left; });
+  const auto& shownCount = *service.Hopper().Object().Child("Count")->Get<Engine::Text>();
+  int expectedCount = 0;
+  service.OnSpecialBubbleIsRequired().RegisterListener([&](Charger*) { ++expectedCount; });
+  launcher.OnSacrifice().RegisterListener([&] { --expectedCount; });
   launcher.OnLaunchedWithInfo().RegisterListener(
-      [&](const BubbleInformation& shot) { left -= !BubbleTypeExtension::IsPowerUp(shot.Type); });
-  level.EachFrame = [&] { EXPECT_EQ(count.Value(), std::to_string(service.Hopper().RemainingBubbles())); };
+      [&](const BubbleInformation& shot) { expectedCount -= !BubbleTypeExtension::IsPowerUp(shot.Type); });
+  level.EachFrame = [&] {
+    EXPECT_EQ(shownCount.Value(), std::to_string(service.Hopper().RemainingBubbles()));
+  };
 
   for (int game = 1; game <= 20; ++game) {
     Engine::Random dice;
     dice.Seed(game);
-    left = 12;
+    expectedCount = 12;
     level.Start("shots 12", full);
     if (game % 2) launcher.BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
-    for (std::string played; !level.Over() && !HasFailure();) {
+    for (std::string loadedSoFar; !level.Over() && !HasFailure();) {
       const int action = dice.Int(0, 8);
       if (action == 0) {
         launcher.SwapButtonPressed();
@@ -251,54 +272,54 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
       } else if (action == 2) {
         charger.ChargeBarTapped();
       } else {
-        level.ShootAt(static_cast<float>(dice.Int(-40, 40)));
+        level.ShootAtAngle(static_cast<float>(dice.Int(-40, 40)));
       }
-      level.Settle();
+      level.PlayUntilReady();
       if (level.Over()) break;
-      played += '[' + Loaded(level) + "] ";
-      EXPECT_EQ(count.Value(), std::to_string(left)) << played;
+      loadedSoFar += '[' + LoadedBubbles(level) + "] ";
+      EXPECT_EQ(shownCount.Value(), std::to_string(expectedCount)) << loadedSoFar;
     }
   }
 }
 
-TEST(Launcher, ShootsThreeInAFan) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
+TEST(Launcher, ShootsThreeBubblesInAFanAsOneTurn) {
+  PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", rackOfAllColours);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
-  level.ShootAt(0);
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  level.ShootAtAngle(0);
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
-     1 . . . t67 . . . . 2
-    1 t67 . . . . . . . t67 2)"));
+     1 . . . S . . . . 2
+    1 S . . . . . . . S 2)"));
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 
 /// Shoots a bubble that flies from wall to wall and never arrives.
-void ShootAstray(PlayedLevel& level) {
+void ShootBubbleThatNeverArrives(PlayedLevel& level) {
   Engine::Body& body = *level.Service().LauncherOfLevel().ActiveBubble()->BubbleObject().Get<Engine::Body>();
   bool turned = false;
   level.EachFrame = [&] {
     if (!std::exchange(turned, true)) body.SetVelocity({20, 0});
   };
-  level.ShootAt(0);
+  level.ShootAtAngle(0);
   level.EachFrame = nullptr;
 }
 
-TEST(Launcher, TakesBackAShotThatNeverArrives) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
-  ShootAstray(level);
-  EXPECT_EQ(level.Rack(), Rows(allColors));
-  EXPECT_EQ(Loaded(level), "2 1");
+TEST(Launcher, TakesBackAShotThatNeverReachesTheRack) {
+  PlayedLevel level("shots 9 next 1 2 3", rackOfAllColours);
+  ShootBubbleThatNeverArrives(level);
+  EXPECT_EQ(level.DrawRack(), Rows(rackOfAllColours));
+  EXPECT_EQ(LoadedBubbles(level), "2 1");
   EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9);
 }
 
-TEST(Launcher, EndsTheTurnWhenOneOfThreeNeverArrives) {
-  PlayedLevel level("shots 9 next 1 2 3", allColors);
+TEST(Launcher, EndsTheTurnEvenWhenOneOfThreeShotsNeverReachesTheRack) {
+  PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", rackOfAllColours);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
-  ShootAstray(level);
-  EXPECT_EQ(level.Rack(), Rows(R"(
+  ShootBubbleThatNeverArrives(level);
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 . . . . . . . . 2
-    1 t67 . . . . . . . t67 2)"));
+    1 S . . . . . . . S 2)"));
   EXPECT_EQ(level.Service().CurrentTurn(), 1);
 }
 

@@ -16,57 +16,57 @@ constexpr const char* scene = R"(Level +AnimationEventHelper eventsToBeTriggered
   Shaker +CameraShaker currentCamera=/Camera
 )";
 
-TEST(CameraShaker, ShakesAroundTheCamerasPlaceAndPutsItBack) {
+TEST(CameraShaker, ShakesTheCameraAroundItsPositionAndReturnsItThere) {
   Engine::TestWorld world;
   Vexo::TimeManager::Instance();
   auto& level = world.Place(scene);
   auto& shaker = *level.FindInSubtree<CameraShaker>();
   const Engine::Transform& camera = level.Find("Camera")->GetTransform();
   const Engine::Vec3 home(1, 2, -50);
-  auto farthestIn = [&](double seconds) {
-    float most = 0;
+  auto farthestDistanceIn = [&](double seconds) {
+    float farthest = 0;
     for (double t = 0; t < seconds; t += 1 / 60.) {
       world.Step();
-      most = std::max(most, glm::distance(camera.Position(), home));
+      farthest = std::max(farthest, glm::distance(camera.Position(), home));
     }
-    return most;
+    return farthest;
   };
 
-  shaker.ExecuteShake(0.5f, 0.1f);
-  shaker.ExecuteShake(5, 3);  // ignored, as one is running
-  const float most = farthestIn(0.45);
-  EXPECT_GT(most, 0.05f);
-  EXPECT_LT(most, 0.1f * 1.5f);
-  farthestIn(0.1);
+  shaker.ExecuteShake(/*duration=*/0.5f, /*magnitude=*/0.1f);
+  shaker.ExecuteShake(/*duration=*/5, /*magnitude=*/3);  // ignored, as one is running
+  const float farthest = farthestDistanceIn(0.45);
+  EXPECT_GT(farthest, 0.05f);
+  EXPECT_LT(farthest, 0.1f * 1.5f);
+  farthestDistanceIn(0.1);
   EXPECT_EQ(camera.Position(), home);
   EXPECT_FALSE(shaker.IsAnimating());
 
   // A level may be left in the middle of a shake.
-  shaker.ExecuteShake(0.5f, 0.1f);
+  shaker.ExecuteShake(/*duration=*/0.5f, /*magnitude=*/0.1f);
   world.Play(0.2);
   level.SetActive(false);
   EXPECT_EQ(camera.Position(), home);
   level.SetActive(true);
   level.Get<Vexo::Animation::AnimationEventHelper>()->TriggerEvents();
-  EXPECT_GT(farthestIn(0.2), 0.05f);
+  EXPECT_GT(farthestDistanceIn(0.2), 0.05f);
 }
 
-TEST(CameraShaker, LeavesTheCameraWhereAWindowOfAnotherShapeHasPutIt) {
+TEST(CameraShaker, ReturnsTheCameraToItsNewPositionIfTheWindowChangesDuringAShake) {
   Engine::TestWorld world;
   Vexo::TimeManager::Instance();
-  auto& eye = world.Place(
+  auto& camera = world.Place(
       "Eye +Camera halfHeight=12 +CameraShaker currentCamera=. +OrthoCameraRatioAdjuster keepsLowerEdge=yes");
   world.Step();
-  eye.Get<CameraShaker>()->ExecuteShake(0.5f, 0.1f);
+  camera.Get<CameraShaker>()->ExecuteShake(/*duration=*/0.5f, /*magnitude=*/0.1f);
   world.Play(0.2);
   Engine::Screen::SetSize(1080, 2400);
   world.Play(0.5);
-  const float lift = eye.Get<Game::Ratio::OrthoCameraRatioAdjuster>()->Lift();
+  const float lift = camera.Get<Game::Ratio::OrthoCameraRatioAdjuster>()->Lift();
   EXPECT_GT(lift, 1);
-  EXPECT_NEAR(eye.GetTransform().Position().y, lift, 1e-4f);
+  EXPECT_NEAR(camera.GetTransform().Position().y, lift, 1e-4f);
 }
 
-TEST(CameraShaker, GreaterMatchesShakeMore) {
+TEST(CameraShaker, ShakesLongerForGreaterMatchesIfTheSettingsSaySo) {
   Engine::TestWorld world({{"Even.tree", "+CameraShakeSettings"},
                            {"Rising.tree",
                             "+CameraShakeSettings minBubbleAmount=4 maxBubbleAmount=8 "

@@ -5,7 +5,7 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(GameObjectiveTracker, KeepsTheNumbersOfEachModeAndShowsThoseOfTheRunningOne) {
+TEST(GameObjectiveTracker, KeepsTheProgressOfEachGameModeAndShowsThatOfTheCurrentOne) {
   GameObjectiveTracker tracker;
   tracker.TopRowClearedTargetValueChanged(11);
   tracker.RescueAnimalsTargetValueChanged(4);

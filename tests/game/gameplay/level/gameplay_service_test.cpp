@@ -18,40 +18,42 @@ using namespace std::string_literals;
 using States = GameplayService::States;
 
 /// A match at the top, and little else.
-constexpr const char* small = R"(
+constexpr const char* smallRack = R"(
   1 1 2 2 3 3 4 4 1 1 2
    1 . . . . . . . . 2
   1 . . . . . . . . . 2)";
 
 Vexo::UIContainer* Top() { return ServiceLocator::GetUIService()->GetTopUIContainer(); }
 
-TEST(GameplayService, SaysAfterEachTurnHowTheLevelStands) {
-  PlayedLevel level("shots 100", small);
+TEST(GameplayService, TellsItsListenersAfterEachTurnWhetherTheLevelGoesOnOrIsWon) {
+  PlayedLevel level("shots 100", smallRack);
   GameplayService& service = level.Service();
-  struct Heard : Engine::Tracked {
-    std::string text;
-    void GoesOn() { text += "goes on "; }
-    void Ended(bool won) { text += won ? "won " : "lost "; }
-    void Empty(bool) { text += "empty "; }
-    void Special(Charger*) { text += "special "; }
-  } heard;
-  service.OnLevelEndConditionFailed().RegisterListener(Engine::Listen<&Heard::GoesOn>(&heard));
-  service.OnLevelEnded().RegisterListener(Engine::Listen<&Heard::Ended>(&heard));
-  service.OnHopperIsEmpty().RegisterListener(Engine::Listen<&Heard::Empty>(&heard));
-  service.OnSpecialBubbleIsRequired().RegisterListener(Engine::Listen<&Heard::Special>(&heard));
-  const auto turn = [&](int number) {
-    heard.text.clear();
+  struct Listener : Engine::Tracked {
+    std::string calls;
+    void GoesOn() { calls += "goes on "; }
+    void Ended(bool won) { calls += won ? "won " : "lost "; }
+    void Empty(bool) { calls += "empty "; }
+    void Special(Charger*) { calls += "special "; }
+  } listener;
+  service.OnLevelEndConditionFailed().RegisterListener(Engine::Listen<&Listener::GoesOn>(&listener));
+  service.OnLevelEnded().RegisterListener(Engine::Listen<&Listener::Ended>(&listener));
+  service.OnHopperIsEmpty().RegisterListener(Engine::Listen<&Listener::Empty>(&listener));
+  service.OnSpecialBubbleIsRequired().RegisterListener(Engine::Listen<&Listener::Special>(&listener));
+  const auto callsAfterTurn = [&](int number) {
+    listener.calls.clear();
     service.CurrentTurn().Set(number);
-    return heard.text;
+    return listener.calls;
   };
-  EXPECT_EQ(turn(0), "");
-  EXPECT_EQ(turn(1), "goes on ");
-  static_cast<IGameObjectiveTracker&>(service.ObjectiveTracker()).TopRowClearedValueChanged(11);
-  EXPECT_EQ(turn(2), "won ") << "a cleared top row must win, whatever the launcher still has";
-  EXPECT_EQ(turn(3), "") << "the win must be reported only once";
+  EXPECT_EQ(callsAfterTurn(0), "");
+  EXPECT_EQ(callsAfterTurn(1), "goes on ");
+  static_cast<IGameObjectiveTracker&>(service.ObjectiveTracker())
+      .TopRowClearedValueChanged(11);  // all fields
+  EXPECT_EQ(callsAfterTurn(2), "won ") << "a cleared top row must win, whatever the launcher still has";
+  EXPECT_EQ(callsAfterTurn(3), "") << "the win must be reported only once";
 }
 
-TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFillsTheBar) {
+// `host.calls` lists what the level has told the game, in its order.
+TEST(GameplayService, GivesTheSpecialBubbleInsteadOfOfferingMoreShotsIfTheLastShotFillsTheChargeBar) {
   // The shot pops 4, and 3 more drop.
   constexpr const char* rack = R"(
     2 2 3 3 4 4 2 2 3 3 4
@@ -60,8 +62,8 @@ TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFill
      . . . 2 . . . . . .
     . . . 3 4 . . . . . .)";
   const struct {
-    const char *name, *bar;
-    bool special;
+    const char *name, *chargerSettings;
+    bool givesSpecialBubble;
   } cases[] = {{"charged by pops", "fullChargeAmount=4 chargePerSecond=400", true},
                {"charged by drops, after the turn's check", "fullChargeAmount=7 chargePerSecond=400", true},
                {"charged by drops, and the bar is slower than the offer",
@@ -69,92 +71,101 @@ TEST(GameplayService, BringsTheSpecialBubbleInPlaceOfTheOfferWhenTheLastShotFill
                {"not quite charged", "fullChargeAmount=8 chargePerSecond=400", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    PlayedLevel level("shots 1", rack, {{"gameplay/ChargerSettings.tree", "+ChargerSettings "s + c.bar}});
-    level.Shoot(1, {6, 2});
-    EXPECT_EQ(level.host.heard, c.special ? "began " : "began offer lost ");
+    PlayedLevel level("shots 1", rack,
+                      {{"gameplay/ChargerSettings.tree", "+ChargerSettings "s + c.chargerSettings}});
+    level.ShootColourTo(1, {6, 2});
+    EXPECT_EQ(level.host.calls, c.givesSpecialBubble ? "began " : "began offer lost ");
     const auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
-    EXPECT_EQ(holder.ContainsSpecialPower(), c.special);
-    EXPECT_EQ(holder.BubbleCount(), c.special ? 1 : 0);
-    if (!c.special) continue;
+    EXPECT_EQ(holder.ContainsSpecialPower(), c.givesSpecialBubble);
+    EXPECT_EQ(holder.BubbleCount(), c.givesSpecialBubble ? 1 : 0);
+    if (!c.givesSpecialBubble) continue;
+    // The special bubble is the last shot. The level is lost only when the rack is at rest.
     level.EachFrame = [&] {
-      if (level.host.heard.ends_with("offer lost ")) {
+      if (level.host.calls.ends_with("offer lost ")) {
         EXPECT_TRUE(level.Service().Rack().IsReadyForNextMove());
       }
     };
-    level.ShootAt(-30);  // at once, when an offer may still be due
+    level.ShootAtAngle(-30);
   }
 }
 
-TEST(GameplayService, AsksForTheSpecialBubbleAtOnceWhenTheLauncherIsEmptyAndTheBarFull) {
+TEST(GameplayService, LoadsTheSpecialBubbleEarlyIfTheLauncherIsEmptyAndTheChargeBarWillBeFull) {
   PlayedLevel level(
-      "shots 1", small,
+      "shots 1", smallRack,
       {{"gameplay/ChargerSettings.tree", "+ChargerSettings fullChargeAmount=1 chargePerSecond=0.1"}});
   GameplayService& service = level.Service();
   const auto& holder = service.LauncherOfLevel().BubbleHolder();
-  ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());
-  level.Field(0, 2).DestroyBubble(false);
-  service.CurrentTurn().Set(1);
+  ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());  // takes the last bubble
+  level.Field(0, 2).DestroyBubble(/*triggerMatchedParticles=*/false);
+  service.CurrentTurn().Set(1);  // ends the turn
   EXPECT_FALSE(holder.ContainsSpecialPower()) << "the special bubble must wait for the charge in flight";
   level.world.Play(0.3);
   EXPECT_TRUE(holder.ContainsSpecialPower()) << "the special bubble must not wait for the bar's animation";
 
+  // If it is put back, it is loaded again after the next turn, and the level isn't lost.
   service.LauncherOfLevel().SpecialBubbleAbort();
   service.CurrentTurn().Set(2);
   EXPECT_TRUE(holder.ContainsSpecialPower());
-  EXPECT_EQ(level.host.heard, "began ");
+  EXPECT_EQ(level.host.calls, "began ");
 }
 
-TEST(GameplayService, LosesALevelWithoutBubblesWhenAllIsAtRest) {
-  PlayedLevel level("shots 2", small);
+// `host.calls` lists what the level has told the game, in its order.
+TEST(GameplayService, TheLevelIsLostWhenTheLastShotHasSettledAndNoMoreAreBought) {
+  PlayedLevel level("shots 2", smallRack);
   GameplayService& service = level.Service();
-  level.ShootAt(3, 0);
+  level.ShootColourAtAngle(3, 0);
   EXPECT_FALSE(level.Over());
-  level.ShootAt(4, 10);
+  level.ShootColourAtAngle(4, 10);
   EXPECT_EQ(service.State(), States::Lost);
   EXPECT_TRUE(service.Rack().IsReadyForNextMove());
   level.world.Play(1);
-  EXPECT_EQ(level.host.heard, "began offer lost result ");
+  EXPECT_EQ(level.host.calls, "began offer lost result ");
 }
 
-TEST(GameplayService, GoesOnWithBubblesThatComeJustBeforeTheOffer) {
-  PlayedLevel level("shots 1", small);
+// `host.calls` lists what the level has told the game, in its order.
+TEST(GameplayService, OffersNoMoreShotsIfABoostAddsSomeJustBefore) {
+  PlayedLevel level("shots 1", smallRack);
   GameplayService& service = level.Service();
   bool boosted = false;
   level.EachFrame = [&] {
     if (service.CurrentTurn() == 1 && service.Rack().IsReadyForNextMove() && !std::exchange(boosted, true))
       service.BoostAditionalBubbles(2);
   };
-  level.ShootAt(3, 0);
-  EXPECT_EQ(level.host.heard, "began ");
+  level.ShootColourAtAngle(3, 0);
+  EXPECT_EQ(level.host.calls, "began ");
   EXPECT_EQ(service.LauncherOfLevel().FilledSlots(), 2);
 }
 
-TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
-  PlayedLevel level("shots 1", small);
+// `host.calls` lists what the level has told the game, in its order.
+TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatThePlayerHasUsed) {
+  PlayedLevel level("shots 1", smallRack);
   GameplayService& service = level.Service();
   level.host.declines = false;
   level.EachFrame = [&] {
-    if (!level.host.heard.ends_with("offer ")) return;
-    level.host.heard += "bought ";
-    service.DesperateAction(5, {});
+    if (!level.host.calls.ends_with("offer ")) return;
+    level.host.calls += "bought ";
+    service.DesperateAction(/*bubbles=*/5, {});
   };
-  level.ShootAt(3, 0);
-  EXPECT_EQ(level.host.heard, "began offer bought ");
+  level.ShootColourAtAngle(3, 0);
+  EXPECT_EQ(level.host.calls, "began offer bought ");
   EXPECT_EQ(service.Hopper().RemainingBubbles(), 5);
 
+  // Two fireballs, a cluster bomb and a boost are used. A fireball that is put back doesn't count.
   for (ItemType used : {ItemType::PowerUpFireball, ItemType::PowerUpClusterBomb, ItemType::PowerUpFireball})
     service.OnPowerUpGotRemoved().CallListeners(used);
   service.OnPowerUpPutBack().CallListeners(ItemType::PowerUpFireball);
   service.PreGameBoostersUses().push_back(ItemType::AimLineExtension);
-  std::vector<int> reported;
+  std::vector<int> reported;  // purchases, remaining bubbles, boosts, and the uses of each power-up
   level.host.OnReport = [&](const LevelReport& report) {
     reported = {report.desperateBuys, report.remainingBubbles, int(report.preGameBoostersUsed.size())};
     for (const PowerUpUse& use : report.powerUpsUsed) reported.push_back(use.count);
   };
+
+  // The cheat shows the offer of more shots. If the player declines, the level is lost.
   service.CheatDesperateBuy();
   EXPECT_FALSE(service.LauncherOfLevel().AllowInput());
   service.OnCanceledDesperateBuy().CallListeners();
-  EXPECT_EQ(level.host.heard, "began offer bought cheated lost ");
+  EXPECT_EQ(level.host.calls, "began offer bought cheated lost ");
   EXPECT_EQ(reported, (std::vector{1, 5, 1, 2, 1}));
 
   service.RestartLevel();
@@ -162,99 +173,103 @@ TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatWasUsed) {
   EXPECT_EQ(reported, (std::vector{0, 1, 0})) << "each try must be counted separately";
 }
 
-TEST(GameplayService, DrawsTheColoursOfALevelByItsSeed) {
+TEST(GameplayService, TheSeedDecidesTheRandomColoursOfALevel) {
   const std::string row = "? ? ? ? ? ? ? ? ? ? ?\n";
   PlayedLevel level("", row + " ? ? ? ? ? ? ? ? ? ?\n" + row);
   std::vector<std::string> drawn;
   for (const int seed : {7, 8, 7}) {
     level.Service().Level()->SetSeeds(1, std::vector{seed});
     level.Service().RestartLevel();
-    drawn.push_back(level.Rack());
+    drawn.push_back(level.DrawRack());
   }
   EXPECT_EQ(drawn[0], drawn[2]);
   EXPECT_NE(drawn[0], drawn[1]);
 }
 
-TEST(GameplayService, DrawsASeedAnewAfterALevelThatWasLeft) {
-  PlayedLevel level("", small);
+TEST(GameplayService, ARestartPicksARandomSeedOfTheLevel) {
+  PlayedLevel level("", smallRack);
   level.Service().Level()->SetSeeds(1, std::vector{1, 2, 3});
-  const auto next = [&] {
+  const auto restartAndGetSeed = [&] {
     level.Service().RestartLevel();
-    level.Settle();
+    level.PlayUntilReady();
     return level.Service().Level()->LevelSeedInfo().seed;
   };
-  std::map<int, std::set<int>> followers;
-  for (int visit = 0, last = next(); visit < 30; ++visit) {
-    const int seed = next();
+  std::map<int, std::set<int>> followers;  // the seeds that came after each seed
+  for (int visit = 0, last = restartAndGetSeed(); visit < 30; ++visit) {
+    const int seed = restartAndGetSeed();
     followers[std::exchange(last, seed)].insert(seed);
   }
-  for (const int seed : {1, 2, 3}) EXPECT_GT(followers[seed].size(), 1u) << seed;
+  for (const int seed : {1, 2, 3})
+    EXPECT_GT(followers[seed].size(), 1u) << "always the same seed after " << seed;
 }
 
-TEST(GameplayService, SizesTheHopperAsItsHostSays) {
-  PlayedLevel level("shots 30", small);
+// The level has 30 shots.
+TEST(GameplayService, TheHostCanChangeTheNumberOfShots) {
+  PlayedLevel level("shots 30", smallRack);
   GameplayService& service = level.Service();
   level.host.tuning = {.tunedHopperSize = 25, .hopperBonus = 2};
   service.RestartLevel();
-  EXPECT_EQ(service.Hopper().RemainingBubbles(), 27);
+  EXPECT_EQ(service.Hopper().RemainingBubbles(), 25 + 2);
   service.StartLevel(level.host.LevelToPlay(GameplayMode::DailyChallenge), GameplayMode::DailyChallenge);
-  EXPECT_EQ(service.Hopper().RemainingBubbles(), 32) << "event levels must ignore the tuned hopper size";
-  EXPECT_EQ(level.host.heard, "began restarted began ");
+  EXPECT_EQ(service.Hopper().RemainingBubbles(), 30 + 2) << "event levels must ignore the tuned hopper size";
+  EXPECT_EQ(level.host.calls, "began restarted began ");
 }
 
-TEST(GameplayService, OffersNothingWhenTheLevelHasBeenLeft) {
-  PlayedLevel level("shots 1", small);
+TEST(GameplayService, ALevelThatIsLeftAfterItsLastShotIsNotLost) {
+  PlayedLevel level("shots 1", smallRack);
   GameplayService& service = level.Service();
   service.LauncherOfLevel().Clear();
   service.LauncherOfLevel().ActivateLauncherState();
-  struct Heard : Engine::Tracked {
-    int lost = 0;
-    void Ended(bool) { ++lost; }
-  } heard;
-  service.OnLevelEnded().RegisterListener(Engine::Listen<&Heard::Ended>(&heard));
+  struct EndCounter : Engine::Tracked {
+    int count = 0;
+    void Ended(bool) { ++count; }
+  } ends;
+  service.OnLevelEnded().RegisterListener(Engine::Listen<&EndCounter::Ended>(&ends));
   service.OnHopperIsEmpty().CallListeners(false);
   service.OnHopperIsEmpty().CallListeners(true);
   level.world.Play(0.1);
   service.Clear();
   level.world.Play(3);
-  EXPECT_EQ(heard.lost, 0);
+  EXPECT_EQ(ends.count, 0);
 }
 
-TEST(GameplayService, GrantsAWonLevelOnceAndBeforeItsCelebration) {
+// `host.calls` lists what the level has told the game, in its order.
+TEST(GameplayService, GrantsTheRewardOfAWonLevelOnceAndBeforeTheCelebrationBegins) {
   for (const bool quits : {false, true}) {
     SCOPED_TRACE(quits ? "celebration quit at once" : "celebration watched to the end");
-    PlayedLevel level("shots 7", small);
+    PlayedLevel level("shots 7", smallRack);
     GameplayService& service = level.Service();
-    constexpr int perBubble = 100;
+    constexpr int bonusPerBubble = 100;  // for each of the seven that are left
     int reportedScore = 0;
     level.host.OnReport = [&](const LevelReport& report) { reportedScore = report.score; };
     service.OnLevelEnded().CallListeners(true);
     EXPECT_EQ(service.State(), States::Won);
-    EXPECT_EQ(reportedScore, 9 * perBubble) << "the two bubbles in the launcher must count twice";
-    EXPECT_EQ(level.host.heard, "began won ");
+    EXPECT_EQ(reportedScore, (7 + 2) * bonusPerBubble) << "the two bubbles in the launcher must count twice";
+    EXPECT_EQ(level.host.calls, "began won ");
     if (quits) {
       Vexo::App::OnApplicationQuitEvent().CallListeners();
-      EXPECT_EQ(level.host.heard, "began won granted ");
+      EXPECT_EQ(level.host.calls, "began won granted ");
     }
     const auto& celebration = *service.Object().FindInSubtree<EndLevelCelebration>();
     for (int i = 0; i < 600 && celebration.CurrentState() != EndLevelCelebration::State::Celebrating; ++i)
       level.world.Step();
-    EXPECT_EQ(level.host.heard, "began won granted ");
+    EXPECT_EQ(level.host.calls, "began won granted ");
 
     for (int i = 0; i < 600 && !dynamic_cast<UI::LevelObjectiveUI*>(Top()); ++i) level.world.Step();
     ASSERT_TRUE(dynamic_cast<UI::LevelObjectiveUI*>(Top()));
-    EXPECT_EQ(Rows(level.Rack()), "") << "all bubbles must have fallen";
+    EXPECT_EQ(Rows(level.DrawRack()), "") << "all bubbles must have fallen";
     level.world.Play(5);
-    EXPECT_EQ(level.host.heard, "began won granted result ");
-    EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * perBubble);
+    EXPECT_EQ(level.host.calls, "began won granted result ");
+    EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * bonusPerBubble)
+        << "the celebration must add the bonus of the bubbles in the hopper";
     EXPECT_EQ(level.host.grantedScore, level.host.finalScore);
   }
 }
 
-TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
-  PlayedLevel level("shots 100", small);
+TEST(GameplayService, ARestartLeavesNoListenersObjectsOrMemoryBehind) {
+  PlayedLevel level("shots 100", smallRack);
   GameplayService& service = level.Service();
-  const auto listeners = [&] {
+  const auto countListeners = [&] {
     Rack& rack = service.Rack();
     Launcher& launcher = service.LauncherOfLevel();
     Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
@@ -275,78 +290,79 @@ TEST(GameplayService, LeavesNothingBehindWhenALevelStartsAnew) {
           input.OnTapInputReleased(), input.OnUnpausableTapInputReleased());
     return counts;
   };
-  const auto objects = [] {
+  const auto countObjects = [] {
     int count = 0;
     Engine::World::Current().Visit(true, [&count](const Engine::SceneObject&) { return ++count > 0; });
     return count;
   };
-  struct Asked {
+  struct Allocations {
     std::uint64_t atStart, inPlay;
   };
-  const auto restart = [&]() -> Asked {
-    level.host.heard.clear();
+  const auto restartAndPlay = [&]() -> Allocations {
+    level.host.calls.clear();
     const std::uint64_t before = Engine::Memory::Allocations();
     service.RestartLevel();
-    level.Settle();
+    level.PlayUntilReady();
     const std::uint64_t started = Engine::Memory::Allocations();
-    level.ShootAt(2, 12);
-    level.ShootAt(1, -20);
+    level.ShootColourAtAngle(2, 12);
+    level.ShootColourAtAngle(1, -20);
     return {started - before, Engine::Memory::Allocations() - started};
   };
-  restart();
+  restartAndPlay();
   Engine::Audio::FinishUnpacking();  // the music comes when it is ready
-  const std::uint64_t askedThen = restart().atStart;
-  const auto listenersThen = listeners();
-  const int objectsThen = objects();
+  const std::uint64_t allocationsThen = restartAndPlay().atStart;
+  const auto listenersThen = countListeners();
+  const int objectsThen = countObjects();
   for (int i = 0; i < 20; ++i) {
-    const Asked asked = restart();
-    EXPECT_LE(asked.atStart, askedThen);
-    EXPECT_EQ(asked.inPlay, 0u);
-    EXPECT_EQ(listeners(), listenersThen);
-    EXPECT_EQ(objects(), objectsThen);
+    const Allocations allocations = restartAndPlay();
+    EXPECT_LE(allocations.atStart, allocationsThen);
+    EXPECT_EQ(allocations.inPlay, 0u);
+    EXPECT_EQ(countListeners(), listenersThen);
+    EXPECT_EQ(countObjects(), objectsThen);
     if (HasFailure()) break;
   }
 }
 
-TEST(GameplayService, MayLeaveALevelInEachFrameOfATurn) {
+TEST(GameplayService, ALevelCanBeRestartedInAnyFrameOfATurn) {
   // The shot pops fields of the top row, and a bubble drops.
   constexpr const char* rack = R"(
     2 2 3 3 1 1 4 4 2 2 3
      . . . . 1 . . . . 4
     . . . . 2 . . . . . 4)";
   PlayedLevel level("", rack);
-  struct Heard : Engine::Tracked {
-    int cleared = 0;
-    void Cleared(Engine::SceneObject*) { ++cleared; }
-  } heard;
-  level.Service().Rack().OnTopRowSpotCleared().RegisterListener(Engine::Listen<&Heard::Cleared>(&heard));
-  for (int leaveIn = 1; !HasFailure(); leaveIn += 2) {
-    SCOPED_TRACE(leaveIn);
+  struct ClearedFieldCounter : Engine::Tracked {
+    int count = 0;
+    void Cleared(Engine::SceneObject*) { ++count; }
+  } clearedFields;
+  level.Service().Rack().OnTopRowSpotCleared().RegisterListener(
+      Engine::Listen<&ClearedFieldCounter::Cleared>(&clearedFields));
+  for (int restartFrame = 1; !HasFailure(); restartFrame += 2) {
+    SCOPED_TRACE(restartFrame);
     level.Start("", rack);
     int frames = 0;
     level.EachFrame = [&] {
-      if (++frames == leaveIn) level.Service().RestartLevel();
+      if (++frames == restartFrame) level.Service().RestartLevel();
     };
-    level.Shoot(1, {5, 2});
+    level.ShootColourTo(1, {5, 2});
     level.EachFrame = nullptr;
-    if (frames < leaveIn) break;  // the turn was over before
-    EXPECT_EQ(level.Rack(), Rows(rack));
-    heard.cleared = 0;
-    level.Shoot(3, {9, 2});  // a miss: its turn ends only when no pop is pending
-    level.Shoot(1, {5, 2});
-    EXPECT_EQ(heard.cleared, 2) << "fields cleared in the level that was left must not be counted";
+    if (frames < restartFrame) break;  // the turn was over before
+    EXPECT_EQ(level.DrawRack(), Rows(rack));
+    clearedFields.count = 0;
+    level.ShootColourTo(3, {9, 2});  // a miss: its turn ends only when no pop is pending
+    level.ShootColourTo(1, {5, 2});
+    EXPECT_EQ(clearedFields.count, 2) << "fields cleared before the restart must not be counted";
   }
 }
 
-TEST(GameplayService, HidesTheCountOfBubblesWhileAPowerUpIsArmed) {
-  PlayedLevel level("shots 100", small);
+TEST(GameplayService, HidesTheNumberOfRemainingBubblesWhileAPowerUpIsLoaded) {
+  PlayedLevel level("shots 100", smallRack);
   GameplayService& service = level.Service();
   const Engine::SceneObject& count = *service.Hopper().Object().Child("Count");
   EXPECT_TRUE(count.ActiveSelf());
-  for (auto* gone : {&service.OnPowerUpPutBack(), &service.OnPowerUpGotRemoved()}) {
+  for (auto* powerUpIsGone : {&service.OnPowerUpPutBack(), &service.OnPowerUpGotRemoved()}) {
     service.OnPowerUpIsRequired().CallListeners({.type = ItemType::PowerUpFireball, .canBePutBack = true});
     EXPECT_FALSE(count.ActiveSelf());
-    gone->CallListeners(ItemType::PowerUpFireball);
+    powerUpIsGone->CallListeners(ItemType::PowerUpFireball);
     EXPECT_TRUE(count.ActiveSelf());
   }
   service.OnPowerUpIsRequired().CallListeners({.type = ItemType::PowerUpFireball, .canBePutBack = true});
@@ -354,51 +370,52 @@ TEST(GameplayService, HidesTheCountOfBubblesWhileAPowerUpIsArmed) {
   EXPECT_TRUE(count.ActiveSelf());
 }
 
-TEST(GameplayService, ReloadsAfterChargedTurnsAtAnyFrameRate) {
-  for (double frame : {1 / 30., 1 / 60., 1 / 144.}) {
-    SCOPED_TRACE(frame);
+TEST(GameplayService, TheLauncherIsReadyAgainAfterTurnsThatChargeTheBarAtAnyFrameRate) {
+  for (double secondsPerFrame : {1 / 30., 1 / 60., 1 / 144.}) {
+    SCOPED_TRACE(secondsPerFrame);
     PlayedLevel level("shots 100", R"(
   1 1 1 2 2 2 3 3 3 4 4
    1 1 2 2 2 3 3 3 4 4
   4 4 4 1 1 1 2 2 2 3 3
    4 4 1 1 1 2 2 2 3 3)");
-    level.frame = frame;
-    for (int colour : {1, 2, 3}) level.ShootAt(colour, 0);
+    level.frame = secondsPerFrame;
+    for (int colour : {1, 2, 3}) level.ShootColourAtAngle(colour, 0);
     EXPECT_TRUE(level.Service().LauncherOfLevel().AllowInput());
   }
 }
 
-TEST(EndLevelCelebration, SendsUpEachBubbleThatIsLeft) {
-  PlayedLevel level("shots 100", small);
+// Ten bubbles are shared among three colours. Random is no colour.
+TEST(EndLevelCelebration, LaunchesAllRemainingBubblesInTheColoursOfTheLevel) {
+  PlayedLevel level("shots 100", smallRack);
   auto& celebration = *level.Service().Object().FindInSubtree<EndLevelCelebration>();
   celebration.Celebrate(10, {BubbleColor::Red, BubbleColor::Random, BubbleColor::Green, BubbleColor::Blue});
   celebration.StartCelebration();
   EXPECT_EQ(celebration.CurrentState(), EndLevelCelebration::State::Celebrating);
-  std::map<std::string, int> flying;
+  std::map<std::string, int> launched;
   for (const char* color : {"Red", "Green", "Blue", "Yellow"}) {
     auto* effect = celebration.Object().Find("Bubbles/" + std::string(color))->Get<Engine::ParticleSystem>();
     if (effect->Playing())
-      for (const Engine::Burst& burst : effect->Bursts()) flying[color] += burst.most;
+      for (const Engine::Burst& burst : effect->Bursts()) launched[color] += burst.most;
   }
-  EXPECT_EQ(flying, (std::map<std::string, int>{{"Red", 3}, {"Green", 3}, {"Blue", 4}}));
+  EXPECT_EQ(launched, (std::map<std::string, int>{{"Red", 3}, {"Green", 3}, {"Blue", 4}}));
 }
 
-TEST(GameplayService, KeepsNoRareBubblesOnTheIsland) {
-  PlayedLevel level("shots 100", small);
-  std::vector<std::size_t> left;
+TEST(GameplayService, FreesTheSpecialBubblesOfALevelWhenThePlayerReturnsToTheIsland) {
+  PlayedLevel level("shots 100", smallRack);
+  std::vector<std::size_t> bubblesInPool;
   for (const char* kind : {"Spawner", "SpikeBubble", "Spawner"}) {
     level.Start("def X "s + kind, R"(
       1 1 2 2 3 3 4 4 1 1 2
        X X X X . X X X X X
       1 . . . . . . . . . 2)");
-    level.Shoot(3, {4, 1});
+    level.ShootColourTo(3, {4, 1});
     ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
     level.world.Play(0.1);
     std::vector<Bubble*> bubbles;
     level.Service().BubblePool().Object().FindAllInSubtree(bubbles, /*inactiveToo=*/true);
-    left.push_back(bubbles.size());
+    bubblesInPool.push_back(bubbles.size());
   }
-  EXPECT_EQ(left, std::vector(3, left[0]));
+  EXPECT_EQ(bubblesInPool, std::vector(3, bubblesInPool[0])) << "bubbles of an earlier kind are still there";
 }
 
 }  // namespace

@@ -14,6 +14,7 @@ std::string LevelWith(const std::string& statements) {
          "1 2 1 2 1 2 1 2 1 2 1\n1 . . . . . . . . .\n1 . . . . . . . . . .";
 }
 
+// A level 0 takes its number from the name of its file.
 TEST(LevelData, ReadsRewardsAndTakesItsNumberFromItsFile) {
   const std::string text = LevelWith("level 0 clear 11\nreward Coins 50\nreward PowerUpFireball 1 Fireball");
   const auto level = LevelData::Read(text, "my_levels/Level_7.level");
@@ -34,7 +35,7 @@ TEST(LevelData, TakesSeedsFromTextsOnlyWhenAllAreNumbers) {
   EXPECT_EQ(level->LevelId(), 4);
 }
 
-TEST(AllBossLevelData, NamesLevelsByTheirPaths) {
+TEST(AllBossLevelData, RefersToLevelsByTheirPaths) {
   Engine::TestWorld world(
       {{"Levels/25.level", LevelWith("level 25 clear 11")},
        {"Bosses.tree", "+AllBossLevelData\n  BossLevelList\n    - BossLevelFile=Levels/25 ShowAtLevel=25"}});

@@ -8,7 +8,9 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
+// A is an anchor. B and T cover several fields: seven and three. W is a wheel, and X a kind that
+// levels can't contain.
+TEST(LevelRules, RejectRacksWhereBigBubblesAnchorsOrWheelsCantBe) {
   struct Case {
     const char *rack, *mistake;  // part of the message; null when all is well
   };
@@ -52,7 +54,8 @@ TEST(LevelRules, KnowWhatBigBubblesAnchorsAndWheelsNeed) {
   }
 }
 
-TEST(LevelRules, LetARackHangOnAnyKindOfAnchorAloneUnlessItsTopRowIsToBeCleared) {
+// The template of BlockerBubble (S) makes it an anchor.
+TEST(LevelRules, AllowAnEmptyTopRowAboveAnAnchorUnlessTheGoalIsToClearThatRow) {
   Engine::TestWorld world(
       {{"gameplay/bubbles/BlockerBubble.tree", "Stone +Bubble +BubbleComponentAnchorPoint"}});
   const std::string rack =
@@ -62,16 +65,18 @@ TEST(LevelRules, LetARackHangOnAnyKindOfAnchorAloneUnlessItsTopRowIsToBeCleared)
   EXPECT_THROW(LevelData::Read("level 1 clear 11" + rack, "test"), Engine::ContentError);
 }
 
-TEST(LevelRules, KeepRoomForTheWallsOfBosses) {
+// The boss (B) is in row 4. `Staging r` is the distance to his wall in rows, 5 by default.
+TEST(LevelRules, RequireAnEmptyRowForTheWallOfABoss) {
   struct Case {
     const char *kinds, *rack, *mistake;
   };
-  const char* good = ". . . . 1 . . . . .\n. . . . . . . . . . .\n. . 1 . . . . . . .\n. . 1 B . . . . . . .";
+  const char* rackWithRow2Empty =
+      ". . . . 1 . . . . .\n. . . . . . . . . . .\n. . 1 . . . . . . .\n. . 1 B . . . . . . .";
   const Case cases[] = {
-      {"def B 147 Staging r=2", good, nullptr},  // what lies below the wall hangs on it
-      {"def B 147 Staging r=3", good, "needs row 1 empty for its wall"},
-      {"def B 147", good, "needs row -1 empty for its wall"},
-      {"def B 147 Staging r=-1", good, "in rows, must be at least 1"},
+      {"def B BossBubbleR1 Staging r=2", rackWithRow2Empty, nullptr},  // bubbles below the wall hang on it
+      {"def B BossBubbleR1 Staging r=3", rackWithRow2Empty, "needs row 1 empty for its wall"},
+      {"def B BossBubbleR1", rackWithRow2Empty, "needs row -1 empty for its wall"},
+      {"def B BossBubbleR1 Staging r=-1", rackWithRow2Empty, "in rows, must be at least 1"},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.kinds);

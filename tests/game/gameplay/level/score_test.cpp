@@ -34,11 +34,11 @@ class ScoredLevel : public LevelForTests {
  public:
   ScoredLevel() { score.Inject(*this); }
   ILauncher* Launcher() override { return &launcher; }
-  void Resolve(int bounces, int combo) {
+  void EndTurn(int bounces, int combo) {
     rack->OnBubblesMatchedAndTurnResolved().CallListeners({.bounces = bounces, .comboChainLength = combo});
   }
   /// Returns the banner that shows, or -1, and removes it.
-  int Banner() {
+  int TakeBanner() {
     int banner = -1;
     for (int i = 0; i < 5; ++i)
       if (auto& pool = *tree.Find("P" + std::to_string(i))->Get<ScoreSwipePool>(); pool.ActiveItemCount()) {
@@ -53,11 +53,14 @@ class ScoredLevel : public LevelForTests {
   Gameplay::Score& score = *tree.Get<Gameplay::Score>();
 };
 
-TEST(Score, AddsTheMatchOfATurnWhenTheTurnIsOver) {
+// A matched bubble is worth 10, a bounce 5. A combo of two or more matches in a row
+// multiplies the score of a match by 1.25.
+TEST(Score, AddsTheScoreOfAMatchWhenTheTurnIsOver) {
   ScoredLevel level;
   struct {
     const char* name;
-    int matched, bounces, combo, points, banner;
+    int matched, bounces, combo, expectedPoints;
+    int expectedBanner;  // the index of the praise, or -1 for none
   } cases[] = {{"first match", 3, 0, 1, 30, 0},
                {"bounces first, then rounded up", 3, 3, 2, 15 + 38, 1},
                {"longer chains keep the last multiplier", 4, 0, 7, 50, -1},
@@ -68,35 +71,38 @@ TEST(Score, AddsTheMatchOfATurnWhenTheTurnIsOver) {
     const int before = level.score.CurrentScore();
     if (c.matched > 0) level.rack->OnBubblesMatched().CallListeners(BubbleType::Color1, c.matched);
     EXPECT_EQ(level.score.CurrentScore(), before);
-    level.Resolve(c.bounces, c.combo);
-    EXPECT_EQ(level.score.CurrentScore() - before, c.points);
-    EXPECT_EQ(level.Banner(), c.banner);
+    level.EndTurn(c.bounces, c.combo);
+    EXPECT_EQ(level.score.CurrentScore() - before, c.expectedPoints);
+    EXPECT_EQ(level.TakeBanner(), c.expectedBanner);
   }
 }
 
-TEST(Score, CountsWhatFallsAndBreaksAtOnceAndStartsAnewWithTheLevel) {
+TEST(Score, AddsDroppedAndDestroyedBubblesAtOnceAndStartsAtZeroInEachLevel) {
   ScoredLevel level;
   level.rack->OnBubblesDropped().CallListeners(BubbleType::Color2, 1);
   level.rack->OnBubblesDropped().CallListeners(BubbleType::BlockerBubble, 1);
   level.rack->OnBubbleDestroyed().CallListeners(BubbleType::Color2);
   level.rack->OnBubbleDestroyed().CallListeners(BubbleType::BlockerBubble);
-  EXPECT_EQ(level.score.CurrentScore(), 27);
+  constexpr int forDropped = 20, forDestroyed = 7;  // blockers give nothing
+  EXPECT_EQ(level.score.CurrentScore(), forDropped + forDestroyed);
+
+  // SetScore replaces the score, but not for blockers.
   level.score.SetScore(BubbleType::BlockerBubble, 500);
-  EXPECT_EQ(level.score.CurrentScore(), 27);
+  EXPECT_EQ(level.score.CurrentScore(), forDropped + forDestroyed);
   level.score.SetScore(BubbleType::Color2, 500);
   EXPECT_EQ(level.score.CurrentScore(), 500);
   level.OnLevelStarted().CallListeners();
   EXPECT_EQ(level.score.CurrentScore(), 0);
 }
 
-TEST(Score, ShowsNumbersInTheirTimeAndNoMoreThanAllowed) {
+TEST(Score, ShowsNoMoreThanThreeNumbersAndEachAfterItsDelay) {
   ScoredLevel level;
   auto& numbers = *level.tree.Find("Numbers")->Get<ScorePool>();
   const UIScoreInformation late{.position = {}, .color = {}, .reason = ScoreReason::Match, .delay = 0.3f},
       now{.position = {}, .color = {}, .reason = ScoreReason::Drop};
   level.rack->OnBubblesTriggeredScore().CallListeners({late, now, late, now});
   level.world.Step();
-  EXPECT_EQ(numbers.ActiveItemCount(), 1);  // the fourth had no room
+  EXPECT_EQ(numbers.ActiveItemCount(), 1);  // two are delayed, and the fourth isn't shown
   level.world.Play(0.4);
   EXPECT_EQ(numbers.ActiveItemCount(), 3);
   level.world.Play(1.5);

@@ -46,18 +46,19 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
     tree.replace(tree.find("CHARGE_PER_SECOND"), 17, chargePerSecond);
     charger = world.Place(tree).Get<Gameplay::Charger>();
     charger->Inject(*this, *this, *rack);
-    charger->OnGotAllChargeOfThisRound.RegisterListener(Engine::Listen<&ChargedLevel::RoundEnded>(this));
+    charger->OnGotAllChargeOfThisRound.RegisterListener(
+        Engine::Listen<&ChargedLevel::AllChargeArrived>(this));
     OnSpecialBubbleIsRequired().RegisterListener(Engine::Listen<&ChargedLevel::Required>(this));
-    Begin();
+    BeginLevel();
   }
-  void Begin() {
+  void BeginLevel() {
     charger->Initialize();
     Start({"11223344112", "1122334411", "...33......"});
   }
-  /// Destroys so many bubbles, whose charge links fly to the bar.
-  void Pop(int bubbles) {
+  /// Destroys this many bubbles, whose charge links fly to the bar.
+  void PopBubbles(int bubbles) {
     for (RackHexField* field : rack->Fields())
-      if (field->CurrentBubble() && bubbles-- > 0) field->DestroyBubble(false);
+      if (field->CurrentBubble() && bubbles-- > 0) field->DestroyBubble(/*triggerMatchedParticles=*/false);
   }
 
   bool InputPositionMatchesSwappingButton(Engine::Vec2) const override { return false; }
@@ -67,98 +68,103 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
   bool IsLerpingTheObjective() const override { return false; }
   IGameplayUI* UI() const override { return const_cast<ChargedLevel*>(this); }
   ILauncher* Launcher() override { return &launcher; }
-  bool AllowInput() const override { return gives; }
-  bool AskForSacrifice() override { return std::exchange(gives, false); }
+  bool AllowInput() const override { return hasBubbleToSacrifice; }
+  bool AskForSacrifice() override { return std::exchange(hasBubbleToSacrifice, false); }
   Engine::SceneObject* FirstBubblePosition() const override { return &launcher.Object(); }
-  void CheckLevelEndConditions(bool afterSacrifice) override { checks += afterSacrifice; }
+  void CheckLevelEndConditions(bool afterSacrifice) override { endChecksAfterSacrifice += afterSacrifice; }
 
   Gameplay::Charger* charger = nullptr;
   Gameplay::Launcher& launcher =
       *world.Place("Launcher +FullLauncher bubbleHolder=. +LauncherBubbleHolder").Get<Gameplay::Launcher>();
-  bool gives = true;
-  int checks = 0, rounds = 0, required = 0;
+  bool hasBubbleToSacrifice = true;
+  int endChecksAfterSacrifice = 0, chargeArrivals = 0, requiredSpecialBubbles = 0;
 
  private:
-  void RoundEnded() { ++rounds; }
-  void Required(Gameplay::Charger*) { ++required; }
+  void AllChargeArrived() { ++chargeArrivals; }
+  void Required(Gameplay::Charger*) { ++requiredSpecialBubbles; }
   EventList<> swapped;
 };
 
-TEST(Charger, CatchesUpWithWhatItHoldsWhateverTheFrame) {
+// The charge bar is full with 10 bubbles. The spark at its end shows the charge.
+TEST(Charger, TheBarShowsItsChargeAfterThreeSecondsAtAnyFrameRate) {
   for (const char* speed : {"3", "60"})
     for (const double frame : {1 / 30., 1 / 60., 1 / 144.}) {
       SCOPED_TRACE(speed + (" a second, in frames of " + std::to_string(frame)));
       ChargedLevel level(speed);
-      level.Pop(4);
+      level.PopBubbles(4);
       EXPECT_TRUE(level.charger->WillBeChargedThisTurn());
       EXPECT_FALSE(level.rack->IsReadyForNextMove());
       level.world.Play(3, frame);
       EXPECT_EQ(level.charger->ChargeAmount(), 4);
       EXPECT_TRUE(level.charger->IsFinishedCharging());
-      EXPECT_EQ(level.rounds, 1);
-      EXPECT_EQ(level.charger->Object().Child("Spark")->GetTransform().LocalScale(),
-                Engine::Vec3(1, 1, 0.4f));
+      EXPECT_EQ(level.chargeArrivals, 1);
+      EXPECT_EQ(level.charger->Object().Child("Spark")->GetTransform().LocalScale(), Engine::Vec3(1, 1, 0.4f))
+          << "the spark must be as long as the charge, 4 of 10";
     }
 }
 
-TEST(Charger, GivesOneSpecialBubbleForEachFullBar) {
+// The charge bar is full with 10 bubbles.
+TEST(Charger, RequestsOneSpecialBubbleForEachFullBar) {
   ChargedLevel level;
   for (int round = 1; round <= 2; ++round) {
-    level.Pop(12);
+    level.PopBubbles(12);
     level.world.Play(0.6);
-    EXPECT_EQ(level.required, round - 1);  // first, the full bar shows for a moment
+    EXPECT_EQ(level.requiredSpecialBubbles, round - 1);  // first, the full bar shows for a moment
     level.world.Play(2);
-    EXPECT_EQ(level.required, round);
+    EXPECT_EQ(level.requiredSpecialBubbles, round);
     EXPECT_EQ(level.charger->State(), Charger::States::FullAndSpecialBubbleTriggered);
-    level.Pop(2);  // a full bar takes nothing
+    level.PopBubbles(2);  // a full bar takes nothing
     EXPECT_FALSE(level.charger->WillBeChargedThisTurn());
     level.OnSpecialBubbleGotUsed().CallListeners();
     EXPECT_EQ(level.charger->ChargeAmount(), 0);
     EXPECT_EQ(level.charger->State(), Charger::States::FillingUp);
     level.End();
     level.charger->Clear();
-    level.Begin();
+    level.BeginLevel();
   }
   // When the launcher is empty, the level itself asks for the special bubble. It still comes only once.
-  level.Pop(12);
+  level.PopBubbles(12);
   level.world.Play(0.6);
   level.OnSpecialBubbleIsRequired().CallListeners(level.charger);
   level.world.Play(2);
-  EXPECT_EQ(level.required, 3);
+  EXPECT_EQ(level.requiredSpecialBubbles, 3);
 }
 
-TEST(Charger, TakesABubbleOfTheLauncherOnlyWhenThatHelps) {
+// The charge bar is full with 10 bubbles. A sacrificed bubble adds 3.
+TEST(Charger, ATapSacrificesABubbleUnlessTheBarIsFullOrStillBeingCharged) {
   ChargedLevel level;
-  level.Pop(1);
+  level.PopBubbles(1);
   level.charger->ChargeBarTapped();  // charge links still fly
-  EXPECT_TRUE(level.gives);
+  EXPECT_TRUE(level.hasBubbleToSacrifice);
   level.world.Play(2);
   level.charger->ChargeBarTapped();
-  EXPECT_FALSE(level.gives);
+  EXPECT_FALSE(level.hasBubbleToSacrifice);
   EXPECT_TRUE(level.charger->SacrificeWasMade());
-  EXPECT_EQ(level.checks, 1);
+  EXPECT_EQ(level.endChecksAfterSacrifice, 1);
   level.world.Play(2);
   EXPECT_EQ(level.turn, 1);
   EXPECT_EQ(level.charger->ChargeAmount(), 4);
   EXPECT_FALSE(level.charger->SacrificeWasMade());
 
-  level.Pop(8);
+  level.PopBubbles(8);
   level.world.Play(2);
-  level.gives = true;
+  level.hasBubbleToSacrifice = true;
   level.charger->ChargeBarTapped();
-  EXPECT_TRUE(level.gives);
+  EXPECT_TRUE(level.hasBubbleToSacrifice);
   EXPECT_TRUE(level.charger->IsFinishedCharging());
 }
 
-TEST(Charger, LetsNoLightFlyOnWhenSomethingElseBegins) {
+// Charge links are lights that fly from popped bubbles to the charge bar.
+TEST(Charger, ChargeLinksEndWhenAPowerUpTheCelebrationOrAnotherLevelBegins) {
   ChargedLevel level;
-  level.Pop(3);
+  level.PopBubbles(3);
   level.world.Play(0.1);
   level.OnPowerUpIsRequired().CallListeners({.type = ItemType::PowerUpFireball, .canBePutBack = true});
   EXPECT_EQ(level.charger->ChargeAmount(), 3);  // credited at once
-  EXPECT_EQ(level.rounds, 1);
+  EXPECT_EQ(level.chargeArrivals, 1);
 
-  level.Pop(3);
+  // The celebration empties the bar.
+  level.PopBubbles(3);
   level.world.Play(0.1);
   level.OnLevelEndAnimationStart().CallListeners(true);
   EXPECT_EQ(level.charger->State(), Charger::States::Restarting);
@@ -168,16 +174,16 @@ TEST(Charger, LetsNoLightFlyOnWhenSomethingElseBegins) {
   level.charger->Clear();
 
   // The level is left while charge links fly, and begun again.
-  level.Begin();
-  level.Pop(3);
+  level.BeginLevel();
+  level.PopBubbles(3);
   level.world.Play(0.1);
   level.End();
   level.charger->Clear();
-  level.Begin();
+  level.BeginLevel();
   level.world.Play(1);
   EXPECT_EQ(level.charger->ChargeAmount(), 0);
   EXPECT_EQ(level.charger->State(), Charger::States::FillingUp);
-  EXPECT_EQ(level.rounds, 1);
+  EXPECT_EQ(level.chargeArrivals, 1);
 }
 
 }  // namespace

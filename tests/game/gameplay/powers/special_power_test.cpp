@@ -7,7 +7,7 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
+TEST(SpecialPower, LoadsASpecialBubbleForEachFullBarAndReleasesTheLauncherWhenTheLevelIsLost) {
   PlayedLevel level(
       "", R"(
     1 1 2 2 3 3 4 4 1 1 2
@@ -24,27 +24,29 @@ TEST(SpecialPower, LoadsItsBubbleForEachFullBarAndNeverKeepsTheLauncher) {
 )"}});
   const Launcher& launcher = level.Service().LauncherOfLevel();
   auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
-  level.Shoot(3, {5, 4});
+  level.ShootColourTo(3, {5, 4});
   for (int round = 0; round < 2; ++round) {
-    ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall) << level.Rack();
-    EXPECT_EQ(launcher.FilledSlots(), 3);  // in a slot of its own
+    ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall) << level.DrawRack();
+    EXPECT_EQ(launcher.FilledSlots(), 3);  // two plain bubbles, and the special one in a slot of its own
     EXPECT_EQ(charger.State(), Charger::States::FullAndSpecialBubbleTriggered);
-    level.ShootAt(round ? 25 : -25);  // what it destroys fills the bar again
+    level.ShootAtAngle(round ? 25 : -25);  // destroys enough bubbles to fill the bar again
   }
   level.Service().InstantLose();
   EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled)
       << "a lost level must disable the launcher after a special bubble, too";
 
+  // After the last shot, the special bubble is the only one that is left.
   level.Start("shots 1", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
-  level.Shoot(3, {4, 3});
+  level.ShootColourTo(3, {4, 3});
   ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
   EXPECT_EQ(level.Service().Hopper().Object().Child("Count")->Get<Engine::Text>()->Value(), "1");
 
+  // The other special powers load no bubble, but use up the charge.
   for (int power : {1, 2}) {
     SCOPED_TRACE(power);
     level.Service().SwitchSpecialPower(power);
     level.Start("", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
-    level.Shoot(3, {4, 3});
+    level.ShootColourTo(3, {4, 3});
     level.world.Play(2);
     EXPECT_TRUE(launcher.AllowInput());
     EXPECT_EQ(launcher.FilledSlots(), 2);

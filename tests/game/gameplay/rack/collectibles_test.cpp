@@ -6,8 +6,8 @@
 namespace QIV::Gameplay {
 namespace {
 
-/// Places collectibles, and returns the indices of their fields.
-std::vector<int> PlaceAndFind(PlayedLevel& level, int count) {
+/// Places collectibles, and returns the indices of their fields. Field 0 is the first one of the top row.
+std::vector<int> PlaceAndGetFields(PlayedLevel& level, int count) {
   const Rack& rack = level.Service().Rack();
   const std::size_t placed = PlaceCollectibles(level.Service().Rack(), count, nullptr).size();
   std::vector<int> found;
@@ -18,7 +18,8 @@ std::vector<int> PlaceAndFind(PlayedLevel& level, int count) {
   return found;
 }
 
-TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
+// B is a blocker, which is no plain bubble.
+TEST(Collectibles, ReplaceRandomPlainBubblesFromTheEleventhFieldOn) {
   const std::string few = R"(
     1 1 2 2 3 3 4 4 1 1 2
      B . 1 . . . . . . B
@@ -28,48 +29,50 @@ TEST(Collectibles, TakeOnlyPlainBubblesFromTheEleventhFieldOnWhereTheSeedSays) {
      2 3 4 1 2 3 4 1 2 3
     1 1 2 2 3 3 4 4 1 1 2
      2 3 4 1 2 3 4 1 2 3)";
-  PlayedLevel level("def B 67", few);
-  EXPECT_EQ(PlaceAndFind(level, -1), std::vector<int>{});
-  EXPECT_EQ(PlaceAndFind(level, 5), (std::vector{10, 13}));
+  PlayedLevel level("def B BlockerBubble", few);
+  EXPECT_EQ(PlaceAndGetFields(level, -1), std::vector<int>{});
+  EXPECT_EQ(PlaceAndGetFields(level, 5), (std::vector{10, 13})) << "only two plain bubbles can be replaced";
 
   const auto withSeed = [&](int seed) {
     level.Start("", many);
-    Engine::Random::Rules().Seed(seed);
-    return PlaceAndFind(level, 5);
+    Engine::Random::Gameplay().Seed(seed);
+    return PlaceAndGetFields(level, 5);
   };
+  // The seed decides which bubbles are replaced.
   const std::vector<int> first = withSeed(1);
   EXPECT_EQ(first.size(), 5u);
   EXPECT_NE(withSeed(2), first);
   EXPECT_EQ(withSeed(1), first);
 }
 
-TEST(Collectibles, LeaveTheLevelsIntroItsTime) {
+TEST(Collectibles, DoNotMakeTheIntroOfTheLevelLongerOrShorter) {
   std::string tall;
   for (int row = 0; row < 16; ++row) tall += row % 2 ? "2 3 4 1 2 3 4 1 2 3\n" : "1 1 2 2 3 3 4 4 1 1 2\n";
   PlayedLevel level("", tall);
   int frames = 0;
   level.EachFrame = [&] { ++frames; };
   level.Start("", tall);
-  const int without = std::exchange(frames, 0);
-  EXPECT_GT(without, 30);
+  const int framesWithoutCollectibles = std::exchange(frames, 0);
+  EXPECT_GT(framesWithoutCollectibles, 30);
   Rack& rack = level.Service().Rack();
   rack.OnInitialized().RegisterListener([&] { PlaceCollectibles(rack, 5, nullptr); });
   level.Start("", tall);
-  EXPECT_NEAR(frames, without, 2);
+  EXPECT_NEAR(frames, framesWithoutCollectibles, 2);
 }
 
-TEST(Collectibles, SparkleWhenTheyLeaveTheRack) {
-  PlayedLevel level("def B 67", R"(
+// Only one field can hold the collectible: column 1 of row 2, which has the index 22.
+TEST(Collectibles, PlayAnEffectWhenTheyLeaveTheRack) {
+  PlayedLevel level("def B BlockerBubble", R"(
     1 1 2 2 3 3 4 4 1 1 B
      B . . . . . . . . B
     B 2 . . . . . . . . .)");
-  ASSERT_EQ(PlaceAndFind(level, 1), std::vector{22});
-  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 0);
+  ASSERT_EQ(PlaceAndGetFields(level, 1), std::vector{22});
+  EXPECT_EQ(level.CountEffects(SpecialPFX::CollectionHazardHit), 0);
   level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
-  EXPECT_EQ(level.Effects(SpecialPFX::CollectionHazardHit), 1);
+  EXPECT_EQ(level.CountEffects(SpecialPFX::CollectionHazardHit), 1);
 }
 
-TEST(Collectibles, FoundSideBySideShowOneWord) {
+TEST(Collectibles, ShowTheirWordsOnlyOnceIfTheyAreFoundSideBySide) {
   PlayedLevel level("", R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 . . . . . . . . .
@@ -85,27 +88,27 @@ TEST(Collectibles, FoundSideBySideShowOneWord) {
   EXPECT_TRUE(showsWords({0.5f, -0.87f, 0}));  // in the next row
 }
 
-TEST(Collectibles, RiseOutOfTheirBubbleAndAreInTheNextOneAgain) {
+TEST(Collectibles, MoveFromTheirBubbleToAnEffectWhenFoundAndCanBeReused) {
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 B
      B . . . . . . . . B
     B 2 . . . . . . . . .)";
-  PlayedLevel level("def B 67", rack);
+  PlayedLevel level("def B BlockerBubble", rack);
   const auto lantern = Engine::Template<CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
-  const auto shownBy = [] {
+  const auto ownerOfSkin = [] {
     const auto* skin = Engine::World::Current().Find<CollectibleBubbleSkin>();
     return !skin ? "none"
            : skin->Object().FindInSelfOrAncestors<BubbleComponents::BubbleComponentCollectibleBubble>()
                ? "bubble"
                : "effect";
   };
-  for (int use = 0; use < 2; ++use) {
-    SCOPED_TRACE(use);
+  for (int round = 0; round < 2; ++round) {
+    SCOPED_TRACE(round);
     ASSERT_EQ(PlaceCollectibles(level.Service().Rack(), 1, &*lantern).size(), 1u);
-    EXPECT_STREQ(shownBy(), "bubble");
+    EXPECT_STREQ(ownerOfSkin(), "bubble");
     level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
-    EXPECT_STREQ(shownBy(), "effect");
-    level.Start("def B 67", rack);
+    EXPECT_STREQ(ownerOfSkin(), "effect");
+    level.Start("def B BlockerBubble", rack);
   }
 }
 

@@ -13,60 +13,61 @@
 namespace QIV::Gameplay::UI {
 namespace {
 
-constexpr const char* columnsOfTwo = R"(
+constexpr const char* rackWithColumnsAtTheWalls = R"(
   1 1 2 2 3 3 4 4 1 1 2
    1 . . . . . . . . 2
   1 . . . . . . . . . 2)";
 
-TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFive) {
-  PlayedLevel level("shots 7", columnsOfTwo);
-  const Engine::SceneObject& text = *level.Service().Object().Find("FewBubbles/Word");
-  level.ShootAt(1, 0);
-  EXPECT_FALSE(text.ActiveSelf());
-  level.ShootAt(2, 0);
-  EXPECT_TRUE(text.ActiveSelf());
+TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFiveBubbles) {
+  PlayedLevel level("shots 7", rackWithColumnsAtTheWalls);
+  const Engine::SceneObject& warning = *level.Service().Object().Find("FewBubbles/Word");
+  level.ShootColourAtAngle(1, 0);
+  EXPECT_FALSE(warning.ActiveSelf());
+  level.ShootColourAtAngle(2, 0);
+  EXPECT_TRUE(warning.ActiveSelf());
   for (const char* shots : {"shots 7", "shots 5"}) {
-    level.Start(shots, columnsOfTwo);
-    EXPECT_FALSE(text.ActiveSelf()) << shots;
+    level.Start(shots, rackWithColumnsAtTheWalls);
+    EXPECT_FALSE(warning.ActiveSelf()) << shots;
   }
 }
 
-TEST(LowBubbleWarning, IsSilentWhenTheWinningShotLeavesFive) {
+TEST(LowBubbleWarning, ShowsNoTextWhenTheShotThatLeavesFiveBubblesWinsTheLevel) {
   PlayedLevel level("shots 6", R"(
     1 1 . . . . . . . . .
      1 . . . . . . . . .
     1 . . . . . . . . . .)");
-  const Engine::SceneObject& text = *level.Service().Object().Find("FewBubbles/Word");
+  const Engine::SceneObject& warning = *level.Service().Object().Find("FewBubbles/Word");
   bool shown = false;
-  level.EachFrame = [&] { shown |= text.ActiveSelf(); };
-  level.Shoot(1, {1, 1});
+  level.EachFrame = [&] { shown |= warning.ActiveSelf(); };
+  level.ShootColourTo(1, {1, 1});
   level.world.Play(5);
   EXPECT_EQ(level.Service().State(), IGameplayService::States::Won);
-  EXPECT_FALSE(shown || text.ActiveSelf());
+  EXPECT_FALSE(shown || warning.ActiveSelf());
 }
 
-TEST(LowBubbleWarning, CalmsDownWhenTheLevelIsWon) {
-  PlayedLevel level("shots 4", columnsOfTwo);
+TEST(LowBubbleWarning, EndsWhenTheLevelIsWon) {
+  PlayedLevel level("shots 4", rackWithColumnsAtTheWalls);
   const auto& count = *level.Service().Object().Find("Hopper/Count")->Get<Engine::Animator>();
-  level.ShootAt(1, 0);
+  level.ShootColourAtAngle(1, 0);
   EXPECT_TRUE(count.Get<bool>("warning"));
   level.Service().InstantWin();
   level.world.Play(5);
   EXPECT_FALSE(count.Get<bool>("warning"));
 }
 
-TEST(Hopper, ShowsInItsBasketWhatIsNotOnTheLauncher) {
-  PlayedLevel level("shots 5", columnsOfTwo);
+TEST(Hopper, ItsBasketShowsUpToThreeBubblesThatAreNotInTheLauncher) {
+  PlayedLevel level("shots 5", rackWithColumnsAtTheWalls);
+  // Of five bubbles, two are in the launcher.
   for (int inBasket = 3; inBasket >= 0; --inBasket) {
-    int seen = 0;
+    int shown = 0;
     for (const char* bubble : {"Hopper/Left", "Hopper/Middle", "Hopper/Right"})
-      seen += level.Service().Object().Find(bubble)->ActiveSelf();
-    EXPECT_EQ(seen, inBasket);
-    level.ShootAt(1 + inBasket, 0);
+      shown += level.Service().Object().Find(bubble)->ActiveSelf();
+    EXPECT_EQ(shown, inBasket);
+    level.ShootColourAtAngle(1 + inBasket, 0);
   }
 }
 
-TEST(GameplayUI, ShowsTheLevelsAnimalAndCountsTheBonusUpToTheFinalScore) {
+TEST(GameplayUI, ShowsTheAnimalToRescueAndAfterAWinTheFinalScore) {
   PlayedLevel level("level 1 rescue 1\ndef B AnimalBubbleR2", R"(
     2 . . . . 1 . . . . .
      . . . . . . . . . .
@@ -76,24 +77,27 @@ TEST(GameplayUI, ShowsTheLevelsAnimalAndCountsTheBonusUpToTheFinalScore) {
 
   level.Service().OnLevelEnded().CallListeners(true);
   level.world.Play(10);
-  std::string shown(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value());
+  const std::string shownScore(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value());
   ASSERT_GE(level.host.finalScore, 1000);
-  EXPECT_EQ(shown, std::to_string(level.host.finalScore).insert(shown.size() - 4, ","));
+  std::string finalScore = std::to_string(level.host.finalScore);
+  finalScore.insert(finalScore.size() - 3, ",");  // as in "1,000"
+  EXPECT_EQ(shownScore, finalScore);
 }
 
-TEST(GameplayUI, CountsNoBonusForLoadedBubblesWhenTheCelebrationStartsAtOnce) {
-  PlayedLevel level("shots 7", columnsOfTwo);
+TEST(GameplayUI, CountsTheBonusOnlyForBubblesInTheHopperIfTheCelebrationStartsAtOnce) {
+  PlayedLevel level("shots 7", rackWithColumnsAtTheWalls);
   ASSERT_EQ(level.Service().Launcher()->FilledSlots(), 2);
   auto& celebration = *level.Service().Object().FindInSubtree<EndLevelCelebration>();
   celebration.Celebrate(7, {BubbleColor::Red});
   celebration.StartCelebration();  // normally once the last bubble has fallen
   level.world.Play(6);
   Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
-  EXPECT_EQ(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value(), "500");
+  EXPECT_EQ(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value(), "500")
+      << "5 of 7 bubbles are in the hopper, and each is worth 100";
 }
 
-TEST(GameplayUI, KeepsTheCountersAndTheRackBelowANotchAndTheLauncherAtTheLowerEdge) {
-  PlayedLevel level("", columnsOfTwo);
+TEST(GameplayUI, OnTallScreensKeepsTheTopBarAndTheRackBelowANotchAndTheLauncherAtTheBottom) {
+  PlayedLevel level("", rackWithColumnsAtTheWalls);
   Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
   const Engine::Camera& camera = *level.Service().Object().Find("Camera")->Get<Engine::Camera>();
   const auto heights = [&] {
@@ -108,21 +112,26 @@ TEST(GameplayUI, KeepsTheCountersAndTheRackBelowANotchAndTheLauncherAtTheLowerEd
   const auto before = heights();
   Engine::Screen::SetSize(1080, 2400);
   Engine::Screen::SetSafeArea({0, 0, 1080, 2300});
-  level.Start("", columnsOfTwo);
+  level.Start("", rackWithColumnsAtTheWalls);
   const auto after = heights();
-  const float moved[] = {380, 380, 0, 0};
-  for (std::size_t i = 0; i < after.size(); ++i) EXPECT_NEAR(after[i] - before[i], moved[i], 2) << i;
+  const struct {
+    const char* name;
+    float expectedMove;  // the screen is 480 pixels taller, but 100 of them are behind the notch
+  } objects[] = {{"settings button", 380}, {"top row of the rack", 380}, {"launcher", 0}, {"swap button", 0}};
+  for (std::size_t i = 0; i < after.size(); ++i)
+    EXPECT_NEAR(after[i] - before[i], objects[i].expectedMove, 2) << objects[i].name;
 }
 
-TEST(ImageToaster, LeavesTheLauncherInSightWhenItStandsBelow) {
-  PlayedLevel level("", columnsOfTwo);
+// A toaster is a speaker who appears with a line of text.
+TEST(ImageToaster, StandsBelowTheLauncherWithoutCoveringIt) {
+  PlayedLevel level("", rackWithColumnsAtTheWalls);
   const Engine::Camera& camera = *level.Service().Object().Find("Camera")->Get<Engine::Camera>();
   Engine::SceneObject& toaster =
       Engine::Instantiate(Engine::Load<Engine::ObjectTree>("tutorial/Toaster")->Root());
   toaster.SetActive(true);
   for (const int height : {1920, 2400}) {
     Engine::Screen::SetSize(1080, height);
-    level.Start("", columnsOfTwo);
+    level.Start("", rackWithColumnsAtTheWalls);
     toaster.Get<Vexo::FTUE::ImageToaster>()->SetYPosition(-500);
     level.world.Play(1);
     const Engine::Vec3 launcher = level.Service().LauncherOfLevel().GetTransform().Position();
@@ -131,19 +140,19 @@ TEST(ImageToaster, LeavesTheLauncherInSightWhenItStandsBelow) {
   }
 }
 
-TEST(SettingsIconView, StepsAsideWhileAPowerUpIsArmed) {
-  PlayedLevel level("", columnsOfTwo);
+TEST(SettingsIconView, IsHiddenWhileAPowerUpIsLoaded) {
+  PlayedLevel level("", rackWithColumnsAtTheWalls);
   GameplayService& service = level.Service();
   const Engine::SceneObject& icon = Engine::World::Current().Find<SettingsIconView>(true)->Object();
-  for (auto* gone : {&service.OnPowerUpPutBack(), &service.OnPowerUpGotRemoved()}) {
+  for (auto* powerUpIsGone : {&service.OnPowerUpPutBack(), &service.OnPowerUpGotRemoved()}) {
     service.OnPowerUpIsRequired().CallListeners({ItemType::PowerUpFireball});
     EXPECT_FALSE(icon.ActiveSelf());
-    gone->CallListeners(ItemType::PowerUpFireball);
+    powerUpIsGone->CallListeners(ItemType::PowerUpFireball);
     EXPECT_TRUE(icon.ActiveSelf());
   }
 }
 
-TEST(LevelObjectiveUI, GoesWithATapAfterAWin) {
+TEST(LevelObjectiveUI, ATapClosesItAfterAWin) {
   Engine::TestWorld world;
   Engine::OpenContent();
   GameplayService& service =
@@ -154,7 +163,7 @@ TEST(LevelObjectiveUI, GoesWithATapAfterAWin) {
   const auto& banner = ServiceLocator::GetUIService()->GetCachedUIContainer<LevelObjectiveUI>();
   for (int i = 0; i < 600 && !banner.Active(); ++i) world.Step();
   ASSERT_TRUE(banner.Active());
-  Engine::InputScript::Start("hand", "20 tap 540,1200");
+  Engine::InputScript::Start("hand", "20 tap 540,1200");  // in frame 20
   world.Play(1);
   EXPECT_FALSE(banner.Active());
 }

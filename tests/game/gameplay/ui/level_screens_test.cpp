@@ -18,40 +18,38 @@ class LevelScreens : public testing::Test {
   IGameService& game = *ServiceLocator::GetGameService();
 };
 
-TEST_F(LevelScreens, TheBannerHoldsTheInputUntilItHasGoneByItself) {
+TEST_F(LevelScreens, TheBannerPausesTheInputUntilItClosesByItselfOrIsSkipped) {
   auto& banner = Make<LevelObjectiveUI>("gameplay/LevelObjectiveUI");
-  int closed = 0;
   struct Counter : Engine::Tracked {
-    void Count() { ++*count; }
-    int* count;
-  } counter;
-  counter.count = &closed;
-  level.Service().OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Counter::Count>(&counter));
+    void Count() { ++count; }
+    int count = 0;
+  } closings;
+  level.Service().OnObjectiveUIClosed().RegisterListener(Engine::Listen<&Counter::Count>(&closings));
   using enum LevelObjectiveUI::Form;
-  for (int round = 1; round <= 2; ++round) {  // the second time it comes from the cache
+  for (int round = 1; round <= 2; ++round) {  // in the second round, it comes from the cache
     banner.Show(GameMode::ClearTopRow, game, round == 1 ? LevelStart : LevelEnd);
     level.world.Play(2.4);
     EXPECT_TRUE(game.Input()->IsPaused());
-    EXPECT_EQ(closed, round - 1);
+    EXPECT_EQ(closings.count, round - 1);
     level.world.Play(0.5);
     EXPECT_FALSE(game.Input()->IsPaused());
     EXPECT_FALSE(banner.Active());
-    EXPECT_EQ(closed, round);
+    EXPECT_EQ(closings.count, round);
   }
   banner.Show(GameMode::ClearTopRow, game, LevelStart);
   level.world.Play(0.5);
-  banner.Leave();  // a player who has read it needn't wait
+  banner.Leave();  // skips it
   level.world.Play(0.5);
   EXPECT_FALSE(banner.Active());
-  EXPECT_EQ(closed, 3);
+  EXPECT_EQ(closings.count, 3);
 }
 
-TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
+TEST_F(LevelScreens, SettingsTakeEffectAtOnceAndAreShownWhenTheScreenOpensAgain) {
   auto& settings = Make<SettingsUI>("dialogs/Settings");
   Engine::SceneObject& panel = *settings.Object().Child("Panel");
   auto toggle = [&](const char* row) { return panel.Child(row)->FindInSubtree<Engine::Toggle>(); };
   auto& language = *panel.FindInSubtree<Engine::Dropdown>();
-  settings.Show(game, true);
+  settings.Show(game, /*gameplay=*/true);
   EXPECT_TRUE(game.Input()->IsPaused());
   language.Open();
   settings.BackButtonPressed();
@@ -65,7 +63,7 @@ TEST_F(LevelScreens, SettingsAreRememberedAndTheChosenLanguageIsSpokenAtOnce) {
   settings.InstantClose();
   EXPECT_FALSE(game.Input()->IsPaused());
 
-  settings.Show(game, false);
+  settings.Show(game, /*gameplay=*/false);
   EXPECT_FALSE(game.Input()->IsPaused());
   EXPECT_FALSE(panel.Child("Leave")->ActiveSelf());
   EXPECT_EQ(language.Options().size(), 2u);

@@ -31,7 +31,7 @@ class IslandGame : public AccountGame {
   /// Plays until the island is open, and closes the popups that greet the player.
   testing::AssertionResult AwaitIsland() {
     auto there = Until([this] {
-      if (Reaches("StartScreen/Play")) Tap("StartScreen/Play");
+      if (CanTap("StartScreen/Play")) Tap("StartScreen/Play");
       return QIV::ServiceLocator::GetMetagameService() && Metagame().Activated() &&
              Metagame().IslandLoaded() && !Vexo::LoadingScreen::IsActive() &&
              Metagame().StartMetagameCameraZoomState() == QIV::Metagame::CameraZoom::Finished;
@@ -43,7 +43,7 @@ class IslandGame : public AccountGame {
     return Until([state] { return Cameras().AnimationState() == state; }, 15);
   }
   /// Plays until the camera is back and the island screen takes taps.
-  testing::AssertionResult ComesToRest() {
+  testing::AssertionResult IslandTakesTapsAgain() {
     return Until(
         [] {
           return Cameras().AnimationState() == State::Idle && !Screens().IsInLetterboxMode() &&
@@ -80,7 +80,8 @@ class IslandGame : public AccountGame {
     take(built.Major, all.Major, majors);
     take(built.Minor, all.Minor, minors);
   }
-  testing::AssertionResult Reload() {
+  static void MarkAllBuilt() { MarkBuilt(/*majors=*/99, /*minors=*/99); }
+  testing::AssertionResult ReloadAndAwaitIsland() {
     Metagame().ReloadIsland();
     return AwaitIsland();
   }

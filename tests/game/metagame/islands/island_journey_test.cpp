@@ -10,7 +10,7 @@ TEST(IslandJourney, TheRobotTapsFeedsAndOpensTheChestAndItsBalancesAgree) {
   constexpr double secondsOfFurnishing = 8;
   bool furnished = false, tapped = false, fed = false, opened = false;
   const auto furnish = [] {
-    IslandGame::MarkBuilt(99, 99);
+    IslandGame::MarkAllBuilt();
     // The next island is too expensive, so that the robot stays.
     IslandGame::Island().IslandData()->IslandUpgrade().NextIslandUnlock.Coins = 100'000;
     int missing = IslandGame::Island().IslandData()->TotalSpawnPoints();

@@ -23,28 +23,28 @@ class IslandLifeTest : public testing::Test, public IslandGame {
 
   static constexpr Engine::Vec2 sky{540, 1400};
   static constexpr const char* cottage = "major2";  // can be recoloured
-  static Engine::SceneObject& BuiltLook(const char* major) {
-    return *Island().FindUpgrade(major, true)->Object().Child("Add");
+  static Engine::SceneObject& BuiltObject(const char* major) {
+    return *Island().FindUpgrade(major, /*isMajor=*/true)->Object().Child("Add");
   }
-  static bool Wears(const char* major, std::size_t color) {
-    return BuiltLook(major).Get<ColorTintApplierView>()->CurrentTintColor() ==
+  static bool HasColour(const char* major, std::size_t color) {
+    return BuiltObject(major).Get<ColorTintApplierView>()->CurrentTintColor() ==
            Island().ColorsForItemCustomisation()[color];
   }
-  static Engine::Vec2 CottagePixel() { return PixelOf(BuiltLook(cottage).Get<Engine::Volume>()->Middle()); }
+  static Engine::Vec2 CottagePixel() { return PixelOf(BuiltObject(cottage).Get<Engine::Volume>()->Middle()); }
   static std::string_view ChestState() {
     return Engine::World::Current().FindByName("Chest")->Get<Engine::Animator>()->State().name;
   }
   /// Taps the toaster away, if one has come.
-  testing::AssertionResult EndsAfterToaster() {
+  testing::AssertionResult CloseToasterAndAwaitIsland() {
     if (auto back = AwaitCamera(State::Idle); !back) return back;
     if (Screens().PopupCount() > 0) Press(sky, 0.5);
-    return ComesToRest();
+    return IslandTakesTapsAgain();
   }
   testing::AssertionResult CloseRewardPopup() {
     if (auto shown = Until([] { return Screens().PopupCount() > 0; }, 5); !shown) return shown;
     return Until(
         [this] {
-          if (Reaches("RewardUIContainer/Claim")) Tap("RewardUIContainer/Claim");
+          if (CanTap("RewardUIContainer/Claim")) Tap("RewardUIContainer/Claim");
           return Screens().PopupCount() == 0;
         },
         10);
@@ -53,21 +53,21 @@ class IslandLifeTest : public testing::Test, public IslandGame {
 
 TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
   const Engine::Vec3 middle = Island().RotationCenter()->GetTransform().Position();
-  BuyUpgrade("major1", true);
+  BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_FALSE(BuiltLook("major1").Active());
+  EXPECT_FALSE(BuiltObject("major1").Active());
   // The camera shows the upgrade in the middle, above the colour picker.
-  const Engine::Vec2 seen =
-      PixelOf(Island().FindUpgrade("major1", true)->Object().Child("Target")->GetTransform().Position());
+  const Engine::Vec2 seen = PixelOf(
+      Island().FindUpgrade("major1", /*isMajor=*/true)->Object().Child("Target")->GetTransform().Position());
   EXPECT_NEAR(seen.x, 540, 50);
-  EXPECT_NEAR(seen.y, 960 + 175, 50);
-  ASSERT_TRUE(EndsAfterToaster());
-  EXPECT_TRUE(BuiltLook("major1").Active());
+  EXPECT_NEAR(seen.y, 960 + 175, 50);  // 960 is half of the screen's height
+  ASSERT_TRUE(CloseToasterAndAwaitIsland());
+  EXPECT_TRUE(BuiltObject("major1").Active());
   Play(3);
   EXPECT_EQ(Island().RotationCenter()->GetTransform().Position(), middle);
 }
 
-TEST(GivesWayToCamera, ShrinksWhatFliesBeforeItHidesTheView) {
+TEST(GivesWayToCamera, ShrinksAFlyingObjectThatComesCloseToTheCamera) {
   Engine::TestWorld world;
   world.Place("Eye tag=MainCamera +Camera fieldOfView=50");
   auto& way = world.Place("Way\n  Globe +Motion +GivesWayToCamera radius=0.4");
@@ -82,47 +82,47 @@ TEST(GivesWayToCamera, ShrinksWhatFliesBeforeItHidesTheView) {
 }
 
 TEST_F(IslandLifeTest, TheColourPickedAfterBuildingOutlivesARestart) {
-  MarkBuilt(1, 0);
-  BuyUpgrade(cottage, true);
+  MarkBuilt(/*majors=*/1, /*minors=*/0);
+  BuyUpgrade(cottage, /*isMajor=*/true);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Color3"));
   EXPECT_EQ(Cameras().AnimationState(), State::OnTarget);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Apply"));
-  ASSERT_TRUE(EndsAfterToaster());
+  ASSERT_TRUE(CloseToasterAndAwaitIsland());
   Kill();
   ASSERT_TRUE(Arrive());
-  EXPECT_TRUE(BuiltLook(cottage).Active());
-  EXPECT_TRUE(Wears(cottage, 2));
-  EXPECT_FALSE(BuiltLook("major3").Active());
+  EXPECT_TRUE(BuiltObject(cottage).Active());
+  EXPECT_TRUE(HasColour(cottage, /*index=*/2));
+  EXPECT_FALSE(BuiltObject("major3").Active());
 }
 
-TEST_F(IslandLifeTest, NoCoinHangsInFrontOfWhatIsBuiltAndPainted) {
+TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
   BuyPet();
-  MarkBuilt(1, 0);
-  ASSERT_TRUE(Reload());
-  ASSERT_TRUE(Island().Pets().at(0)->Dooberable());
-  const auto shows = [] { return Engine::World::Current().FindByName("Coin") != nullptr; };
-  ASSERT_TRUE(shows());
-  BuyUpgrade(cottage, true);
+  MarkBuilt(/*majors=*/1, /*minors=*/0);
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  ASSERT_TRUE(Island().Pets().at(0)->Dooberable()) << "the pet must have a coin to give";
+  const auto showsCoin = [] { return Engine::World::Current().FindByName("Coin") != nullptr; };
+  ASSERT_TRUE(showsCoin());
+  BuyUpgrade(cottage, /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_FALSE(shows());
+  EXPECT_FALSE(showsCoin());
   ASSERT_TRUE(Tap("ColorPickerDialogView/Apply"));
-  ASSERT_TRUE(EndsAfterToaster());
-  EXPECT_TRUE(shows());
+  ASSERT_TRUE(CloseToasterAndAwaitIsland());
+  EXPECT_TRUE(showsCoin());
 
   Press(CottagePixel(), 1);
   Play(0.5);
-  EXPECT_FALSE(shows());
+  EXPECT_FALSE(showsCoin());
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
   Play(0.5);
-  EXPECT_TRUE(shows());
+  EXPECT_TRUE(showsCoin());
 }
 
-TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
-  MarkBuilt(2, 0);
+TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);
   Upgrades().Model().SetCustomColorForUpgrade(0, cottage, 7);  // from a version with more colours
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   Play(2);
-  const auto opened = [this] { return Play(0.5), Reaches("ColorPickerDialogView/Apply"); };
+  const auto opened = [this] { return Play(0.5), CanTap("ColorPickerDialogView/Apply"); };
   Press(CottagePixel(), 0.4);
   EXPECT_FALSE(opened()) << "a short press must not open the picker";
   Press(sky, 1);
@@ -136,7 +136,7 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
   Play(1);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, alongArc});
   EXPECT_FALSE(opened()) << "a press that moves must not open the picker";
-  EXPECT_FALSE(BuiltLook(cottage).Get<Engine::Volume>()->IsEnabled());
+  EXPECT_FALSE(BuiltObject(cottage).Get<Engine::Volume>()->IsEnabled());
 
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
   ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1));
@@ -150,58 +150,58 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensThePicker) {
   Press(CottagePixel(), 0.7);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Color1"));
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
-  EXPECT_TRUE(Wears(cottage, 2)) << "an unknown colour must become the last one offered";
-  ASSERT_TRUE(ComesToRest());
+  EXPECT_TRUE(HasColour(cottage, /*index=*/2)) << "an unknown colour must become the last one offered";
+  ASSERT_TRUE(IslandTakesTapsAgain());
 
   Press(CottagePixel(), 0.7);
   ASSERT_TRUE(opened());
   Screens().CloseAllPopups();
-  EXPECT_TRUE(Until([] { return Reaches("MetagameUI/Play"); }, 2))
+  EXPECT_TRUE(Until([] { return CanTap("MetagameUI/Play"); }, 2))
       << "the buttons must come back however the picker closes";
 }
 
 TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
   Engine::TakeFields(&Island(), Island().Class(), {{"colorsForItemCustomisation", Engine::Json::array()}});
-  MarkBuilt(1, 0);
-  BuyUpgrade(cottage, true);
-  ASSERT_TRUE(EndsAfterToaster());
+  MarkBuilt(/*majors=*/1, /*minors=*/0);
+  BuyUpgrade(cottage, /*isMajor=*/true);
+  ASSERT_TRUE(CloseToasterAndAwaitIsland());
   Play(2);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, CottagePixel()});
   ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1))
       << "a long press must show the bar that fills";
   Play(1);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, CottagePixel()});
-  EXPECT_TRUE(ComesToRest());
-  EXPECT_TRUE(Reaches("MetagameUI/Play"));
+  EXPECT_TRUE(IslandTakesTapsAgain());
+  EXPECT_TRUE(CanTap("MetagameUI/Play"));
 }
 
-TEST_F(IslandLifeTest, APetWithoutAModelLeavesItsPlaceToTheNext) {
+TEST_F(IslandLifeTest, APetWithoutAModelTakesNoPlaceFromOthers) {
   BuyPet();
   auto& living = Island().IslandData()->AssociatedPetIDs();
   const int places = Island().IslandData()->CurrentlyAvailableSpawnPoints();
-  living.insert(living.begin(), places, PetId{999});
+  living.insert(living.begin(), places, PetId{999});  // an unknown pet for each place
   Island().Activate();
   EXPECT_EQ(Island().Pets().size(), 1u);
   expectedErrors.assign(places, "Pet999 has no model, so it is not placed");
 }
 
-TEST_F(IslandLifeTest, PetsLiveAtOnceWhereAnotherDeviceHasBuilt) {
-  MarkBuilt(99, 0);                // as an import does it
-  constexpr std::size_t pets = 6;  // more than there is room for at first
+TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
+  MarkBuilt(/*majors=*/99, /*minors=*/0);  // as an import does it
+  constexpr std::size_t pets = 6;          // more than the open island has places for
   for (std::size_t i = 0; i < pets; ++i) {
     BuyPet();
     User().OnPetsUpdated.CallListeners();
   }
   ASSERT_LT(Island().Pets().size(), pets);
-  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();
+  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();  // now it has more
   EXPECT_TRUE(Island().HasFreeSpaceForNewPets());
   User().OnPetsUpdated.CallListeners();
   EXPECT_EQ(Island().Pets().size(), pets);
 }
 
-TEST_F(IslandLifeTest, ASpeechBubbleThatIsSwitchedOnSaysSomethingNowAndThen) {
+TEST_F(IslandLifeTest, ASpeechBubbleThatIsActiveSaysSomethingNowAndThen) {
   BuyPet();
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   auto& bubble = *Island().Pets().at(0)->Object().FindInSubtree<SpeechBubble>(/*inactiveToo=*/true);
   ASSERT_FALSE(bubble.Object().Active());
   bubble.Object().SetActive(true);
@@ -210,25 +210,25 @@ TEST_F(IslandLifeTest, ASpeechBubbleThatIsSwitchedOnSaysSomethingNowAndThen) {
   EXPECT_FALSE(words.Value().empty() || words.Value().starts_with("Pets/")) << words.Value();
 }
 
-TEST_F(IslandLifeTest, ATappedPetPaysOnce) {
+TEST_F(IslandLifeTest, ATappedPetGivesItsCoinsOnce) {
   BuyPet();
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   Pet& pet = *Island().Pets().at(0);
-  ASSERT_TRUE(pet.Dooberable());
+  ASSERT_TRUE(pet.Dooberable()) << "the pet must have coins to give";
   const int before = User().Coins.Value();
   ASSERT_TRUE(Tap("Pet/Container/Body"));
-  const int paid = User().Coins.Value();
-  EXPECT_GT(paid, before);
+  const int afterFirstTap = User().Coins.Value();
+  EXPECT_GT(afterFirstTap, before);
   Play(2);
   ASSERT_TRUE(Tap("Pet/Container/Body"));
-  EXPECT_EQ(BalanceOnBackend("CO"), paid);
+  EXPECT_EQ(CoinsOnBackend(), afterFirstTap);
 }
 
-TEST_F(IslandLifeTest, FeedingWaitsForTheTapAndAlwaysComesBack) {
+TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
   Island().FeedPets();
   EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "without pets, feeding must not move the camera";
   BuyPet();
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
   Island().FeedPets();
   EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "feeding must not begin while a dialog is open";
@@ -241,48 +241,49 @@ TEST_F(IslandLifeTest, FeedingWaitsForTheTapAndAlwaysComesBack) {
         << "feeding must wait for a tap, longer than a new pet's arrival takes";
     SetOnline(online);
     Press(sky, 0.4);
-    EXPECT_EQ(QIV::Backend::DooberingService::Instance().LatestGrants().size(), online ? 1u : 0u);
+    const auto& gifts = QIV::Backend::DooberingService::Instance().LatestGrants();
+    EXPECT_EQ(gifts.size(), online ? 1u : 0u) << "only the backend can grant the reward for feeding";
     if (online) {
       ASSERT_TRUE(CloseRewardPopup());
     }
-    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(IslandTakesTapsAgain());
     EXPECT_FALSE(Island().PetFeedingSpawnPoint());
   }
 }
 
-TEST_F(IslandLifeTest, ADialogThatComesInBetweenCanBeClosed) {
+TEST_F(IslandLifeTest, ADialogThatOpensDuringACameraFlightCanBeClosed) {
   BuyPet();
-  ASSERT_TRUE(Reload());
-  const auto dialogComes = [&] {
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  const auto dialogCanBeClosed = [&] {
     Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
     if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
-    return ComesToRest();
+    return IslandTakesTapsAgain();
   };
-  for (const double seconds : {0.1, 5.}) {
+  for (const double seconds : {0.1, 5.}) {  // while the camera flies to the pets, and when it is there
     SCOPED_TRACE(seconds);
     Island().FeedPets();
     Play(seconds);
-    ASSERT_TRUE(dialogComes());
+    ASSERT_TRUE(dialogCanBeClosed());
   }
   Island().FeedPets();
   EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "the pets must still be hungry";
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
 
-  BuyUpgrade("major1", true);
+  BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_GT(Screens().PopupCount(), 0) << "the building's toaster must be open";
-  ASSERT_TRUE(dialogComes());
+  ASSERT_TRUE(dialogCanBeClosed());
 }
 
-TEST_F(IslandLifeTest, WhatOpensAtAnyMomentOfABuildingCanBeClosed) {
+TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
   const auto presentPet = [] {
     Screens().GetUIContainer<QIV::Metagame::UI::PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true,
                                                                    /*section=*/0);
   };
   const struct {
     std::string name;
-    std::function<void()> comes;
+    std::function<void()> open;
     const char* button;
   } cases[] = {{"a dialog", [] { Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text"); },
                 "Dialog/Confirm"},
@@ -295,23 +296,23 @@ TEST_F(IslandLifeTest, WhatOpensAtAnyMomentOfABuildingCanBeClosed) {
                {"a pet", presentPet, "PetStatsUI/Continue"},
                {"a late pet", [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
   const auto* site =
-      Island().FindUpgrade("major1", true)->Object().FindInSubtree<QIV::Metagame::CameraTarget>();
+      Island().FindUpgrade("major1", /*isMajor=*/true)->Object().FindInSubtree<QIV::Metagame::CameraTarget>();
   const Engine::Quat fromBehind = Engine::FromEuler({30, site->YAngle() + 180, 0});
   Cameras().OrbitCamera()->SetRotation(fromBehind);  // so that the camera has a long way to turn
   Step();
   for (const auto& c : cases) {
-    bool away = true;
-    for (double seconds = 0; away; seconds += 0.1) {
+    bool isCameraAway = true;
+    for (double seconds = 0; isCameraAway; seconds += 0.1) {
       SCOPED_TRACE(c.name + " after " + std::to_string(seconds));
-      MarkBuilt(0, 0);
-      BuyUpgrade("major1", true);
+      MarkBuilt(/*majors=*/0, /*minors=*/0);
+      BuyUpgrade("major1", /*isMajor=*/true);
       Play(seconds);
-      away = Cameras().AnimationState() != State::Idle;
-      c.comes();
+      isCameraAway = Cameras().AnimationState() != State::Idle;
+      c.open();
       ASSERT_TRUE(AwaitCamera(State::Idle));
       if (Screens().GetTopUIContainer()->Class().name == "ImageToaster") Press(sky, 0.5);
       ASSERT_TRUE(Tap(c.button));
-      ASSERT_TRUE(ComesToRest());
+      ASSERT_TRUE(IslandTakesTapsAgain());
     }
   }
 }
@@ -321,36 +322,36 @@ TEST_F(IslandLifeTest, ATapAfterABuildingDoesNotCloseTheTextOfALesson) {
   toaster.Show(Vexo::FTUE::TalkingHeadCharacter::None, "Follow the arrow", {});
   Island().IslandUpgradeCompletedForceInput();
   Press(sky, 0.5);
-  EXPECT_TRUE(toaster.InitializedOrOpen());
+  EXPECT_TRUE(toaster.InitializedOrOpen()) << "only the lesson may close its own text";
 }
 
 TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
-  const PetId bought = BuyPet();
+  const PetId first = BuyPet();
   Island().ClearSpawnpoints();
   Island().Activate();
   ASSERT_EQ(Island().Pets().size(), 1u);
   const PetId second = BuyPet();
   Island().SetPurchasedPet(second);
   Island().SpawnLatestPurchasedPet();
-  Island().SpawnLatestPurchasedPet();
+  Island().SpawnLatestPurchasedPet();  // must not bring the pet twice
   Island().FeedPets();
   EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "feeding must not begin while the camera shows a new pet";
   EXPECT_EQ(Island().Pets().size(), 1u);
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_EQ(Island().Pets().size(), 2u);
-  EXPECT_EQ(Island().Pets()[0]->PetId(), bought);
+  EXPECT_EQ(Island().Pets()[0]->PetId(), first);
   EXPECT_EQ(Island().Pets()[1]->PetId(), second);
   EXPECT_NEAR(Island().Pets()[1]->GetTransform().Scale().y, 1, 0.01);
 }
 
 TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
-  MarkBuilt(99, 99);
+  MarkAllBuilt();
   while (static_cast<int>(Island().IslandData()->AssociatedPetIDs().size()) + 1 <
          Island().IslandData()->TotalSpawnPoints())
     ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "a dialog must say that a pet is missing";
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
   EXPECT_EQ(ChestState(), "Locked");
   BuyPet();
   Play(0.1);
@@ -358,32 +359,32 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
   SetOnline(false);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Confirm")) << "a dialog must say that the game is offline";
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
   SetOnline(true);
   EXPECT_FALSE(Upgrades().WasTreasureChestGranted());
 
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(CloseRewardPopup());
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
   EXPECT_TRUE(Upgrades().WasTreasureChestGranted());
-  EXPECT_EQ(BalanceOnBackend("CO"), User().Coins.Value());
-  ASSERT_TRUE(Reload());
+  EXPECT_EQ(CoinsOnBackend(), User().Coins.Value());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   ASSERT_TRUE(Tap("Chest"));
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
   EXPECT_EQ(ChestState(), "Opened");
 }
 
 TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
-  MarkBuilt(99, 99);
+  MarkAllBuilt();
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   {
     const Engine::HttpRoute failing = Answering("ExecuteCloudScript", 503);
     ASSERT_TRUE(Tap("Chest"));
     ASSERT_TRUE(AwaitCamera(State::OnTarget));
     ASSERT_TRUE(CloseRewardPopup());
-    ASSERT_TRUE(ComesToRest());
-    ASSERT_TRUE(Reload());
+    ASSERT_TRUE(IslandTakesTapsAgain());
+    ASSERT_TRUE(ReloadAndAwaitIsland());
     EXPECT_FALSE(Upgrades().WasTreasureChestGranted());
     EXPECT_EQ(ChestState(), "Opened");
   }
@@ -392,9 +393,9 @@ TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
 }
 
 TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
-  MarkBuilt(99, 99);
+  MarkAllBuilt();
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   EXPECT_EQ(ChestState(), "Ready");
   Upgrades().GrantTreasureChest();  // without tapping the chest
   ASSERT_TRUE(EmptyQueue());
@@ -405,44 +406,44 @@ TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
 }
 
 TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
-  MarkBuilt(99, 99);
+  MarkAllBuilt();
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message");
   ASSERT_TRUE(Tap("Dialog/Confirm"));
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(IslandTakesTapsAgain());
 }
 
 TEST_F(IslandLifeTest, TheCameraLeavesAChestWhoseBundleTheCatalogLacks) {
-  MarkBuilt(99, 99);
+  MarkAllBuilt();
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Island().IslandData()->IslandUpgrade().TreasureChestBundleId = "Unknown";
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(IslandTakesTapsAgain());
   expectedErrors = {"TreasureChest bundle not found for ID: Unknown"};
 }
 
-TEST_F(IslandLifeTest, ATravelInTheMiddleOfAFlightLeavesNothingPaused) {
+TEST_F(IslandLifeTest, TravellingDuringACameraFlightLeavesNothingPaused) {
   BuyPet();
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   const std::pair<const char*, std::function<void()>> flights[] = {
       {"feeding", [] { Island().FeedPets(); }},
-      {"building", [] { BuyUpgrade("major1", true); }},
+      {"building", [] { BuyUpgrade("major1", /*isMajor=*/true); }},
       {"arrival", [this] { Island().SetPurchasedPet(BuyPet()), Island().SpawnLatestPurchasedPet(); }}};
   for (const auto& [name, begin] : flights) {
     SCOPED_TRACE(name);
     begin();
     ASSERT_EQ(Cameras().AnimationState(), State::AnimatingIn);
-    ASSERT_TRUE(Reload());
-    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(ReloadAndAwaitIsland());
+    ASSERT_TRUE(IslandTakesTapsAgain());
     EXPECT_EQ(Island().Pets().size(), Island().IslandData()->AssociatedPetIDs().size());
   }
 }
 
-TEST_F(IslandLifeTest, ATravelClosesWhatIsSaidAboutABuilding) {
-  BuyUpgrade("major1", true);
+TEST_F(IslandLifeTest, TravellingClosesTheToasterAboutANewBuilding) {
+  BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
   ASSERT_EQ(Screens().PopupCount(), 1);
   Metagame().ReloadIsland();

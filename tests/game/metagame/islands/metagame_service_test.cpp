@@ -24,13 +24,15 @@ class MetagameServiceTest : public testing::Test, public IslandGame {
   }
   void TearDown() override { EXPECT_EQ(Errors().size(), expectedErrors) << testing::PrintToString(Errors()); }
 
-  void Unloaded(QIV::Metagame::IslandData& island) { told += " unload" + std::to_string(island.Index()); }
-  void Loading(QIV::Metagame::IslandData& island) { told += " load" + std::to_string(island.Index()); }
+  void Unloaded(QIV::Metagame::IslandData& island) { Log("unload " + std::to_string(island.Index())); }
+  void Loading(QIV::Metagame::IslandData& island) { Log("load " + std::to_string(island.Index())); }
   void Initialized(QIV::Metagame::IIslandService& island) {
-    told += " there" + std::to_string(island.IslandData()->Index());
+    Log("open " + std::to_string(island.IslandData()->Index()));
   }
-  void Ready() { told += " ready"; }
-  std::string Told() { return std::exchange(told, {}); }
+  void Ready() { Log("ready"); }
+  void Log(const std::string& event) { events += (events.empty() ? "" : ", ") + event; }
+  /// Returns what has happened to islands since the last call.
+  std::string TakeEvents() { return std::exchange(events, {}); }
   static int IslandsAlive() {
     int count = 0;
     Engine::World::Current().Visit(true, [&](const Engine::SceneObject& object) {
@@ -39,41 +41,41 @@ class MetagameServiceTest : public testing::Test, public IslandGame {
     return count;
   }
 
-  std::string told;
+  std::string events;
   std::size_t expectedErrors = 0;
 };
 
-TEST_F(MetagameServiceTest, TravelsInOrderAndKeepsOneIsland) {
+TEST_F(MetagameServiceTest, TravellingUnloadsTheOldIslandBeforeItLoadsTheNewOne) {
   const struct {
     int to;
-    const char* told;
-  } travels[] = {{1, " unload0 load1 there1 ready"},
-                 {1, " unload1 load1 there1 ready"},
-                 {5, " unload1 load0 there0 ready"},  // locked
-                 {99, " unload0 load0 there0 ready"}};
+    const char* events;
+  } travels[] = {{1, "unload 0, load 1, open 1, ready"},
+                 {1, "unload 1, load 1, open 1, ready"},
+                 {5, "unload 1, load 0, open 0, ready"},    // island 5 is locked
+                 {99, "unload 0, load 0, open 0, ready"}};  // there is no island 99
   for (const auto& travel : travels) {
     Metagame().TravelTo(travel.to);
     ASSERT_TRUE(AwaitIsland());
-    EXPECT_EQ(Told(), travel.told);
+    EXPECT_EQ(TakeEvents(), travel.events);
     EXPECT_EQ(IslandsAlive(), 1);
     EXPECT_EQ(User().CurrentIsland, Island().IslandIndex());
   }
 }
 
-TEST_F(MetagameServiceTest, OfOverlappingLoadsTheLatestWins) {
-  int done = 0;
+TEST_F(MetagameServiceTest, IfLoadsOverlapThePlayerEndsOnTheIslandRequestedLast) {
+  int callbacks = 0;
   for (const int index : {1, 0, 2})
-    Metagame().LoadIsland(index, /*showLoadingScreen=*/false, [&] { ++done; });
+    Metagame().LoadIsland(index, /*showLoadingScreen=*/false, [&] { ++callbacks; });
   ASSERT_TRUE(AwaitIsland());
-  EXPECT_EQ(Told(), " unload0 load1 there1 unload1 load2 there2 ready");
-  EXPECT_EQ(done, 3);
+  EXPECT_EQ(TakeEvents(), "unload 0, load 1, open 1, unload 1, load 2, open 2, ready");
+  EXPECT_EQ(callbacks, 3) << "each load must call back, even a replaced one";
   EXPECT_EQ(IslandsAlive(), 1);
 }
 
 TEST_F(MetagameServiceTest, AnIslandThatCannotBeLoadedLeavesThePlayerOnTheOldOne) {
   expectedErrors = 1;
   const std::string package = Engine::Files::Package();
-  Engine::Files::SetPackage(Home());
+  Engine::Files::SetPackage(Home());  // a folder without islands
   Metagame().TravelTo(1);
   const auto noticed = Tap("Dialog/Confirm");
   Engine::Files::SetPackage(package);
@@ -86,18 +88,18 @@ TEST_F(MetagameServiceTest, AnIslandThatCannotBeLoadedLeavesThePlayerOnTheOldOne
   EXPECT_EQ(Island().IslandIndex(), 1);
 }
 
-TEST_F(MetagameServiceTest, WhoHasNoIslandGetsItWhenTheNoticeHasClosedEvenByTheBackKey) {
+TEST_F(MetagameServiceTest, IfTheFirstIslandCannotBeLoadedClosingTheNoticeTriesAgain) {
   expectedErrors = 2;
   User().SaveUserData();
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Start());
   const std::string package = Engine::Files::Package();
-  Engine::Files::SetPackage(Home());
-  const auto noticed = [this] { return Until([] { return Reaches("Dialog/Confirm"); }); };
+  Engine::Files::SetPackage(Home());  // a folder without islands
+  const auto noticed = [this] { return Until([] { return CanTap("Dialog/Confirm"); }); };
   bool noticedAgain = false;
   if (Tap("StartScreen/Play") && noticed()) {
     Screens().BackButtonPressed();
-    noticedAgain = Until([] { return !Reaches("Dialog/Confirm"); }, 5) && noticed();
+    noticedAgain = Until([] { return !CanTap("Dialog/Confirm"); }, 5) && noticed();
   }
   Engine::Files::SetPackage(package);
   ASSERT_TRUE(noticedAgain);
@@ -106,7 +108,7 @@ TEST_F(MetagameServiceTest, WhoHasNoIslandGetsItWhenTheNoticeHasClosedEvenByTheB
   EXPECT_TRUE(AwaitIsland());
 }
 
-TEST_F(MetagameServiceTest, ATravelDuringTheZoomLeavesTheCameraQuick) {
+TEST_F(MetagameServiceTest, TravellingDuringTheIntroZoomRestoresTheCamerasSpeed) {
   const float smoothTime = Cameras().OrbitCamera()->SmoothTime();
   Metagame().TravelTo(1);
   ASSERT_TRUE(Until([] { return Metagame().StartMetagameCameraZoomState() == CameraZoom::Zooming; }));
@@ -115,42 +117,42 @@ TEST_F(MetagameServiceTest, ATravelDuringTheZoomLeavesTheCameraQuick) {
   EXPECT_EQ(Cameras().OrbitCamera()->SmoothTime(), smoothTime);
 }
 
-TEST_F(MetagameServiceTest, PullsTheAccountAtOnceWhenThePlayerComesBack) {
-  int pulls = 0;
+TEST_F(MetagameServiceTest, FetchesTheAccountAtOnceWhenThePlayerComesBackToTheGame) {
+  int fetches = 0;
   const Engine::HttpRoute counted =
-      Answering("GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
+      Answering("GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &fetches);
   Engine::App::SimulateBackground(1);
   Play(0.5);
-  EXPECT_EQ(pulls, 1);
+  EXPECT_EQ(fetches, 1);
 }
 
 TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools) {
   BuyPet();
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   const Engine::Ref<QIV::PetGraphicsTemplate> model =
       Island().Pets().at(0)->Object().FindInSubtree<QIV::PetGraphicsTemplate>();
   auto& game = *QIV::ServiceLocator::GetGameService();
-  for (const char* expected : {" unload0 load2 there2 ready", " ready"}) {
-    QIV::Backend::BackendClient::Instance().ForgetAllCredentials();
+  for (const char* expected : {"unload 0, load 2, open 2, ready", "ready"}) {
+    QIV::Backend::BackendClient::Instance().ForgetAllCredentials();  // the way back must log in again
     game.StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
     ASSERT_TRUE(Until([] { return !Metagame().Activated() && !Vexo::LoadingScreen::IsActive(); }));
     EXPECT_TRUE(Island().Pets().empty());
     EXPECT_EQ(Engine::Camera::Main(), Cameras().GameplayCamera());
-    Told();
+    TakeEvents();
     game.StartMetagame(/*levelWon=*/false);
     ASSERT_TRUE(AwaitIsland());
-    EXPECT_EQ(Told(), expected);
+    EXPECT_EQ(TakeEvents(), expected);
     EXPECT_TRUE(Backend().IsOnlineAndLoggedIn());
     EXPECT_EQ(Engine::Camera::Main(), Cameras().MetagameCamera());
   }
   EXPECT_TRUE(model) << "the pet's model must survive its island";
 }
 
-TEST(IslandBehindAPopup, ShowsAlsoWhenThePopupCameBeforeIt) {
+TEST(IslandBehindAPopup, IsVisibleEvenIfThePopupOpenedWhileItWasLoading) {
   const Engine::OffscreenGraphics graphics(108, 192);
   IslandGame game;
   const auto notice = [&] { game.Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message"); };
-  const auto sky = [&] {
+  const auto colourOfSky = [&] {
     game.Play(1);
     Engine::StepFrame(1 / 60.);
     const Engine::Bitmap screen = Engine::Graphics::ReadScreen();
@@ -160,16 +162,17 @@ TEST(IslandBehindAPopup, ShowsAlsoWhenThePopupCameBeforeIt) {
   game.Launch();
   Engine::Screen::SetSize(108, 192);
   ASSERT_TRUE(game.Until([&] {
-    if (game.Reaches("Terms/Accept")) game.Tap("Terms/Accept");
+    if (game.CanTap("Terms/Accept")) game.Tap("Terms/Accept");
     return QIV::ServiceLocator::GetMetagameService() && game.Metagame().Activated();
   }));
   ASSERT_FALSE(game.Metagame().IslandLoaded());
   notice();
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsActive(); }));
-  const Engine::Vec3 early = sky();
+  const Engine::Vec3 withEarlyPopup = colourOfSky();
   game.Screens().CloseAllPopups();
   notice();
-  EXPECT_LT(glm::distance(early, sky()), 8);
+  EXPECT_LT(glm::distance(withEarlyPopup, colourOfSky()), 8)
+      << "the sky must look the same below both popups";
 }
 
 }  // namespace

@@ -37,30 +37,34 @@ struct LevelsOfAnEvent : Engine::Tracked, IEventLevels {
   int RemaingPumpkinsInLevel() const override { return 0; }
 };
 
-class GameWithHelps : public AccountGame {
+class PowerUpGame : public AccountGame {
  public:
-  ~GameWithHelps() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
+  static constexpr double untilTheSpinnerGivesUp = 21, laterThanTheSpinner = 25;  // seconds
+  static constexpr int boughtAtOnce = 3;  // power-ups or boosts in a bundle
+  static constexpr int bubblesOfContinueOffer = 5;
+
+  ~PowerUpGame() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
 
   /// Launches at this level, and plays until the pet has brought its gifts.
-  testing::AssertionResult BeginAt(int level) {
+  testing::AssertionResult StartAtLevel(int level) {
     Launch();
     LevelPlay::BeginWith(level);
     if (auto loaded = Load(); !loaded) return loaded;
-    return Settle();
+    return EnterLevelAndAwaitGifts();
   }
-  testing::AssertionResult Settle() {
+  testing::AssertionResult EnterLevelAndAwaitGifts() {
     if (auto entered = EnterLevel(); !entered) return entered;
     Play(3);
-    return Ready();
+    return AwaitReadyLauncher();
   }
-  testing::AssertionResult Ready() {
+  testing::AssertionResult AwaitReadyLauncher() {
     return Until([] {
       return Level().LauncherOfLevel().AllowInput() && Level().Rack().IsReadyForNextMove() &&
              !Level().RackIsMoving() && Level().Hopper().PendingAdditionalHopperBubbles() == 0;
     });
   }
   testing::AssertionResult Shoot() {
-    if (auto ready = Ready(); !ready) return ready;
+    if (auto ready = AwaitReadyLauncher(); !ready) return ready;
     const int turn = Level().CurrentTurn().Value();
     const float side = turn % 2 ? 1 : -1;  // a rainbow needs something on its line
     const Engine::Vec2 pixel(Level().GameplayCamera()->WorldToScreen({side, -2, 0}));
@@ -72,13 +76,13 @@ class GameWithHelps : public AccountGame {
     Play(1.5);
     return testing::AssertionSuccess();
   }
-  testing::AssertionResult Lose() {
+  testing::AssertionResult LoseLevel() {
     Level().InstantLose();
     return Tap("ConfirmLevelFailUI/Anywhere");
   }
   /// Taps twice before the game has reacted to the first tap.
   void DoubleTap(std::string_view name) {
-    ASSERT_TRUE(Until([&] { return Reaches(name); }));
+    ASSERT_TRUE(Until([&] { return CanTap(name); }));
     Play(0.5);
     const Engine::Vec2 pixel = Engine::TapTargets::Find(name)->pixel;
     for (int i = 0; i < 2; ++i) Engine::TapTargets::Tap(pixel), Step(), Step();
@@ -89,7 +93,7 @@ class GameWithHelps : public AccountGame {
   }
 
   /// Sets up tutorials without scripts: all steps are saved but these, which have not started.
-  static Vexo::FTUE::Progress& TutorialsWithout(std::initializer_list<FTUEStep> steps) {
+  static Vexo::FTUE::Progress& CompleteTutorialsExcept(std::initializer_list<FTUEStep> steps) {
     const std::string script =
         "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n"
         "  Flow\n    FTUEEndFTUE +FlowElement\n  Contextual";
@@ -101,17 +105,17 @@ class GameWithHelps : public AccountGame {
     return tutorials.Progress();
   }
   /// Goes to the island, and back to the pre-game screen.
-  testing::AssertionResult LeaveAndComeBack() {
+  testing::AssertionResult LeaveAndOpenPreGame() {
     ServiceLocator::GetGameService()->StartMetagame(false);
     return Until([this] {
       for (const char* name : {"PromotionUI/Close", "MetagameUI/Play"})
-        if (Reaches(name)) Tap(name, 1);
-      return Reaches("PreGameUI/Play");
+        if (CanTap(name)) Tap(name, 1);
+      return CanTap("PreGameUI/Play");
     });
   }
 
   /// Returns what analytics has heard about power-ups, boosts and the inventory.
-  static std::vector<std::string> Reports() {
+  static std::vector<std::string> InventoryReports() {
     std::vector<std::string> reports;
     const auto number = [](std::optional<float> value) {
       return value ? std::to_string(static_cast<int>(*value)) : std::string("-");
@@ -132,8 +136,8 @@ class GameWithHelps : public AccountGame {
         return instance.RemainingUses.value_or(0);
     return 0;
   }
-  static int Bubbles() { return Level().Hopper().RemainingBubbles(); }
-  static bool Armed() { return LevelPlay::Current().PowerUpUI().HasActivePowerup(); }
+  static int BubblesLeft() { return Level().Hopper().RemainingBubbles(); }
+  static bool PowerUpIsArmed() { return LevelPlay::Current().PowerUpUI().HasActivePowerup(); }
 };
 
 TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
@@ -145,208 +149,214 @@ TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
                {ItemType::PowerUpRainbowBlast, "Rainbow/Button"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.button);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(30));
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(30));
     game.Give(c.item, 3);
-    const int bubbles = game.Bubbles();
+    const int bubbles = game.BubblesLeft();
 
     game.DoubleTap(c.button);
-    ASSERT_TRUE(game.Armed());
+    ASSERT_TRUE(game.PowerUpIsArmed());
     ASSERT_TRUE(game.Tap("PutBack"));
-    LevelPlay::Current().PowerUpUI().Abort();  // with nothing armed
-    game.Level().OnPowerUpPutBack().CallListeners(c.item);
-    ASSERT_TRUE(game.Ready());
-    EXPECT_FALSE(game.Armed());
+    LevelPlay::Current().PowerUpUI().Abort();               // must do nothing, as nothing is armed
+    game.Level().OnPowerUpPutBack().CallListeners(c.item);  // nor must this
+    ASSERT_TRUE(game.AwaitReadyLauncher());
+    EXPECT_FALSE(game.PowerUpIsArmed());
     EXPECT_EQ(game.Owned(c.item), 3);
-    EXPECT_EQ(game.Bubbles(), bubbles);
+    EXPECT_EQ(game.BubblesLeft(), bubbles);
 
-    for (const int left : {2, 1}) {
-      ASSERT_TRUE(game.Ready());
+    for (const int left : {2, 1}) {  // after the first and the second shot
+      ASSERT_TRUE(game.AwaitReadyLauncher());
       game.Level().DrainCharger(100);  // a full bar would load its special bubble
       ASSERT_TRUE(game.Tap(c.button));
-      ASSERT_TRUE(game.Armed());
+      ASSERT_TRUE(game.PowerUpIsArmed());
       ASSERT_TRUE(game.Shoot());
-      ASSERT_TRUE(game.Until([&] { return !game.Armed(); }, 5));
+      ASSERT_TRUE(game.Until([&] { return !game.PowerUpIsArmed(); }, 5));
       EXPECT_EQ(game.Owned(c.item), left);
     }
-    EXPECT_GE(game.Bubbles(), bubbles);  // more when the charge bar is full and has loaded its own
+    EXPECT_GE(game.BubblesLeft(), bubbles)  // more if a full charge bar has added some
+        << "a power-up must not use up a bubble";
     EXPECT_EQ(game.OwnedOnBackend(c.item), 1);
   }
 }
 
-TEST(PowerUps, AreFiredByAQuickTapAfterTheirButtonButNotAfterAPurchase) {
+TEST(PowerUps, AQuickTapFiresAnOwnedOneButNotOneThatWasJustBought) {
   for (const bool isBought : {false, true}) {
-    SCOPED_TRACE(isBought);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(30));
+    SCOPED_TRACE(isBought ? "just bought" : "owned before");
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(30));
     if (!isBought) game.Give(ItemType::PowerUpFireball, 1);
     ASSERT_TRUE(game.Tap("Fireball/Button"));
     if (isBought) {
       Platform::Faults::Of(Platform::Service::Backend).SetDelay(3);
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
-      ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
+      ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
       Platform::Faults::Clear();
     }
     game.Play(0.3);
     ASSERT_TRUE(game.Level().LauncherOfLevel().AllowInput());
     Engine::TapTargets::Tap({540, 1200});
     game.Play(0.1);
-    EXPECT_EQ(game.Level().LauncherOfLevel().ContainsSpecialBubble(), isBought);
+    const bool isStillInLauncher = game.Level().LauncherOfLevel().ContainsSpecialBubble();
+    EXPECT_EQ(isStillInLauncher, isBought) << "a tap so soon after a purchase may be meant for the dialog";
   }
 }
 
-TEST(PowerUps, AreBoughtOnceAndArmedAndAGiftWaitsForThemAndCostsNothing) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+TEST(PowerUps, AreArmedOnceBoughtAndAGiftWaitsUntilTheyAreShot) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   const int gems = game.User().Gems.Value();
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.DoubleTap("PurchaseConfirmUI/Confirm");
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
-  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), 3);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("FireballBundle"));
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.boughtAtOnce);
+  EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("FireballBundle"));
 
+  // A pet's fireball is armed once the bought one is shot. It costs nothing, and can't be put back.
   game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
   game.Play(1);
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), 2);
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.boughtAtOnce - 1);
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
   game.Play(1);
-  EXPECT_FALSE(game.Reaches("PutBack"));
+  EXPECT_FALSE(game.CanTap("PutBack"));
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 2);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.boughtAtOnce - 1);
 
   // An armed power-up is spent when its level ends. A gift that waits does not reach the next level.
-  ASSERT_TRUE(game.Ready());
+  ASSERT_TRUE(game.AwaitReadyLauncher());
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpClusterBomb);
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.Settle());
-  EXPECT_FALSE(game.Armed());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_FALSE(game.PowerUpIsArmed());
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.boughtAtOnce - 2);
 }
 
-TEST(PowerUps, AreNotFiredByAFingerThatWasThereBeforeThem) {
+TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
   using Kind = Engine::InputEvent::Kind;
   constexpr Engine::Vec2 pixel{400, 1200};
   for (const double secondsAfterShot : {0.05, 0.4}) {
     SCOPED_TRACE(secondsAfterShot);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(30));
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(30));
     Engine::TapTargets::Tap(pixel);
     ASSERT_TRUE(game.Until([&] { return game.Level().Launcher()->FilledSlots() < 2; }, 1));
+    // The pet brings a fireball, which is armed once the shot bubble has arrived. Before that, a finger comes
+    // down.
     game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
     game.Play(secondsAfterShot);
     Engine::Input::Take({Kind::TouchDown, 0, pixel});
-    ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+    ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
     game.Play(1);
     Engine::Input::Take({Kind::TouchUp, 0, pixel});
     game.Play(2);
-    EXPECT_TRUE(game.Armed());
+    EXPECT_TRUE(game.PowerUpIsArmed()) << "lifting that finger must not fire it";
     ASSERT_TRUE(game.Shoot());
-    EXPECT_TRUE(game.Until([&] { return !game.Armed(); }, 5));
+    EXPECT_TRUE(game.Until([&] { return !game.PowerUpIsArmed(); }, 5));
   }
 }
 
-TEST(LevelHelps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
+TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
   game.Give(ItemType::PowerUpFireball, 1);
   game.Give(ItemType::AimLineExtension, 1);
-  game.TutorialsWithout({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot,
-                         FTUEStep::PowerupIntroClusterBombPowerupStep1Level20Finished,
-                         FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3,
-                         FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1})
+  game.CompleteTutorialsExcept({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot,
+                                FTUEStep::PowerupIntroClusterBombPowerupStep1Level20Finished,
+                                FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3,
+                                FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1})
       .TriggerFTUEStep(FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3);
-  ASSERT_TRUE(game.LeaveAndComeBack());
-  EXPECT_FALSE(game.Reaches("Boost2/Button"));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+  EXPECT_FALSE(game.CanTap("Boost2/Button"));
   ASSERT_TRUE(game.Tap("Boost1/Button"));
-  EXPECT_FALSE(game.Reaches("Boost1/Button")) << "the player must not be able to remove a tutorial's boost";
-  ASSERT_TRUE(game.Settle());
+  EXPECT_FALSE(game.CanTap("Boost1/Button")) << "the player must not be able to remove a tutorial's boost";
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
 
-  EXPECT_FALSE(game.Reaches("ClusterBomb/Button"));
-  for (const bool first : {true, false}) {
-    ASSERT_TRUE(game.Ready());
+  EXPECT_FALSE(game.CanTap("ClusterBomb/Button"));
+  for (const bool isTutorials : {true, false}) {
+    ASSERT_TRUE(game.AwaitReadyLauncher());
     ASSERT_TRUE(game.Tap("Fireball/Button"));
     game.Play(1);
-    ASSERT_TRUE(game.Armed());
-    EXPECT_EQ(game.Reaches("PutBack"), !first);
+    ASSERT_TRUE(game.PowerUpIsArmed());
+    EXPECT_EQ(game.CanTap("PutBack"), !isTutorials) << "only the player's own may be put back";
     ASSERT_TRUE(game.Shoot());
   }
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
   EXPECT_EQ(game.OwnedOnBackend(ItemType::AimLineExtension), 1);
 }
 
-TEST(LevelHelps, OfALessonCanBeCountedAndThenThePlayersOwnAreSpent) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
-  game.Give(ItemType::PowerUpFireball, 2);
-  game.TutorialsWithout({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot});
+TEST(BoostsAndPowerUps, AFreeOneOfATutorialIsUsedBeforeThePlayersOwn) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
+  constexpr int owned = 2;
+  game.Give(ItemType::PowerUpFireball, owned);
+  game.CompleteTutorialsExcept({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot});
   auto& bar = LevelPlay::Current().PowerUpUI();
-  bar.grantInfinitAmountofFreePowerupsForFTUE = false;
-  ASSERT_TRUE(game.LeaveAndComeBack());
-  ASSERT_TRUE(game.Settle());
+  bar.grantInfinitAmountofFreePowerupsForFTUE = false;  // only amountOfFreeFTUEItemsToGrant are free
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   using Supply = Gameplay::UI::PowerUpItemUI::Supply;
   const auto& button = *bar.FindPowerUpDataByItemType(ItemType::PowerUpFireball);
   for (int use = 0; use <= bar.amountOfFreeFTUEItemsToGrant; ++use) {
-    ASSERT_TRUE(game.Ready());
+    ASSERT_TRUE(game.AwaitReadyLauncher());
     EXPECT_EQ(button.CurrentSupply(),
               use < bar.amountOfFreeFTUEItemsToGrant ? Supply::Tutorial : Supply::Inventory);
-    if (use == 0) {
+    if (use == 0) {  // a paused bar must ignore the tap
       bar.Pause();
       ASSERT_TRUE(game.Tap("Fireball/Button"));
       game.Play(1);
-      EXPECT_FALSE(game.Armed());
+      EXPECT_FALSE(game.PowerUpIsArmed());
       bar.UnPause();
     }
     ASSERT_TRUE(game.Tap("Fireball/Button"));
-    ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 2));
+    ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 2));
     ASSERT_TRUE(game.Shoot());
   }
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1);
 }
 
-TEST(LevelHelps, OfALessonAreNoGiftsInTheLevelsOfAnEvent) {
+TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
   LevelsOfAnEvent event;
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(21));
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(21));
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
   game.Give(ItemType::AdditionalLauncherSlot, 2);
   constexpr FTUEStep slot = FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1;
-  game.TutorialsWithout({FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot, slot})
+  game.CompleteTutorialsExcept({FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot, slot})
       .TriggerFTUEStep(slot);
   LevelPlay::Current().SetEventLevels(&event);
   using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
   const std::pair<PreGameUI::PreGameUIState, GameplayMode> events[] = {
       {PreGameUI::PreGameUIState::CollectionEventStandard, GameplayMode::CollectionEvent},
       {PreGameUI::PreGameUIState::DailyChallengeStandard, GameplayMode::DailyChallenge}};
-  int owned = 2;
+  int owned = 2;  // one is used in each event
   for (const auto& [state, mode] : events) {
     SCOPED_TRACE(owned);
-    ASSERT_TRUE(game.LeaveAndComeBack());
+    ASSERT_TRUE(game.LeaveAndOpenPreGame());
     auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
     screen.InstantClose();
     screen.Show(*ServiceLocator::GetGameService(), state, mode);
     ASSERT_TRUE(game.Tap("Boost2/Button"));
-    ASSERT_TRUE(game.Settle());
-    EXPECT_FALSE(game.Reaches("ClusterBomb/Button"));
+    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+    EXPECT_FALSE(game.CanTap("ClusterBomb/Button")) << "a power-up must be locked until its tutorial";
     ASSERT_TRUE(game.Shoot());
     EXPECT_EQ(game.Owned(ItemType::AdditionalLauncherSlot), --owned);
   }
 }
 
-TEST(PowerUps, AreArmedAndTakenBackBesideThePetWithoutHeap) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+TEST(PowerUps, ArmingAndPuttingBackAllocatesNoMemory) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   game.Give(ItemType::PowerUpFireball, 1);
   Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
   std::uint64_t allocations = 0;
-  for (int round = 0; round < 3; ++round) {  // the last one counts
+  for (int round = 0; round < 3; ++round) {  // only the last round is judged: the others fill the pools
     const std::uint64_t before = Engine::Memory::Allocations();
     bar.FindPowerUpDataByItemType(ItemType::PowerUpFireball)->Clicked();
     game.Play(1);
-    ASSERT_TRUE(game.Armed());
+    ASSERT_TRUE(game.PowerUpIsArmed());
     bar.Abort();
     game.Play(1);
     allocations = Engine::Memory::Allocations() - before;
@@ -355,21 +365,21 @@ TEST(PowerUps, AreArmedAndTakenBackBesideThePetWithoutHeap) {
 }
 
 // The power-ups here are gifts. Using up owned ones or boosts writes an action and an analytics record.
-TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
+TEST(BoostsAndPowerUps, AllocateNoMemoryInALevelOnceItsPoolsHaveGrown) {
   constexpr int tries = 4;
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   game.Level().Level()->SetSeeds(30, std::vector{7});
   for (const ItemType item :
        {ItemType::AimLineExtension, ItemType::AdditionalLauncherSlot, ItemType::AdditionalHopperBubbles})
     game.Give(item, tries);
-  game.User().exhaustedPets.noticeShown = true;
+  game.User().exhaustedPets.noticeShown = true;  // so that no banner covers the level
   std::uint64_t allocations = 0;
-  for (int i = 0; i < tries; ++i) {  // the last one counts
-    ASSERT_TRUE(game.Lose());
+  for (int i = 0; i < tries; ++i) {  // only the last try is judged: the others fill the pools
+    ASSERT_TRUE(game.LoseLevel());
     for (const char* button : {"Boost1/Button", "Boost2/Button", "Boost3/Button", "PreGameUI/Retry"})
       ASSERT_TRUE(game.Tap(button));
-    ASSERT_TRUE(game.Settle());
+    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
     ASSERT_NE(LevelPlay::Current().Pet().CurrentPet(), Gameplay::GameplayPet::PetId::None);
     ASSERT_TRUE(game.Shoot());  // uses up the boosts
     ASSERT_TRUE(game.EmptyQueue());
@@ -380,7 +390,7 @@ TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
     for (const ItemType item :
          {ItemType::PowerUpFireball, ItemType::PowerUpClusterBomb, ItemType::PowerUpRainbowBlast}) {
       game.Level().OnPetPowerUpIsRequired().CallListeners(item);
-      ASSERT_TRUE(game.Until([] { return GameWithHelps::Armed(); }));
+      ASSERT_TRUE(game.Until([] { return PowerUpGame::PowerUpIsArmed(); }));
       ASSERT_TRUE(game.Shoot());
     }
     ASSERT_TRUE(game.Shoot());
@@ -389,17 +399,20 @@ TEST(LevelHelps, AskNoHeapInTheTurnsOfALevelOnceItsPoolsHaveGrown) {
   EXPECT_EQ(allocations, 0u);
 }
 
-TEST(PowerUps, OfTheContinueOfferAndOfARestedPetCostNothing) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+TEST(PowerUps, GiftsOfTheContinueOfferAndOfAPetCostNothing) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   game.Give(ItemType::PowerUpClusterBomb, 1);
-  const int bubbles = game.Bubbles();
-  game.Level().DesperateAction(5, ItemType::PowerUpClusterBomb);
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 10));
-  EXPECT_EQ(game.Bubbles(), bubbles + 5) << "the power-up must wait for the bought bubbles";
+  const int bubbles = game.BubblesLeft();
+  // The player buys a continue offer that contains a cluster bomb.
+  game.Level().DesperateAction(game.bubblesOfContinueOffer, ItemType::PowerUpClusterBomb);
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 10));
+  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer)
+      << "the power-up must wait for the bought bubbles";
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpClusterBomb), 1);
 
+  // The mythic pet brings a fireball into the next level.
   constexpr Gameplay::GameplayPet::PetId mythicPet{172};
   constexpr ItemType gift = ItemType::PowerUpFireball;
   Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
@@ -408,88 +421,88 @@ TEST(PowerUps, OfTheContinueOfferAndOfARestedPetCostNothing) {
   ASSERT_TRUE(game.User().InventoryContainsPet(mythicPet));
   game.Give(gift, 1);
   const int owned = game.Owned(gift);
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 20));
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 20));
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(gift), owned);
 }
 
-TEST(PowerUps, StepAsideForTheSpecialPowerAndComeBack) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+TEST(PowerUps, TheirButtonsHideWhileTheSpecialPowerIsExplained) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   LevelPlay::Current().PowerUpUI().ShowPowerUpInfo(/*isSpecialPower=*/true);
   game.Play(0.5);
-  EXPECT_FALSE(game.Reaches("Fireball/Button"));
+  EXPECT_FALSE(game.CanTap("Fireball/Button"));
   LevelPlay::Current().PowerUpUI().HidePowerUpInfo();
   game.Play(0.5);
-  EXPECT_TRUE(game.Reaches("Fireball/Button"));
-  EXPECT_FALSE(game.Armed());
+  EXPECT_TRUE(game.CanTap("Fireball/Button"));
+  EXPECT_FALSE(game.PowerUpIsArmed());
 }
 
-TEST(LevelHelps, ArePaidOnceHoweverTheAnswerComes) {
+TEST(BoostsAndPowerUps, ArePaidOnceEvenIfTheAnswerIsLostOrLate) {
   const auto faults = []() -> auto& { return Platform::Faults::Of(Platform::Service::Backend); };
   std::unique_ptr<Engine::HttpRoute> refusal;
   const struct {
     const char* name;
     std::function<void()> arrange;
-    int bundles;
+    int bundlesBought;
   } answers[] = {
       {"lost", [&] { faults().LoseNextAnswers(1); }, 1},
       {"after failures", [&] { faults().FailNext(2); }, 1},
       {"refused", [&] { refusal.reset(new Engine::HttpRoute(AccountGame::Refusing("PurchaseItem"))); }, 0},
-      {"late", [&] { faults().SetDelay(25); }, 1}};
+      {"late", [&] { faults().SetDelay(PowerUpGame::laterThanTheSpinner); }, 1}};
   for (const auto& [item, button] : {std::pair(ItemType::PowerUpFireball, "Fireball/Button"),
                                      std::pair(ItemType::AimLineExtension, "Boost1/Button")})
     for (const auto& answer : answers) {
       SCOPED_TRACE(std::string(button) + ", " + answer.name);
-      GameWithHelps game;
-      ASSERT_TRUE(game.BeginAt(18));
+      PowerUpGame game;
+      ASSERT_TRUE(game.StartAtLevel(18));
       if (item == ItemType::AimLineExtension) {
-        ASSERT_TRUE(game.Lose());
+        ASSERT_TRUE(game.LoseLevel());
       }
       ASSERT_TRUE(game.Tap(button));
-      const int gems = game.BalanceOnBackend("GE");
+      const int gems = game.GemsOnBackend();
       const auto price =
           static_cast<int>(ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Price());
       answer.arrange();
       game.DoubleTap("PurchaseConfirmUI/Confirm");
-      game.Play(21, 0.1);
+      game.Play(PowerUpGame::untilTheSpinnerGivesUp, 0.1);
       if (game.Queue().ActionQueueCount() > 0) {  // the spinner has given up, and the player tries again
         game.Tap(button, 1);
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
       }
       Platform::Faults::Clear();
       refusal.reset();
-      EXPECT_EQ(game.BalanceOnBackend("GE"), gems - price * answer.bundles);
-      EXPECT_EQ(game.User().Gems.Value(), gems - price * answer.bundles);
-      EXPECT_EQ(game.OwnedOnBackend(item), 3 * answer.bundles);
-      EXPECT_EQ(game.Owned(item), 3 * answer.bundles);
+      EXPECT_EQ(game.GemsOnBackend(), gems - price * answer.bundlesBought);
+      EXPECT_EQ(game.User().Gems.Value(), gems - price * answer.bundlesBought);
+      EXPECT_EQ(game.OwnedOnBackend(item), game.boughtAtOnce * answer.bundlesBought);
+      EXPECT_EQ(game.Owned(item), game.boughtAtOnce * answer.bundlesBought);
       EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
     }
 }
 
 TEST(ContinueOffer, OpensAlsoWhenAPowerUpIsTappedAfterTheLastBubbleWasGivenToTheChargeBar) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   game.Give(ItemType::PowerUpFireball, 1);
   do {
     ASSERT_TRUE(game.Shoot());
-    ASSERT_TRUE(game.Ready());
+    ASSERT_TRUE(game.AwaitReadyLauncher());
     game.Level().DrainCharger(100);  // a full bar would load its special bubble
-  } while (game.Bubbles() > 1);
+  } while (game.BubblesLeft() > 1);
   ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
   game.Play(0.3);
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.Play(2);
-  if (game.Reaches("PutBack")) game.Tap("PutBack");
-  EXPECT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }, 5))
+  if (game.CanTap("PutBack")) game.Tap("PutBack");
+  EXPECT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }, 5))
       << "the offer must open when no bubble is left";
 }
 
-TEST(ContinueOffer, SaysAtOnceWhatIsMissing) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
+TEST(ContinueOffer, ShowsAtOnceWhatIsMissing) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
   const Gameplay::ContinueOffer offer{.level = *game.Level().Level(),
                                       .mode = Gameplay::GameplayMode::Standard,
                                       .objectiveValue = 9,
@@ -503,63 +516,65 @@ TEST(ContinueOffer, SaysAtOnceWhatIsMissing) {
   EXPECT_FALSE(screen.Find("Panel/Timer")->ActiveSelf());
 }
 
-TEST(ContinueOffer, TellsToWaitWhileItsAnswerIsLateAndIsPaidOnce) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
-  const int gems = game.BalanceOnBackend("GE"), bubbles = game.Bubbles();
-  game.Level().CheatDesperateBuy();
-  Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
+TEST(ContinueOffer, AsksThePlayerToWaitForALateAnswerAndIsPaidOnce) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
+  const int gems = game.GemsOnBackend(), bubbles = game.BubblesLeft();
+  game.OpenContinueOffer();
+  Platform::Faults::Of(Platform::Service::Backend).SetDelay(PowerUpGame::laterThanTheSpinner);
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-  game.Play(21, 0.1);
+  game.Play(PowerUpGame::untilTheSpinnerGivesUp, 0.1);
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-  EXPECT_TRUE(game.Until([&] { return game.Reaches("Dialog/Confirm"); }, 2));
+  EXPECT_TRUE(game.Until([&] { return game.CanTap("Dialog/Confirm"); }, 2))
+      << "a notice must ask the player to wait";
   Platform::Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
-  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0)
       << "the answer must close the offer and the notice";
-  EXPECT_EQ(game.Bubbles(), bubbles + 5);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
+  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
+  EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
 }
 
-TEST(ContinueOffer, AnsweredAfterItWasDeclinedPaysForTheNextOne) {
+TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
   for (const bool isKilled : {false, true}) {
-    SCOPED_TRACE(isKilled);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(18));
-    const int gems = game.BalanceOnBackend("GE");
-    game.Level().CheatDesperateBuy();
-    Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
+    SCOPED_TRACE(isKilled ? "the game is killed before the next offer" : "the game goes on");
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(18));
+    const int gems = game.GemsOnBackend();
+    game.OpenContinueOffer();
+    Platform::Faults::Of(Platform::Service::Backend).SetDelay(PowerUpGame::laterThanTheSpinner);
     ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));
     Platform::Faults::Clear();
     ASSERT_TRUE(game.EmptyQueue());
     if (isKilled) {
       game.Kill();
-      ASSERT_TRUE(game.BeginAt(18));
+      ASSERT_TRUE(game.StartAtLevel(18));
     } else {
       ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-      ASSERT_TRUE(game.Settle());
+      ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
     }
-    const int bubbles = game.Bubbles();
-    game.Level().CheatDesperateBuy();
-    ASSERT_TRUE(game.Settle());
-    EXPECT_EQ(game.Bubbles(), bubbles + 5);
-    EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
-    game.Level().CheatDesperateBuy();
-    EXPECT_TRUE(game.Until([] { return AccountGame::Reaches("PurchaseConfirmUI/Continue"); }, 5))
+    const int bubbles = game.BubblesLeft();
+    game.OpenContinueOffer();  // already paid for, so the bubbles come without a tap
+    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
+    EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
+    game.OpenContinueOffer();
+    EXPECT_TRUE(game.Until([] { return AccountGame::CanTap("PurchaseConfirmUI/Continue"); }, 5))
         << "the late answer must pay for only one offer";
   }
 }
 
-TEST(ContinueOffer, WhoseGameEndedBeforeItsAnswerPaysForTheNextOne) {
+TEST(ContinueOffer, IfTheGameIsKilledDuringItsPaymentTheNextOfferIsFree) {
   for (const bool isAnswerStillLate : {false, true}) {
-    SCOPED_TRACE(isAnswerStillLate);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(18));
-    const int gems = game.BalanceOnBackend("GE");
-    game.Level().CheatDesperateBuy();
+    SCOPED_TRACE(isAnswerStillLate ? "the backend still fails after the restart"
+                                   : "the backend works after the restart");
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(18));
+    const int gems = game.GemsOnBackend();
+    game.OpenContinueOffer();
     Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
     ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     game.Kill();
@@ -568,9 +583,9 @@ TEST(ContinueOffer, WhoseGameEndedBeforeItsAnswerPaysForTheNextOne) {
     if (isAnswerStillLate) failure.reset(new Engine::HttpRoute(AccountGame::Answering("PurchaseItem", 503)));
     LevelPlay::BeginWith(18);
     ASSERT_TRUE(game.Load());
-    ASSERT_TRUE(game.Settle());
-    const int bubbles = game.Bubbles();
-    game.Level().CheatDesperateBuy();
+    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+    const int bubbles = game.BubblesLeft();
+    game.OpenContinueOffer();
     if (isAnswerStillLate) {
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
       ASSERT_TRUE(game.Tap("Dialog/Confirm")) << "the player must be told to wait";
@@ -578,16 +593,16 @@ TEST(ContinueOffer, WhoseGameEndedBeforeItsAnswerPaysForTheNextOne) {
       ASSERT_TRUE(game.EmptyQueue());
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     }
-    ASSERT_TRUE(game.Settle());
-    EXPECT_EQ(game.Bubbles(), bubbles + 5);
-    EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("DesperateBuy"));
-    EXPECT_EQ(game.User().Gems.Value(), game.BalanceOnBackend("GE"));
+    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
+    EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
+    EXPECT_EQ(game.User().Gems.Value(), game.GemsOnBackend());
   }
 }
 
-TEST(GameplayUI, AsksNobodyToGiveUpALevelThatIsWon) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
+TEST(GameplayUI, TheBackKeyDoesNotOfferToGiveUpAWonLevel) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
   ASSERT_TRUE(game.Shoot());
   Vexo::UIService& screens = *ServiceLocator::GetUIService();
   game.Level().InstantWin();
@@ -595,14 +610,14 @@ TEST(GameplayUI, AsksNobodyToGiveUpALevelThatIsWon) {
   ASSERT_TRUE(game.Until([&] { return screens.PopupCount() == 0; }))
       << "the banner must close before the result opens";
   screens.BackButtonPressed();
-  EXPECT_EQ(screens.PopupCount(), 0);
+  EXPECT_EQ(screens.PopupCount(), 0) << "the back key must not ask whether to give up";
 }
 
-TEST(PreGameUI, StartsNothingWithoutALifeAndGoesOnAfterARefill) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
+TEST(PreGameUI, RetryNeedsALifeAndContinuesAfterARefill) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
   LivesService::Instance().SetLives(0);
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Tap("OutOfLivesUI/Close"));
   game.Play(1);
@@ -610,72 +625,74 @@ TEST(PreGameUI, StartsNothingWithoutALifeAndGoesOnAfterARefill) {
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(game.Until([&] {
-    if (game.Reaches("PurchaseConfirmUI/Confirm")) game.Tap("PurchaseConfirmUI/Confirm");
+    if (game.CanTap("PurchaseConfirmUI/Confirm")) game.Tap("PurchaseConfirmUI/Confirm");
     return game.Level().State() == LevelState::Playing;
   }));
-  ASSERT_TRUE(game.Settle());
-  EXPECT_EQ(game.Lives(), 4);
-  EXPECT_EQ(game.BalanceOnBackend("EN"), 4);
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_EQ(game.Lives(), game.allLives - 1) << "the refill gives all lives, and the next try takes one";
+  EXPECT_EQ(game.LivesOnBackend(), game.allLives - 1);
 }
 
-TEST(PreGameUI, AnswersTheBackKeyAndLeavesNothingBehindAfterAHundredOpenings) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
-  ASSERT_TRUE(game.LeaveAndComeBack());
+TEST(PreGameUI, ClosesWithTheBackKeyAndReopeningItLeaksNoListeners) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
   const auto listeners = [] { return InventoryService::Instance().OnInventoryUpdated.ListenerCount(); };
   const int before = listeners();
   for (int i = 0; i < 100; ++i) {
     ServiceLocator::GetUIService()->BackButtonPressed();
-    ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("MetagameUI/Play"); }, 2));
+    ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("MetagameUI/Play"); }, 2));
     ASSERT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 2));
     ASSERT_TRUE(game.Tap("MetagameUI/Play"));
-    ASSERT_TRUE(game.Until([] { return AccountGame::Reaches("PreGameUI/Play"); }, 2));
+    ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("PreGameUI/Play"); }, 2));
   }
   EXPECT_EQ(listeners(), before);
   const int lives = game.Lives();
   game.DoubleTap("PreGameUI/Play");
-  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_EQ(game.Lives(), lives - 1);
 }
 
-TEST(PreGameUI, StartsItsLevelAlsoUnderANoticeThatComesLate) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(18));
-  ASSERT_TRUE(game.LeaveAndComeBack());
+TEST(PreGameUI, StartsItsLevelEvenIfANoticeOpensAfterTheTapOnPlay) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
   ASSERT_TRUE(game.Tap("PreGameUI/Play"));
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show("Sorry", "The picture can't be saved.");
-  EXPECT_TRUE(game.Settle());
+  EXPECT_TRUE(game.EnterLevelAndAwaitGifts());
 }
 
 TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   const int gems = game.User().Gems.Value();
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.Settle());
-  const int plain = game.Bubbles();  // the pet rests now
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  const int withoutPet = game.BubblesLeft();  // it is exhausted after the first try
 
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("Boost3/Button"));
   game.DoubleTap("PurchaseConfirmUI/Confirm");
   const int lives = game.Lives();
   game.DoubleTap("PreGameUI/Retry");
-  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_EQ(game.Lives(), lives - 1);
-  EXPECT_EQ(game.Bubbles(), plain + 5);
-  EXPECT_EQ(game.Owned(ItemType::AdditionalHopperBubbles), 3);
+  constexpr int bubblesOfBoost = 5;
+  EXPECT_EQ(game.BubblesLeft(), withoutPet + bubblesOfBoost);
+  EXPECT_EQ(game.Owned(ItemType::AdditionalHopperBubbles), game.boughtAtOnce);
   ASSERT_TRUE(game.Shoot());
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), 2);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - game.Price("AdditionalHopperBubblesBundle"));
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), game.boughtAtOnce - 1);
+  EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("AdditionalHopperBubblesBundle"));
 
+  // At the level's end, analytics hears what was used and what is left.
   game.Give(ItemType::PowerUpFireball, 2);
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   ASSERT_TRUE(game.Shoot());
-  const std::size_t reported = game.Reports().size();
-  ASSERT_TRUE(game.Lose());
-  auto reports = game.Reports();
+  const std::size_t reported = game.InventoryReports().size();
+  ASSERT_TRUE(game.LoseLevel());
+  auto reports = game.InventoryReports();
   reports.erase(reports.begin(), reports.begin() + static_cast<std::ptrdiff_t>(reported));
   const std::string balances = std::to_string(game.User().Gems.Value()) + ' ' +
                                std::to_string(game.User().Coins.Value()) + ' ' + std::to_string(game.Lives());
@@ -684,82 +701,83 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
                                                "inventory currencies: " + balances,
                                                "inventory boosters: 2 - -", "inventory powerups: 1 - -"}));
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.Settle());
-  EXPECT_EQ(game.Bubbles(), plain);
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_EQ(game.BubblesLeft(), withoutPet) << "a boost must last for one level";
 }
 
-TEST(PreGameUI, AnAdBringsAFreeFireballIntoTheNextTry) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
-  ASSERT_TRUE(game.Lose());
-  Platform::Prompts::SetViewer(nullptr);
+TEST(PreGameUI, WatchingAnAdGivesAFireballForTheNextTry) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
+  ASSERT_TRUE(game.LoseLevel());
+  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
   EXPECT_EQ(game.Level().State(), LevelState::Playing);
-  ASSERT_TRUE(game.Settle());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   ASSERT_TRUE(game.Tap("PromotionUI/Close"));
-  ASSERT_TRUE(game.Settle());
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); })) << "a fireball that was not shot must be kept";
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }))
+      << "a fireball that was not shot must be kept";
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
 }
 
-TEST(PreGameUI, TakesTheOfferOfAnAdBackWhenThereIsNone) {
-  GameWithHelps game;
+TEST(PreGameUI, HidesTheAdButtonWhenNoAdIsAvailable) {
+  PowerUpGame game;
   game.Launch();
   Platform::EmbeddedAds::Instance().withoutAds = {"zone_level_failed", "video_level_failed"};
   LevelPlay::BeginWith(30);
   ASSERT_TRUE(game.Load());
-  ASSERT_TRUE(game.Settle());
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   game.Play(1);
-  EXPECT_FALSE(game.Reaches("PreGameUI/WatchAd"));
-  EXPECT_TRUE(game.Reaches("PreGameUI/Retry"));
+  EXPECT_FALSE(game.CanTap("PreGameUI/WatchAd"));
+  EXPECT_TRUE(game.CanTap("PreGameUI/Retry"));
 }
 
-TEST(PreGameUI, KeepsAnAdsFireballWhileALevelOfAnEventIsPlayed) {
+TEST(PreGameUI, KeepsTheFireballOfAnAdWhileAnEventLevelIsPlayed) {
   LevelsOfAnEvent event;
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
   LevelPlay::Current().SetEventLevels(&event);
-  ASSERT_TRUE(game.Lose());
-  Platform::Prompts::SetViewer(nullptr);
+  ASSERT_TRUE(game.LoseLevel());
+  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
-  ASSERT_TRUE(game.LeaveAndComeBack());
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
   ASSERT_TRUE(game.Tap("PreGameUI/Play"));
   ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
-  ASSERT_TRUE(game.LeaveAndComeBack()) << "leaving must work before the banner has closed";
+  ASSERT_TRUE(game.LeaveAndOpenPreGame()) << "leaving must work before the banner has closed";
 
   using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
   auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
   screen.InstantClose();
   screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::CollectionEventStandard,
               GameplayMode::CollectionEvent);
-  ASSERT_TRUE(game.Settle());
-  EXPECT_FALSE(game.Armed());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_FALSE(game.PowerUpIsArmed()) << "the fireball is not for levels of an event";
   ASSERT_TRUE(game.Shoot());
 
-  ASSERT_TRUE(game.LeaveAndComeBack());
-  ASSERT_TRUE(game.Settle());
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
   ASSERT_TRUE(game.Shoot());
-  ASSERT_TRUE(game.LeaveAndComeBack());
-  ASSERT_TRUE(game.Settle());
-  EXPECT_FALSE(game.Armed()) << "a fireball that was shot must be gone";
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_FALSE(game.PowerUpIsArmed()) << "a fireball that was shot must be gone";
 }
 
-TEST(PreGameUI, KeepsAnAdsFireballForAStandardLevelWhenThereIsNoLifeForTheNextTry) {
+TEST(PreGameUI, KeepsTheFireballOfAnAdIfNoLifeIsLeftForTheNextTry) {
   LevelsOfAnEvent event;
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
   LevelPlay::Current().SetEventLevels(&event);
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([] { return Platform::Prompts::Current() != nullptr; }));
   LivesService::Instance().SetLives(0);  // as if unlimited lives ended during the ad
@@ -773,26 +791,26 @@ TEST(PreGameUI, KeepsAnAdsFireballForAStandardLevelWhenThereIsNoLifeForTheNextTr
   auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
   screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::DailyChallengeStandard,
               GameplayMode::DailyChallenge);  // needs no life
-  ASSERT_TRUE(game.Settle());
-  EXPECT_FALSE(game.Armed());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_FALSE(game.PowerUpIsArmed()) << "the fireball is not for levels of an event";
 
   LivesService::Instance().SetLives(3);
-  ASSERT_TRUE(game.LeaveAndComeBack());
-  ASSERT_TRUE(game.Settle());
-  EXPECT_TRUE(game.Until([&] { return game.Armed(); }, 5));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5)) << "the next standard level must get it";
 }
 
 TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
-  ASSERT_TRUE(game.Lose());
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
+  ASSERT_TRUE(game.LoseLevel());
   game.DoubleTap("PreGameUI/Retry");
-  ASSERT_TRUE(game.Settle());
-  ASSERT_TRUE(game.Lose());
-  Platform::Prompts::SetViewer(nullptr);
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  ASSERT_TRUE(game.LoseLevel());
+  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
-  ASSERT_TRUE(game.Until([&] { return game.Armed(); }));
-  ASSERT_TRUE(game.Lose());
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
+  ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
 
   std::vector<std::string> choices;
@@ -804,99 +822,102 @@ TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
 TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
   for (const int level : {5, 6}) {
     SCOPED_TRACE(level);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(level));
-    ASSERT_TRUE(game.Lose());
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(level));
+    ASSERT_TRUE(game.LoseLevel());
     game.Play(2);
     EXPECT_EQ(game.Level().State(), level == 5 ? LevelState::Playing : LevelState::Lost);
     if (level == 5) continue;
+    // From level 6, the player can leave instead.
     ASSERT_TRUE(game.Tap("PreGameUI/Close"));
     ASSERT_TRUE(game.Until([] { return !AccountGame::Level().Level() && !Vexo::LoadingScreen::IsActive(); }));
     EXPECT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 5));
   }
 }
 
-TEST(ContinueOffer, IsPaidOnceHoweverItsAnswerComesAndLosesTheLevelWhenDeclined) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(30));
-  int gems = game.BalanceOnBackend("GE");
+TEST(ContinueOffer, IsPaidOnceEvenIfTheAnswerIsLateAndDecliningItLosesTheLevel) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
+  int gems = game.GemsOnBackend();
   auto& faults = Platform::Faults::Of(Platform::Service::Backend);
   const std::pair<const char*, std::function<void()>> answers[] = {
       {"at once", [] {}},
       {"lost", [&] { faults.LoseNextAnswers(1); }},
       {"after failures", [&] { faults.FailNext(2); }},
-      {"late", [&] { faults.SetDelay(25); }}};
+      {"late", [&] { faults.SetDelay(PowerUpGame::laterThanTheSpinner); }}};
   for (const auto& [name, arrange] : answers) {
     SCOPED_TRACE(name);
-    const int bubbles = game.Bubbles();
-    game.Level().CheatDesperateBuy();
+    const int bubbles = game.BubblesLeft();
+    game.OpenContinueOffer();
     arrange();
     game.DoubleTap("PurchaseConfirmUI/Continue");
-    game.Play(21);
-    if (game.Reaches("PurchaseConfirmUI/Continue")) {
+    game.Play(PowerUpGame::untilTheSpinnerGivesUp);
+    if (game.CanTap("PurchaseConfirmUI/Continue")) {  // the player tries again
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     }
     Platform::Faults::Clear();
-    ASSERT_TRUE(game.Until([&] { return game.Bubbles() == bubbles + 5; }));
-    ASSERT_TRUE(game.Settle());
-    EXPECT_EQ(game.Bubbles(), bubbles + 5);
-    EXPECT_EQ(game.BalanceOnBackend("GE"), gems -= game.Price("DesperateBuy"));
+    ASSERT_TRUE(game.Until([&] { return game.BubblesLeft() == bubbles + game.bubblesOfContinueOffer; }));
+    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
+    EXPECT_EQ(game.GemsOnBackend(), gems -= game.Price("DesperateBuy"));
     EXPECT_EQ(game.User().Gems.Value(), gems);
   }
 
-  game.Level().CheatDesperateBuy();
+  game.OpenContinueOffer();
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel"));
   EXPECT_EQ(game.Level().State(), LevelState::Lost);
-  EXPECT_TRUE(game.Until([] { return AccountGame::Reaches("PreGameUI/Retry"); }));
+  EXPECT_TRUE(game.Until([] { return AccountGame::CanTap("PreGameUI/Retry"); }));
 }
 
-TEST(GameplayPet, BringsItsBubblesOnceAndRestsUntilMidnight) {
-  for (const int level : {3, 21}) {
+TEST(GameplayPet, BringsItsBubblesOnceAndIsThenExhaustedUntilMidnight) {
+  constexpr int levelWithoutExhaustion = 3;
+  for (const int level : {levelWithoutExhaustion, 21}) {
     SCOPED_TRACE(level);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(level));
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(level));
     const auto pet = LevelPlay::Current().Pet().CurrentPet();
     ASSERT_NE(pet, Gameplay::GameplayPet::PetId::None);
-    const int withPet = game.Bubbles();
-    ASSERT_TRUE(game.Lose());
-    const auto rest = game.User().exhaustedPets;
-    if (level == 3) {
-      EXPECT_TRUE(rest.pets.empty());
+    const int withPet = game.BubblesLeft();
+    ASSERT_TRUE(game.LoseLevel());
+    const auto exhausted = game.User().exhaustedPets;
+    if (level == levelWithoutExhaustion) {
+      EXPECT_TRUE(exhausted.pets.empty());
       continue;
     }
     ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
     ASSERT_TRUE(game.Tap("UsedPetsInfoUI/Anywhere"));
-    ASSERT_TRUE(game.Settle());
+    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
     namespace Catalog = CatalogHelper;
     const int brought = Catalog::GetAdditionalBubblesAmount(Catalog::GetPetBonusItem(pet).itemType);
     EXPECT_GT(brought, 0);
-    EXPECT_EQ(game.Bubbles(), withPet - brought);
+    EXPECT_EQ(game.BubblesLeft(), withPet - brought);
 
     namespace Dates = Vexo::DateUtilities;
-    const std::int64_t left = rest.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
+    const std::int64_t left = exhausted.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
     EXPECT_GT(left, 0);
     EXPECT_LE(left, day);
     EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "the pet shop must show the same time";
-    EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0);
+    EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0) << "pets must recover at midnight";
   }
 }
 
-TEST(GameplayPet, BringsItsBubblesAgainAfterALevelThatEndedBeforeAShot) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(7));
-  const int withPet = game.Bubbles();
+TEST(GameplayPet, BringsItsBubblesAgainIfTheLevelWasLeftBeforeAShot) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(7));
+  const int withPet = game.BubblesLeft();
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
-  ASSERT_TRUE(game.Settle());
-  EXPECT_EQ(game.Bubbles(), withPet);
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_EQ(game.BubblesLeft(), withPet);
   game.Quit();
-  ASSERT_TRUE(game.BeginAt(7));
-  EXPECT_EQ(game.Bubbles(), withPet);
+  ASSERT_TRUE(game.StartAtLevel(7));
+  EXPECT_EQ(game.BubblesLeft(), withPet);
 }
 
-TEST(GameplayPet, RestsOnlyForTheDayOnWhichItBroughtItsBubbles) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(21));
+TEST(GameplayPet, IsExhaustedOnlyForTheDayOnWhichItBroughtItsBubbles) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(21));
   constexpr std::int64_t day = 24 * 3600;
+  // The pet has brought its bubbles before midnight, and the first shot comes after it.
   Engine::Clock::Skip(static_cast<double>(day - Vexo::DateUtilities::GetCurrentLocalTimestamp() % day));
   ASSERT_TRUE(game.Shoot());
   EXPECT_FALSE(game.User().exhaustedPets.pets.empty());
@@ -904,30 +925,31 @@ TEST(GameplayPet, RestsOnlyForTheDayOnWhichItBroughtItsBubbles) {
   EXPECT_TRUE(game.User().exhaustedPets.pets.empty());
 }
 
-TEST(GameplayPet, RestsWhenTheNextLevelIsLeftBeforeItHasCome) {
-  GameWithHelps game;
-  ASSERT_TRUE(game.BeginAt(21));
+TEST(GameplayPet, StaysExhaustedIfTheNextLevelIsLeftAtOnce) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(21));
   ASSERT_TRUE(game.Shoot());
-  ASSERT_TRUE(game.Lose());
-  const auto rest = game.User().exhaustedPets.pets;
-  ASSERT_FALSE(rest.empty());
+  ASSERT_TRUE(game.LoseLevel());
+  const auto exhausted = game.User().exhaustedPets.pets;
+  ASSERT_FALSE(exhausted.empty());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
-  EXPECT_EQ(game.User().exhaustedPets.pets, rest);
+  EXPECT_EQ(game.User().exhaustedPets.pets, exhausted);
 }
 
-// A late login may ask about an account conflict at any time. Popups closed out of order log an error.
-TEST(LevelBanners, WaitForTheScreenAboveThemAndThenLeadOn) {
-  for (const bool tapped : {false, true}) {  // just before the question comes
-    SCOPED_TRACE(tapped);
-    GameWithHelps game;
-    ASSERT_TRUE(game.BeginAt(21));
+// A late login may open a dialog about an account conflict at any time. If a banner closed below it, the game
+// would log an error.
+TEST(LevelBanners, StayOpenUntilADialogAboveThemIsClosed) {
+  for (const bool tapped : {false, true}) {  // the banner, just before the dialog opens
+    SCOPED_TRACE(tapped ? "the banner is tapped" : "nothing is tapped");
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(21));
     Vexo::UIService& screens = *ServiceLocator::GetUIService();
-    const auto coverUntilAnswered = [&](const std::string& name, bool leaves) {
-      ASSERT_TRUE(game.Until([&] { return AccountGame::Reaches(name + "/Anywhere"); }));
+    const auto coverUntilAnswered = [&](const std::string& name, bool isTapped) {
+      ASSERT_TRUE(game.Until([&] { return AccountGame::CanTap(name + "/Anywhere"); }));
       const Vexo::UIContainer& banner = *screens.GetTopUIContainer();
-      if (leaves) {
+      if (isTapped) {
         ASSERT_TRUE(game.Tap(name + "/Anywhere"));
       }
       auto& question = screens.GetUIContainer<FacebookConflictUI>();
@@ -940,12 +962,12 @@ TEST(LevelBanners, WaitForTheScreenAboveThemAndThenLeadOn) {
       EXPECT_FALSE(banner.Active()) << name;
     };
     game.Level().InstantLose();
-    coverUntilAnswered("ConfirmLevelFailUI", /*leaves=*/false);  // a tap closes it at once
+    coverUntilAnswered("ConfirmLevelFailUI", /*isTapped=*/false);  // a tap closes it at once
     ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
     coverUntilAnswered("LevelObjectiveUI", tapped);
     coverUntilAnswered("UsedPetsInfoUI", tapped);
     ASSERT_TRUE(game.Shoot());
-    game.Level().OnLevelEnded().CallListeners(true);
+    game.Level().OnLevelEnded().CallListeners(/*won=*/true);
     coverUntilAnswered("LevelObjectiveUI", tapped);
     ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
   }

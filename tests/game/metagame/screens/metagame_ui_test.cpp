@@ -27,7 +27,7 @@ testing::AssertionResult ComesBackWithCoins(ScreensGame& game) {
 std::string CoinsShown() { return ScreensGame::TextOf("MetagameUI/Coins/Count"); }
 std::ptrdiff_t TimesCoinsRang() { return std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"); }
 
-TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
+TEST(IslandScreen, CountsTheCoinsOfAWinOnlyOnceTheyHaveFlownIn) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   const int before = game.User().Coins;
@@ -38,7 +38,7 @@ TEST(IslandScreen, HoldsBackTheCoinsOfAWinUntilTheyHaveFlown) {
   EXPECT_EQ(CoinsShown(), std::to_string(before));
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
   EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12");
-  EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
+  EXPECT_FALSE(game.CanTap("MetagameUI/Play"));
 
   game.Play(1.2);
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before))
@@ -70,7 +70,7 @@ TEST(IslandScreen, ShowsTheCoinsAtOnceWhenTheBannerIsTappedAway) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
+TEST(IslandScreen, FillsTheProgressBarPastAStarAndExplainsItOnATap) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   auto& bar = game.Screen().ProgressBar();
@@ -82,10 +82,11 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   EXPECT_EQ(fill(), 0);
 
   game.BuyPet();
-  game.MarkBuilt(99, 99);
+  game.MarkAllBuilt();
   ASSERT_EQ(bar.StarsGained(nullptr), 1);
   bar.UpdateWidth(nullptr, /*tween=*/true);
   EXPECT_NE(firstStar(), emptyStar);
+  // The bar fills up to the star, starts again from 0, and then shows the progress towards the next star.
   game.Play(0.78);
   const float full = fill();
   game.Play(0.15);
@@ -116,23 +117,23 @@ TEST(IslandScreen, FillsTheBarAcrossAStarAndExplainsIt) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
+TEST(IslandScreen, GivesTheThirdStarOnlyOnceTheChestIsOpen) {
   for (const bool onThisDevice : {true, false}) {
     SCOPED_TRACE(onThisDevice ? "opened on this device" : "opened on another device");
     ScreensGame game;
     ASSERT_TRUE(game.Arrive());
     game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
-    game.MarkBuilt(99, 99);
+    game.MarkAllBuilt();
     while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
     const auto& bar = game.Screen().ProgressBar();
-    const auto comesIn = [&] {
+    const auto hideAndShowScreen = [&] {
       game.Screens().ShowLetterBox();
       game.Play(1);
       game.Screens().HideLetterBox();
       game.Play(1);
     };
-    comesIn();
-    EXPECT_TRUE(bar.JustUnlocked3rdStar());
+    hideAndShowScreen();
+    EXPECT_TRUE(bar.JustUnlocked3rdStar()) << "the star is earned, but the chest is still closed";
     if (onThisDevice) {
       ASSERT_TRUE(game.Tap("Chest"));
       ASSERT_TRUE(game.Shows("RewardUIContainer"));
@@ -143,13 +144,13 @@ TEST(IslandScreen, HoldsTheThirdStarBackUntilTheChestIsOpen) {
     } else {
       game.Upgrades().GrantTreasureChest();
       ASSERT_TRUE(game.EmptyQueue());
-      comesIn();
+      hideAndShowScreen();
     }
     EXPECT_FALSE(bar.JustUnlocked3rdStar());
   }
 }
 
-TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
+TEST(IslandScreen, CanLeaveTheCinematicModeIfThePictureCannotBeSaved) {
   ScreensGame game;
   game.Launch();
   const Engine::OffscreenGraphics graphics;
@@ -158,7 +159,7 @@ TEST(IslandScreen, LeadsOutOfTheCinematicModeWhenThePictureCannotBeWritten) {
   std::filesystem::create_directories(game.Folder() + "/IslandImage.png/in the way");
 
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
-  EXPECT_FALSE(game.Reaches("MetagameUI/Play"));
+  EXPECT_FALSE(game.CanTap("MetagameUI/Play"));
   ASSERT_TRUE(game.Tap("TakePicture"));
   ASSERT_TRUE(game.Tap("Prompts/ok"));  // the notice of a write that failed
   ASSERT_TRUE(game.Shows("ConfirmUI"));
@@ -184,7 +185,7 @@ TEST(IslandScreen, LeavesTheCinematicModeWithTheBackButton) {
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
   ASSERT_TRUE(game.Tap("TakePicture"));
   goBack();
-  EXPECT_FALSE(game.Reaches("MetagameUI/Play")) << "the back key must do nothing while the picture is taken";
+  EXPECT_FALSE(game.CanTap("MetagameUI/Play")) << "the back key must do nothing while the picture is taken";
 }
 
 TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
@@ -192,7 +193,7 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ASSERT_TRUE(game.Arrive());
   ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
   EXPECT_GT(game.User().XP.Value(), 0);
-  EXPECT_EQ(game.User().XP.Value(), game.BalanceOnBackend("XP"));
+  EXPECT_EQ(game.User().XP.Value(), game.XpOnBackend());
   game.Upgrades().UnlockIsland(1);
   game.Metagame().TravelTo(1);
   ASSERT_TRUE(game.AwaitIsland());
@@ -210,7 +211,7 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ASSERT_TRUE(game.AwaitIsland());
   game.Play(3);
   const float distance = game.Cameras().OrbitCamera()->Distance();
-  ASSERT_TRUE(game.Reload());
+  ASSERT_TRUE(game.ReloadAndAwaitIsland());
   EXPECT_EQ(distance, game.Cameras().OrbitCamera()->Distance())
       << "the camera must not stay where the intro zoom begins";
 }
@@ -218,16 +219,18 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
 TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  for (const int level : {19, 20, 21}) {
+  constexpr int hardLevel = 20;  // in the list of hard levels
+  for (const int level : {hardLevel - 1, hardLevel, hardLevel + 1}) {
     game.User().CurrentLevel = level - 1;
     game.User().OnProgressLoaded.CallListeners();
-    EXPECT_EQ(game.Find("MetagameUI/Play/Hard") != nullptr, level == 20) << level;
+    EXPECT_EQ(game.Find("MetagameUI/Play/Hard") != nullptr, level == hardLevel) << level;
   }
 }
 
-TEST(IslandScreen, FollowsTheProgressOfAnotherAccount) {
+TEST(IslandScreen, AdaptsItsProgressBarAndFeedButtonToANewlyLoadedAccount) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
+  constexpr int lastLevelWithoutBar = 5;
   const struct { int level, secondsUntilFeeding; } accounts[] = {{30, 0}, {2, 600}, {30, 600}, {5, 0}};
   for (const auto& account : accounts) {
     SCOPED_TRACE(account.level);
@@ -235,7 +238,7 @@ TEST(IslandScreen, FollowsTheProgressOfAnotherAccount) {
     game.User().dooberingData.nextGrant =
         Vexo::DateUtilities::GetCurrentLocalTimestamp() + account.secondsUntilFeeding;
     game.User().OnProgressLoaded.CallListeners();
-    EXPECT_EQ(game.Find("MetagameUI/Progress") != nullptr, account.level > 5);
+    EXPECT_EQ(game.Find("MetagameUI/Progress") != nullptr, account.level > lastLevelWithoutBar);
     EXPECT_EQ(game.Find("MetagameUI/Feed")->Get<Engine::Button>()->Interactable(),
               account.secondsUntilFeeding == 0);
   }
@@ -254,7 +257,7 @@ TEST(IslandScreen, ShowsWhatAnotherDeviceHasBuiltAndSpent) {
   const auto fill = [] { return Engine::Rect::Of(*ScreensGame::Find("Progress/Bar/Fill"))->Width(); };
   const float before = fill();
 
-  game.MarkBuilt(3, 0);  // as an import does it
+  game.MarkBuilt(/*majors=*/3, /*minors=*/0);  // as an import does it
   game.User().LatestUnlockedPet.clear();
   game.User().OnProgressLoaded.CallListeners();
   game.User().ConsumeCoins(game.User().Coins);
@@ -264,22 +267,23 @@ TEST(IslandScreen, ShowsWhatAnotherDeviceHasBuiltAndSpent) {
   EXPECT_FALSE(game.Find("PetShop/Highlight"));
 }
 
-TEST(IslandScreen, WritesItsNumbersInTheLanguageThatIsChosen) {
+TEST(IslandScreen, WritesNumbersAsTheChosenLanguageDoes) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   game.User().Coins.Set(12480);
   game.User().Gems.Set(1500);
   ASSERT_TRUE(game.Tap("MetagameUI/Settings"));
   auto& settings = QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::SettingsUI>();
-  for (const char* separator : {".", ","}) {
-    settings.ChangeLanguage(*separator == '.');
+  constexpr int english = 0, german = 1;
+  for (const auto& [language, separator] : {std::pair(german, "."), {english, ","}}) {
+    settings.ChangeLanguage(language);
     game.Play(0.1);
     EXPECT_EQ(CoinsShown(), "12" + std::string(separator) + "480");
     EXPECT_EQ(game.TextOf("MetagameUI/Gems/Count"), "1" + std::string(separator) + "500");
   }
 }
 
-TEST(IslandScreen, ForcesAnOfferOnceInEightHours) {
+TEST(IslandScreen, OpensAnOfferByItselfOnlyOnceInEightHours) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());
   game.User().CurrentLevel = 0;
@@ -333,7 +337,7 @@ TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
   const auto highlighted = [&] { return game.Find("MetagameUI/PetShop/Highlight") != nullptr; };
   game.User().CurrentLevel = next->UnlockedAt - 2;
   game.User().ToNextLevel();
-  EXPECT_FALSE(highlighted());
+  EXPECT_FALSE(highlighted()) << "one level is still missing";
   game.User().ToNextLevel();
   EXPECT_TRUE(highlighted());
 

@@ -5,18 +5,19 @@
 
 namespace {
 
-std::string Orders() {
+/// Returns the names of the lines on the open order board.
+std::string LinesOnBoard() {
   std::string names;
   for (const auto& item : ScreensGame::Find("OrderBoardUI/List")->Children()) names += item->Name() + ' ';
   return names;
 }
 
-TEST(OrderBoard, ListsWhatCanBeBuiltAndKeepsNothingOfEarlierLines) {
+TEST(OrderBoard, ListsOnlyWhatCanBeBuiltNow) {
   constexpr int all = 99;
   const struct {
-    int majors, minors;
-    const char* orders;
-    bool arrow;
+    int majors, minors;  // already built
+    const char* lines;
+    bool hasArrow;  // of the tutorial, at the first upgrades
   } cases[] = {{0, 0, "major1 ", true},
                {4, 0, "major5 minor1 minor2 ", false},
                {1, 0, "major2 ", true},
@@ -24,11 +25,11 @@ TEST(OrderBoard, ListsWhatCanBeBuiltAndKeepsNothingOfEarlierLines) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.orders);
+    SCOPED_TRACE(c.lines);
     game.MarkBuilt(c.majors, c.minors);
     ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
-    EXPECT_EQ(Orders(), c.orders);
-    EXPECT_EQ(game.Find("OrderBoardUI/List/Arrow") != nullptr, c.arrow);
+    EXPECT_EQ(LinesOnBoard(), c.lines);
+    EXPECT_EQ(game.Find("OrderBoardUI/List/Arrow") != nullptr, c.hasArrow);
     ASSERT_TRUE(game.Tap("OrderBoardUI/Close"));
     ASSERT_TRUE(game.ReturnsToIslandScreen());
   }
@@ -44,14 +45,14 @@ TEST(OrderBoard, BuildsForCoinsAndNotWithout) {
   ASSERT_TRUE(game.Tap("major1/Buy"));
   ASSERT_TRUE(game.Shows("ImageToaster"));
   ASSERT_TRUE(game.ReturnsToIslandScreen());
-  EXPECT_TRUE(game.Upgrades().IsUpgradeUnlocked("major1", true));
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins - cost);
+  EXPECT_TRUE(game.Upgrades().IsUpgradeUnlocked("major1", /*isMajor=*/true));
+  EXPECT_EQ(game.CoinsOnBackend(), coins - cost);
 
   game.User().ConsumeCoins(coins - cost);
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("major2/Buy"));
   game.Play(1);
-  EXPECT_FALSE(game.Upgrades().IsUpgradeUnlocked("major2", true));
+  EXPECT_FALSE(game.Upgrades().IsUpgradeUnlocked("major2", /*isMajor=*/true));
   EXPECT_NE(game.Find("OrderBoardUI"), nullptr);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
@@ -59,7 +60,7 @@ TEST(OrderBoard, BuildsForCoinsAndNotWithout) {
 TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  game.MarkBuilt(99, 99);
+  game.MarkAllBuilt();
   game.User().AddCoins(game.Upgrades().GetIslandUpgradeData()->NextIslandUnlock.Coins);
   const auto arrivesAt = [&](int index) {
     return game.Until([&] {
@@ -78,7 +79,7 @@ TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
   // The third island is locked.
   ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Next"));
-  EXPECT_FALSE(game.Reaches("IslandSelectionUI/Travel"));
+  EXPECT_FALSE(game.CanTap("IslandSelectionUI/Travel"));
   EXPECT_EQ(game.Find("IslandSelectionUI/Stats"), nullptr);
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));

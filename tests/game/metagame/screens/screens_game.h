@@ -35,7 +35,7 @@ class ScreensGame : public IslandGame {
     return Until([this] {
       if (Top() == "ImageToaster") TapSky(), Play(0.2);
       return Top() == "MetagameUI" && Cameras().AnimationState() == State::Idle &&
-             Reaches("MetagameUI/Play") && !Vexo::LoadingScreen::IsActive() &&
+             CanTap("MetagameUI/Play") && !Vexo::LoadingScreen::IsActive() &&
              !QIV::ServiceLocator::GetInputService()->IsPaused();
     });
   }

@@ -36,6 +36,11 @@ namespace {
 using Metagame::UI::DiamondShopUI, Metagame::UI::PetListUI, Metagame::UI::PetStatsUI;
 using Platform::EmbeddedStore;
 
+constexpr int untilCleared = 1000;  // as a number of calls to fail: more than a test makes
+const std::string noCall = "no call";
+// The first two cards in the gem shop, "Gems0" and "Gems1".
+constexpr int dailyFreeGems = 3, gemsOfSmallestPack = 40;
+
 class Shop : public testing::Test, public IslandGame {
  protected:
   void SetUp() override {
@@ -62,7 +67,7 @@ class Shop : public testing::Test, public IslandGame {
   }
   /// The second tap comes two frames after the first.
   void TapTwice(std::string_view name) {
-    ASSERT_TRUE(Until([&] { return Reaches(name); }, 10));
+    ASSERT_TRUE(Until([&] { return CanTap(name); }, 10));
     Play(0.2);
     const Engine::Vec2 pixel = Engine::TapTargets::Find(name)->pixel;
     Press(pixel), Press(pixel);
@@ -79,21 +84,23 @@ class Shop : public testing::Test, public IslandGame {
     Play(1);
   }
   void ExpectBalances(int coins, int gems) {
-    EXPECT_EQ(BalanceOnBackend("CO"), coins);
-    EXPECT_EQ(BalanceOnBackend("GE"), gems);
+    EXPECT_EQ(CoinsOnBackend(), coins);
+    EXPECT_EQ(GemsOnBackend(), gems);
     EXPECT_EQ(User().Coins, coins);
     EXPECT_EQ(User().Gems, gems);
   }
   /// Calls a function as another device of the account would: this one hears of it with its next pull.
-  void CallElsewhere(std::string_view function, const Engine::Json& parameter) {
+  void CallFromAnotherDevice(std::string_view function, const Engine::Json& parameter) {
     bool isDone = false;
     Backend::BackendClient::Instance().ExecuteCloudScript(function, parameter,
                                                           [&](const auto&) { isDone = true; }, {});
     ASSERT_TRUE(Until([&] { return isDone; }, 5));
   }
-  void ChangeElsewhere(std::string_view currency, int amount) {
-    CallElsewhere(amount > 0 ? "addCurrencyV2" : "subtractCurrency",
-                  {{"Currency", currency}, {"Amount", std::abs(amount)}});
+  void ChangeCoinsOnAnotherDevice(int amount) { ChangeOnAnotherDevice("CO", amount); }
+  void ChangeGemsOnAnotherDevice(int amount) { ChangeOnAnotherDevice("GE", amount); }
+  void ChangeOnAnotherDevice(std::string_view currency, int amount) {
+    CallFromAnotherDevice(amount > 0 ? "addCurrencyV2" : "subtractCurrency",
+                          {{"Currency", currency}, {"Amount", std::abs(amount)}});
   }
   void LoseAllLives() {
     LivesService::Instance().SetLives(0);
@@ -114,11 +121,11 @@ class Shop : public testing::Test, public IslandGame {
   }
 };
 
-TEST(ShopPrices, DiscountsGoInStepsOfFiveWithHalvesToEven) {
+TEST(ShopPrices, DiscountsAreRoundedToFivePercentAndHalvesToEven) {
   const struct {
     double now, before;
     int percent;
-  } cases[] = {{2.99, 4.99, 40}, {1.99, 3.99, 50}, {3.75, 10, 60},
+  } cases[] = {{2.99, 4.99, 40}, {1.99, 3.99, 50}, {3.75, 10, 60 /* from 62.5 */},
                {4.99, 4.99, 0},  {1.99, 0, 0},     {0, 1.99, 0}};
   for (const auto& c : cases)
     EXPECT_EQ(Metagame::UI::DiscountPercent(c.now, c.before), c.percent) << c.now << " for " << c.before;
@@ -136,7 +143,7 @@ TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
   EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(500), 10) << "two equal rows must not disturb the price";
 }
 
-TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
+TEST_F(Shop, CoinsAreBoughtOnceEvenIfTheAnswerIsLostOrLate) {
   const struct {
     const char* name;
     std::function<void()> mishap;
@@ -154,7 +161,7 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
     c.mishap();
     TapTwice("Coins0/Buy");
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (Reaches("Coins0/Buy")) Tap("Coins0/Buy");
+    if (CanTap("Coins0/Buy")) Tap("Coins0/Buy");  // the player tries again
     Platform::Faults::Clear();
     ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>(40));
     ExpectBalances(coins += 500, gems -= Price("Coins500"));
@@ -162,7 +169,7 @@ TEST_F(Shop, CoinsForGemsArePaidOnceWhateverBecomesOfTheAnswer) {
   }
 }
 
-TEST_F(Shop, ATapOnThePictureOfAnOfferTakesOnlyWhatIsFree) {
+TEST_F(Shop, ATapOnAnOffersPictureClaimsFreeGemsButBuysNothing) {
   const int coins = User().Coins, gems = User().Gems;
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
@@ -174,20 +181,20 @@ TEST_F(Shop, ATapOnThePictureOfAnOfferTakesOnlyWhatIsFree) {
   }
   ASSERT_TRUE(Tap("Gems/Gems0"));
   ASSERT_TRUE(OnTop<RewardUIContainer>());
-  ExpectBalances(coins, gems + 3);
+  ExpectBalances(coins, gems + dailyFreeGems);
 }
 
-TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
+TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
   int coins = User().Coins, gems = User().Gems;
   const struct {
     const char* button;
     int coins, gems;
-  } cases[] = {{"Gems0/Buy", 0, 3}, {"Coins0/Buy", 500, -Price("Coins500")}};
+  } cases[] = {{"Gems0/Buy", 0, dailyFreeGems}, {"Coins0/Buy", 500, -Price("Coins500")}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.button);
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
-    BackendFaults().SetDelay(14);
+    BackendFaults().SetDelay(14);  // longer than the spinner waits
     TapTwice(c.button);
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     ASSERT_TRUE(Tap("DiamondShopUI/Close"));
@@ -203,18 +210,18 @@ TEST_F(Shop, ALateAnswerOpensNoWindowOverWhatThePlayerDoesNext) {
   }
 }
 
-TEST_F(Shop, ARefusalIsToldOnlyToAPlayerWhoStillWaits) {
+TEST_F(Shop, ARefusedPurchaseOpensANoticeOnlyIfThePlayerStillWaits) {
   for (const bool isLate : {false, true}) {
-    SCOPED_TRACE(isLate);
+    SCOPED_TRACE(isLate ? "refused after the player has gone on" : "refused at once");
     LoseAllLives();
     Screen<OutOfLivesUI>().Show({});
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    if (isLate) BackendFaults().FailNext(1000);
-    const Engine::HttpRoute refusal = Refusing(isLate ? "nothing" : "PurchaseItem");
+    if (isLate) BackendFaults().FailNext(untilCleared);
+    const Engine::HttpRoute refusal = Refusing(isLate ? noCall : "PurchaseItem");
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (isLate) {
+    if (isLate) {  // the player closes the dialogs before the backend can be reached again
       Screens().CloseAllPopups();
       const Engine::HttpRoute lateRefusal = Refusing("PurchaseItem");
       Platform::Faults::Clear();
@@ -225,40 +232,41 @@ TEST_F(Shop, ARefusalIsToldOnlyToAPlayerWhoStillWaits) {
   }
 }
 
-TEST_F(Shop, ALateAnswerForAPetIsShownWhenThePlayerHasTheIslandAgain) {
+TEST_F(Shop, TheResultOfALatePetPurchaseIsShownOnceTheIslandIsInViewAgain) {
   const UI::PetOffer offer = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
   User().AddCoins(static_cast<int>(offer.cost.price));
   for (const bool isRefused : {true, false}) {
-    SCOPED_TRACE(isRefused);
+    SCOPED_TRACE(isRefused ? "refused" : "accepted");
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-    BackendFaults().FailNext(1000);
+    BackendFaults().FailNext(untilCleared);
     TapTwice(offer.item.ItemId + "/Buy");
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    // The player waits no longer, and opens the screen before the next level.
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
     ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the backend must not have answered yet";
     Platform::Faults::Clear();
     {
-      const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : "nothing");
+      const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : noCall);
       ASSERT_TRUE(EmptyQueue());
     }
     Backend().UpdateCombinedPlayerInfo();  // happens once a minute
     ASSERT_TRUE(EmptyQueue());
     Play(2);
-    EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
+    EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1)) << "the result must not cover another screen";
     Screens().CloseAllPopups();
     if (isRefused) {
-      EXPECT_TRUE(OnTop<ConfirmUI>());
+      EXPECT_TRUE(OnTop<ConfirmUI>()) << "a notice must say that the purchase was refused";
       Screens().CloseAllPopups();
     }
   }
-  ASSERT_TRUE(OnTop<PetStatsUI>());
+  ASSERT_TRUE(OnTop<PetStatsUI>()) << "the new pet must be presented";
   EXPECT_EQ(Island().Pets().size(), 0u);
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "the camera must fly to the new pet";
 }
 
-TEST_F(Shop, NewPetsThatWaitForTheEndOfALevelFlyInOneAfterTheOther) {
+TEST_F(Shop, PetsBoughtDuringALevelArriveOneAfterTheOtherAfterIt) {
   ASSERT_TRUE(EnterLevel());
   const PetId pets[] = {BuyPet(), BuyPet()};
   for (const PetId pet : pets) PetStatsUI::Present(pet);
@@ -271,14 +279,14 @@ TEST_F(Shop, NewPetsThatWaitForTheEndOfALevelFlyInOneAfterTheOther) {
   }
 }
 
-TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
+TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
   const struct {
     const char* name;
     bool isKilled;
-    std::string refused;
-    int lives;
-  } cases[] = {{"refill answered late", false, "nothing", 5},
-               {"refill answered after a kill", true, "nothing", 5},
+    std::string refusedCall;
+    int lives;  // in the end
+  } cases[] = {{"refill answered late", false, noCall, allLives},
+               {"refill answered after a kill", true, noCall, allLives},
                {"refill refused", false, "PurchaseItem", 1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -286,7 +294,7 @@ TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
     Screen<OutOfLivesUI>().Show({});
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    BackendFaults().FailNext(1000);
+    BackendFaults().FailNext(untilCleared);
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     Screens().CloseAllPopups();
@@ -296,17 +304,17 @@ TEST_F(Shop, ALifeThatIsGainedMeanwhileUndoesNoLateRefill) {
     if (c.isKilled) {
       ASSERT_TRUE(Arrive());
     }
-    const Engine::HttpRoute refusal = Refusing(c.refused);
-    EXPECT_EQ(BalanceOnBackend("EN"), c.lives);
+    const Engine::HttpRoute refusal = Refusing(c.refusedCall);
+    EXPECT_EQ(LivesOnBackend(), c.lives);
     Play(1);
     EXPECT_EQ(Lives(), c.lives);
     Screens().CloseAllPopups();
   }
 }
 
-TEST_F(Shop, ARefillIsSoldThoughTheBackendHasNotHeardOfTheLostLivesYet) {
+TEST_F(Shop, ARefillCanBeBoughtBeforeTheBackendKnowsOfTheLostLives) {
   const int coins = User().Coins, gems = User().Gems;
-  BackendFaults().FailNext(1000);
+  BackendFaults().FailNext(untilCleared);
   LivesService::Instance().SetLives(0);
   Play(5);
   Platform::Faults::Clear();  // the lost lives are sent again only after a pause
@@ -316,37 +324,39 @@ TEST_F(Shop, ARefillIsSoldThoughTheBackendHasNotHeardOfTheLostLivesYet) {
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
   ExpectBalances(coins, gems - Price("RefillLivesBundle"));
-  EXPECT_EQ(BalanceOnBackend("EN"), 5);
+  EXPECT_EQ(LivesOnBackend(), allLives);
 }
 
-TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
-  constexpr double hours = 3 * 3600;
+TEST_F(Shop, APurchaseDelayedUntilItIsUselessCostsNothing) {
+  constexpr double untilAllLivesAreBack = 3 * 3600;
   const int coins = User().Coins, gems = User().Gems;
   const struct {
     const char* name;
-    bool isContinue, isKilled;
-  } cases[] = {
-      {"refill", false, false}, {"refill, then a kill", false, true}, {"continue, then a kill", true, true}};
+    bool isContinue = false;  // buys more bubbles in a level, not a refill of the lives
+    bool isKilled = false;
+  } cases[] = {{.name = "refill"},
+               {.name = "refill, then a kill", .isKilled = true},
+               {.name = "continue, then a kill", .isContinue = true, .isKilled = true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     if (c.isContinue) {
       ASSERT_TRUE(EnterLevel());
-      Level().CheatDesperateBuy();
+      OpenContinueOffer();
     } else {
       LoseAllLives();
       Screen<OutOfLivesUI>().Show({});
       ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     }
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    BackendFaults().FailNext(1000);
+    BackendFaults().FailNext(untilCleared);
     ASSERT_TRUE(Tap(c.isContinue ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     if (c.isKilled) {
       Kill();
-      Wait(hours);
+      Wait(untilAllLivesAreBack);
     } else {
       Screens().CloseAllPopups();
-      Engine::App::SimulateBackground(hours);
+      Engine::App::SimulateBackground(untilAllLivesAreBack);
     }
     Platform::Faults::Clear();
     if (c.isKilled) {
@@ -354,9 +364,9 @@ TEST_F(Shop, AnOrderThatFindsNoBackendIsNotPaidWhenItIsOfNoUseAnyMore) {
     }
     ASSERT_TRUE(EmptyQueue());
     Play(1);
-    EXPECT_FALSE(Reaches("Dialog/Confirm")) << "no notice may open for an order that nobody waits for";
+    EXPECT_FALSE(CanTap("Dialog/Confirm")) << "no notice may open for an order that nobody waits for";
     ExpectBalances(coins, gems);
-    EXPECT_EQ(Lives(), 5);
+    EXPECT_EQ(Lives(), allLives);
     Screens().CloseAllPopups();
   }
 }
@@ -381,23 +391,23 @@ TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
   ASSERT_TRUE(Until([] { return Screens().PopupCount() == 0; }));
   EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
   ExpectBalances(coins, gems - Price("RefillLivesBundle"));
-  EXPECT_EQ(Lives(), 5);
-  EXPECT_EQ(BalanceOnBackend("EN"), 5);
+  EXPECT_EQ(Lives(), allLives);
+  EXPECT_EQ(LivesOnBackend(), allLives);
 }
 
-TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
+TEST_F(Shop, TheOutOfLivesDialogClosesOnceLivesAreBackUnlessARefillStillHelps) {
   constexpr double hour = 3600;
   const struct {
     const char* name;
     double secondsAway;
     bool asksForRefill;
-    int popupsLeft;
+    int popupsLeft;  // 2: the dialog, and the question whether to buy the refill
   } cases[] = {{"one life is back", 0.7 * hour, false, 0},
                {"one life is back, and a refill adds four", 0.7 * hour, true, 2},
                {"all lives are back", 3 * hour, false, 0},
                {"all lives are back, and a refill adds none", 3 * hour, true, 0}};
   std::vector<OutOfLivesUserActionEnum> answers;
-  const auto lookAtDialog = [&](bool asksForRefill) {
+  const auto openDialogWithoutLives = [&](bool asksForRefill) {
     LoseAllLives();
     PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
     if (!asksForRefill) return;
@@ -406,7 +416,7 @@ TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    lookAtDialog(c.asksForRefill);
+    openDialogWithoutLives(c.asksForRefill);
     Engine::App::SimulateBackground(c.secondsAway);
     Play(1);
     EXPECT_EQ(Screens().PopupCount(), c.popupsLeft);
@@ -414,10 +424,11 @@ TEST_F(Shop, OutOfLivesIsOverOnceLivesHaveComeBack) {
   }
   EXPECT_TRUE(answers.empty());
 
+  // Lives come back while the backend works on the purchase of a refill.
   const int gems = User().Gems;
   for (const bool isOfUse : {false, true}) {
     SCOPED_TRACE(isOfUse ? "the refill is still needed" : "the refill is no longer needed");
-    lookAtDialog(/*asksForRefill=*/true);
+    openDialogWithoutLives(/*asksForRefill=*/true);
     BackendFaults().SetDelay(3);
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     Engine::App::SimulateBackground(isOfUse ? 0.7 * hour : 3 * hour);
@@ -437,16 +448,16 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
   User().Gems.Set(0);
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
-  Engine::App::SimulateBackground(3 * 3600);
+  Engine::App::SimulateBackground(3 * 3600);  // until all lives are back
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   ASSERT_TRUE(Tap("Gems1/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   Play(1);
   EXPECT_EQ(Screens().PopupCount(), 0);
-  ExpectBalances(User().Coins, gems + 40);
+  ExpectBalances(User().Coins, gems + gemsOfSmallestPack);
 }
 
-TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
+TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
   Launch();
   Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};  // the other network's ads can fail
   ASSERT_TRUE(Load());
@@ -468,11 +479,11 @@ TEST_F(Shop, OnlyAnAdThatWasWatchedGivesALife) {
   EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::WatchedAd});
 }
 
-TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
+TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
   const std::string player = User().PlayFabUserId();
   const struct {
     const char* name;
-    int others;  // lives that come back meanwhile
+    int livesBackMeanwhile;
     double secondsUntilAnswer;
   } cases[] = {{"the only life", 0, 0}, {"the last missing life, and later than the spinner", 4, 12}};
   for (const auto& c : cases) {
@@ -489,11 +500,11 @@ TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(Tap("OutOfLivesUI/AskFriends"));
     ASSERT_TRUE(OnTop<AskForLivesUI>());
-    LivesService::Instance().SetLives(c.others);
+    LivesService::Instance().SetLives(c.livesBackMeanwhile);
     BackendFaults().SetDelay(c.secondsUntilAnswer);
     ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(20));
-    EXPECT_EQ(Lives(), c.others + 1);
+    EXPECT_EQ(Lives(), c.livesBackMeanwhile + 1);
     Platform::Faults::Clear();
   }
 
@@ -510,28 +521,31 @@ TEST_F(Shop, AFriendsLifeLeadsOnToTheLevel) {
   EXPECT_TRUE(Tap("Full/Ok"));
 }
 
-TEST_F(Shop, TooFewGemsLeadToTheShopAndBack) {
+TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
   const int gems = User().Gems;
-  int done = 0;
+  int purchasesAllowed = 0;
   const auto buyFortyGems = [&] {
     EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
     TapTwice("Gems1/Buy");
     ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
     Play(0.5);
   };
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70),
+                                      [&] { ++purchasesAllowed; });
   buyFortyGems();
-  EXPECT_EQ(done, 0) << "the purchase must wait until there are enough gems";
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
+  EXPECT_EQ(purchasesAllowed, 0) << "the purchase must wait until there are enough gems";
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70),
+                                      [&] { ++purchasesAllowed; });
   buyFortyGems();
-  EXPECT_EQ(done, 1);
+  EXPECT_EQ(purchasesAllowed, 1);
 
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 90), [&] { ++done; });
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 90),
+                                      [&] { ++purchasesAllowed; });
   ASSERT_TRUE(Tap("DiamondShopUI/Close"));
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   buyFortyGems();
-  EXPECT_EQ(done, 1) << "a purchase that was given up must not be completed";
-  ExpectBalances(User().Coins, gems + 120);
+  EXPECT_EQ(purchasesAllowed, 1) << "a purchase that was given up must not be completed";
+  ExpectBalances(User().Coins, gems + 3 * gemsOfSmallestPack);
 }
 
 TEST_F(Shop, FreeGemsComeOnceADay) {
@@ -541,8 +555,8 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
     TapTwice("Gems0/Buy");
     ASSERT_TRUE(Tap("Claim"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
-    EXPECT_FALSE(Reaches("Gems0/Buy"));
-    ExpectBalances(User().Coins, gems + 3 * days);
+    EXPECT_FALSE(CanTap("Gems0/Buy"));
+    ExpectBalances(User().Coins, gems + dailyFreeGems * days);
     Kill();
     Wait(day);
     ASSERT_TRUE(Arrive());
@@ -554,53 +568,53 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   std::chrono::milliseconds untilTomorrow{};
   EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
   Engine::App::SimulateBackground(std::chrono::duration<double>(untilTomorrow).count() - 3);
-  EXPECT_FALSE(Until([] { return Reaches("Gems0/Buy"); }, 2));
-  EXPECT_TRUE(Until([] { return Reaches("Gems0/Buy"); }, 3))
+  EXPECT_FALSE(Until([] { return CanTap("Gems0/Buy"); }, 2));
+  EXPECT_TRUE(Until([] { return CanTap("Gems0/Buy"); }, 3))
       << "the free gems must return while the shop is open";
 }
 
-TEST_F(Shop, FreeGemsThatAnotherDeviceHasTakenAreOfferedNoMore) {
-  CallElsewhere("grantDailyFreeDiamonds", {{"CatalogVersion", "Catalog"}});
+TEST_F(Shop, FreeGemsClaimedOnAnotherDeviceAreNoLongerOffered) {
+  CallFromAnotherDevice("grantDailyFreeDiamonds", {{"CatalogVersion", "Catalog"}});
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   ASSERT_TRUE(Tap("Gems0/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   Play(1);
   ASSERT_TRUE(OnTop<DiamondShopUI>());
-  EXPECT_FALSE(Reaches("Gems0/Buy"));
+  EXPECT_FALSE(CanTap("Gems0/Buy"));
 }
 
 TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   ASSERT_TRUE(Tap("Boost1/Button"));
-  ASSERT_TRUE(Until([] { return Reaches("PurchaseConfirmUI/Cancel"); }, 5));
+  ASSERT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Cancel"); }, 5));
   const Engine::Vec2 pixel = Engine::TapTargets::Find("PurchaseConfirmUI/Cancel")->pixel;
   Press(pixel);
   Play(0.22);  // the dialog has gone, and Play lies there
   Press(pixel);
   Play(1);
   EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
-  EXPECT_EQ(Lives(), 5);
+  EXPECT_EQ(Lives(), allLives);
 }
 
-TEST_F(Shop, LivesThatAnotherDeviceHasRefilledNeedNoRefill) {
+TEST_F(Shop, ARefillCostsNothingIfAnotherDeviceHasRefilledTheLives) {
   const int coins = User().Coins, gems = User().Gems;
   LoseAllLives();
   Screen<OutOfLivesUI>().Show({});
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  CallElsewhere("setLives", {{"Amount", 5}});
+  CallFromAnotherDevice("setLives", {{"Amount", 5}});
   BackendFaults().SetDelay(2);
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
-  EXPECT_EQ(Lives(), 5);
+  EXPECT_EQ(Lives(), allLives);
   ExpectBalances(coins, gems);
 }
 
-TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
+TEST_F(Shop, IfAnotherDeviceHasSpentTheGemsTheGemShopOpens) {
   ASSERT_TRUE(EnterLevel());
-  Level().CheatDesperateBuy();
+  OpenContinueOffer();
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  ChangeElsewhere("GE", -User().Gems);
+  ChangeGemsOnAnotherDevice(-User().Gems);
   BackendFaults().SetDelay(2);  // the player is quicker than any answer
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
@@ -608,12 +622,12 @@ TEST_F(Shop, WhoseGemsAnotherDeviceHasSpentIsLedToTheGemShop) {
   EXPECT_TRUE(OnTop<DiamondShopUI>());
 }
 
-TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins) {
+TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
   constexpr int price = 300, coins = 100;
   const struct {
     const char* name;
-    int change;
-    bool isPulled;
+    int change;     // of the coins, on another device
+    bool isPulled;  // this device hears of the change before the player confirms
   } cases[] = {{"coins earned", 150, true},
                {"enough coins earned just now", 250, false},
                {"coins spent", -90, true},
@@ -627,7 +641,7 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     bool isDone = false;
     Screen<ConvertCoinsUI>().Show(Game(), price, [&] { isDone = true; });
     ASSERT_TRUE(OnTop<ConvertCoinsUI>());
-    ChangeElsewhere("CO", c.change);
+    ChangeCoinsOnAnotherDevice(c.change);
     if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // each minute, and when the player comes back
     Play(1);
     BackendFaults().SetDelay(2);
@@ -638,16 +652,17 @@ TEST_F(Shop, AConversionCostsWhatItShowsThoughAnotherDeviceHasEarnedOrSpentCoins
     }
     EXPECT_TRUE(Until([&] { return isDone; }, 10));
     const int missing = price - coins - c.change;
-    const int cost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
+    const int gemCost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
     Platform::Faults::Clear();
-    ExpectBalances(std::max(price, coins + c.change), gems - cost);
+    ExpectBalances(std::max(price, coins + c.change), gems - gemCost);
     Screens().CloseAllPopups();
   }
 }
 
-TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
+TEST_F(Shop, APetCanBeBoughtWithGemsIfCoinsAreMissing) {
   constexpr PetId pet{20};
-  User().ConsumeCoins(User().Coins - 10);
+  constexpr int price = 100, ownedCoins = 10;
+  User().ConsumeCoins(User().Coins - ownedCoins);
   ASSERT_TRUE(EmptyQueue());
   const int gems = User().Gems;
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
@@ -657,15 +672,16 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(OnTop<ConvertCoinsUI>());
   Screens().BackButtonPressed();
-  EXPECT_FALSE(Reaches("ConvertCoinsUI/CloseButton"));
+  EXPECT_FALSE(CanTap("ConvertCoinsUI/CloseButton"))
+      << "only a player with the tutorial's second pet may decline";
   BackendFaults().LoseNextAnswers(1);
   TapTwice("ConvertCoinsUI/Confirm");
   ASSERT_TRUE(OnTop<PetStatsUI>(30));
   EXPECT_TRUE(User().InventoryContainsPet(pet));
-  ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(90));
+  ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(price - ownedCoins));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
 
   // Now the pet's tile leads to its stats, and Back returns to the shop.
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
@@ -675,16 +691,16 @@ TEST_F(Shop, APetIsBoughtWithConvertedCoinsPresentedAndArrives) {
   EXPECT_TRUE(OnTop<PetListUI>());
 }
 
-TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
+TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
   User().ConsumeCoins(User().Coins - 100);
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
-  BackendFaults().FailNext(1000, 503);
+  BackendFaults().FailNext(untilCleared, 503);
   ASSERT_TRUE(Tap("Pet20/Buy"));
   Play(1);
   bool mayPay = false;
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, 100, [&] { mayPay = true; });
-  EXPECT_FALSE(mayPay);
+  EXPECT_FALSE(mayPay) << "the 100 coins are needed for the pet";
   Screens().CloseAllPopups();
 
   ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 30));
@@ -694,20 +710,20 @@ TEST_F(Shop, TheCoinsForAPetAreNotSpentAgainWhileItsAnswerIsLate) {
   EXPECT_EQ(Screens().PopupCount(), 1) << "the shop must be closed, or it covers the pet's arrival";
 }
 
-TEST_F(Shop, APetThatIsPresentedAboveTheScreenOfALevelArrivesWithoutTakingIt) {
+TEST_F(Shop, APetPresentedAboveThePreGameScreenLeavesThatScreenOpen) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   PetListUI::OnPurchasedNewPet().CallListeners(PetId{20});
   ASSERT_EQ(BuyPet(), PetId{20});
   Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   Play(0.5);
-  EXPECT_TRUE(Reaches("PreGameUI/Play"));
+  EXPECT_TRUE(CanTap("PreGameUI/Play"));
   EXPECT_EQ(Island().Pets().size(), 1u);
 }
 
-TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
+TEST_F(Shop, APetsModelStaysBehindAPopupAboveItsScreen) {
   Engine::Screen::SetSize(1080, 2640);
-  for (const int pet : {20, 1, 172}) {
+  for (const int pet : {20, 1, 172}) {  // a cat, a dog and a bear
     auto& page = Screen<PetStatsUI>();
     page.Show(PetId{pet}, /*justUnlocked=*/false, 0);
     Play(1);
@@ -716,6 +732,7 @@ TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
     const auto& model = *page.Object().FindInSubtree<UI::PetUIDisplay>()->Model();
     auto& body = *model.Get<Engine::SkinnedRenderer>();
     const auto pose = body.SkinningMatrices();
+    // The distance from the camera to the model's nearest vertex.
     float nearest = std::numeric_limits<float>::max();
     for (const Engine::ModelVertex& vertex : body.Mesh()->Packed().vertices) {
       const Engine::Vec3 at(pose[vertex.bones[0]] * Engine::Vec4(vertex.at, 1));
@@ -727,7 +744,7 @@ TEST_F(Shop, APopupCoversThePetOfThePageBelow) {
   }
 }
 
-TEST_F(Shop, OnlyAnOpenPetsScreenTellsThatItsPictureCouldNotBeWritten) {
+TEST_F(Shop, AFailureToSaveAPetsPictureIsReportedOnlyWhileItsScreenIsOpen) {
   for (const bool stays : {false, true}) {
     SCOPED_TRACE(stays ? "the player stays" : "the player leaves");
     Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
@@ -741,19 +758,19 @@ TEST_F(Shop, OnlyAnOpenPetsScreenTellsThatItsPictureCouldNotBeWritten) {
   }
 }
 
-TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
+TEST_F(Shop, ASwipeTurnsThePagesOfThePetShopAndBuysNothing) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
   Play(0.5);
   const auto level = [] { return Screen<PetListUI>().CurrentPage()->SectionLevel(); };
   const auto& tables = *InventoryService::Instance().PetDropTables();
   const Engine::Vec2 price = Engine::TapTargets::Find("Pet20/Buy")->pixel;
-  const float far = static_cast<float>(Engine::Screen::Width()) / 8;
-  Swipe(price, far / 3.5f);
+  const float farEnough = static_cast<float>(Engine::Screen::Width()) / 8;
+  Swipe(price, farEnough / 3.5f);
   EXPECT_EQ(level(), 1) << "a short swipe must not turn the page";
-  Swipe(price, far);
-  EXPECT_EQ(level(), tables.back().UnlockedAt);
-  Swipe(price, -far);
+  Swipe(price, farEnough);
+  EXPECT_EQ(level(), tables.back().UnlockedAt) << "the last page must come before the first";
+  Swipe(price, -farEnough);
   ASSERT_TRUE(Tap("PetListUI/Next"));
   Play(1);
   EXPECT_EQ(level(), tables[1].UnlockedAt);
@@ -764,10 +781,10 @@ TEST_F(Shop, PetPagesTurnRoundAndASwipeBuysNothing) {
   EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
 }
 
-TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
+TEST_F(Shop, AnOpenScreenWakesPetsWhoseRestEndedInTheBackground) {
   namespace Terms = Loc::ScriptLocalization::PetList;
   const PetId pet = BuyPet();
-  const auto nap = [pet] {
+  const auto exhaustPet = [pet] {
     User().exhaustedPets = {.nextRefresh = Vexo::DateUtilities::GetCurrentTimestamp() + 7200, .pets = {pet}};
   };
   const auto anySleeps = [](Vexo::UIContainer& screen) {
@@ -777,43 +794,44 @@ TEST_F(Shop, APlayerWhoComesBackAfterThePetsNapIsToldThatItIsOver) {
       return display->Model() && display->Model()->AnimationStateMachine()->State().name == "Sleep";
     });
   };
-  const auto wakesPets = [&](Vexo::UIContainer& screen) {
+  const auto expectPetsToWake = [&](Vexo::UIContainer& screen) {
     ASSERT_TRUE(Until([&] { return anySleeps(screen); }, 5));
     Engine::App::SimulateBackground(3 * 3600);
     EXPECT_TRUE(Until([&] { return !anySleeps(screen); }, 5));
   };
-  nap();
+  exhaustPet();
   Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-  wakesPets(Screen<PetListUI>());
+  expectPetsToWake(Screen<PetListUI>());
   EXPECT_EQ(TextAt(Screen<PetListUI>(), "Panel/Frame/Head/Refresh"), Terms::AllPetsReady());
   Screens().CloseAllPopups();
 
-  nap();
+  exhaustPet();
   Screen<PetStatsUI>().Show(pet, /*justUnlocked=*/false, PetListUI::firstSection);
-  wakesPets(Screen<PetStatsUI>());
+  expectPetsToWake(Screen<PetStatsUI>());
   EXPECT_EQ(
       TextAt(Screen<PetStatsUI>(), "Panel/Card/Texts/Status"),
       FormatTerm(Terms::PetIsReadyToHelp(), Backend::Data::PetData::PetIdExtension::ToTranslation(pet)));
 }
 
-TEST_F(Shop, ASecondTryFindsTheNetworkThatIsBack) {
+TEST_F(Shop, RequireLoginLogsInAgainForTheNextTry) {
   Backend::BackendClient::Instance().ForgetAllCredentials();
-  EXPECT_FALSE(PurchaseFlow::RequireLogin());
-  Play(1);
+  EXPECT_FALSE(PurchaseFlow::RequireLogin()) << "without a login, nothing may be bought";
+  Play(1);  // meanwhile the game logs in again
   EXPECT_TRUE(PurchaseFlow::RequireLogin());
 }
 
-TEST_F(Shop, ALockedPetLeadsToTheNextLevelAlsoAboveANotice) {
+TEST_F(Shop, ALockedPetLeadsToTheNextLevelEvenIfANoticeIsOpen) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
   Screen<ConfirmUI>().Show("Sorry", "A late answer");
+  // The last table has the pets for the highest levels.
   const auto& tables = *InventoryService::Instance().PetDropTables();
   UI::PetOffer::For(tables.back().Pets.front()).Choose(Screen<PetListUI>(), PetListUI::firstSection, {});
   ASSERT_TRUE(Tap("Confirm"));
-  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
+  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>()) << "the screen before the next level must open";
 }
 
-TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
+TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
   const int coins = User().Coins, gems = User().Gems;
   User().OnPromotionsUpdate.CallListeners();
   ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
@@ -832,20 +850,20 @@ TEST_F(Shop, AnOfferGoesOnceItIsBoughtAndItsPetArrives) {
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   EXPECT_EQ(Screens().PopupCount(), 0) << "the offer must close together with the thanks";
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
-  ASSERT_TRUE(ComesToRest());
-  ExpectBalances(coins + 1500, gems + 60);
-  EXPECT_FALSE(Reaches("MetagameUI/StarterPack"));
+  ASSERT_TRUE(IslandTakesTapsAgain());
+  ExpectBalances(coins + 1500, gems + 60);  // as in the starter pack
+  EXPECT_FALSE(CanTap("MetagameUI/StarterPack"));
 }
 
 // There are as many places as pets in the shop, and a mythic pet takes one, too.
-TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
+TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
   User().OnPromotionsUpdate.CallListeners();
   ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
 
   for (const auto& island : Backend().GetIslandData()) {
     Upgrades().UnlockIsland(island->Index());
@@ -866,17 +884,17 @@ TEST_F(Shop, TheLastPetIsSoldThoughAMythicOneHasItsPlace) {
       User().PurchasePet(offer.item, {}, [](const std::string& error) { ADD_FAILURE() << error; });
       ASSERT_TRUE(Until([pet] { return User().InventoryContainsPet(pet); }, 5));
     }
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   ASSERT_FALSE(Island().HasFreeSpaceForNewPets());
 
   Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(User().InventoryContainsPet(last));
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(IslandTakesTapsAgain());
 }
 
-TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
+TEST_F(Shop, AnOfferClosesEvenIfItsPaymentArrivesLate) {
   auto& offers = User().PromotionData.currentRunningPromotions;
   PromotionBundleData offer =
       *std::ranges::find(offers, Promotion::StarterPack, &PromotionBundleData::promotionKind);
@@ -887,7 +905,7 @@ TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
   const int coins = User().Coins;
   Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  BackendFaults().SetDelay(25);
+  BackendFaults().SetDelay(25);  // longer than the spinner waits
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("Dialog/Confirm", 25)) << "a notice must say that the payment takes longer";
   Platform::Faults::Clear();
@@ -898,7 +916,7 @@ TEST_F(Shop, AnOfferWithoutAPetGoesAlsoWhenItsPaymentComesLate) {
   EXPECT_FALSE(Screen<PromotionUI>().Open()) << "the offer must close, or it is sold again";
 }
 
-TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
+TEST_F(Shop, AnExclusiveOfferSellsItsFallbackToAPlayerWhoHasItsPet) {
   PromotionBundleData offer = *std::ranges::find(User().CurrentAvailablePromotions(), "KingCrumbleOffer",
                                                  &PromotionBundleData::itemIdInCatalogue);
   offer.availableFromLevel = 0;
@@ -909,25 +927,25 @@ TEST_F(Shop, WhoHasThePetOfAnExclusiveOfferIsSoldItsFallback) {
   ASSERT_NE(pet.ItemId, "");
   InventoryService::Instance().Items().push_back(pet);
   ASSERT_TRUE(User().IsRunningPromotion(offer));
-  const int coins = BalanceOnBackend("CO");
+  const int coins = CoinsOnBackend();
   Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  ASSERT_TRUE(Until([] { return Reaches("PromotionUI/Buy"); }));
+  ASSERT_TRUE(Until([] { return CanTap("PromotionUI/Buy"); }));
   EXPECT_EQ(TextAt(Screen<PromotionUI>(), "Panel/OldPrice"),
             Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.fallbackItemIdToOverride));
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
-  EXPECT_GT(BalanceOnBackend("CO"), coins);
+  EXPECT_GT(CoinsOnBackend(), coins) << "the fallback must contain coins";
   EXPECT_FALSE(User().IsRunningPromotion(offer));
 }
 
-TEST_F(Shop, AnOfferShowsThePetThatItHoldsWhateverItsKind) {
+TEST_F(Shop, AnOfferShowsAPictureOfWhatItContains) {
   auto& screen = Screen<PromotionUI>();
   Engine::Destroy(screen.Object().Find("Panel/Window/Timer"));  // it can do without a countdown
   const struct {
     const char* item;
     Promotion kind;
-    const char* shown;
+    const char* picture;
   } cases[] = {{"KingCrumbleOffer", Promotion::StarterPack, "Pet/Box"},
                {"CoinOffer", Promotion::StarterPack, "Chest"},
                {"KingCrumbleOffer", Promotion::CurrencyOffer, "Pet/Box"},
@@ -943,16 +961,16 @@ TEST_F(Shop, AnOfferShowsThePetThatItHoldsWhateverItsKind) {
     ASSERT_TRUE(User().IsRunningPromotion(offer));
     screen.Show(Game(), offer, /*manuallyOpened=*/true);
     ASSERT_TRUE(OnTop<PromotionUI>());
-    for (const char* content : {"Pet/Box", "Pet/Heart", "Chest", "Lives"})
+    for (const char* content : {"Pet/Box", "Pet/Heart", "Chest", "Lives"})  // exactly one of them
       EXPECT_EQ(screen.Object().Find("Panel/Window")->Find(content)->Active(),
-                content == std::string_view(c.shown))
+                content == std::string_view(c.picture))
           << content;
     Screens().CloseAllPopups();
     ASSERT_TRUE(Until([&] { return !screen.Open(); }));
   }
 }
 
-TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
+TEST_F(Shop, ARunningOfferReplacesItsPackInTheGemShop) {
   PromotionBundleData offer;
   offer.promotionKind = Promotion::DiamondShopOffer;
   offer.itemIdInCatalogue = "Gems240Offer";
@@ -964,21 +982,21 @@ TEST_F(Shop, TheGemShopSellsTheRunningOfferInItsPacksPlace) {
   ASSERT_NE(promoted, shown.end());
   EXPECT_EQ(std::ranges::count(shown, offer.itemIdToOverride, &DiamondShopItemVO::itemId), 0);
 
-  const auto place =
+  const auto cardNumber =
       std::ranges::count_if(shown.begin(), promoted, [](const auto& other) { return other.gemAmount > 0; });
   Platform::Prompts::SetViewer(this);
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
-  ASSERT_TRUE(Tap("Gems" + std::to_string(place) + "/Buy"));
+  ASSERT_TRUE(Tap("Gems" + std::to_string(cardNumber) + "/Buy"));
   ASSERT_TRUE(Until([] { return Platform::Prompts::Current(); }, 5));
   EXPECT_EQ(Platform::Prompts::Current()->prompt.detail,
             Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.itemIdInCatalogue));
-  const int gems = BalanceOnBackend("GE");
+  const int gems = GemsOnBackend();
   Platform::Prompts::Choose("buy");
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
-  EXPECT_EQ(BalanceOnBackend("GE"), gems + 240);
+  EXPECT_EQ(GemsOnBackend(), gems + 240);
 }
 
-TEST_F(Shop, ThreeStarsOpenTheChatAndFourTheStoresPage) {
+TEST_F(Shop, RatingThreeStarsOpensTheSupportChatAndFourTheStoresPage) {
   Platform::Prompts::SetViewer(this);
   for (const int stars : {3, 4}) {
     SCOPED_TRACE(stars);
@@ -993,48 +1011,48 @@ TEST_F(Shop, ThreeStarsOpenTheChatAndFourTheStoresPage) {
   }
 }
 
-TEST_F(Shop, PetsLivesAndFreeGemsArePaidOnceWhateverBecomesOfTheAnswer) {
+TEST_F(Shop, PetsLivesAndFreeGemsAreGrantedOnceEvenIfTheAnswerIsLostOrLate) {
   const std::pair<const char*, std::function<void()>> mishaps[] = {
       {"lost", [] { BackendFaults().LoseNextAnswers(1); }},
       {"failed", [] { BackendFaults().FailNext(2); }},
       {"late", [] { BackendFaults().SetDelay(25); }}};
   const auto& pets = InventoryService::Instance().PetDropTables()->front().Pets;
   const std::vector<PetId> firstPets(pets.begin(), pets.end());
-  auto pet = firstPets.begin();
-  const auto buy = [this](const std::function<void()>& mishap, const std::string& button) {
+  auto nextPet = firstPets.begin();
+  const auto buyDespite = [this](const std::function<void()>& mishap, const std::string& button) {
     ASSERT_TRUE(EmptyQueue());
     mishap();
     TapTwice(button);
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (Queue().ActionQueueCount() > 0) Tap(button, 1);
+    if (Queue().ActionQueueCount() > 0) Tap(button, 1);  // the player tries again
     Platform::Faults::Clear();
     ASSERT_TRUE(EmptyQueue());
     Play(1);
     Screens().CloseAllPopups();
-    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(IslandTakesTapsAgain());
   };
   for (const auto& [name, mishap] : mishaps) {
     SCOPED_TRACE(name);
-    const UI::PetOffer offer = UI::PetOffer::For(*pet++);
+    const UI::PetOffer offer = UI::PetOffer::For(*nextPet++);
     User().AddCoins(static_cast<int>(offer.cost.price));
     const int coins = User().Coins - static_cast<int>(offer.cost.price);
-    const int gems = User().Gems - Price("RefillLivesBundle") + 3;
+    const int gems = User().Gems - Price("RefillLivesBundle") + dailyFreeGems;
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
-    buy(mishap, "Gems0/Buy");
+    buyDespite(mishap, "Gems0/Buy");
     LoseAllLives();
     Screen<OutOfLivesUI>().Show({});
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-    buy(mishap, "PurchaseConfirmUI/Confirm");
+    buyDespite(mishap, "PurchaseConfirmUI/Confirm");
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-    buy(mishap, offer.item.ItemId + "/Buy");
+    buyDespite(mishap, offer.item.ItemId + "/Buy");
 
     ExpectBalances(coins, gems);
-    EXPECT_EQ(Lives(), 5);
-    EXPECT_EQ(BalanceOnBackend("EN"), 5);
+    EXPECT_EQ(Lives(), allLives);
+    EXPECT_EQ(LivesOnBackend(), allLives);
     EXPECT_EQ(std::ranges::count(FetchFromBackend().UserInventory, offer.item.ItemId,
                                  [](const auto& item) { return item.ItemId; }),
               1);
-    MarkBuilt(3, 6);  // room for more pets
+    MarkBuilt(/*majors=*/3, /*minors=*/6);  // room for more pets
     User().SaveUserData();
     Quit();
     Wait(day);
@@ -1073,7 +1091,7 @@ TEST_F(Shop, DialogsOpenFromTheirButtonsAndTheBackKeyLeadsBack) {
         Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
       Play(1);
     }
-    ASSERT_TRUE(ComesToRest());
+    ASSERT_TRUE(IslandTakesTapsAgain());
     EXPECT_FALSE(Game().Input()->IsPaused());
   }
 }
@@ -1086,32 +1104,34 @@ TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
     bundle.promotionKind = Promotion::CurrencyOffer;
     Screen<PromotionUI>().Show(Game(), bundle, /*manuallyOpened=*/true);
     prices.insert(TextAt(Screen<PromotionUI>(), "Panel/Front/Buttons/Buy/Label"));
-    ASSERT_TRUE(ComesToRest()) << "the offer must close when its time is over";
+    ASSERT_TRUE(IslandTakesTapsAgain()) << "the offer must close when its time is over";
   }
   EXPECT_EQ(prices.size(), 2u);
 }
 
-TEST_F(Shop, TheOfferOfBubblesCountsDownAndStays) {
+TEST_F(Shop, TheContinueOfferCountsDownAndStaysOpenUntilItsCallerClosesIt) {
   auto& screen = Screen<PurchaseConfirmUI>();
   const auto& item = *CatalogService::Instance().GetItem("DesperateBuy");
-  int cancelled = 0;
+  int timesCancelled = 0;
   screen.SetTimer(3);
   screen.ShowDesperateBuyPurchase(
-      "More?", "Hurry", "Two to go", 5, {}, item, {}, [&](auto&) { ++cancelled; }, -1);
+      "More?", "Hurry", "Two to go", /*amountOfBubbles=*/5, {}, item, {}, [&](auto&) { ++timesCancelled; },
+      -1);
   EXPECT_EQ(TextAt(screen, "Panel/Timer/Number"), "3");
   Play(4);
   EXPECT_EQ(TextAt(screen, "Panel/Description"), "Two to go");
   Screens().BackButtonPressed();
-  EXPECT_EQ(cancelled, 1);
-  EXPECT_TRUE(Reaches("PurchaseConfirmUI/Continue")) << "only the callback may close the offer";
+  EXPECT_EQ(timesCancelled, 1);
+  EXPECT_TRUE(CanTap("PurchaseConfirmUI/Continue")) << "only the callback may close the offer";
 
+  // An ordinary purchase on the same screen has no countdown.
   screen.Close();
   screen.Show("Buy?", "", {}, item, {});
-  EXPECT_TRUE(Until([] { return Reaches("PurchaseConfirmUI/Confirm"); }, 5));
+  EXPECT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Confirm"); }, 5));
   EXPECT_FALSE(screen.Object().Find("Panel/Timer")->ActiveSelf());
 }
 
-TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
+TEST_F(Shop, TheBackKeyClosesEveryDialogAndReopeningItLeaksNothing) {
   // Only a player with this pet can decline the conversion.
   const auto& secondPet = *CatalogService::Instance().GetItem("Pet51");
   User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(secondPet).price));
@@ -1165,7 +1185,7 @@ TEST_F(Shop, EveryDialogAnswersTheBackKeyAndNothingGrowsInAHundredOpenings) {
     }
     EXPECT_LT(HeapAtRest(), heap + cachesOfServices);
     EXPECT_EQ(objects(), afterFirst);
-    EXPECT_TRUE(ComesToRest());
+    EXPECT_TRUE(IslandTakesTapsAgain());
   }
 }
 

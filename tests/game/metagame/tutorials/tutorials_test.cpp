@@ -34,17 +34,20 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   std::set<std::string> seen;
-  std::string phyla, expected;
+  std::string milestones, expected;
   const auto isOver = [&] {
     for (const auto& event : QIV::DataCortexSendEventService::Instance().QueuedEvents())
       if (event.kingdom == "ftue" && seen.insert(event.event_index).second)
-        phyla += event.phylum + ' ' + event.order + ' ';
+        milestones += event.phylum + ' ' + event.order + ' ';
     return TutorialGame::IsComplete(Step::FTUEEndFTUE);
   };
   ASSERT_TRUE(game.PlayUntil(isOver, 1500));
+  // The 40 milestones are numbered "0100" to "4000".
   for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 accept ";
-  EXPECT_EQ(phyla, expected);
-  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10) << "the reward must be paid once, and no gem spent";
+  EXPECT_EQ(milestones, expected);
+  constexpr int gemsAtTheStart = 50, reward = 10;
+  EXPECT_EQ(game.GemsOnBackend(), gemsAtTheStart + reward)
+      << "the reward must be paid once, and no gem spent";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -57,7 +60,7 @@ TEST(Tutorials, GoesOnAfterAKillAtEachStep) {
 TEST(Tutorials, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
-  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
   game.Kill();
   ASSERT_TRUE(game.Start());
   for (const Step step :
@@ -69,7 +72,7 @@ TEST(Tutorials, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
   EXPECT_EQ(MakeJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
 }
 
-TEST(Tutorials, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
+TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {
   using QIV::ServiceLocator;
   const struct {
     const char* name;
@@ -77,7 +80,7 @@ TEST(Tutorials, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
   } ends[] = {
       {"completed elsewhere",
        [] { QIV::FTUE::DurationExtensions::SetAsCompleted(Step::IntroductionToThePetShop1); }},
-      {"a record that is ahead",
+      {"a loaded record is further ahead",
        [] { TutorialGame::Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false); }},
       {"all popups are closed", [] { ServiceLocator::GetUIService()->CloseAllPopups(); }},
       {"its screen is switched off",
@@ -100,22 +103,22 @@ TEST(Tutorials, NoEndOfAStepLeavesInputPausedOrItsButtonDead) {
     game.Play(0.3);
     EXPECT_TRUE(game.InputIsFree());
     EXPECT_TRUE(button.IsEnabled());
-    EXPECT_FALSE(game.Reaches("CoverButton"));
+    EXPECT_FALSE(game.CanTap("CoverButton"));
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
 
-TEST(Tutorials, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
+TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::IntroductionToThePetShop1;
   for (const bool tapped : {true, false}) {
-    SCOPED_TRACE(tapped ? "tapped" : "removed");
+    SCOPED_TRACE(tapped ? "the player taps the button" : "the step is completed, which removes the arrow");
     TutorialGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.PlayUntilShown(step));
     Vexo::FTUE::UIArrowHolder& before = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPetShopButton);
     Vexo::FTUE::UIArrowHolder& after = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPlayButton);
-    after.SetID(ArrowID::MetagameUIPetShopButton);
+    after.SetID(ArrowID::MetagameUIPetShopButton);  // now the arrow belongs at the Play button
     game.Play(1);
     EXPECT_TRUE(game.Shows(step));
     EXPECT_TRUE(after.HoldsAnArrow() && !after.TargetButton()->IsEnabled());
@@ -126,7 +129,7 @@ TEST(Tutorials, AnArrowMovesOverToANewHolderAndARemovedOneStaysAway) {
           << "the tap must start the level, as the button says";
     } else {
       QIV::FTUE::DurationExtensions::SetAsCompleted(step);
-      for (const bool enabled : {false, true}) after.SetEnabled(enabled);
+      for (const bool enabled : {false, true}) after.SetEnabled(enabled);  // must not bring the arrow back
       EXPECT_TRUE(!after.HoldsAnArrow() && after.TargetButton()->IsEnabled());
       EXPECT_TRUE(game.Until(game.InputIsFree, 3));
     }
@@ -149,7 +152,7 @@ TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
                          .Find("View/Panel/Speaker")
                          ->Children()
                          .empty())
-            << "the speaker must be gone";
+            << "the film must show its speaker";
       }
       if (byALoad)
         game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false);
@@ -162,52 +165,56 @@ TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
     }
 }
 
-TEST(Tutorials, ItStaysDarkFromAFilmToTheTextThatFollows) {
+TEST(Tutorials, TheScreenStaysDarkBetweenAFilmAndTheTextAfterIt) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::StartedLevel3Step2));
+  // The film's dark background stays, though the film takes no taps any more.
   const Engine::SceneObject& film = *game.Tutorials().CurrentlyActiveFlowElement().Object().Child("View");
   ASSERT_TRUE(game.Tap("View/Tap"));
   ASSERT_FALSE(game.Shows(Step::StartedLevel3Step2));
   while (!game.Shows(Step::StartedLevel3Step3)) {
     ASSERT_TRUE(film.Active());
     EXPECT_GT(film.Child("Dusk")->Get<Engine::Image>()->GetColour().a, 0.5f);
-    EXPECT_FALSE(game.Reaches("View/Tap"));
+    EXPECT_FALSE(game.CanTap("View/Tap"));
     game.Step();
   }
   game.Play(0.5);
   EXPECT_FALSE(film.Active());
 }
 
-TEST(Tutorials, AFilmThatMarksNothingLeavesItsStepToTheLevel) {
+TEST(Tutorials, AStepThatItsFilmDoesNotCompleteIsCompletedByWinningTheLevel) {
   constexpr Step step = Step::StartLevel1Step4;
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(step));
   Vexo::FTUE::FlowElement& element = game.Tutorials().CurrentlyActiveFlowElement();
   struct : Engine::Tracked {
-    bool completed = false;
-    void Heard() { completed = true; }
-  } ear;
-  element.Components().front()->OnCompleted.RegisterListener(Engine::Listen<&decltype(ear)::Heard>(&ear));
+    bool heard = false;
+    void Hear() { heard = true; }
+  } completion;
+  element.Components().front()->OnCompleted.RegisterListener(
+      Engine::Listen<&decltype(completion)::Hear>(&completion));
   using View = QIV::AnimatedFTUEElementView;
   View& view = *element.Object().FindInSubtree<View>();
+  // Switches the view's private setting off, as content can.
   const Engine::Field* marks = Engine::ClassOf<View>().FindField("MarkStepAsCompleteOnClosingDialog");
   *static_cast<bool*>(marks->at(&view)) = false;
   view.OnPlayerTap();
   game.Play(0.3);
   EXPECT_FALSE(game.Shows(step));
   EXPECT_TRUE(game.InputIsFree());
-  EXPECT_FALSE(ear.completed || game.IsComplete(step));
+  EXPECT_FALSE(completion.heard || game.IsComplete(step));
   game.Level().InstantWin();
-  EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }));
+  EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }))
+      << "winning the level must complete the step";
 }
 
-TEST(Tutorials, AFingerThatIsDownBeforeALessonShootsNothing) {
+TEST(Tutorials, AFingerThatIsDownBeforeALessonOpensShootsNothing) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     const char* moment;
-    bool (*isNear)();  // the finger comes down as soon as input is free after that
+    bool (*lessonIsNear)();  // the finger comes down as soon as input is free after that
     Step lesson;
   } cases[] = {
       {"as the banner closes",
@@ -224,24 +231,24 @@ TEST(Tutorials, AFingerThatIsDownBeforeALessonShootsNothing) {
     SCOPED_TRACE(c.moment);
     TutorialGame game;
     ASSERT_TRUE(game.Start());
-    ASSERT_TRUE(game.PlayUntil(c.isNear));
+    ASSERT_TRUE(game.PlayUntil(c.lessonIsNear));
     ASSERT_TRUE(game.Until(game.InputIsFree));
     const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
     Engine::Input::Take({Kind::TouchDown, 0, pixel});
     game.Play(3);
-    ASSERT_FALSE(game.Shows(c.lesson));
+    ASSERT_FALSE(game.Shows(c.lesson)) << "the lesson must wait until the finger is up";
     Engine::Input::Take({Kind::TouchUp, 0, pixel});
     game.Play(2);
     EXPECT_TRUE(game.Shows(c.lesson));
-    EXPECT_EQ(game.Level().CurrentTurn().Value(), 0);
+    EXPECT_EQ(game.Level().CurrentTurn().Value(), 0) << "no bubble may be shot";
   }
 }
 
-TEST(Tutorials, NoSecondFingerSlipsPastALessonOnTheIsland) {
+TEST(Tutorials, ATapWithASecondFingerDoesNotSkipTheNextLesson) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     Step before, lesson;
-    bool atBanner = true;
+    bool atBanner = true;  // the first finger comes down on the banner that follows a won level
   } cases[] = {
       {Step::FinishedLevel1Step3ShowingFirstPostgameBanner, Step::FinishedLevel2IslandUpgradeXPButton},
       {Step::StartLevel2Step4, Step::CustomizationIntro},
@@ -262,6 +269,7 @@ TEST(Tutorials, NoSecondFingerSlipsPastALessonOnTheIsland) {
     Engine::Input::Take({Kind::TouchDown, 0, middle});
     game.Play(5);  // the banner closes by itself
 
+    // While the first finger is down, a second one taps the Play button.
     const Engine::SceneObject& play =
         game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::MetagameUIPlayButton)->TargetButton()->Object();
     Engine::Rect& rect = *Engine::Rect::Of(play);
@@ -278,10 +286,10 @@ TEST(Tutorials, NoSecondFingerSlipsPastALessonOnTheIsland) {
   }
 }
 
-TEST(Tutorials, ACalmPressAlsoClosesAHintOnTheIsland) {
+TEST(Tutorials, ALongPressClosesAHintOnTheIslandToo) {
   constexpr Step hint = Step::ContextualIntroToThePetList;
   TutorialGame game;
-  game.StartAsOlderPlayer(30);
+  game.StartWithoutTutorialRecord(30);
   ASSERT_TRUE(game.PlayUntil([] {
     const auto* island = QIV::ServiceLocator::GetMetagameService();
     return island && island->IsAtRest();
@@ -292,7 +300,7 @@ TEST(Tutorials, ACalmPressAlsoClosesAHintOnTheIsland) {
   game.Play(1);
   const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
-  game.Play(0.4);
+  game.Play(0.4);  // longer than a tap
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(hint); }, 2));
 }
@@ -301,11 +309,12 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::PowerupIntroFireBallPowerupStep2Level18Toaster;
   TutorialGame game;
-  game.StartAsOlderPlayer(18);
+  game.StartWithoutTutorialRecord(18);
   const auto aimLine = [] {
     return TutorialGame::Tutorials().ArrowHolder(ArrowID::GameplayUIAimLineTutorial);
   };
   ASSERT_TRUE(game.PlayUntil([&] { return aimLine() != nullptr; }));
+  // Now the step's arrow points at the aim line, which is no button.
   aimLine()->SetID(ArrowID::GameplayUIPowerUpFireBall);
   ASSERT_TRUE(game.Until([&] { return game.Shows(step); }));
   EXPECT_FALSE(game.InputIsFree());
@@ -315,48 +324,48 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap must not shoot";
 }
 
-TEST(Tutorials, TellsAMilestoneWhenThePlayerSeesItsStep) {
+TEST(Tutorials, ReportsAMilestoneOnlyOnceThePlayerHasReachedIt) {
   using enum QIV::FTUE::DataCortexFTUEEvent;
   constexpr Step fullChargeBar = Step::ContextualIntroToChargeBarFull;
   TutorialGame game;
-  const auto told = [&](auto event) {
+  const auto isReported = [&](auto event) {
     return std::ranges::count(game.User().FiredDataCortexFTUEEvents, event) > 0;
   };
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
-  ASSERT_TRUE(game.Until([&] { return told(StartScreenReached); }));
-  EXPECT_FALSE(told(LoadingScreenPassed));
+  ASSERT_TRUE(game.Until([&] { return isReported(StartScreenReached); }));
+  EXPECT_FALSE(isReported(LoadingScreenPassed));
 
-  game.StartAsOlderPlayer(7);
-  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  game.StartWithoutTutorialRecord(7);
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
   game.Tutorials().Progress().ResetFTUEStep(fullChargeBar);
   game.Tutorials().Progress().TriggerFTUEStep(fullChargeBar);
   ASSERT_TRUE(game.PlayUntilShown(fullChargeBar));
-  EXPECT_FALSE(told(ChargeBarFull));
+  EXPECT_FALSE(isReported(ChargeBarFull));
   ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(fullChargeBar); }));
-  EXPECT_TRUE(game.Until([&] { return told(ChargeBarFull); }, 2))
+  EXPECT_TRUE(game.Until([&] { return isReported(ChargeBarFull); }, 2))
       << "the milestone must be reported whatever becomes of the level";
 }
 
-TEST(Tutorials, AGiftedPowerUpComesAfterTheLessonsOwn) {
+TEST(Tutorials, APetsPowerUpIsArmedAfterThatOfTheLesson) {
   constexpr QIV::ItemType gift = QIV::ItemType::PowerUpRainbowBlast;
   TutorialGame game;
-  game.StartAsOlderPlayer(18);
+  game.StartWithoutTutorialRecord(18);
   ASSERT_TRUE(game.PlayUntilShown(Step::PowerupIntroFireBallPowerupStep2Level18Toaster));
   struct : Engine::Tracked {
     std::vector<QIV::ItemType> types;
     void Armed(QIV::Gameplay::PowerUpRequest request) { types.push_back(request.type); }
   } armed;
   game.Level().OnPowerUpIsRequired().RegisterListener(Engine::Listen<&decltype(armed)::Armed>(&armed));
-  game.Level().OnPetPowerUpIsRequired().CallListeners(gift);
+  game.Level().OnPetPowerUpIsRequired().CallListeners(gift);  // the pet brings it during the lesson
   ASSERT_TRUE(game.PlayUntil([&] { return std::ranges::count(armed.types, gift) > 0; }, 30));
-  EXPECT_EQ(armed.types.front(), QIV::ItemType::PowerUpFireball);
+  EXPECT_EQ(armed.types.front(), QIV::ItemType::PowerUpFireball) << "the lesson's fireball must come first";
 }
 
 TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
   constexpr Step hint = Step::ContextualCollectionEventShopReward1;
   TutorialGame game;
-  game.StartAsOlderPlayer(30);
+  game.StartWithoutTutorialRecord(30);
   ASSERT_TRUE(game.PlayUntil([&] {
     return QIV::Debug::Sight::Level() && game.InputIsFree() && game.Level().LauncherOfLevel().AllowInput() &&
            game.Tutorials().CurrentAndNextContextuals().empty();
@@ -373,11 +382,11 @@ TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
       << "the hint must not count as started, so that it comes again on the island";
 }
 
-TEST(Tutorials, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
+TEST(Tutorials, AfterAKillBetweenTwoLinkedHintsTheFirstComesAgain) {
   constexpr Step first = Step::ContextualCollectionEventShopReward1,
                  second = Step::ContextualCollectionEventShopReward2;
   TutorialGame game;
-  game.StartAsOlderPlayer(30);
+  game.StartWithoutTutorialRecord(30);
   for (const bool killed : {true, false}) {
     ASSERT_TRUE(game.PlayUntil([] {
       const auto* island = QIV::ServiceLocator::GetMetagameService();
@@ -396,10 +405,10 @@ TEST(Tutorials, AKillBetweenTheTwoHintsAtAnEventsGemsBringsBothAgain) {
   }
 }
 
-TEST(Tutorials, APlayerFromBeforeTheTutorialsIsNotSentBack) {
+TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
   const struct {
     int level;
-    Step next;
+    Step firstLesson;
   } cases[] = {{2, Step::FinishedLevel2IslandUpgradeXPButton},
                {4, Step::PetShopIntro2Step1},
                {7, Step::FTUEEndFTUE},
@@ -407,7 +416,7 @@ TEST(Tutorials, APlayerFromBeforeTheTutorialsIsNotSentBack) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.level);
     TutorialGame game;
-    game.StartAsOlderPlayer(c.level);
+    game.StartWithoutTutorialRecord(c.level);
     Step first = Step::None;
     ASSERT_TRUE(game.PlayUntil([&] {
       const auto* showing = game.Tutorials().ShowingComponent();
@@ -415,14 +424,14 @@ TEST(Tutorials, APlayerFromBeforeTheTutorialsIsNotSentBack) {
         first = showing->Step();
       return first != Step::None;
     }));
-    EXPECT_EQ(Vexo::EnumService::ToName(first), Vexo::EnumService::ToName(c.next));
+    EXPECT_EQ(Vexo::EnumService::ToName(first), Vexo::EnumService::ToName(c.firstLesson));
     EXPECT_TRUE(game.PlayUntil([&] { return game.User().CurrentLevel == c.level; }, 900));
   }
 }
 
-TEST(Tutorials, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
+TEST(Tutorials, ATapOnAColourEndsTheHintAndChoosesThatColour) {
   TutorialGame game;
-  game.StartAsOlderPlayer(2);
+  game.StartWithoutTutorialRecord(2);
   ASSERT_TRUE(game.PlayUntilShown(Step::Contextual_CustomizationFirstColorChange));
   game.Play(1);
   EXPECT_FALSE(game.Tap("ColorPickerDialogView/Cancel")) << "the lesson must block Cancel";
@@ -434,19 +443,19 @@ TEST(Tutorials, TheTapThatEndsTheHintAtTheColoursAlsoChoosesOne) {
   EXPECT_TRUE(picker->Object().Find("Panel/Mode/Sheet/Colors/Color2/Scaler/Chosen")->Active());
 }
 
-TEST(Tutorials, LeadsToTheFreeGemsUntilTheyAreClaimed) {
+TEST(Tutorials, TheLessonAboutFreeGemsIsNotRepeatedOnceTheyAreClaimed) {
   TutorialGame game;
-  game.StartAsOlderPlayer(10);
+  game.StartWithoutTutorialRecord(10);
   ASSERT_TRUE(game.PlayUntilShown(Step::FTUEFreeDailyDiamonds1));
   const int gems = game.User().Gems;
   for (const Step step : {Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds4})
     ASSERT_TRUE(game.PlayUntilShown(step));
-  EXPECT_GT(game.BalanceOnBackend("GE"), gems);
+  EXPECT_GT(game.GemsOnBackend(), gems);
   game.Kill();
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_FALSE(game.Tutorials().ShowingComponent());
+    EXPECT_FALSE(game.Tutorials().ShowingComponent()) << "no step of the lesson may be shown again";
     return game.IsComplete(Step::FTUEFreeDailyDiamonds5);
   }));
 }
@@ -462,7 +471,7 @@ TEST(Tutorials, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.pet);
     ASSERT_TRUE(game.PlayUntilShown(c.lesson));
-    ASSERT_TRUE(game.Until([] { return TutorialGame::Reaches("CoverButton"); }));
+    ASSERT_TRUE(game.Until([] { return TutorialGame::CanTap("CoverButton"); }));
     const auto& tiles = list.CurrentPage()->GetElements();
     const auto tile = std::ranges::find(tiles, c.pet, [](const auto& any) { return any->Object().Name(); });
     const Engine::Vec3 picture = (*tile)->Object().Find("Picture")->GetTransform().Position();
@@ -471,7 +480,7 @@ TEST(Tutorials, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   }
 }
 
-TEST(Tutorials, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
+TEST(Tutorials, TheLessonsPetArrivesBeforeAQuickPlayerCanStartALevel) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::PetShopIntro2Step1));
@@ -482,14 +491,15 @@ TEST(Tutorials, ThePetOfALessonAlsoArrivesWhenThePlayerIsQuickAfterAStart) {
     ASSERT_TRUE(game.Tap("CoverButton"));
   }
   const auto& metagame = *QIV::ServiceLocator::GetMetagameService();
+  // HasYetToShow is true while the bought pet waits for its arrival to be shown.
   ASSERT_TRUE(game.Until([&] { return metagame.HasYetToShow(); }));
-  ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.Reaches("MetagameUI/Play"); }));
+  ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.CanTap("MetagameUI/Play"); }));
   EXPECT_FALSE(metagame.HasYetToShow()) << "no level may begin before the pet has arrived";
   ASSERT_TRUE(game.Until([] { return TutorialGame::Shows(Step::FTUEPlayLevelFour); }));
   EXPECT_EQ(QIV::ServiceLocator::GetMetagameService()->IslandService()->Pets().size(), 2u);
 }
 
-TEST(Tutorials, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
+TEST(Tutorials, AnArrowAtAPetIsHiddenWhileAnotherPageIsOpen) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::IntroductionToThePetShop1); }));
@@ -502,28 +512,28 @@ TEST(Tutorials, NoArrowPointsAtAPetWhosePageIsTurnedAway) {
   EXPECT_TRUE(game.Until([&] { return game.Shows(Step::IntroductionToThePetShop3); }, 3));
 }
 
-TEST(Tutorials, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
+TEST(Tutorials, APlayerWhoWasOfflineStillGetsTheLessonOfTheNextLevel) {
   for (const bool comesBack : {true, false}) {
     SCOPED_TRACE(comesBack ? "offline until the first shot" : "offline for good");
     TutorialGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.PlayUntilShown(Step::IntroductionToTheWorld2));
     game.SetOnline(false);
-    ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+    ASSERT_TRUE(game.PlayUntilABubbleWasShot());
     EXPECT_FALSE(game.IsComplete(Step::IntroductionToThePetShop1));
     game.SetOnline(comesBack);
     ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step4));
-    EXPECT_EQ(game.User().CurrentLevel, 1);
+    EXPECT_EQ(game.User().CurrentLevel, 1) << "the lesson must come in the second level";
   }
 }
 
-TEST(Tutorials, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
+TEST(Tutorials, TheLessonAboutFreeGemsWaitsForTheStoreWithoutBlockingThePlayer) {
   constexpr Step lesson = Step::FTUEFreeDailyDiamonds1;
   TutorialGame game;
-  game.StartAsOlderPlayer(12);
+  game.StartWithoutTutorialRecord(12);
   game.Kill();
   game.Launch();
-  Platform::Faults::Of(Platform::Service::Store).FailNext(100);
+  Platform::Faults::Of(Platform::Service::Store).FailNext(100);  // until Clear is called below
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentlyActiveFTUEFlowStep() == lesson; }));
   game.Play(10);
@@ -531,7 +541,7 @@ TEST(Tutorials, TheFreeGemsAreShownOnceTheStoreAnswersAndHoldNobodyBefore) {
   EXPECT_TRUE(game.InputIsFree());
   Platform::Faults::Clear();
   ASSERT_TRUE(game.Tap("MetagameUI/Gems"));  // asks the store again
-  ASSERT_TRUE(game.Until([&] { return game.Reaches("DiamondShopUI/Close"); }));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("DiamondShopUI/Close"); }));
   ASSERT_TRUE(game.Tap("DiamondShopUI/Close"));
   EXPECT_TRUE(game.Until([&] { return game.Shows(lesson); }, 5));
 }
@@ -547,7 +557,8 @@ TEST(Tutorials, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Until([&] { return game.Tutorials().ShowingComponent() != nullptr; }));
   EXPECT_TRUE(game.Shows(Step::StartLevel2Step1));
-  EXPECT_EQ(game.BalanceOnBackend("GE"), 50 + 10);
+  constexpr int gemsAtTheStart = 50, reward = 10;
+  EXPECT_EQ(game.GemsOnBackend(), gemsAtTheStart + reward) << "the first lessons' reward must be paid once";
 }
 
 TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
@@ -569,34 +580,34 @@ TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(Tutorials, ABubbleIsIntroducedOnceAndAgainOnlyWhenNobodyHasSeenIt) {
+TEST(Tutorials, ANewBubbleIsIntroducedAgainOnlyIfItsLessonWasNotShown) {
   constexpr Step puffballs = Step::ContextualIntroToSpawner, thorns = Step::ContextualIntroToSpikeBubbles,
                  wheel = Step::ContextualIntroToHamsterWheel;
   TutorialGame game;
-  game.StartAsOlderPlayer(7);
+  game.StartWithoutTutorialRecord(7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
-  const auto plays = [&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; };
   auto& progress = game.Tutorials().Progress();
-  const auto meet = [&](Step first, Step second) {
+  // As if the player saw two new kinds of bubbles at once: the second lesson waits behind the first.
+  const auto meetTwo = [&](Step first, Step second) {
     for (const Step step : {first, second}) progress.TriggerFTUEStep(step);
     return game.Until([&] { return game.Shows(first); });
   };
-  ASSERT_TRUE(game.PlayUntil(plays));
-  ASSERT_TRUE(meet(puffballs, thorns));
-  game.Level().OnLevelEnded().CallListeners(false);
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
+  ASSERT_TRUE(meetTwo(puffballs, thorns));
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs));
   EXPECT_FALSE(progress.HasFTUEStepStarted(thorns))
       << "a lesson that waited behind another must not count as started";
   EXPECT_TRUE(game.Until(game.InputIsFree, 5));
 
-  ASSERT_TRUE(meet(thorns, wheel));
+  ASSERT_TRUE(meetTwo(thorns, wheel));
   QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(thorns));
   EXPECT_FALSE(progress.HasFTUEStepStarted(wheel))
       << "a lesson must not count as started if its level was left";
   ASSERT_TRUE(game.Until([] { return !QIV::Debug::Sight::Level(); }));
-  ASSERT_TRUE(game.PlayUntil(plays));
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
 
   progress.TriggerFTUEStep(wheel);
   ASSERT_TRUE(game.PlayUntilShown(wheel));
@@ -618,28 +629,28 @@ TEST(Tutorials, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
   } event;
   constexpr Step lesson = Step::PregameBoosterIntroAdditionalSlotLevel15Start1;
   TutorialGame game;
-  game.StartAsOlderPlayer(15);
-  ASSERT_TRUE(game.PlayUntil([&] { return game.Reaches("MetagameUI/Play") && game.InputIsFree(); }));
+  game.StartWithoutTutorialRecord(15);
+  ASSERT_TRUE(game.PlayUntil([&] { return game.CanTap("MetagameUI/Play") && game.InputIsFree(); }));
   QIV::LevelPlay::Current().SetEventLevels(&event);
   using PreGameUI = QIV::Gameplay::UI::PreGameUI;
   auto& screen = QIV::ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
   screen.Show(*QIV::ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::CollectionEventStandard,
               QIV::Gameplay::GameplayMode::CollectionEvent);
   game.Play(3);
-  EXPECT_TRUE(game.Reaches("PreGameUI/Play"));
+  EXPECT_TRUE(game.CanTap("PreGameUI/Play"));
   EXPECT_FALSE(game.Shows(lesson));
   screen.Close();
   QIV::LevelPlay::Current().SetEventLevels(nullptr);
   EXPECT_TRUE(game.PlayUntilShown(lesson));
 }
 
-TEST(Tutorials, PresentsComeIntoALevelOnceItsTextHasClosed) {
+TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   constexpr Step text = Step::PregameBoosterIntroExtendedAimLevel9Start4WaitForLevelFinished;
   TutorialGame game;
-  game.StartAsOlderPlayer(9);
+  game.StartWithoutTutorialRecord(9);
   const auto bubbles = [&] { return game.Level().Hopper().RemainingBubbles(); };
-  const auto fireball = [] { return QIV::LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
-  const auto readAllUntil = [&](const std::function<bool()>& holds) {
+  const auto hasFireball = [] { return QIV::LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
+  const auto tapTextsAwayUntil = [&](const std::function<bool()>& holds) {
     return game.Until(
         [&] {
           if (game.Tutorials().ShowingComponent()) Engine::TapTargets::Tap({10, 10});
@@ -648,12 +659,13 @@ TEST(Tutorials, PresentsComeIntoALevelOnceItsTextHasClosed) {
         10);
   };
   ASSERT_TRUE(game.PlayUntilShown(text));
-  const int own = bubbles();
+  const int withoutGift = bubbles();
   game.Play(4);
-  EXPECT_EQ(bubbles(), own);
+  EXPECT_EQ(bubbles(), withoutGift);
   EXPECT_TRUE(game.User().exhaustedPets.pets.empty())
       << "the pet must not be exhausted yet, or a kill loses its present";
-  EXPECT_TRUE(readAllUntil([&] { return bubbles() > own; })) << "the pet's bubbles must come after the text";
+  EXPECT_TRUE(tapTextsAwayUntil([&] { return bubbles() > withoutGift; }))
+      << "the pet's bubbles must come after the text";
 
   game.Level().InstantLose();
   ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
@@ -661,8 +673,8 @@ TEST(Tutorials, PresentsComeIntoALevelOnceItsTextHasClosed) {
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.Shows(text); }));
   game.Play(4);
-  EXPECT_FALSE(fireball());
-  EXPECT_TRUE(readAllUntil(fireball)) << "the ad's fireball must come after the text";
+  EXPECT_FALSE(hasFireball());
+  EXPECT_TRUE(tapTextsAwayUntil(hasFireball)) << "the ad's fireball must come after the text";
 }
 
 TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {

@@ -173,15 +173,15 @@ TEST_F(AnimationHelpers, FiguresStartAtDifferentTimesAndPointsOfTheirClip) {
   world.Play(0.05);
   EXPECT_LT(machine.State().normalisedTime, 0.01f) << "only the first start may be random";
 
-  const auto running = Engine::Routines::Running().Count();
+  const auto running = Engine::Routines::Current().Count();
   Animator& gone = Machine(
       "  trigger canStart\n  state Waiting\n"
       "    +RandomAnimationStartTime minimumWait=10 maximumWait=10\n");
   world.Step();
-  EXPECT_GT(Engine::Routines::Running().Count(), running);
+  EXPECT_GT(Engine::Routines::Current().Count(), running);
   Engine::Destroy(&gone.Object());
   world.Step();
-  EXPECT_EQ(Engine::Routines::Running().Count(), running)
+  EXPECT_EQ(Engine::Routines::Current().Count(), running)
       << "the routine must end when its animator is destroyed";
 }
 

@@ -66,6 +66,7 @@ Counts CountsOfGame() {
   return WithoutZeros(counts);
 }
 
+/// Reads the same counts as CountsOfGame from the backend's answer.
 Counts CountsOfBackend(const Engine::Json& info) {
   Counts counts;
   for (const char* code : {"CO", "GE", "XP", "EN"})
@@ -93,6 +94,7 @@ void CompareWithEarnings(Robot& robot) {
   auto& earnings = robot.AccountMemory<Earnings>();
   // Opened chests can't be counted before the islands are loaded.
   if (earnings.hasOpenStoreOrder || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
+  // After the disk was full, the robot doesn't know the old balances. So it counts on from the present ones.
   if (earnings.mustRecount) earnings = {.startingAmounts = owned, .diskWasFull = true};
   if (earnings.Reconcile(owned, user.CurrentLevel)) {
     // The price was paid, so the bundle should have arrived by now.
@@ -119,10 +121,12 @@ void IgnoreHarmlessDifferences(const Earnings& earnings, const Counts& gameCount
     backendCounts["level"] = std::max(backendCounts["level"], CountOf(gameCounts, "level"));
 }
 
-/// `gameCounts` are the game's counts when it asked the backend for `backendCounts`.
+/// Fails the journey if game and backend differ several times in a row. `gameCounts` are from the moment when
+/// the game asked for `backendCounts`, so they can't be compared if the game has changed since.
 void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCounts) {
+  if (Engine::Simulation::Killed() || !BackendIsQuiet()) return;
   const bool hasGameChanged = CountsOfGame() != gameCounts;
-  if (Engine::Simulation::Killed() || !BackendIsQuiet() || hasGameChanged) return;
+  if (hasGameChanged) return;
   if (const int shown = robot.AccountMemory<LevelsWon>().shown;
       Backend::UserService::Instance().CurrentLevel < shown)
     robot.Fail("level " + std::to_string(shown) + " was shown as won, but the player's record has lost it");
@@ -133,7 +137,7 @@ void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCo
     audit.differences = 0;
     return CompareWithEarnings(robot);
   }
-  audit.dueAt = robot.PlayTime() + quietBeforeAudit;
+  audit.dueAt = robot.PlayTime() + quietBeforeAudit;  // compare again soon
   if (++audit.differences == differencesForFault)
     robot.Fail("the game has" + TextOf(gameCounts) + ", but the backend has" + TextOf(backendCounts) +
                ", though the action queue is empty");

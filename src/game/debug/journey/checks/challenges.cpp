@@ -45,6 +45,18 @@ bool HasLostProgress(const DailyChallengePlayerVO& before, const DailyChallengeP
          now.Completed < before.Completed;
 }
 
+/// Notes that the player has won or lost a level of the challenge. Does nothing if neither has happened.
+void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const DailyChallengePlayerVO& now) {
+  if (ThemeAndLevel(now) == ThemeAndLevel(before) && now.Failed == before.Failed) return;
+  robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
+  robot.NoteProgress();
+  robot.RaiseMishapRisk();
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
+  seen.played.insert(now.Id);
+  const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before.ThemeIndex;
+  if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
+}
+
 /// Fails the journey if the challenge has lost progress. Notes each new challenge, and each level won or
 /// lost.
 void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& now) {
@@ -56,31 +68,25 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   if (now.Failed && !running) return;
   const bool isNew = !seen.record || seen.record->Id != now.Id;
   auto& confirmed = robot.Memory<ConfirmedProgress>();
+  // Forget the progress of another account.
   if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
-  if (const auto& last = isNew ? confirmed.record : seen.record;
-      last && last->Id == now.Id && HasLostProgress(*last, now)) {
+  // If a wrong clock has replaced this challenge by another for a while, it must continue where it was.
+  const auto& lastProgress = isNew ? confirmed.record : seen.record;
+  if (lastProgress && lastProgress->Id == now.Id && HasLostProgress(*lastProgress, now)) {
     // Don't report this if the challenge has ended: a device may keep an old record of it.
     if (!isRunning) return;
     // If the disk was full, the device may not know that the challenge was lost, but the backend does.
-    const bool isForgottenLoss = now.Failed && !last->Failed && robot.AccountMemory<Earnings>().diskWasFull;
+    const bool isForgottenLoss =
+        now.Failed && !lastProgress->Failed && robot.AccountMemory<Earnings>().diskWasFull;
     if (!isForgottenLoss)
-      return robot.Fail("the challenge lost progress; before: " + last->ToString() +
+      return robot.Fail("the challenge lost progress; before: " + lastProgress->ToString() +
                         "; now: " + now.ToString());
   }
   const auto before = std::exchange(seen.record, now);
   if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;
-  if (isNew) {
-    robot.Note("joins the challenge " + now.Id);
-    return robot.InviteMishap();
-  }
-  if (ThemeAndLevel(now) == ThemeAndLevel(*before) && now.Failed == before->Failed) return;
-
-  robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
-  robot.NoteProgress();
-  robot.InviteMishap();
-  seen.played.insert(now.Id);
-  const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before->ThemeIndex;
-  if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
+  if (!isNew) return NotePlayedLevel(robot, *before, now);
+  robot.Note("joins the challenge " + now.Id);
+  robot.RaiseMishapRisk();
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the
@@ -97,6 +103,7 @@ void RememberOfferedReward(Robot& robot, const std::string& rewardId, const std:
 void CountChallengeRewards(Robot& robot) {
   auto& seen = robot.AccountMemory<ChallengesSeen>();
   if (const DailyChallengeService& service = DailyChallengeService::Instance(); service.IsAbleToPlay()) {
+    // The player gets this reward for winning the theme that can be played now.
     seen.rewardAtStake = service.DailyChallenge()->RewardId();
     RememberOfferedReward(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
@@ -113,6 +120,7 @@ void CountChallengeRewards(Robot& robot) {
   }
 }
 
+/// Fails the journey if a challenge begins or ends too late.
 void CheckSchedule(Robot& robot, const DailyChallengeService& service) {
   // If a win unlocks a running challenge, the player only joins it after returning to the island.
   const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
@@ -125,6 +133,7 @@ void CheckSchedule(Robot& robot, const DailyChallengeService& service) {
     robot.Fail("a challenge didn't begin or end on time");
 }
 
+/// Runs in every frame. Checks the progress, the rewards and the dates of the daily challenges.
 void CheckChallenges(Robot& robot) {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const auto& lastRecord = robot.AccountMemory<ChallengesSeen>().record;

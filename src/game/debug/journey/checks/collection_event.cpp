@@ -44,8 +44,9 @@ const GroupPayload* FindGroup() {
   return message ? message->Payload<GroupPayload>() : nullptr;
 }
 
-/// Adds the rewards that the player gets at the end of the event to the Earnings. The group may have reached
-/// more rewards than the robot knows, as other players may have added items.
+/// At the end of the event, the player gets all rewards that the group has reached, but that the player
+/// hasn't claimed. Adds them to the Earnings. Other players may have added items that the robot doesn't know
+/// of, so the remaining rewards are uncertain.
 void CountRewardsOfFinishedGroup(Robot& robot, GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.totalItems) + " items");
   auto& earnings = robot.AccountMemory<Earnings>();
@@ -77,6 +78,8 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
   ++robot.AccountMemory<CollectionEventRecord>().rewardsOfGroup;
 }
 
+/// Runs in every frame. Players of a collection event form groups, which win rewards together. Counts the
+/// rewards of the player's group, and checks that no reward or item is lost.
 void CheckGroup(Robot& robot) {
   if (!Sight::GameIsLoaded() || !Backend::UserService::Instance().RawInventoryResult ||
       !CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
@@ -118,6 +121,16 @@ void CountWin(Robot& robot, EventLevelSeen& seen, const std::string& levelName) 
   ++robot.AccountMemory<CollectionEventRecord>().levelsWon;
 }
 
+/// Fails the journey if a level of the event begins with too few or too many items to collect.
+void CheckItemsInLevel(Robot& robot, const std::string& levelName) {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  const int items = CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
+  if (event.IsAllowedToPlay() && items != event.ItemsPerLevel())
+    robot.Fail(levelName + " has " + std::to_string(items) + " collectibles, expected " +
+               std::to_string(event.ItemsPerLevel()));
+}
+
+/// Runs in every frame. Follows a level of the collection event from its start to its result.
 void CheckEventLevel(Robot& robot) {
   using States = Gameplay::GameplayService::States;
   auto& seen = robot.Memory<EventLevelSeen>();
@@ -132,13 +145,10 @@ void CheckEventLevel(Robot& robot) {
   if (isPlaying && !seen.isPlaying) {
     robot.Note("begins " + name);
     seen = {};
-    const int collectibles = CollectionEventViewManager::Instance().RemaingPumpkinsInLevel();
-    if (event.IsAllowedToPlay() && collectibles != event.ItemsPerLevel())
-      robot.Fail(name + " has " + std::to_string(collectibles) + " collectibles, expected " +
-                 std::to_string(event.ItemsPerLevel()));
+    CheckItemsInLevel(robot, name);
   }
   if (level->State() == States::Won && seen.isPlaying) {
-    robot.InviteMishap();
+    robot.RaiseMishapRisk();
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;

@@ -70,17 +70,19 @@ void ListenAfterStart(CoverageWatch& watch, int startNumber) {
   }
 }
 
+/// Runs in every frame. Notes each screen that opens, and listens for backend functions and tutorial steps.
 void UpdateCoverage(Robot& robot) {
   auto& watch = robot.Memory<CoverageWatch>();
-  if (!watch.coverage) {
+  if (!watch.coverage) {  // in the first frame
     watch.coverage = &robot.Memory<Coverage>();
     ListScreensAndFunctions(*watch.coverage);
   }
   ListenAfterStart(watch, robot.StartNumber());
   if (!Sight::GameIsLoaded()) return;
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
-  if (top && std::exchange(watch.lastScreen, &top->Class()) != &top->Class())
-    watch.coverage->met[CoverageName(top->Class())] = true;
+  if (!top || &top->Class() == watch.lastScreen) return;
+  watch.lastScreen = &top->Class();
+  watch.coverage->met[CoverageName(top->Class())] = true;
 }
 
 const Check coverageCheck("coverage", UpdateCoverage);

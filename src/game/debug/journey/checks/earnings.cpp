@@ -18,10 +18,10 @@ Earnings::Amounts Earnings::ExpectedBalances(int levelsWon) const {
   return sum;
 }
 
-/// Tries each combination of the uncertain changes, with and without the link reward.
 bool Earnings::Reconcile(const Amounts& owned, int levelsWon) {
   const bool mayGetLinkReward = !isLinkRewardPaid && linkReward != Amounts();
   const unsigned combinations = 1u << uncertainChanges.size();
+  // Try each combination of the uncertain changes, with and without the link reward. Each change has a bit.
   for (unsigned combination = 0; combination < combinations; ++combination) {
     Amounts uncertain;
     for (std::size_t i = 0; i < uncertainChanges.size(); ++i)
@@ -50,6 +50,7 @@ struct LastSeenLevel {
   int startNumber = 0, level = 0;
 };
 
+/// Adds up the coins and gems, and ignores other rewards.
 Earnings::Amounts AmountsOf(const std::vector<Reward>& rewards) {
   Earnings::Amounts sum;
   for (const Reward& reward : rewards) {
@@ -74,7 +75,8 @@ void StartCounting(Robot& robot, Earnings& earnings) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   earnings.startingAmounts = owned;
-  if (earnings.mustRecount) return;
+  if (earnings.mustRecount)
+    return;  // the account isn't new: the disk was full, so the robot has forgotten it
   auto& usualAmounts = robot.Memory<NewAccountBalances>().amounts;
   if (!usualAmounts) usualAmounts = owned;
   earnings.startingAmounts = usualAmounts;
@@ -85,23 +87,26 @@ void StartCounting(Robot& robot, Earnings& earnings) {
     earnings.linkReward = {};  // set again when the player connects with friends
 }
 
-/// Counts the pay for a level when the player's current level rises by one.
+/// Adds the pay for a level to the Earnings as soon as the player has won it.
 void CountLevelPay(Robot& robot, Earnings& earnings) {
   const int level = Backend::UserService::Instance().CurrentLevel;
   const LastSeenLevel now{robot.StartNumber(), level};
   const LastSeenLevel before = std::exchange(robot.AccountMemory<LastSeenLevel>(), now);
-  if (before.startNumber != now.startNumber || level != before.level + 1 || !Sight::Level()) return;
+  const bool hasJustWon =
+      before.startNumber == now.startNumber && level == before.level + 1 && Sight::Level() != nullptr;
+  if (!hasJustWon) return;
   const Earnings::Amounts pay = PayOfLastWin();
   earnings.payByLevel[level] = pay;
   robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " + std::to_string(level));
 }
 
+/// Runs in every frame. Begins to count the earnings of each new account, and adds the pay for won levels.
 void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.AccountMemory<Earnings>();
-  if (Rewards() && !user.FacebookToken.tokenString.empty())
-    earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
+  const bool isConnectedWithFriends = !user.FacebookToken.tokenString.empty();
+  if (Rewards() && isConnectedWithFriends) earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   if (!earnings.startingAmounts && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())
     StartCounting(robot, earnings);
   CountLevelPay(robot, earnings);

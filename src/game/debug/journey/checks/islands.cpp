@@ -24,6 +24,7 @@ struct SavedBuildings {
   int count = 0;
 };
 
+/// Counts the upgrades and islands that the player has bought, and adds up their prices.
 Buildings CountBuildings(int startNumber) {
   auto& upgrades = IslandUpgradeService::Instance();
   Buildings buildings{.startNumber = startNumber};
@@ -70,7 +71,8 @@ void CheckIslands(Robot& robot) {
   const Buildings now = CountBuildings(robot.StartNumber());
   const Buildings before = std::exchange(robot.AccountMemory<Buildings>(), now);
   CheckSavedBuildings(robot, now.count);
-  if (before.startNumber != now.startNumber || now.count != before.count + 1) return;
+  const bool hasBuilt = before.startNumber == now.startNumber && now.count == before.count + 1;
+  if (!hasBuilt) return;
 
   const int price = now.totalPrice - before.totalPrice;
   robot.Note("builds for " + std::to_string(price) + " coins");

@@ -94,6 +94,7 @@ void UpdateIslands(Ledger& ledger) {
   ledger.closedChests = static_cast<int>(islands.size()) - now.chests;
 }
 
+/// Counts the player's pets, what they have cost, and the pets that the player still lacks.
 void UpdatePets(Ledger& ledger) {
   Ledger::Standing& now = ledger.now;
   now.pets = now.forPets = 0;
@@ -106,6 +107,7 @@ void UpdatePets(Ledger& ledger) {
   ledger.missingPets = Wares::CountMissingPets();
 }
 
+/// Updates the player's balances, and where the coins came from.
 void UpdateCoins(Ledger& ledger, const Earnings& earnings) {
   Ledger::Standing& now = ledger.now;
   now.coins = Backend::UserService::Instance().Coins.Value();
@@ -162,7 +164,7 @@ void ListenAfterStart(LedgerListener& listener, int startNumber) {
       Listen<&LedgerListener::CountLevel>(&listener));
 }
 
-/// Only follows the thrifty player (see thrift.h).
+/// Runs in every frame. Records what a player who never pays money earns and spends (see thrift.h).
 void UpdateLedger(Robot& robot) {
   if (!robot.Memory<Thrift>().on || !Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
@@ -172,6 +174,7 @@ void UpdateLedger(Robot& robot) {
   ListenAfterStart(listener, robot.StartNumber());
 
   const Vexo::UIContainer* screen = Sight::OpenTopScreen();
+  // While a purchase with real money is running, no other is allowed.
   ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
   if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;

@@ -21,11 +21,12 @@ struct LevelState {
   Gameplay::GameplayService::States state{};
 };
 
+/// Fails the journey if the level that begins was already won, comes too early, or was tried too often.
 void CheckNewLevel(Robot& robot, int id) {
   auto& won = robot.AccountMemory<LevelsWon>();
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
-  robot.InviteMishap();
+  robot.RaiseMishapRisk();
   if (const int lastWin = std::max(won.celebrated, won.shown); id <= lastWin)
     robot.Fail(level + " starts, though level " + std::to_string(lastWin) + " was already shown as won");
   if (id > won.reached + 1)
@@ -34,7 +35,8 @@ void CheckNewLevel(Robot& robot, int id) {
     robot.Fail(level + " was not won in " + std::to_string(maxTriesAtLevel) + " tries");
 }
 
-/// Fails the journey if a new account has already won levels.
+/// Fails the journey if a new account has already won levels. After the disk was full, the robot has
+/// forgotten the account's wins, so it takes them from the game instead.
 void CheckStartOfAccount(Robot& robot, LevelsWon& won) {
   const int level = Backend::UserService::Instance().CurrentLevel;
   const bool isFirstLook = std::exchange(won.isFirstLook, false);
@@ -57,12 +59,13 @@ void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id)
     won.celebrated = std::max(won.celebrated, id);
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   if (won.shown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
-    robot.InviteMishap();
+    robot.RaiseMishapRisk();
     won.shown = id;
     won.tries = 0;
   }
 }
 
+/// Runs in every frame. Follows each level from its start until the player has seen the result.
 void CheckLevelsWon(Robot& robot) {
   auto& won = robot.AccountMemory<LevelsWon>();
   if (Sight::GameIsLoaded() && !robot.AccountId().empty()) CheckStartOfAccount(robot, won);
@@ -86,7 +89,7 @@ void CheckLevelsWon(Robot& robot) {
   if (now.state != States::Won) return;
   if (hasChanged) {
     robot.Note("wins level " + std::to_string(now.id));
-    robot.InviteMishap();
+    robot.RaiseMishapRisk();
     won.reached = std::max(won.reached, now.id);
   }
   UpdateSeenWin(robot, *level, now.id);

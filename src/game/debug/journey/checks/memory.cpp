@@ -26,6 +26,7 @@ struct HeapByHour {
   CountsByClass behavioursAfterFirstHour = {};
 };
 
+/// Counts the behaviours of all objects in the open scenes, by class.
 CountsByClass CountBehaviours() {
   CountsByClass counts;
   Engine::World::Current().Visit(/*inactiveToo=*/true, [&counts](const Engine::SceneObject& object) {
@@ -70,7 +71,7 @@ void CheckHeapEachHour(Robot& robot) {
   if (overdueSeconds < 0 || !IsOnTheIsland()) return;
   const double now = static_cast<double>(Engine::Memory::HeapInUse());
   const bool isTooLarge = heap.hours > 0 && now > heap.afterFirstHour * (1 + heap.maxGrowth);
-  if (isTooLarge && overdueSeconds < secondsToShrink) return;
+  if (isTooLarge && overdueSeconds < secondsToShrink) return;  // compare again in the next frame
   ++heap.hours;
   const std::string text =
       "the heap uses " + TenthsOfMegabytes(now) + " after hour " + std::to_string(heap.hours);

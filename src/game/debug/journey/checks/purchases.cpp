@@ -59,7 +59,7 @@ void CheckItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase) 
   const int price = purchase.Record().price;
   const std::string itemForPrice = purchase.ItemId() + " for " + std::to_string(price);
   robot.Note("buys " + itemForPrice);
-  robot.InviteMishap();
+  robot.RaiseMishapRisk();
   if (purchases.pressCountAtLastPurchase == robot.PressCount())
     robot.Fail("the game buys " + itemForPrice + ", though nothing was pressed since the last purchase");
   purchases.pressCountAtLastPurchase = robot.PressCount();
@@ -108,7 +108,7 @@ void UpdateAwaitedBundle(Robot& robot) {
 void CountConversion(Robot& robot) {
   const Earnings::Amounts& change = robot.Memory<Purchases>().conversionShown;
   robot.Note("converts gems to " + std::to_string(change.coins) + " coins");
-  robot.InviteMishap();
+  robot.RaiseMishapRisk();
   robot.AccountMemory<Earnings>().uncertainChanges.push_back(change);
 }
 
@@ -120,6 +120,7 @@ void RememberShownPrices(Purchases& purchases) {
     purchases.conversionShown = {.coins = dialog->MissingCoins(), .gems = -dialog->GemCost()};
 }
 
+/// Runs in every frame. Checks and counts each purchase when it enters the action queue.
 void CheckPurchases(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   auto& purchases = robot.Memory<Purchases>();

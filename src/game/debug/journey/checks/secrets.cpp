@@ -19,6 +19,7 @@ struct SecretSearch {
   int startNumber = 0;  // the value of Robot::StartNumber() at the last search
 };
 
+/// Returns the player's social token and the keys in the service settings.
 SecretsByName KnownSecrets() {
   SecretsByName secrets{{"social token", Backend::UserService::Instance().FacebookToken.tokenString}};
   const std::string settings = Files::SharedFolder() + '/' + std::string(Platform::ServiceSettings::fileName);

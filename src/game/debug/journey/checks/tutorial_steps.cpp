@@ -20,13 +20,13 @@ using FTUE::FTUEStep;
 struct TutorialProgress {
   FTUEStep current = FTUEStep::None;
   int startNumber = 0;
-  /// The furthest saved step, among those with SaveOnCompletingThisStep. `savedInThisFrame` becomes
-  /// `lastSaved` a frame later, when the file is certainly written.
-  FTUEStep lastSaved = FTUEStep::None, savedInThisFrame = FTUEStep::None;
+  FTUEStep confirmedStep = FTUEStep::None;    // the furthest step that is certainly in the save file
+  FTUEStep unconfirmedStep = FTUEStep::None;  // saved in the last frame, but perhaps not yet in the file
   bool isRewardCounted = false;
   std::size_t milestoneCount = 0;
 };
 
+/// Adds the reward for the finished tutorial to the Earnings, once.
 void CountTutorialReward(Robot& robot, TutorialProgress& seen) {
   constexpr std::string_view item = "FTUEReward";
   if (seen.isRewardCounted || !InventoryService::Instance().ContainsItem(item)) return;
@@ -34,24 +34,32 @@ void CountTutorialReward(Robot& robot, TutorialProgress& seen) {
   robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(item);
 }
 
-/// After a restart, checks that the game still knows the last saved step. Then finds the furthest step that
-/// is saved now.
-void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
-  const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
-  if (hasRestarted) seen.savedInThisFrame = seen.lastSaved;
-  if (hasRestarted && seen.lastSaved != FTUEStep::None &&
-      !tutorials.Progress().HasFTUEStepCompleted(seen.lastSaved))
-    robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.lastSaved)) +
-               " was saved, but is lost after a restart");
-  seen.lastSaved = seen.savedInThisFrame;
-  seen.savedInThisFrame = FTUEStep::None;
+/// Returns the furthest step of the main tutorial that is saved, or None. Only considers steps after which
+/// the game saves.
+FTUEStep FurthestSavedStep(const Vexo::FTUE::FTUEService& tutorials) {
   const auto flow = tutorials.MainFlow();
   const auto furthest = std::find_if(flow.rbegin(), flow.rend(), [&](const Vexo::FTUE::FlowElement* element) {
     return element->SaveOnCompletingThisStep() && tutorials.Progress().HasFTUEStepBeenSaved(element->Step());
   });
-  if (furthest != flow.rend()) seen.savedInThisFrame = (*furthest)->Step();
+  return furthest == flow.rend() ? FTUEStep::None : (*furthest)->Step();
 }
 
+/// Remembers the furthest tutorial step that the game has saved. After a restart, fails the journey if the
+/// game has forgotten that step.
+void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
+  const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
+  if (hasRestarted) {
+    seen.unconfirmedStep = seen.confirmedStep;  // the file may lack the step of the last frame
+    if (seen.confirmedStep != FTUEStep::None &&
+        !tutorials.Progress().HasFTUEStepCompleted(seen.confirmedStep))
+      robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.confirmedStep)) +
+                 " was saved, but is lost after a restart");
+  }
+  seen.confirmedStep = seen.unconfirmedStep;  // a frame later, the file is certainly written
+  seen.unconfirmedStep = FurthestSavedStep(tutorials);
+}
+
+/// Milestones are tutorial steps that the game reports to the analytics, once each.
 void CheckMilestones(Robot& robot, TutorialProgress& seen) {
   const auto& reported = Backend::UserService::Instance().FiredDataCortexFTUEEvents;
   if (seen.milestoneCount == reported.size()) return;
@@ -60,6 +68,7 @@ void CheckMilestones(Robot& robot, TutorialProgress& seen) {
     robot.Fail("a milestone of the tutorials was reported twice");
 }
 
+/// Runs in every frame. Notes each new tutorial step, and calls the other checks of this file.
 void CheckTutorialSteps(Robot& robot) {
   using State = Vexo::FTUE::FTUEService::State;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
@@ -74,9 +83,9 @@ void CheckTutorialSteps(Robot& robot) {
     seen.current = step;
     robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
     robot.NoteProgress();
-    constexpr float chanceOfInvitation = 0.2f;
-    if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(chanceOfInvitation))
-      robot.InviteMishap();
+    constexpr float chanceOfRaisedRisk = 0.2f;
+    if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(chanceOfRaisedRisk))
+      robot.RaiseMishapRisk();
   }
   CheckMilestones(robot, seen);
 }

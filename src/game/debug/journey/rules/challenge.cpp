@@ -13,6 +13,7 @@ namespace QIV::Debug {
 
 namespace {
 
+/// Taps the screen's main button, or closes the screen with its close button or the back key.
 void ContinueOrClose(Robot& robot, std::string_view mainButton, float chanceOfClosing) {
   if (!robot.Chance(chanceOfClosing))
     robot.Tap(mainButton);
@@ -37,11 +38,14 @@ bool SleepUntilNextChallenge(Robot& robot) {
   return true;
 }
 
+/// On the island, the robot sometimes opens the daily challenge. If the journey's goal requires challenges,
+/// it always does, and sleeps until the next one begins.
 const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robot) {
   constexpr float chanceOfPlaying = 0.25f, chanceOfNotice = 0.05f, chanceOfSleeping = 0.5f;
   if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
   const DailyChallengeService& service = DailyChallengeService::Instance();
   const bool seeksChallenges = robot.AccountMemory<ChallengesSeen>().seeksChallenges;
+  // The button only shows a notice until the player has won enough levels for challenges.
   if (service.ShowSignPost()) return robot.Chance(chanceOfNotice) && robot.Tap("MetagameUI/Challenge");
   if (service.IsAbleToPlay())
     return (seeksChallenges || robot.Chance(chanceOfPlaying)) && robot.Tap("MetagameUI/Challenge");
@@ -50,11 +54,11 @@ const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robo
 });
 
 const ScreenRule<DailyChallenge::DailyChallengeFeatureUIContainer> overviewRule([](Robot& robot, auto&) {
-  constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f, chanceOfInvitation = 0.2f;
+  constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f, chanceOfRaisedRisk = 0.2f;
   if (!Engine::TapTargets::Find("Overview/Continue")) return;  // an animation is running
   const bool tapsChest = robot.Chance(chanceOfChest) && robot.Tap("Chest");
   if (!tapsChest) ContinueOrClose(robot, "Continue", chanceOfClosing);
-  if (robot.Chance(chanceOfInvitation)) robot.InviteMishap();
+  if (robot.Chance(chanceOfRaisedRisk)) robot.RaiseMishapRisk();
 });
 
 void ReadChallengeNotice(Robot& robot, auto&) {
@@ -68,7 +72,7 @@ const ScreenRule<DailyChallenge::DailyChallengeNoMoreChallengesUIContainer> noMo
     ReadChallengeNotice);
 
 const ScreenRule<DailyChallenge::DailyChallengeDontLeaveUIContainer> dontLeaveRule([](Robot& robot, auto&) {
-  if (robot.Chance(0.4f) && robot.Tap("Leave")) return robot.InviteMishap();
+  if (robot.Chance(0.4f) && robot.Tap("Leave")) return robot.RaiseMishapRisk();
   ContinueOrClose(robot, "Stay", /*chanceOfClosing=*/0.5f);
 });
 

@@ -27,8 +27,9 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
-// always finds something to tap.
+// On the island, the robot sometimes opens the collection event. If the journey's goal requires events, it
+// does so more often, and waits for the next event. Rules of the same rank are tried in alphabetical order.
+// This one must come before "MetagameUI", which always finds something to tap.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceWithoutReason = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
@@ -50,13 +51,15 @@ const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event
   return true;
 });
 
+/// On the event's main screen, the robot claims a reward, looks around, plays a level, or leaves.
 const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& robot, auto&) {
   constexpr float chanceOfClaiming = 0.8f, chanceOfLookingAround = 0.35f, chanceOfBackKey = 0.3f;
   constexpr float chanceOfNeededLevel = 0.9f, chanceOfOtherLevel = 0.4f;
+  // Invites friends twice as often as it taps the other buttons.
   constexpr const char* otherButtons[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
                                           "MainUI/Information"};
   if (!Engine::UIEvents::Enabled()) return;  // the screen ignores taps while the item counter moves
-  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.InviteMishap();
+  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.RaiseMishapRisk();
   if (robot.Chance(chanceOfLookingAround))
     robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
   else if (robot.Chance(NeedsEventLevels(robot) ? chanceOfNeededLevel : chanceOfOtherLevel))

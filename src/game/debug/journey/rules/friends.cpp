@@ -16,6 +16,8 @@ bool WantsAnotherAccount(Robot& robot) {
          Engine::Device::Network() != Engine::Reachability::None;
 }
 
+/// On the start screen and in the settings, the robot sometimes logs in to the social network, or logs out.
+/// It always taps the button if it wants to switch to another account.
 const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
   constexpr float chanceOfConnecting = 0.3f, chanceOfLoggingOut = 0.05f;
   const std::string view = Sight::NameOfView();
@@ -26,8 +28,9 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
   return wantsToTap && robot.Tap(view == "SettingsUI" ? "SettingsUI/Connect" : "StartScreen/Connect");
 });
 
-// The robot tries errands in alphabetical order. "MetagameUI" always finds something to tap, so this name
-// must come before it.
+// To switch to another account, the robot first opens the settings.
+// Rules of the same rank are tried in alphabetical order. This one must come before "MetagameUI", which
+// always finds something to tap.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
   return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()) &&
          robot.Tap("MetagameUI/Settings");
@@ -50,7 +53,9 @@ struct LoginWindow {
   Platform::Prompts::Id personPickedIn = 0;  // the last window in which the robot has chosen a person
 };
 
-// The robot tries rules in alphabetical order. This name must come before "prompt", the rule for all windows.
+// In the login window, picks the person whose account the robot wants, and then confirms.
+// Rules of the same rank are tried in alphabetical order. This one must come before "prompt", the rule for
+// all windows.
 const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))

@@ -44,12 +44,13 @@ const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
     },
     Rule::Rank::Errand);
 
+/// On the order board, the robot usually buys the first upgrade that it can afford.
 const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
   constexpr float chanceOfBuying = 0.85f;
   const std::string order = AffordableOrder();
   // Tap() fails if the player would have to scroll to this order. The robot then buys it later.
   if (!order.empty() && robot.Chance(chanceOfBuying) && robot.Tap(order + "/Buy"))
-    return robot.InviteMishap();
+    return robot.RaiseMishapRisk();
   if (!robot.Tap("Completed/Travel")) robot.Tap("OrderBoardUI/Close");
 });
 

@@ -33,6 +33,7 @@ bool PressOnIsland(Robot& robot, Engine::Vec3 point, double seconds, std::string
   return true;
 }
 
+/// Sometimes taps a pet, if possible one that has coins for the player.
 bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
   constexpr float chanceWithCoin = 0.7f, chanceWithoutCoin = 0.1f;
   if (island.Pets().empty()) return false;
@@ -55,7 +56,8 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
                        double(robot.Random().Float(0.4f, 1.2f)), "holds a finger on an upgrade");
 }
 
-// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
+// On the island, the robot sometimes opens the chest, taps or feeds the pets, or recolours an upgrade.
+// Rules of the same rank are tried in alphabetical order. This one must come before "MetagameUI", which
 // always finds something to tap.
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
@@ -77,7 +79,7 @@ const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   const auto* giftPosition =
       metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
   if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
-  robot.InviteMishap();
+  robot.RaiseMishapRisk();
   return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 

@@ -18,10 +18,11 @@ constexpr float chanceOfPowerUp = 0.04f, chanceOfPuttingBack = 0.25f;
 constexpr float chanceOfBuyingHelp = 0.4f, chanceOfTryingToBuy = 0.15f;
 
 struct PowerUpChoice {
-  int lastTurn = -1;
-  bool mayPutBack = false;
+  int lastTurn = -1;        // the turn in which the robot last considered a power-up
+  bool mayPutBack = false;  // true from choosing a power-up until the robot decides whether to keep it
 };
 
+/// Before a level, the robot sometimes chooses a boost or watches an ad, and then plays.
 const ScreenRule<Gameplay::UI::PreGameUI> preGameRule([](Robot& robot, auto&) {
   if (robot.Chance(chanceOfBoost) &&
       robot.Tap("Boost" + std::to_string(robot.Random().Int(1, 4)) + "/Button"))
@@ -35,7 +36,8 @@ const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, aut
   robot.Tap("Anywhere");
 });
 
-/// Sometimes puts the chosen power-up back. Otherwise, shoots a rainbow, which RobotPlayer can't aim.
+/// Sometimes puts the chosen power-up back. Otherwise, shoots it if it is a rainbow. Returns false for other
+/// power-ups, as the rule "shot" shoots them.
 bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
                       const Gameplay::UI::PowerUpUI& bar) {
   const bool mayPutBack = std::exchange(robot.Memory<PowerUpChoice>().mayPutBack, false);
@@ -66,6 +68,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   return choice.mayPutBack;
 });
 
+/// The dialog that asks whether to buy something. The robot sometimes tries to buy even if it can't pay.
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
   const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::OpenTopScreen());
   if (!dialog) return false;

@@ -33,7 +33,8 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
-// The robot tries errands in alphabetical order, so "A bad day" comes first.
+// On a rare bad day, the robot gives up one level for each of its lives, so that it runs out of lives.
+// Rules of the same rank are tried in alphabetical order, so this one comes first.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
   if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))

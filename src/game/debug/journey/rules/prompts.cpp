@@ -5,6 +5,7 @@
 
 namespace QIV::Debug {
 
+/// Answers a window of an embedded service, such as the store, at random.
 static const Rule promptRule(Rule::Rank::Prompt, "prompt", [](Robot& robot) {
   const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
   if (!shown) return false;
@@ -24,7 +25,7 @@ static const Rule promptRule(Rule::Rank::Prompt, "prompt", [](Robot& robot) {
   else if (prompt.choices.empty() || (!prompt.backChoice.empty() && robot.Chance(chanceOfBackKey)))
     robot.PressBackKey();
   else if (robot.Tap("Prompts/" + prompt.choices[static_cast<std::size_t>(randomIndex(prompt.choices))].name))
-    robot.InviteMishap();
+    robot.RaiseMishapRisk();
   return true;
 });
 

@@ -45,10 +45,12 @@ void CloseWith(Robot& robot, std::string_view button) {
   if (robot.Chance(chanceOfBackKey) || !robot.Tap(button)) robot.PressBackKey();
 }
 
-// The robot tries errands in alphabetical order. This one must come before "MetagameUI", an errand that
+// On the island, the robot sometimes opens one of the shops.
+// Rules of the same rank are tried in alphabetical order. This one must come before "MetagameUI", which
 // always finds something to tap.
 const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   constexpr float chanceOfShopping = 0.15f;
+  // Visits the pet shop twice as often as the others.
   constexpr const char* buttons[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
                                      "MetagameUI/Lives", "MetagameUI/StarterPack"};
   const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
@@ -58,13 +60,14 @@ const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
 
 // ---- pets
 
+/// In the pet shop, the robot buys or looks at a pet, turns the page, or leaves.
 const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame::UI::PetListUI& list) {
   constexpr float chanceOfChoosing = 0.5f, chanceOfTurningPage = 0.5f, chanceOfNextPage = 0.7f;
   if (const auto* page = list.CurrentPage(); page && robot.Chance(chanceOfChoosing)) {
     const auto& tiles = page->GetElements();
     const int index = robot.Random().Int(0, static_cast<int>(tiles.size()));
     const std::string pet(tiles[static_cast<std::size_t>(index)]->Object().Name());
-    if (robot.Tap(pet + "/Buy") || robot.Tap(pet)) return robot.InviteMishap();
+    if (robot.Tap(pet + "/Buy") || robot.Tap(pet)) return robot.RaiseMishapRisk();
   }
   if (robot.Chance(chanceOfTurningPage))
     robot.Tap(robot.Chance(chanceOfNextPage) ? "PetListUI/Next" : "PetListUI/Previous");
@@ -78,9 +81,10 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 
 // ---- gems and coins
 
+/// In the gem shop, the robot takes the free gems, sometimes buys gems or coins, or leaves.
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
   constexpr float chanceOfManyGems = 0.7f, chanceOfFewGems = 0.25f, chanceOfCoins = 0.3f;
-  if (robot.Tap("Gems0/Buy")) return robot.InviteMishap();  // the free gems
+  if (robot.Tap("Gems0/Buy")) return robot.RaiseMishapRisk();  // the free gems
   // When all levels are won, the robot earns few coins. So it buys gems to pay for upgrades.
   if (Backend::UserService::Instance().ReachedEndOfLevelContent() && robot.Chance(chanceOfManyGems) &&
       robot.Tap("Gems5/Buy"))
@@ -152,6 +156,7 @@ void CountPets(Robot& robot) {
   }
 }
 
+/// Adds the free gems of each day to the Earnings.
 void CountFreeGems(Robot& robot) {
   const Vexo::DateTime last = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
   if (last == Vexo::minDateTime) return;
@@ -164,7 +169,8 @@ void CountFreeGems(Robot& robot) {
       robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(offer.itemId);
 }
 
-/// Counts an order when it disappears from the embedded store's list of unconfirmed orders.
+/// Adds what the player has bought with real money to the Earnings. The goods have arrived when the embedded
+/// store no longer lists the order as unconfirmed.
 void CountStoreOrders(Robot& robot) {
   auto& openOrders = robot.Memory<StoreOrders>().open;
   const bool isPurchaseRunning = !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();

@@ -52,6 +52,7 @@ std::optional<Wares::Ware> OrderToBuy() {
 
 std::optional<Wares::Ware> PetToBuy() { return FirstAffordable(Wares::Pets()); }
 
+/// Taps a pet that has coins for the player. Returns false if there is none, or if the robot overlooks it.
 bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   constexpr float chanceOfNoticing = 0.8f;
   for (const auto& pet : island.Pets())
@@ -70,6 +71,7 @@ bool DoPetsEat(const Metagame::IslandService& island) {
   return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();
 }
 
+/// Taps one thing that brings something for free, such as a chest. Returns false if there is none now.
 bool TakeFreeThings(Robot& robot, const Metagame::IslandService& island) {
   const Backend::UserService& user = Backend::UserService::Instance();
   std::chrono::milliseconds untilFreeGems;  // unused
@@ -92,6 +94,7 @@ bool HasEventLevelsToPlay(Robot& robot) {
   return robot.Memory<Ledger>().WinsToday().eventWins < Thrift::eventWinsADay;
 }
 
+/// Starts the next level that the robot plays today. Returns false if it has played enough, or can't play.
 bool PlayTodaysLevels(Robot& robot) {
   if (DailyChallengeService::Instance().IsAbleToPlay() && robot.Tap("MetagameUI/Challenge")) return true;
   const CollectionEventService& event = CollectionEventService::Instance();
@@ -99,6 +102,7 @@ bool PlayTodaysLevels(Robot& robot) {
       robot.Tap("CollectionEvent/Button"))
     return true;
   const Ledger& ledger = robot.Memory<Ledger>();
+  // When all levels are won, the button only shows a message. The robot reads it once.
   if (Backend::UserService::Instance().ReachedEndOfLevelContent())
     return !ledger.hasSeenEndOfContent && robot.Tap("MetagameUI/Play");
   return ledger.WinsToday().mainWins < Thrift::mainWinsADay && LivesService::Instance().Lives > 0 &&
@@ -130,11 +134,12 @@ void WaitOrComeBackTomorrow(Robot& robot) {
   if (idle.latest - idle.first > patience) ComeBackTomorrow(robot);
 }
 
+/// Each day, the robot takes what is free, spends its coins, plays some levels, and comes back tomorrow.
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
   const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
   if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
-  if (!island || !screen->Object().Active()) return true;
+  if (!island || !screen->Object().Active()) return true;  // wait until the island is shown
   const bool isBusy = TakeFreeThings(robot, *island) || SpendCoins(robot) || PlayTodaysLevels(robot);
   if (!isBusy) WaitOrComeBackTomorrow(robot);
   return true;

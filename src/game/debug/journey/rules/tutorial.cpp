@@ -17,13 +17,14 @@ Engine::Vec2 PixelAt(float x, float y) {
   return {x * static_cast<float>(Engine::Screen::Width()), y * static_cast<float>(Engine::Screen::Height())};
 }
 
+/// Taps where the tutorial's arrow points, shoots where its finger points, or else taps to read on.
 bool FollowTutorial(Robot& robot) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   const Vexo::FTUE::UIFlowElementComponent* showing = tutorials ? tutorials->ShowingComponent() : nullptr;
   if (!showing || !Sight::OpenTopScreen()) return false;
   const Vexo::FTUE::UIArrowHolder* arrowHolder = tutorials->ArrowHolder(showing->Arrow());
   if (arrowHolder && arrowHolder->TargetButton()) {
-    robot.Tap("CoverButton");
+    robot.Tap("CoverButton");  // it lies over the button to which the arrow points
     return true;
   }
   const auto& flowElement = *showing->Object().FindInSelfOrAncestors<Vexo::FTUE::FlowElement>();

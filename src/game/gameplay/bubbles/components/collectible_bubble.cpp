@@ -34,7 +34,7 @@ void CollectibleSkinCopy::Show(bool show) {
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
   if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
   // The skin must change its sorting layer together with the bubble.
-  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true)) layers->CollectAllBelow();
+  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true)) layers->CollectRenderers();
 }
 
 void BubbleComponentCollectibleBubble::Created() {
@@ -71,7 +71,7 @@ void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
   if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
   // The new copy must be drawn in the same layer as the rest of the effect.
   auto& layers = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
-  layers.CollectAllBelow();
+  layers.CollectRenderers();
   layers.SwitchToMainSortingLayer();
 }
 

@@ -57,7 +57,7 @@ void BubbleComponentFreezer::FreezeOne() {
   alreadyFrozenBubbles.clear();
   CollectFrozenBubblesAndPotentialFrozenBubbles(*bubble->ParentHexField());
   if (possibleFrozenBubbles.empty()) return;
-  const int chosenIndex = Engine::Random::Rules().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
+  const int chosenIndex = Engine::Random::Gameplay().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
   possibleFrozenBubbles[static_cast<std::size_t>(chosenIndex)]
       ->GetBubbleComponent<BubbleComponentFrozenBubble>()
       ->SetupComponent(frozenBubbleVisuals, Data(), this);

@@ -30,7 +30,7 @@ void CollectionEventWelcomeView::Show(Callback play, Callback cancel) {
     };
   };
   ShowWith(afterClosing(std::move(play)), afterClosing(std::move(cancel)));
-  CancelCalls(Listen<&CollectionEventWelcomeView::UpdateTimer>(this));
+  CancelDelayedCalls(Listen<&CollectionEventWelcomeView::UpdateTimer>(this));
   CallLater(Listen<&CollectionEventWelcomeView::UpdateTimer>(this), 1, /*every=*/1);
 }
 
@@ -48,7 +48,7 @@ void CollectionEventWelcomeView::UpdateTimer() {
 }
 
 void CollectionEventWelcomeView::Disabled() {
-  CancelCalls(Listen<&CollectionEventWelcomeView::UpdateTimer>(this));
+  CancelDelayedCalls(Listen<&CollectionEventWelcomeView::UpdateTimer>(this));
   CollectionEventPopup::Disabled();
 }
 

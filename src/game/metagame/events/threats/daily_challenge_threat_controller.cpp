@@ -192,7 +192,7 @@ void DailyChallengeThreatController::RemoveSpawnpoints() {
 }
 
 void DailyChallengeThreatController::RemoveThreat() {
-  CancelCalls();
+  CancelDelayedCalls();
   if (auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>())
     petController->ResetPet();
   RemoveThreatObjects();

@@ -28,7 +28,7 @@ int LocksOnChest() {
 }
 
 /// Returns the state of each visible waypoint.
-std::string Waypoints() {
+std::string StatesOfWaypoints() {
   std::string states;
   for (const auto& waypoint : Game::Part("Levels").Children())
     if (waypoint->Active()) states += std::string(waypoint->Get<Engine::Animator>()->State().name) + ' ';
@@ -45,11 +45,11 @@ int TrackedWithOrder(std::string_view order) {
       std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
 }
 
-TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
-  const Game::Overview::Snapshot seen{DailyChallengeVO{.Id = "a"},
-                                      DailyChallengePlayerVO{.LevelIndex = 2, .ThemeIndex = 1}};
+TEST(ChallengeOverview, ItsStateTellsWhatHasChangedSinceThePlayerLastLooked) {
+  const Game::Overview::Snapshot lastSeen{DailyChallengeVO{.Id = "a"},
+                                          DailyChallengePlayerVO{.LevelIndex = 2, .ThemeIndex = 1}};
   const struct {
-    const char* runningId;
+    const char* runningId;  // null: no challenge runs any more
     DailyChallengePlayerVO now;
     OverviewState state;
   } cases[] = {
@@ -64,7 +64,7 @@ TEST(ChallengeOverview, TakesItsStateFromTheFirstRuleThatHolds) {
   for (const auto& c : cases) {
     Game::Overview::Snapshot current{std::nullopt, c.now};
     if (c.runningId) current.challenge = DailyChallengeVO{.Id = c.runningId};
-    EXPECT_EQ(Game::Overview::DetermineState(seen, current), c.state) << c.now.ToString();
+    EXPECT_EQ(Game::Overview::DetermineState(lastSeen, current), c.state) << c.now.ToString();
   }
 }
 
@@ -80,7 +80,7 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
   EXPECT_EQ(LocksOnChest(), 2);
-  EXPECT_EQ(Waypoints(), "Complete Active Waiting ");
+  EXPECT_EQ(StatesOfWaypoints(), "Complete Active Waiting ");
 
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
@@ -88,10 +88,10 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   EXPECT_EQ(LocksOnChest(), 2) << "the chest must first show the locks that the player last saw";
   EXPECT_NE(Game::TextOf("Countdown/Plate/Timer"), "-");
   game.Screens().BackButtonPressed();
-  EXPECT_FALSE(game.Reaches("Overview/Continue"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }, 3));
+  EXPECT_FALSE(game.CanTap("Overview/Continue"));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }, 3));
   EXPECT_EQ(LocksOnChest(), 1);
-  EXPECT_EQ(Waypoints(), "Complete Completing Active ");
+  EXPECT_EQ(StatesOfWaypoints(), "Complete Completing Active ");
 
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
@@ -101,12 +101,13 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.Tap("Reward/Claim"));
   ASSERT_TRUE(game.ReturnsToIsland());
-  EXPECT_EQ(game.User().Coins.Value(), coins + 300);
+  constexpr int coinsOfReward = 300;
+  EXPECT_EQ(game.User().Coins.Value(), coins + coinsOfReward);
   EXPECT_FALSE(Game::Overview::LastDailyChallenge());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, StaysUntilTheCurtainHasClosedBeforeTheNextLevel) {
+TEST(ChallengeOverview, StaysOpenUntilTheLoadingScreenCoversIt) {
   using Vexo::LoadingScreen;
   Game game;
   ASSERT_TRUE(game.Begin({}));
@@ -116,82 +117,83 @@ TEST(ChallengeOverview, StaysUntilTheCurtainHasClosedBeforeTheNextLevel) {
   ASSERT_TRUE(game.Tap("PreGameUI/Play"));
   ASSERT_EQ(LoadingScreen::State(), LoadingScreen::States::Show);
   for (; LoadingScreen::State() == LoadingScreen::States::Show; game.Step())
-    EXPECT_EQ(game.Screens().PopupCount(), 2);
+    EXPECT_EQ(game.Screens().PopupCount(), 2) << "the overview and the pre-game screen must stay open";
   ASSERT_TRUE(game.EnterLevel());
   EXPECT_EQ(game.Screens().PopupCount(), 0);
-  EXPECT_EQ(game.Level().Level()->LevelId(), 1007);
+  EXPECT_EQ(game.Level().Level()->LevelId(), 1007) << "the challenge's second level must begin";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, CompletesOfflineByTheBackKeyAlone) {
+TEST(ChallengeOverview, TheBackKeyLeadsThroughAllScreensAfterTheLastWinEvenOffline) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1, .themeIndex = 1, .nextStartsAt = std::nullopt}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
-  ASSERT_TRUE(game.Until([] { return Game::Open<ConfirmUI>() != nullptr; }, 5));
+  ASSERT_TRUE(game.Until([] { return Game::Open<ConfirmUI>() != nullptr; }, 5))
+      << "a notice must open first, as the game is offline";
   game.PressBack();
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesMoles/challenge_completed_dialogue"));
   ASSERT_TRUE(game.Tap("Toaster/Close"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("NoMoreChallenges/Continue"); }, 3));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("NoMoreChallenges/Continue"); }, 3));
   game.PressBack();
   EXPECT_TRUE(game.ReturnsToIsland());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, EndsAboveTheIslandWhenTheNextChallengeBeginsAtOnce) {
+TEST(ChallengeOverview, ClosesWhenItsChallengeEndsInTheBackground) {
   Game game;
   ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("PreGameUI/Play"); }, 3));
-  Engine::App::SimulateBackground(3 * Game::hour);
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("PreGameUI/Play"); }, 3));
+  Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
   ASSERT_TRUE(game.Until([] { return !Game::Open<Game::Overview>(); }, 3));
   EXPECT_FALSE(Game::Open<Gameplay::UI::PreGameUI>());
-  EXPECT_TRUE(Game::Open<ChallengeEndContent>());
+  EXPECT_TRUE(Game::Open<ChallengeEndContent>()) << "a popup must say that the challenge is over";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, GoesOnWithoutAChestAndWithoutAnAnimationOfTheRewards) {
+TEST(ChallengeOverview, ReportsTheEndOfAnimationsThatItDoesNotHave) {
   Engine::TestWorld world({{"Entry.tree", "Entry +DailyChallengeRewardEntry\n"}});
   struct Counter : Engine::Tracked {
     void Count() { ++calls; }
     int calls = 0;
-  } counter;
+  } endsReported;
   auto& object = world.Place(
       "Both +DailyChallengeFeatureUIChestController\n"
       "  +DailyChallengesRewardsController rewardRoot=. rewardEntryTemplate=Entry\n");
   auto& chest = *object.Get<DailyChallengeFeatureUIChestController>();
   auto& rewards = *object.Get<DailyChallengesRewardsController>();
-  chest.OnAnimationComplete.RegisterListener(Engine::Listen<&Counter::Count>(&counter));
-  rewards.OnFailedAnimationCompleted.RegisterListener(Engine::Listen<&Counter::Count>(&counter));
+  chest.OnAnimationComplete.RegisterListener(Engine::Listen<&Counter::Count>(&endsReported));
+  rewards.OnFailedAnimationCompleted.RegisterListener(Engine::Listen<&Counter::Count>(&endsReported));
   chest.Setup({}, {}, OverviewState::Failed);
   rewards.Setup({}, OverviewState::Failed);
   world.Play(0.1);
-  EXPECT_EQ(counter.calls, 2);
+  EXPECT_EQ(endsReported.calls, 2);
 }
 
 TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
   game.PressBack();
-  EXPECT_TRUE(game.Until([] { return Game::Reaches("DontLeave/Leave"); }, 2));
+  EXPECT_TRUE(game.Until([] { return Game::CanTap("DontLeave/Leave"); }, 2));
   game.PressBack();
-  EXPECT_TRUE(game.Reaches("DesperateBuy/Buy"));
+  EXPECT_TRUE(game.CanTap("DesperateBuy/Buy"));
   EXPECT_TRUE(game.Challenges().IsAbleToPlay());
 
   ASSERT_TRUE(game.Tap("DesperateBuy/Close"));
   ASSERT_TRUE(game.Tap("DontLeave/Leave"));
   ASSERT_TRUE(game.Until([] { return Game::Open<Game::Overview>() != nullptr; }));
   game.Play(0.5);
-  EXPECT_EQ(Waypoints(), "Complete Failing ");
+  EXPECT_EQ(StatesOfWaypoints(), "Complete Failing ");
   EXPECT_FALSE(Game::Open<Game::Overview>()->Object().Find("Countdown")->Active())
       << "the countdown must be hidden after a loss";
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer").substr(0, 2), "4h");
   Engine::App::SimulateBackground(5 * Game::hour);
   game.Play(1.5);
@@ -201,34 +203,35 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeContinueOffer, SellsItsBubblesAtThePriceItShowsAndLetsThePlayerGoOn) {
+TEST(ChallengeContinueOffer, SellsBubblesAtTheShownPriceAndContinuesTheLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({.online = true}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
   const int gems = std::stoi(Game::TextOf("Counters/Gems/Count"));
   const int price = std::stoi(Game::TextOf("Card/Buy/Price/Amount"));
   ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
   ASSERT_TRUE(game.EnterLevel());
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems - price);
+  EXPECT_EQ(game.GemsOnBackend(), gems - price);
   EXPECT_EQ(game.Screens().PopupCount(), 0);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
 TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
+  constexpr int boughtGems = 40;  // by a player who lacks gems for the offer
   for (const bool lacksGems : {false, true}) {
-    SCOPED_TRACE(lacksGems);
+    SCOPED_TRACE(lacksGems ? "the player lacks gems" : "the player has enough gems");
     Game game;
     ASSERT_TRUE(game.Begin({.online = true}));
     ASSERT_TRUE(game.EnterChallengeLevel());
-    const int gems = game.BalanceOnBackend("GE");
-    game.Level().CheatDesperateBuy();
-    ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+    const int gems = game.GemsOnBackend();
+    game.OpenContinueOffer();
+    ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
     if (lacksGems) {
       game.User().Gems.Set(0);
       ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
-      ASSERT_TRUE(game.Until([] { return Game::Reaches("Gems1/Buy"); }, 5));
+      ASSERT_TRUE(game.Until([] { return Game::CanTap("Gems1/Buy"); }, 5));
     }
     Engine::App::SimulateBackground(3 * Game::hour);
     Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
@@ -238,7 +241,7 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
     }
     ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
     EXPECT_TRUE(game.ReturnsToIsland());
-    EXPECT_EQ(game.BalanceOnBackend("GE"), lacksGems ? gems + 40 : gems);
+    EXPECT_EQ(game.GemsOnBackend(), lacksGems ? gems + boughtGems : gems);
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
@@ -247,40 +250,41 @@ TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
   Game game;
   ASSERT_TRUE(game.Begin({.online = true}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  const int gems = game.BalanceOnBackend("GE");
-  game.Level().CheatDesperateBuy();
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("DesperateBuy/Buy"); }, 5));
+  const int gems = game.GemsOnBackend();
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
   game.Challenges().DeserializeRemotePlayerData(
       R"({"Id": "today", "LevelIndex": 1, "IntroductionDoneIndex": 9})");
   ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }));
-  EXPECT_EQ(Waypoints(), "Completing Active ");
-  EXPECT_EQ(game.BalanceOnBackend("GE"), gems);
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }));
+  EXPECT_EQ(StatesOfWaypoints(), "Completing Active ");
+  EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the lost level must not count";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeContinueOffer, IsLeftOutWhenTheChallengeHasEndedDuringItsLevel) {
+TEST(ChallengeContinueOffer, IsNotShownIfTheChallengeHasEndedDuringItsLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   Engine::App::SimulateBackground(3 * Game::hour);
   game.Play(1);
   ASSERT_FALSE(game.Challenges().IsRunning());
-  game.Level().CheatDesperateBuy();
+  game.OpenContinueOffer();
   ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
   EXPECT_TRUE(game.ReturnsToIsland());
+  // The screens of the ended challenge refuse to open.
   EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
   EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) {
+TEST(ChallengeIcon, AnnouncesChallengesFromLevel10AndOpensThemFromLevel14) {
   using Icon = Metagame::DailyChallengeMetagameIconView;
   Game game;
-  ASSERT_TRUE(game.Begin({.playerLevel = 8}));
+  ASSERT_TRUE(game.Begin({.playerLevel = 8}));  // counted from 0, so the player is at level 9
   game.Play(1);
-  EXPECT_FALSE(game.Reaches("MetagameUI/Challenge"));
+  EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
 
   const int tracked = TrackedWithOrder("visible");
   Engine::Settings::SetText(Icon::PLAYER_PREFS_SIGN_POST_TRACKING_DATE, "no date");
@@ -288,14 +292,16 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
   game.Play(2);
   EXPECT_EQ(TrackedWithOrder("visible"), tracked + 1);
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
-  EXPECT_NE(Game::TextOf("Words").find("14"), std::string::npos);
+  EXPECT_NE(Game::TextOf("Words").find("14"), std::string::npos)
+      << "the text must name the level from which challenges can be played";
   ASSERT_TRUE(game.Tap("Teaser/Continue"));
 
   game.User().CurrentLevel = 13;
   Game::Open<Icon>()->OnFTUEStepCompleted(FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
-  EXPECT_TRUE(Game::TextOf("Words").find("Sprout") != std::string::npos);
+  EXPECT_TRUE(Game::TextOf("Words").find("Sprout") != std::string::npos)
+      << "the welcome must name the threatened pet";
   EXPECT_TRUE(Game::Part("Body/Window/Pet").Get<UI::PetUIDisplay>()->Model());
   game.PressBack();
   ASSERT_TRUE(game.Tap("Overview/Close"));
@@ -306,9 +312,9 @@ TEST(ChallengeIcon, IsASignPostFirstAndThenLeadsThroughTheWelcomeToTheOverview) 
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
+TEST(ChallengeWelcome, CountsDownEvenWhileTheGameIsInTheBackground) {
   Game game;
-  ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));
+  ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));  // hours from now, when today's ends
   ASSERT_TRUE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
   for (const char* left : {"1h 59m", "59m", "-"}) {
     game.Play(1.5);
@@ -321,11 +327,11 @@ TEST(ChallengeWelcome, KnowsHowMuchTimeIsLeftWhenThePlayerComesBack) {
       << "the overview must wait until the island has introduced the next challenge";
 }
 
-TEST(ChallengeOverview, MakesWayForAThemeThatAnotherDeviceHasReached) {
+TEST(ChallengeOverview, ClosesIfAnotherDeviceHasReachedTheNextTheme) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("Overview/Continue"); }));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }));
   game.Challenges().DeserializeRemotePlayerData(R"({"Id": "today", "ThemeIndex": 1})");
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   game.Play(1);
@@ -333,12 +339,13 @@ TEST(ChallengeOverview, MakesWayForAThemeThatAnotherDeviceHasReached) {
       << "the overview must wait until the island has introduced the new theme";
 }
 
-TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
+TEST(ChallengeIntroduction, IsAnnouncedOnlyOnceBetweenLevels) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterLevel());
   Game::Configure({.id = "begun during the level"});
   ASSERT_TRUE(game.Challenges().IsIntroductionDue());
+  // Called on the way from one level to the next.
   ASSERT_TRUE(IEventScreens::Get().ShowChallengeIntroduction({}));
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   ASSERT_TRUE(game.Until([&] { return game.Challenges().IsIntroDialogDone(); }, 3));
@@ -346,17 +353,17 @@ TEST(ChallengeIntroduction, RaisesTheAlarmOnceBetweenLevels) {
   EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island must still show the introduction";
 }
 
-TEST(ChallengeEnd, CountsDownToNoLaterChallengeWhileTheNextOneRuns) {
+TEST(ChallengeEnd, SaysNowIfTheNextChallengeIsAlreadyRunning) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.Until([] { return Game::Metagame().IsAtRest(); }));
-  Game::Configure({.id = "another"});
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("EndOfChallenge/Continue"); }, 3));
+  Game::Configure({.id = "another"});  // replaces the running challenge
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
   game.Play(2);
-  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!");
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!") << "the time until the next challenge";
 }
 
-TEST(ChallengePreGame, WearsTheThemeAndThenTheStandardLookAgain) {
+TEST(ChallengePreGame, ShowsTheChallengesThemeOnlyForItsOwnLevels) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1}));
   auto& panel = *game.Screens().GetCachedUIContainer<Gameplay::UI::PreGameUI>().Object().Child("Panel");
@@ -438,7 +445,7 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
   }
 }
 
-TEST(ChallengeOverview, ShowsTheSampleInASceneWithoutTheGameAndCloses) {
+TEST(ChallengeOverview, CanBePreviewedInASceneWithoutTheGame) {
   Engine::TestWorld world;
   Engine::OpenContent();
   world.Place("Preview from=events/challenge/OverviewContainer\n");

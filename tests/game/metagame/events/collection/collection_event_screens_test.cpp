@@ -17,12 +17,14 @@ namespace {
 
 using QIV::Metagame::CollectionEventRewardEntry;
 
-/// Returns the rewards' states, cheapest first: "-" not reached, "!" to be claimed, "v" claimed.
+/// Returns the states of the four rewards, cheapest first.
 std::string RewardStates() {
   std::string states;
   for (const auto& entry : ScreensGame::Find("MainUI/Rewards")->Children())
-    states.insert(0, entry->Find("Claim")->Active() ? "!" : entry->Find("Tick")->Active() ? "v" : "-");
-  return states;
+    states.insert(0, entry->Find("Claim")->Active()  ? " claimable"
+                     : entry->Find("Tick")->Active() ? " claimed"
+                                                     : " locked");
+  return states.empty() ? states : states.substr(1);
 }
 std::string CountShown() { return ScreensGame::TextOf("MainUI/Counter/Count"); }
 std::string SpriteAt(std::string_view name) {
@@ -47,7 +49,7 @@ void ExpectTermsOfTopScreen() {
         << label->LogName() << ": " << label->Key();
 }
 
-TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
+TEST(CollectionEventScreens, ShowThePicturesOfEachThemeAndCloseByTheirButtons) {
   const std::pair<std::string, std::string> themes[] = {{"Default", "lanterns"},    {"Donut", "donut"},
                                                         {"Halloween", "halloween"}, {"Cloud", "cloud"},
                                                         {"Picnic", "picnic"},       {"Beach", "beach"}};
@@ -69,7 +71,7 @@ TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
       ExpectTermsOfTopScreen();
       ASSERT_TRUE(game.Tap(step.screen + '/' + step.closer));
       ASSERT_TRUE(game.Shows("CollectionEventMainUI"));
-      ASSERT_TRUE(game.CounterRests());
+      ASSERT_TRUE(game.CounterFinishes());
     }
     ExpectTermsOfTopScreen();
     ASSERT_TRUE(game.Tap("MainUI/Play"));
@@ -89,20 +91,22 @@ TEST(CollectionEventScreens, WearEachThemeAndCloseByTheirButtons) {
   }
 }
 
-TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff) {
+TEST(CollectionEventScreens, CountUpOnlyNewItemsAndThenTakeTapsAgain) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(40);
+  game.Collect(40);  // enough for the first reward, but not for the second
   ASSERT_TRUE(game.OpenMain());
-  EXPECT_EQ(RewardStates(), "----");
+  EXPECT_EQ(RewardStates(), "locked locked locked locked");
   std::set<int> counts;
   int countAtUnlock = -1;
   ASSERT_TRUE(game.Until([&] {
     counts.insert(std::stoi(CountShown()));
-    if (countAtUnlock < 0 && RewardStates() == "!---") countAtUnlock = std::stoi(CountShown());
+    if (countAtUnlock < 0 && RewardStates() == "claimable locked locked locked")
+      countAtUnlock = std::stoi(CountShown());
     return Engine::UIEvents::Enabled();
   }));
+  // At most 15 items fly into the bar, and each adds 2. The last one adds the rest.
   EXPECT_EQ(counts, (std::set{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 40}));
   EXPECT_TRUE(countAtUnlock >= 16 && countAtUnlock < 28) << countAtUnlock;
   EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"), 15)
@@ -110,6 +114,7 @@ TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff
   EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1)
       << "the reward's sound must play once";
 
+  // When the screen is closed early, the next opening shows the whole count at once.
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   game.Collect(10);
   ASSERT_TRUE(game.OpenMain());
@@ -120,22 +125,22 @@ TEST(CollectionEventScreens, FlyOnlyNewItemsIntoTheBarAndNeverLeaveTheButtonsOff
   ASSERT_TRUE(game.OpenMain());
   EXPECT_FALSE(game.Find("MainUI/Doober"));
   EXPECT_EQ(CountShown(), "50");
-  EXPECT_EQ(RewardStates(), "!!--");
+  EXPECT_EQ(RewardStates(), "claimable claimable locked locked");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme) {
+TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheSameTheme) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   for (int week = 0; week < 2; ++week) {
     SCOPED_TRACE(week);
     EXPECT_FALSE(game.Find("CollectionEvent/Highlight"));
-    game.Collect(15);
+    game.Collect(game.itemsForFirstReward);
     ASSERT_TRUE(game.Until([&] { return game.Find("CollectionEvent/Highlight"); }, 1.1));
     ASSERT_TRUE(game.OpenMain());
-    ASSERT_TRUE(game.CounterRests());
-    ASSERT_EQ(RewardStates(), "!---");
+    ASSERT_TRUE(game.CounterFinishes());
+    ASSERT_EQ(RewardStates(), "claimable locked locked locked");
 
     game.SetOnline(false);
     ASSERT_TRUE(game.Tap("MainUI/Claim"));
@@ -146,7 +151,7 @@ TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme
     const int coins = game.User().Coins;
     ASSERT_TRUE(game.Tap("MainUI/Claim"));
     ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
-    ASSERT_TRUE(game.Until([] { return RewardStates() == "v---"; }, 1));
+    ASSERT_TRUE(game.Until([] { return RewardStates() == "claimed locked locked locked"; }, 1));
     EXPECT_EQ(game.User().Coins, coins + game.Event().GetRewards()[0].Reward.amount);
 
     // The event ends behind the open screen.
@@ -165,13 +170,13 @@ TEST(CollectionEventScreens, ClaimOnceAndStartAfreshInTheNextEventOfTheSameTheme
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, TakeOneClaimWhoseAnswerIsLate) {
+TEST(CollectionEventScreens, GiveARewardOnceEvenIfItsAnswerIsLate) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(15);
+  game.Collect(game.itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
-  ASSERT_TRUE(game.CounterRests());
+  ASSERT_TRUE(game.CounterFinishes());
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(22);  // the spinner gives up before
   ASSERT_TRUE(game.Tap("MainUI/Claim"));
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
@@ -182,7 +187,7 @@ TEST(CollectionEventScreens, TakeOneClaimWhoseAnswerIsLate) {
   ASSERT_TRUE(game.Tap("Dialog/Confirm"));
   game.Play(30, 0.1);
   EXPECT_EQ(game.Top(), "CollectionEventMainUI");
-  EXPECT_EQ(RewardStates(), "v---");
+  EXPECT_EQ(RewardStates(), "claimed locked locked locked");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -198,12 +203,12 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandByEveryExit) {
     ASSERT_TRUE(game.EnterEventLevel());
     EXPECT_FALSE(game.Event().HasCollectionEventFTUEUIShown());
     ASSERT_TRUE(game.WinLevel());
-    EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), "5");
+    EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), std::to_string(game.itemsPerLevel));
     EXPECT_FALSE(game.Find("PostGameUI/Standard"));
     EXPECT_TRUE(game.Event().HasCollectionEventFTUEUIShown());
-    if (chosen == Exit::Pet) game.Collect(235);
+    if (chosen == Exit::Pet) game.Collect(game.itemsForPet - game.itemsPerLevel);
     ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
-    ASSERT_TRUE(game.CounterRests());
+    ASSERT_TRUE(game.CounterFinishes());
     ASSERT_FALSE(game.Metagame().Activated());
     EXPECT_EQ(LastMusic(), "MetagameBackgroundMusic");
 
@@ -240,14 +245,13 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   game.User().HardLevelIds.LevelIds.push_back(2001);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
-  game.Play(1);  // a tap at once would be for the banner
-  Engine::TapTargets::Tap({540, 1200});
-  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && game.Reaches("TopBar/Settings"); }));
+  ASSERT_TRUE(game.ShootFirstBubble());
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   game.PressBack();
   ASSERT_TRUE(game.Shows("ConfirmUI2Buttons"));
   EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"));
   game.PressBack();
-  game.Level().OnLevelEnded().CallListeners(false);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Shows("ConfirmLevelFailUI"));
   EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart"))
       << "the screen must not show a lost life: events cost none";
@@ -255,7 +259,7 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper"));
   ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
   ASSERT_TRUE(game.EnterLevel());
-  game.Level().OnLevelEnded().CallListeners(false);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   EXPECT_TRUE(game.ReturnsToIslandScreen());
@@ -283,9 +287,9 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
     };
     ASSERT_TRUE(game.OpenMain());
     if (end == End::BeforeTheStart) {
-      ASSERT_TRUE(game.CounterRests());
+      ASSERT_TRUE(game.CounterFinishes());
       ASSERT_TRUE(game.Tap("MainUI/Play"));
-      ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Play"); }));
+      ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Play"); }));
       ASSERT_TRUE(endEvent());
       ASSERT_TRUE(game.Tap("PreGameUI/Play"));
       ASSERT_TRUE(game.Tap("MainUI/Close"));
@@ -300,12 +304,12 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
     if (end == End::InAContinueOffer || end == End::WhileGemsAreBought) {
       const int gems = game.User().Gems;
       const bool buysGems = end == End::WhileGemsAreBought;
-      game.Level().CheatDesperateBuy();
-      ASSERT_TRUE(game.Until([&] { return game.Reaches("PurchaseConfirmUI/Continue"); }));
+      game.OpenContinueOffer();
+      ASSERT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }));
       if (buysGems) {
         game.User().Gems.Set(0);
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-        ASSERT_TRUE(game.Until([&] { return game.Reaches("Gems1/Buy"); }));
+        ASSERT_TRUE(game.Until([&] { return game.CanTap("Gems1/Buy"); }));
       }
       ASSERT_TRUE(endEvent());
       Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
@@ -313,15 +317,15 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
       if (buysGems) {
         ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
       }
-      EXPECT_EQ(game.BalanceOnBackend("GE"), buysGems ? gems + 40 : gems);
+      EXPECT_EQ(game.GemsOnBackend(), buysGems ? gems + 40 : gems);
     } else if (end == End::InAWonLevel) {
       ASSERT_TRUE(game.WinLevel());
       ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
     } else {
-      game.Level().OnLevelEnded().CallListeners(false);
+      game.Level().OnLevelEnded().CallListeners(/*won=*/false);
     }
     if (end == End::BeforeTheRetry) {
-      ASSERT_TRUE(game.Until([&] { return game.Reaches("PreGameUI/Retry"); }));
+      ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Retry"); }));
       ASSERT_TRUE(endEvent());
       ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
     }
@@ -384,7 +388,7 @@ TEST(CollectionEventScreens, InviteAsSoonAsAPlayerHasConnectedAgain) {
   ASSERT_TRUE(game.AnswerPrompt("accept", 1));
   ASSERT_TRUE(game.ReturnsToIslandScreen());
   for (const bool fromRanking : {false, true}) {
-    SCOPED_TRACE(fromRanking);
+    SCOPED_TRACE(fromRanking ? "invited from the ranking" : "invited from the main screen");
     game.User().LogoutFromFacebook();
     game.Play(1);
     game.Kill();  // the next start learns from the backend that the account is linked
@@ -424,7 +428,7 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
     Steps::SetAsCompleted(FTUEEndFTUE);
     ASSERT_FALSE(Steps::IsComplete(ContextualCollectionEventIntroduction));
     game.User().CurrentLevel = 11;
-    ASSERT_TRUE(game.Until([&] { return game.Reaches("CollectionEvent/Button"); }, 5));
+    ASSERT_TRUE(game.Until([&] { return game.CanTap("CollectionEvent/Button"); }, 5));
     const auto welcome = [&] { game.Metagame().OnMetagameReadyForInteraction().CallListeners(); };
 
     if (introducedFirst) {
@@ -434,7 +438,7 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
     } else {
       ASSERT_TRUE(game.OpenMain());
     }
-    ASSERT_TRUE(game.CounterRests());
+    ASSERT_TRUE(game.CounterFinishes());
     ASSERT_TRUE(game.Tap("MainUI/Close"));
     ASSERT_TRUE(game.Shows("MetagameUI"));
     welcome();

@@ -20,8 +20,8 @@ testing::AssertionResult FindsTheIsland(Game& game, int& rewardPopups) {
   return game.Until([&] {
     rested = Game::Metagame().IsAtRest() ? rested + 1 / 60. : 0;
     if (Game::Top() == "RewardUIContainer") {
-      if (Game::Reaches("Claim")) rewardPopups += static_cast<bool>(game.Tap("Claim")), game.Play(1);
-    } else if (Game::Reaches("PostGameUI/Continue")) {
+      if (Game::CanTap("Claim")) rewardPopups += static_cast<bool>(game.Tap("Claim")), game.Play(1);
+    } else if (Game::CanTap("PostGameUI/Continue")) {
       game.Tap("PostGameUI/Continue");
     } else if (Game::Screens().PopupCount() > 0 && Engine::UIEvents::Enabled() &&
                !Vexo::LoadingScreen::IsActive()) {
@@ -32,7 +32,8 @@ testing::AssertionResult FindsTheIsland(Game& game, int& rewardPopups) {
   });
 }
 
-TEST(CollectionEventTime, TheIconComesWithinASecondAndAnIdleIslandOnlyPulls) {
+TEST(CollectionEventTime, TheIconAppearsWithinASecondAndAnIdleIslandCallsTheBackendOnceAMinute) {
+  // Counts the calls to the backend.
   struct Calls : Engine::Tracked {
     void Started(const Engine::HttpCall& call) {
       if (!call.body || call.address.find("/Client/") == std::string::npos) return;
@@ -49,9 +50,10 @@ TEST(CollectionEventTime, TheIconComesWithinASecondAndAnIdleIslandOnlyPulls) {
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
   ASSERT_TRUE(game.AwaitIsland());
   game.Play(20, 0.25);
+  constexpr int minutes = 5;
   Engine::HttpRequest::OnStart().Add(Engine::Listen<&Calls::Started>(&calls));
-  game.Play(300, 0.25);
-  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", 5}}));
+  game.Play(minutes * 60, 0.25);
+  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", minutes}}));
 
   Game::Screens().CloseAllPopups();
   ASSERT_TRUE(game.Until([] { return Game::Event().IsCollectionEventAvailable(); }, 100));
@@ -59,12 +61,13 @@ TEST(CollectionEventTime, TheIconComesWithinASecondAndAnIdleIslandOnlyPulls) {
 
   game.Play(1);
   calls.byName.clear();
-  game.Play(300, 0.25);
-  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", 5},
-                                                      {"updateCollectionEventMessageCollectedItems", 5}}));
+  game.Play(minutes * 60, 0.25);
+  EXPECT_EQ(calls.byName,
+            (std::map<std::string, int>{{"/GetPlayerCombinedInfo", minutes},
+                                        {"updateCollectionEventMessageCollectedItems", minutes}}));
 }
 
-TEST(CollectionEventTime, TheNextEventIsIntroducedAnewAlsoAfterARestart) {
+TEST(CollectionEventTime, EachWeeksEventIsIntroducedAgain) {
   Game game;
   for (int week = 0; week < 2; ++week) {
     SCOPED_TRACE(week);
@@ -78,7 +81,7 @@ TEST(CollectionEventTime, TheNextEventIsIntroducedAnewAlsoAfterARestart) {
   }
 }
 
-TEST(CollectionEventTime, AWinCountsOnceAlsoWhenTheGameIsPutAwayAndKilledDuringItsCelebration) {
+TEST(CollectionEventTime, AWinCountsOnceEvenIfTheGameIsKilledDuringItsCelebration) {
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
@@ -86,9 +89,9 @@ TEST(CollectionEventTime, AWinCountsOnceAlsoWhenTheGameIsPutAwayAndKilledDuringI
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
   EXPECT_EQ(game.Level().Level()->LevelId(), 2001);
-  EXPECT_EQ(CollectionEventViewManager::Instance().RemaingPumpkinsInLevel(), 5);
+  EXPECT_EQ(CollectionEventViewManager::Instance().RemaingPumpkinsInLevel(), Game::itemsPerLevel);
   game.SetOnline(false);
-  game.Level().OnLevelEnded().CallListeners(true);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/true);
   game.Step();
   App::SetPaused(true);
   game.Kill();
@@ -96,26 +99,27 @@ TEST(CollectionEventTime, AWinCountsOnceAlsoWhenTheGameIsPutAwayAndKilledDuringI
   game.LaunchWithEvent();
   game.SetOnline(true);
   ASSERT_TRUE(game.ArriveInEvent());
-  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 5);
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), Game::itemsPerLevel);
   EXPECT_EQ(game.Event().CurrentLevelId(), 2002);
   EXPECT_EQ(game.Lives(), lives);
-  EXPECT_EQ(game.User().CurrentLevel, 11);
+  EXPECT_EQ(game.User().CurrentLevel, 11) << "an event's level must not count as a standard level";
 }
 
-TEST(CollectionEventTime, ThePetThatWasNotClaimedArrivesAfterTheEnd) {
+TEST(CollectionEventTime, APetThatWasEarnedButNotClaimedIsGivenAfterTheEvent) {
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(240);
+  game.Collect(Game::itemsForPet);
   game.Quit();
   game.Wait(untilTheEnd);
   game.LaunchWithEvent();
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.AwaitIsland());
   ASSERT_TRUE(game.Shows("RewardUIContainer"));
-  EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u);
+  EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u)
+      << "the unclaimed rewards that cost less than the pet must be given, too";
   ASSERT_TRUE(game.Tap("Claim"));
-  ASSERT_TRUE(game.Until([] { return Game::Reaches("PetStatsUI/Continue"); }));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("PetStatsUI/Continue"); }));
   EXPECT_EQ(Game::Island().Pets().size(), 0u) << "the pet must not be on the island before it has arrived";
   ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(
@@ -124,13 +128,13 @@ TEST(CollectionEventTime, ThePetThatWasNotClaimedArrivesAfterTheEnd) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventTime, TheScreenOfTheLastEventClosesForAPlayerWhoComesBackInTheNext) {
+TEST(CollectionEventTime, AnOpenEventScreenClosesIfThePlayerReturnsDuringTheNextEvent) {
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(15);
+  game.Collect(Game::itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
-  ASSERT_TRUE(game.CounterRests());
+  ASSERT_TRUE(game.CounterFinishes());
   App::SimulateBackground(untilTheNextStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 5));
   ASSERT_TRUE(game.Tap("MainUI/Claim"));
@@ -145,7 +149,7 @@ struct Place {
 
 void EnterLevel(Game& game) { ASSERT_TRUE(game.EnterEventLevel()); }
 void Lose(Game& game) {
-  game.Level().OnLevelEnded().CallListeners(false);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Until([] { return Game::Top() != "GameplayUI"; }));
 }
 std::function<void(Game&)> Tapping(std::vector<const char*> names) {
@@ -174,15 +178,15 @@ const Place places[] = {
 
 class CollectionEventEnds : public testing::TestWithParam<std::tuple<Place, double>> {};
 
-TEST_P(CollectionEventEnds, AndThePlayerFindsTheIslandAndGetsEachRewardOnce) {
+TEST_P(CollectionEventEnds, AndFromAnyScreenThePlayerReachesTheIslandAndGetsTheRewardOnce) {
   const auto& [place, jump] = GetParam();
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   const int coins = game.User().Coins.Value() + game.Event().GetRewards().at(0).Reward.amount;
-  game.Collect(15);
+  game.Collect(Game::itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
-  ASSERT_TRUE(game.CounterRests());
+  ASSERT_TRUE(game.CounterFinishes());
   ASSERT_NO_FATAL_FAILURE(place.reach(game));
   App::SimulateBackground(jump);
   if (place.afterTheJump) {
@@ -195,9 +199,9 @@ TEST_P(CollectionEventEnds, AndThePlayerFindsTheIslandAndGetsEachRewardOnce) {
   ASSERT_TRUE(FindsTheIsland(game, rewardPopups));
   EXPECT_EQ(rewardPopups, 1);
   EXPECT_EQ(game.User().Coins.Value(), coins);
-  EXPECT_EQ(game.BalanceOnBackend("CO"), coins);
+  EXPECT_EQ(game.CoinsOnBackend(), coins);
   EXPECT_EQ(game.Event().IsAllowedToPlay(), jump == untilTheNextStart);
-  EXPECT_TRUE(game.Reaches("MetagameUI/Play"));
+  EXPECT_TRUE(game.CanTap("MetagameUI/Play"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 

@@ -8,6 +8,10 @@
 
 class EventScreensGame : public ScreensGame {
  public:
+  /// How many items the player must collect for the cheapest reward, and for the event's pet.
+  static constexpr int itemsForFirstReward = 15, itemsForPet = 240;
+  static constexpr int itemsPerLevel = 5;
+
   static QIV::CollectionEventService& Event() { return QIV::CollectionEventService::Instance(); }
 
   /// Launches with a weekly event from Monday, the day on which a test begins, to Wednesday.
@@ -29,7 +33,7 @@ class EventScreensGame : public ScreensGame {
     User().CurrentLevel = 11;
     User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
     if (auto there = AwaitIsland(); !there) return there;
-    return Until([] { return Event().IsAllowedToPlay() && Reaches("CollectionEvent/Button"); }, 5);
+    return Until([] { return Event().IsAllowedToPlay() && CanTap("CollectionEvent/Button"); }, 5);
   }
   void Collect(int items) {
     Event().SubmitItems(items);
@@ -41,12 +45,12 @@ class EventScreensGame : public ScreensGame {
     if (Top() == "CollectionEventWelcomeView") Tap("WelcomeView/Play");
     return Shows("CollectionEventMainUI");
   }
-  testing::AssertionResult CounterRests() {
-    return Until([] { return Engine::UIEvents::Enabled() && Reaches("MainUI/Play"); }, 8);
+  testing::AssertionResult CounterFinishes() {
+    return Until([] { return Engine::UIEvents::Enabled() && CanTap("MainUI/Play"); }, 8);
   }
   /// Enters a level from the main screen, and plays until the launcher takes a shot.
   testing::AssertionResult EnterEventLevel() {
-    if (auto rests = CounterRests(); !rests) return rests;
+    if (auto rests = CounterFinishes(); !rests) return rests;
     Tap("MainUI/Play");
     if (auto tapped = Tap("PreGameUI/Play"); !tapped) return tapped;
     if (Find("FTUEView")) Tap("FTUEView/Play");

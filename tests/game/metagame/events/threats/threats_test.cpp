@@ -17,10 +17,10 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
  protected:
   void SetUp() override {
     ASSERT_TRUE(Arrive());
-    other = BuyPet();
-    affected = BuyPet();
+    otherPet = BuyPet();
+    threatenedPet = BuyPet();
     ASSERT_TRUE(EmptyQueue());
-    ASSERT_TRUE(Reload());
+    ASSERT_TRUE(ReloadAndAwaitIsland());
     SetOnline(false);  // or the backend's own calendar would come
     Activate(/*activated=*/true);
   }
@@ -43,24 +43,27 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     Challenges().DeserializeRemoteConfig(config.dump());
   }
   struct Progress {
-    int theme = 0, introduced = -1, island = 0;
+    int theme = 0;                 // 0: gulls, 1: moles
+    int lastIntroducedTheme = -1;  // -1: none yet
+    int island = 0;
     bool failed = false;
-    PetId pet = PetId::None;  // None stands for `affected`
+    PetId pet = PetId::None;  // None stands for `threatenedPet`
   };
   /// Imports this progress, as from another device that has come further.
-  void Reach(const Progress& progress) {
-    const Engine::Json record{{"Id", "day"},
-                              {"ThemeIndex", progress.theme},
-                              {"LevelIndex", 0},
-                              {"IntroductionDoneIndex", progress.introduced},
-                              {"AffectedIslandIndex", progress.island},
-                              {"AffectedPetId", int(progress.pet == PetId::None ? affected : progress.pet)},
-                              {"Failed", progress.failed}};
+  void ImportProgress(const Progress& progress) {
+    const Engine::Json record{
+        {"Id", "day"},
+        {"ThemeIndex", progress.theme},
+        {"LevelIndex", 0},
+        {"IntroductionDoneIndex", progress.lastIntroducedTheme},
+        {"AffectedIslandIndex", progress.island},
+        {"AffectedPetId", int(progress.pet == PetId::None ? threatenedPet : progress.pet)},
+        {"Failed", progress.failed}};
     Challenges().DeserializeRemotePlayerData(record.dump());
     Play(0.1);
   }
 
-  static std::string Theme() {
+  static std::string ThreatOnIsland() {
     return Threats().ThreatContent() ? Threats()
                                            .ThreatContent()
                                            ->Object()
@@ -70,6 +73,9 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
                                            ->Name()
                                      : "none";
   }
+  // The threats that ThreatOnIsland returns for the challenge's two themes.
+  static constexpr std::string_view gulls = "TugOfWar", moles = "Siege";
+  static constexpr int allThreats = 4;  // on an island with few upgrades
   static int ThreatsInSight() {
     std::vector<DailyChallengeThreatSpawner*> spawners;
     Threats().Object().FindAllInSubtree(spawners);
@@ -102,21 +108,21 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     return Until([this] {
       for (const char* button : {"Overview/Continue", "Overview/Close", "Dialog/Confirm", "Toaster/Close",
                                  "EndOfChallenge/Continue", "NoMoreChallenges/Continue"})
-        if (Reaches(button)) Tap(button, 1);
+        if (CanTap(button)) Tap(button, 1);
       return Metagame().Activated();
     });
   }
   static bool CameraIsTurned() { return Cameras().MetagameCamera()->Get<CameraLookAtTarget>()->Active(); }
 
-  PetId other = PetId::None, affected = PetId::None;
+  PetId otherPet = PetId::None, threatenedPet = PetId::None;
 };
 
-TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
-  EXPECT_EQ(Theme(), "none");
+TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
+  EXPECT_EQ(ThreatOnIsland(), "none");
   Metagame().MetagameReadyForInteraction();
-  ASSERT_TRUE(CloseToaster());
+  ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the gulls";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_EQ(Theme(), "TugOfWar");
+  EXPECT_EQ(ThreatOnIsland(), gulls);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
   EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   ASSERT_TRUE(AwaitCamera(State::Idle));
@@ -124,98 +130,105 @@ TEST_F(ThreatsTest, AreIntroducedGiveWayToTheNextThemeAndGoWithALostLevel) {
   EXPECT_FALSE(CameraIsTurned());
   ASSERT_TRUE(Tap("Welcome/Continue"));
   ASSERT_TRUE(Tap("Overview/Close"));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
 
+  // After the won level, the camera shows how the gulls leave.
   ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_EQ(Theme(), "TugOfWar");
+  EXPECT_EQ(ThreatOnIsland(), gulls);
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), 0);
-  EXPECT_FALSE(Challenges().OldDailyChallenge());
+  EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the gulls must leave only once";
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
-  EXPECT_EQ(Theme(), "Siege");
+  EXPECT_EQ(ThreatOnIsland(), moles);
   Play(3);
   EXPECT_EQ(ThreatsInSight(), 0) << "the threats must not arrive before the camera looks at them";
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
   ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the next theme";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_EQ(ThreatsInSight(), 4);
-  EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, 1);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, 1)
+      << "the second theme must count as introduced";
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
 
   ASSERT_TRUE(Tap("Welcome/Continue"));
   ASSERT_TRUE(Tap("Overview/Close"));
-  ASSERT_TRUE(ComesToRest());
+  ASSERT_TRUE(IslandTakesTapsAgain());
+
+  // A lost level ends the challenge.
   ASSERT_TRUE(PlayLevel(/*won=*/false));
-  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
 class LastThreatTest : public ThreatsTest, public testing::WithParamInterface<int /*activeIsland*/> {};
 
-TEST_P(LastThreatTest, LeavesInSightOnceAndThePlayerEndsOnTheActiveIsland) {
-  if (GetParam() > 0) Upgrades().UnlockIsland(GetParam());
-  Reach({.theme = 1, .introduced = 1});
+TEST_P(LastThreatTest, IsSeenLeavingOnceAndThenThePlayerReturnsToTheNewestIsland) {
+  const int newestIsland = GetParam();
+  if (newestIsland > 0) Upgrades().UnlockIsland(newestIsland);
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(Challenges().PlayerData()->Completed);
   ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
-  EXPECT_EQ(User().CurrentIsland, 0);
-  EXPECT_EQ(ThreatsInSight(), 4);
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+  EXPECT_EQ(User().CurrentIsland, 0) << "the player must first see the threatened island";
+  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
   EXPECT_EQ(ThreatsInSight(), 0);
-  ASSERT_TRUE(Until([] { return Metagame().IsAtRest() && User().CurrentIsland == GetParam(); }));
+  ASSERT_TRUE(Until([=] { return Metagame().IsAtRest() && User().CurrentIsland == newestIsland; }));
 
   Metagame().TravelTo(0);
   ASSERT_TRUE(AwaitIsland());
-  EXPECT_FALSE(Until([] { return Cameras().AnimationState() != State::Idle; }, 3));
-  EXPECT_EQ(Theme(), "none");
+  EXPECT_FALSE(Until([] { return Cameras().AnimationState() != State::Idle; }, 3))
+      << "the camera must not show again how the threats leave";
+  EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 INSTANTIATE_TEST_SUITE_P(ActiveIsland, LastThreatTest, testing::Values(0, 1));
 
-TEST_F(ThreatsTest, HoldOnePetAcrossLevelsAndLetItGoAtTheEnd) {
-  Reach({.introduced = 0, .pet = PetId(170)});
+TEST_F(ThreatsTest, HoldTheSamePetUntilTheChallengeEnds) {
+  constexpr PetId petOfAnotherIsland{170};
+  ImportProgress({.lastIntroducedTheme = 0, .pet = petOfAnotherIsland});
   ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
       << "another pet must be held if the chosen one isn't on this island";
-  Reach({.theme = 1, .introduced = 1});
-  // The pets' holders come back from their pool in another order.
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
+  // Whenever the player comes back from a level, the pets' holders come from their pool in another order.
   for (int level = 0; level < 3; ++level) {
     Island().Deactivate();
     Step();
     Island().Activate();
     Play(0.1);
-    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
-    EXPECT_EQ(ThreatsInSight(), 4) << "the threats must be back at once, without arriving again";
+    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
+    EXPECT_EQ(ThreatsInSight(), allThreats) << "the threats must be back at once, without arriving again";
   }
-  Reach({.theme = 1, .introduced = 1, .failed = true});
-  EXPECT_EQ(Theme(), "none");
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1, .failed = true});
+  EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
 TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
-  Reach({.introduced = 0});
-  for (int feeding = 0; feeding < 10; ++feeding) {
+  ImportProgress({.lastIntroducedTheme = 0});
+  for (int feeding = 0; feeding < 10; ++feeding) {  // each time, the game picks a pet at random
     Island().FeedPets();
     ASSERT_TRUE(Island().PetFeedingSpawnPoint());
-    EXPECT_EQ(Island().PetFeedingSpawnPoint()->Pet()->PetId(), other);
+    EXPECT_EQ(Island().PetFeedingSpawnPoint()->Pet()->PetId(), otherPet);
     Cameras().CancelFlight();
     Step();
   }
 }
 
-TEST_F(ThreatsTest, WhereTheThreatenedPetLivesAloneTheFeedButtonLeadsToAnEarlierIsland) {
+TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
   SetOnline(true);
   Upgrades().UnlockIsland(1);
   Metagame().TravelTo(1);
   ASSERT_TRUE(AwaitIsland());
-  MarkBuilt(1, 0);
+  MarkBuilt(/*majors=*/1, /*minors=*/0);
   const PetId alone = BuyPet();
-  ASSERT_TRUE(Reload());
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   Activate(/*activated=*/true);  // again, as the backend's own calendar has replaced it
-  Reach({.theme = 1, .introduced = 1, .island = 1, .pet = alone});
-  ASSERT_TRUE(ComesToRest());
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1, .island = 1, .pet = alone});
+  ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_EQ(Island().Pets().size(), 1u);
   ASSERT_EQ(Threats().ThreatenedPet(), alone);
 
@@ -224,29 +237,30 @@ TEST_F(ThreatsTest, WhereTheThreatenedPetLivesAloneTheFeedButtonLeadsToAnEarlier
   EXPECT_EQ(User().CurrentIsland, 0);
 }
 
-TEST_F(ThreatsTest, HideWhileSomethingIsBuiltIfTheirThemeSaysSoAndWaitForTheirUpgrade) {
-  Reach({.introduced = 0});
+TEST_F(ThreatsTest, HideWhileSomethingIsBuiltOnlyIfTheirThemeSaysSo) {
+  ImportProgress({.lastIntroducedTheme = 0});
+  // The game calls SetThreatVisibility(false) before it shows what is built. Gulls obey, and moles don't.
   Threats().SetThreatVisibility(true);  // must not bring them back later
   Threats().SetThreatVisibility(false);
   Play(5);
   EXPECT_EQ(ThreatsInSight(), 0);
   Threats().SetThreatVisibility(true);
   Play(5);
-  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
 
-  MarkBuilt(6, 0);
-  Reach({.theme = 1, .introduced = 1});
+  MarkBuilt(/*majors=*/6, /*minors=*/0);  // a fifth threat comes once major6 is built
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   Threats().SetThreatVisibility(false);
   Play(5);
-  EXPECT_EQ(ThreatsInSight(), 5);
+  EXPECT_EQ(ThreatsInSight(), allThreats + 1);
 }
 
-TEST_F(ThreatsTest, StandOnTheIslandsOwnSpawnPointsWhereTheirThemeHasNone) {
+TEST_F(ThreatsTest, UseTheIslandsSpawnPointsIfTheirThemeHasNone) {
   auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
 Island +DailyChallengeThreatController spawnpointsRoot=.
   Spot +DailyChallengeThreatSpawner)"}));
   const auto& threats = island.Child("Spot")->Children();
-  Reach({.introduced = 0});
+  ImportProgress({.lastIntroducedTheme = 0});
   for (int level = 0; level < 2; ++level) {
     ASSERT_EQ(threats.size(), 1u);
     island.SetActive(false);
@@ -261,28 +275,28 @@ Island +DailyChallengeThreatController spawnpointsRoot=.
   EXPECT_EQ(threats.size(), 0u);
 }
 
-TEST_F(ThreatsTest, ComeOnceAndLeaveAlsoWhereTheirContentHasNoSpawnPoints) {
-  Engine::Assets::AddText({{"PetOnly.tree", "PetOnly +DailyChallengeThreatContent\n"}});
+TEST_F(ThreatsTest, ComeOnceAndLeaveEvenIfTheirContentHasNoSpawnPoints) {
+  Engine::Assets::AddText({{"WithoutSpawnPoints.tree", "WithoutSpawnPoints +DailyChallengeThreatContent\n"}});
   auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
 Island
   +DailyChallengeThreatController
     spawnpointTemplates
-      - themeId=Gulls spawnPointsTemplate=PetOnly)"}));
-  Reach({.introduced = 0});
+      - themeId=Gulls spawnPointsTemplate=WithoutSpawnPoints)"}));
+  ImportProgress({.lastIntroducedTheme = 0});
   island.SetActive(false);
   island.SetActive(true);
-  EXPECT_EQ(island.Children().size(), 1u);
-  Reach({.introduced = 0, .failed = true});
+  EXPECT_EQ(island.Children().size(), 1u) << "the theme's content must be there once";
+  ImportProgress({.lastIntroducedTheme = 0, .failed = true});
   EXPECT_EQ(island.Children().size(), 0u);
 }
 
-TEST_F(ThreatsTest, GiveTheCameraBackWhenTheChallengeEndsInTheFlight) {
+TEST_F(ThreatsTest, ReleaseTheCameraIfTheChallengeEndsWhileTheyAreShown) {
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Activate(/*activated=*/false);
   ASSERT_TRUE(AwaitCamera(State::Idle));
   Screens().CloseAllPopups();
-  EXPECT_TRUE(ComesToRest());
+  EXPECT_TRUE(IslandTakesTapsAgain());
   EXPECT_FALSE(CameraIsTurned());
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
@@ -315,36 +329,38 @@ TEST_F(ThreatsTest, DoNotArriveWhileTheCameraIsElsewhere) {
   Cameras().CancelFlight();
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
 }
 
-TEST_F(ThreatsTest, WaitForNobodyWhenAnotherDeviceHasIntroducedThem) {
-  Reach({.introduced = 0});
+TEST_F(ThreatsTest, ArriveWithoutAnIntroductionThatAnotherDeviceHasShown) {
+  ImportProgress({.lastIntroducedTheme = 0});
+  // The gulls were beaten on this device, and the moles have been introduced on another one.
   const auto beaten = Challenges().DailyChallenge();
-  Reach({.theme = 1, .introduced = 0});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 0});
   Challenges().SetOldDailyChallenge(beaten);
-  Reach({.theme = 1, .introduced = 1});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   Play(3);
-  EXPECT_EQ(Theme(), "Siege");
-  EXPECT_EQ(ThreatsInSight(), 4);
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{affected});
+  EXPECT_EQ(ThreatOnIsland(), moles);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
 }
 
-TEST_F(ThreatsTest, OnAnotherIslandTheWelcomeChainGoesOnWithoutAFlight) {
+TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
   const auto beaten = Challenges().DailyChallenge();
-  Reach({.theme = 1, .introduced = 0, .island = 1});
+  ImportProgress({.theme = 1, .lastIntroducedTheme = 0, .island = 1});
   Challenges().SetOldDailyChallenge(beaten);
   Threats().TriggerContent();
-  EXPECT_FALSE(Challenges().OldDailyChallenge());
-  EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr);
+  EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the completed theme must be done with";
+  EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr)
+      << "a toaster must say that the theme is completed";
   Threats().TriggerContent();
   EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
-  EXPECT_EQ(Theme(), "none");
+  EXPECT_EQ(ThreatOnIsland(), "none");
 }
 
 }  // namespace
