@@ -111,7 +111,8 @@ class SceneFromBundle : public testing::Test {
 };
 
 TEST_F(SceneFromBundle, LeavesNothingInMemoryWhenItIsUnloaded) {
-  // Each visit loads an island's scene, taps on it, and unloads it.
+  // Each visit loads an island's scene, taps on it, and unloads it. The scene's behaviour Guest counts the
+  // taps, and never removes its listeners.
   const WhatExists before = Count();
   for (int i = 0; i < 2; ++i) LoadTapAndUnload();  // until the game's lists have grown to their size
   const std::size_t heap = Count().heap;

@@ -188,16 +188,18 @@ TEST(Start, LeadsFromTheTermsToTheFirstLevelsAndTheIsland) {
   ASSERT_TRUE(playFromIsland()) << "the first level must start and wait for a shot";
   const int first = level->Level()->LevelId();
 
-  // After a win: result, island, next level. After a loss: the same level. After leaving: the island.
+  // After a win, the player sees the result, the island, and the next level.
   const auto screen = [] { return ServiceLocator::GetUIService()->GetTopUIContainer(); };
-  level->OnLevelEnded().CallListeners(true);
+  level->OnLevelEnded().CallListeners(/*won=*/true);
   const auto result = [&] { return dynamic_cast<Gameplay::UI::PostGameUI*>(screen()); };
   ASSERT_TRUE(until([&] { return result() && result()->CurrentState() == Vexo::UIContainer::State::Open; }));
   result()->OnContinueButtonClicked();
   const auto onIsland = [] { return ServiceLocator::GetGameService()->IsMetagameActive(); };
   ASSERT_TRUE(until(onIsland));
   ASSERT_TRUE(playFromIsland());
-  level->OnLevelEnded().CallListeners(false);
+
+  // After a loss, the same level starts again. The back key leads to the island.
+  level->OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(
       until([&] { return level->State() == Gameplay::GameplayService::States::Playing && playable(); }));
   EXPECT_EQ(level->Level()->LevelId(), first + 1);

@@ -79,6 +79,7 @@ TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
     bool killIsPlanned = false;
     const auto goOfflineAndKill = [&](Robot& robot) {
       const auto& won = robot.AccountMemory<LevelsWon>();
+      // From the win of level 2 until the player has seen its result, also after the restart.
       const bool offline = won.shown == 1 && (robot.StartNumber() == 2 || won.reached == 2);
       Engine::Device::SetNetwork(offline ? Engine::Reachability::None : Engine::Reachability::WiFi);
       if (won.reached < 2 || killIsPlanned) return;
@@ -87,7 +88,7 @@ TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
       Engine::Simulation::Kill(/*afterWrites=*/writes);
     };
     const JourneyReport report = MakeJourney({.seed = 3, .goal = "level:2", .beforeFrame = goOfflineAndKill});
-    // The robot itself checks that the player owns what he has earned.
+    // The robot itself checks that the player owns what was earned.
     EXPECT_EQ(report.fault, "") << "killed after " << writes << " writes";
     EXPECT_EQ(report.kills, 1);
   }

@@ -33,7 +33,7 @@ class PromptWindows : public testing::Test {
   }
   void HearBackKey() { answers += "the game "; }
   Engine::Listener<> GameHearsBackKey() { return Engine::Listen<&PromptWindows::HearBackKey>(this); }
-  bool Closes() {
+  bool WindowCloses() {
     return game.Until([] { return !Engine::UIEvents::Modal(); }, 6);
   }
 
@@ -61,6 +61,7 @@ TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
         .backChoice = "cancel"},
        {"buy"},
        "buy "},
+      // Answers by itself after 5 seconds.
       {"Ad", {.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = 5}, {}, "finish "},
       {"Login",
        {.kind = Prompt::Kind::Login,
@@ -75,7 +76,7 @@ TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
         .items = people,
         .pick = Prompt::Pick::Many,
         .choices = {{"send"}, {"cancel"}}},
-       {"Item0", "Item1", "Item2", "send"},
+       {"Item0", "Item1", "Item2", "send"},  // item 0 was picked, and the tap undoes that
        "send+b+c "},
       {"Help",
        {.kind = Prompt::Kind::Help,
@@ -121,7 +122,7 @@ TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
       if (shots) Engine::WriteScreenshot(std::string(shots) + '/' + c.name + '-' + language + ".png");
       EXPECT_EQ(answers, "") << "no window may answer before the player does";
       for (const char* name : c.taps) ASSERT_TRUE(game.Tap(std::string("Prompts/") + name));
-      ASSERT_TRUE(Closes());
+      ASSERT_TRUE(WindowCloses());
       EXPECT_EQ(std::exchange(answers, ""), c.answers);
     }
   EXPECT_FALSE(Engine::UIEvents::Enabled()) << "the game's own pause must stay";
@@ -162,12 +163,12 @@ TEST_F(PromptWindows, GetTheKeysInsteadOfTheGame) {
   Engine::Input::TakeTyped(": Grüß\b\bü");  // \b deletes a letter
   game.Step();
   chat.items.assign(30, {.text = "a reply"});
-  Prompts::Update(id, chat);  // while the player writes, which must not lose his text
+  Prompts::Update(id, chat);  // while the player writes: the text must stay
   Engine::Input::TakeTyped("n");
   Press(Engine::Key::Enter);  // in the same frame as the last letter
   EXPECT_TRUE(Engine::World::Current().FindByName("Item29"));
   Press(Engine::Key::Escape);
-  ASSERT_TRUE(Closes());
+  ASSERT_TRUE(WindowCloses());
   EXPECT_EQ(answers, "send: Grün close ");
   Press(Engine::Key::Escape);
   EXPECT_EQ(answers, "send: Grün close the game ");
@@ -199,7 +200,7 @@ TEST_F(PromptWindows, AFailedSaveIsReportedToThePlayerOnlyOnce) {
     Engine::Files::Write(game.Folder() + "/no such folder/save", "");  // fails
     const bool noticeAppeared = game.Tap("Notice/ok", 2);
     EXPECT_EQ(noticeAppeared, time == 0);
-    ASSERT_TRUE(Closes());
+    ASSERT_TRUE(WindowCloses());
   }
 }
 

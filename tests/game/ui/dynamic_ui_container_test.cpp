@@ -30,7 +30,7 @@ TEST(DynamicUIContainer, ShowsOneContentAtATimeUntilTheBackKeyClosesIt) {
   Engine::Log::Quiet(true);
   screen.Show("Nothing");  // no content has this name
   EXPECT_FALSE(screen.Active());
-  screen.Show(Engine::Template<DynamicUIContent>());
+  screen.Show(Engine::Template<DynamicUIContent>());  // an empty template
   EXPECT_FALSE(screen.Active());
 
   events.clear();
@@ -39,13 +39,13 @@ TEST(DynamicUIContainer, ShowsOneContentAtATimeUntilTheBackKeyClosesIt) {
       << "the effect must be drawn 3 above its screen, which has the order 20";
   News::allowsClosing = false;
   screen.BackButtonPressed();
-  EXPECT_TRUE(screen.Active());
+  EXPECT_TRUE(screen.Active()) << "a content may refuse the back key";
   News::allowsClosing = true;
   screen.BackButtonPressed();
   EXPECT_FALSE(screen.Active());
   screen.Show("News");
   world.Step();
-  EXPECT_EQ(object.Child("Root")->Children().size(), 1u);
+  EXPECT_EQ(object.Child("Root")->Children().size(), 1u) << "the first content must be gone";
   // Without an animation, the screen has already closed when OnClose is called.
   EXPECT_EQ(events, "Initialize OnClosed OnClose Initialize ");
 }

@@ -53,7 +53,8 @@ TEST_F(SpriteLookup, AnItemsSpriteIsThatOfTheEventElseTheAlternativeElseThePlain
 }
 
 TEST_F(SpriteLookup, APlayerHasAProfilePictureTheDefaultOneOrAlwaysTheSamePet) {
-  // The player himself has a profile picture: icons/life. The default one is icons/gem.
+  // Of the two players "me" and "other", only "me" has a profile picture: icons/life. The default one is
+  // icons/gem.
   EXPECT_EQ(pictures->GetProfilePicture(/*facebookId=*/"", "me", /*useDefaultImage=*/true),
             Load<Sprite>("icons/life"));
   EXPECT_EQ(pictures->GetProfilePicture("", "other", true), Load<Sprite>("icons/gem"));
@@ -62,7 +63,7 @@ TEST_F(SpriteLookup, APlayerHasAProfilePictureTheDefaultOneOrAlwaysTheSamePet) {
   EXPECT_EQ(pictures->GetProfilePicture("", "other", false), Load<Sprite>("pets/bear"));
   Engine::Settings::SetInt("other", 9);  // from when the list was longer
   const auto drawn = pictures->GetProfilePicture("", "other", false);
-  EXPECT_LT(Engine::Settings::Int("other", 9), 2);
+  EXPECT_LT(Engine::Settings::Int("other", 9), 2) << "a position beyond the list must be replaced";
   for (int i = 0; i < 20; ++i) EXPECT_EQ(pictures->GetProfilePicture("", "other", false), drawn);
 }
 

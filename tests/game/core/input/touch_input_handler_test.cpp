@@ -50,7 +50,7 @@ struct FakeLoadingScreen : Engine::Tracked, Vexo::ILoadingScreen {
   bool IsSpinnerActive() const override { return spinner; }
 };
 
-std::string DragOf(int frames) {
+std::string DragForFrames(int frames) {
   std::string script = "1 down 100,900\n";
   for (int i = 2; i < frames; ++i)
     script += std::to_string(i) + " move " + std::to_string(100 + 5 * i) + ",900\n";
@@ -84,8 +84,8 @@ TEST_F(TouchInput, TellsTapsFromLongerPressesAndOtherGestures) {
       {"a tap", "1 tap 540,960", "began updated tap released"},
       {"a finger that rests a fifth of a second", "1 down 540,960\n13 up 540,960",
        "began updated held lasting released"},
-      {"a finger that moves a quarter of a second", DragOf(15), "began updated tap released"},
-      {"a finger that moves half a second", DragOf(30), "began updated lasting released"},
+      {"a finger that moves a quarter of a second", DragForFrames(15), "began updated tap released"},
+      {"a finger that moves half a second", DragForFrames(30), "began updated lasting released"},
       {"a second finger, and the first one stays longest",
        "1 down 500,900\n3 down 700,900 finger=1\n5 up 700,900 finger=1\n7 up 500,900",
        "began updated held two swap tap released"},

@@ -12,7 +12,7 @@ namespace com::kvib::lib::webrequest {
 namespace {
 
 struct Caller : Engine::Tracked {
-  WebRequest& Ask(const std::string& address) {
+  WebRequest& StartDownload(const std::string& address) {
     WebRequest& request = WebRequestFactory::GetWebRequest();
     request.OnDone.RegisterListener(Engine::Listen<&Caller::Done>(this));
     request.OnError.RegisterListener(Engine::Listen<&Caller::Fail>(this));
@@ -20,13 +20,13 @@ struct Caller : Engine::Tracked {
     request.Download(address);
     return request;
   }
-  void Done(const std::string& text) { heard += "done " + text + ' '; }
+  void Done(const std::string& text) { result += "done " + text + ' '; }
   void Fail(WebRequestErrorEnum error, const std::string& text) {
-    heard += std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error)) + ' ' + text + ' ';
+    result += std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error)) + ' ' + text + ' ';
   }
   void Progress(float part) { progress.push_back(part); }
   void Throw(const std::string&) { throw std::runtime_error("a listener's fault"); }
-  std::string heard;
+  std::string result;
   std::vector<float> progress;
 };
 
@@ -41,14 +41,14 @@ class WebRequests : public testing::Test {
     world.Place("Game").Add<Vexo::App>();
     world.Step();
   }
-  /// Asks for the address, waits for the end, and returns what the caller has heard.
+  /// Asks for the address, waits for the end, and returns the result.
   std::string DownloadAndReport(const std::string& address) {
-    caller.Ask(address);
+    caller.StartDownload(address);
     Wait();
-    return std::exchange(caller.heard, "");
+    return std::exchange(caller.result, "");
   }
   void Wait(double frame = 0.01) {
-    for (int i = 0; i < 500 && caller.heard.empty(); ++i) world.Step(frame);
+    for (int i = 0; i < 500 && caller.result.empty(); ++i) world.Step(frame);
   }
   Engine::TestWorld world;
   Caller caller;
@@ -68,10 +68,10 @@ TEST_F(WebRequests, ARequestWithoutAnAnswerTimesOutOnceAndCanBeRepeated) {
   const Engine::HttpRoute server("http://slow", [&](auto&, auto respond) {
     if (++calls > 1) respond(Engine::HttpReply::WithStatus(200, "at last"));
   });
-  WebRequest& request = caller.Ask("http://slow");
+  WebRequest& request = caller.StartDownload("http://slow");
   Wait(0.1);
   world.Play(20, 0.5);
-  EXPECT_EQ(std::exchange(caller.heard, ""), "ConnectionTimeOut  ");
+  EXPECT_EQ(std::exchange(caller.result, ""), "ConnectionTimeOut  ");
   EXPECT_EQ(request.OnError.ListenerCount(), 0) << "a request that has ended must drop its listeners";
   EXPECT_EQ(DownloadAndReport("http://slow"), "done at last ");
 }
@@ -101,19 +101,19 @@ TEST(WebRequestInRealTime, DoesNotTimeOutWhileDataKeepsComing) {
   Engine::World::Current().Make("Game").Add<Vexo::App>();
   Engine::StepFrame(0, /*draw=*/false);
   Caller caller;
-  caller.Ask(slow.Address());
+  caller.StartDownload(slow.Address());
   for (int piece = 1; piece <= 4; ++piece) {
     Engine::StepFrame(6, /*draw=*/false);  // a request times out after 10 s without data
     const std::size_t before = caller.progress.size();
     due = piece;
     due.notify_one();
     for (const double end = Engine::Clock::RealSeconds() + 20;
-         (piece == 4 || caller.progress.size() == before) && caller.heard.empty() &&  // the last one ends it
+         (piece == 4 || caller.progress.size() == before) && caller.result.empty() &&  // the last one ends it
          Engine::Clock::RealSeconds() < end;
          usleep(1000))
       Engine::StepFrame(0, /*draw=*/false);
   }
-  EXPECT_EQ(caller.heard, "done .... ");
+  EXPECT_EQ(caller.result, "done .... ");
 }
 
 }  // namespace

@@ -201,9 +201,8 @@ TEST(TimeExchange, RejectsRepliesThatAreDamagedOrAnswerAnotherRequest) {
     std::function<std::string(std::string_view request)> serve;
     std::int64_t seconds;  // -1: the reply is rejected
   } cases[] = {
-      // Byte 0 says who sends the packet, and byte 1 how good his clock is. From byte 24 on, the reply
-      // repeats
-      // the request's time, and from byte 40 on, it has its own.
+      // Byte 0 says who sends the packet, and byte 1 how good the clock is. The request's time is repeated
+      // from byte 24 on. The server's time begins at byte 40.
       {"sound", [&](auto r) { return Reply(r, time); }, 0xe8000000},
       {"after the seconds have overflowed", [&](auto r) { return replyWith(r, 40, 0x10); }, 0x110000000},
       {"zeros", [&](auto) { return std::string(48, '\0'); }, -1},

@@ -9,16 +9,16 @@
 namespace Vexo::Animation {
 namespace {
 
-struct Listening : Engine::Behaviour {
-  static void Describe(Engine::Description<Listening>& d) {
-    d.Base<Behaviour>().Operations<&Listening::Ended, &Listening::EndedWith>();
+struct EventRecorder : Engine::Behaviour {
+  static void Describe(Engine::Description<EventRecorder>& d) {
+    d.Base<Behaviour>().Operations<&EventRecorder::Ended, &EventRecorder::EndedWith>();
   }
   std::string calls;
   void Ended() { calls += "Ended "; }
   void EndedWith(bool value) { calls += value ? "EndedWith(true) " : "EndedWith(false) "; }
   std::string TakeCalls() { return std::exchange(calls, {}); }
 };
-ENGINE_REGISTER(Listening);
+ENGINE_REGISTER(EventRecorder);
 
 TEST(AnimParameterSetter, PassesTriggersAndItsValueToTheAnimator) {
   Engine::TestWorld world({{"m.tree", R"(+Machine
@@ -33,7 +33,7 @@ TEST(AnimParameterSetter, PassesTriggersAndItsValueToTheAnimator) {
   state Waving
 )"}});
   auto& object = world.Place(
-      "Pet off +Listening +Animator machine=m\n"
+      "Pet off +EventRecorder +Animator machine=m\n"
       "  +AnimParameterSetter parameterName=Happy onAnimEnded=:Ended"
       " onAnimEndedDetailed=:EndedWith\n");
   auto& machine = *object.Get<Engine::Animator>();
@@ -44,7 +44,7 @@ TEST(AnimParameterSetter, PassesTriggersAndItsValueToTheAnimator) {
     setter.SetTrigger("Jump");
     setter.SetTrigger("Wave");
     EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
-    EXPECT_TRUE(machine.Get<bool>("Happy"));
+    EXPECT_TRUE(machine.Get<bool>("Happy")) << "yes is the machine's default, and no the component's";
     world.Step();
     EXPECT_FALSE(machine.Get<bool>("Happy"))
         << "the parameter must get the component's value, also after a restart of the animator";
@@ -54,12 +54,12 @@ TEST(AnimParameterSetter, PassesTriggersAndItsValueToTheAnimator) {
     EXPECT_FALSE(machine.Get<bool>("IsRestarted")) << "it must be true only in the first frames";
     object.SetActive(false);
   }
-  auto* listening = object.Get<Listening>();
-  EXPECT_EQ(listening->TakeCalls(), "");
+  auto* recorder = object.Get<EventRecorder>();
+  EXPECT_EQ(recorder->TakeCalls(), "");
   setter.AnimationEnded();
-  EXPECT_EQ(listening->TakeCalls(), "Ended EndedWith(false) ");
+  EXPECT_EQ(recorder->TakeCalls(), "Ended EndedWith(false) ");
   setter.AnimationEndedForFadeIn();
-  EXPECT_EQ(listening->TakeCalls(), "EndedWith(true) ");
+  EXPECT_EQ(recorder->TakeCalls(), "EndedWith(true) ");
 }
 
 TEST(AnimParameterSetter, PutsItsOnlyChildIntoAHolderThatClipsCanMove) {
@@ -69,7 +69,8 @@ TEST(AnimParameterSetter, PutsItsOnlyChildIntoAHolderThatClipsCanMove) {
   Icon size=10,10)");
   world.Play(0.1);
   ASSERT_TRUE(badge.Find("Content/Icon"));
-  EXPECT_EQ(Engine::Rect::Of(*badge.Find("Content/Icon"))->Size(), Engine::Vec2(200, 100));
+  EXPECT_EQ(Engine::Rect::Of(*badge.Find("Content/Icon"))->Size(), Engine::Vec2(200, 100))
+      << "the icon must get the size of the badge";
 }
 
 }  // namespace

@@ -17,7 +17,7 @@ class PooledFigure : public testing::Test {
   Vexo::PoolSystem::SimpleSceneObjectPool& pool =
       *world.Place("Pool +SimpleSceneObjectPool\n").Get<Vexo::PoolSystem::SimpleSceneObjectPool>();
 
-  Engine::Skeleton& Figure(const std::string& animations) {
+  Engine::Skeleton& SpawnFigure(const std::string& animations) {
     auto& original = world.Place(
         "Snail off +ScenePoolItem +Skeleton clips=snail\n"
         "  +PoolItemAnimationTrigger animator=. referencedPoolItem=.\n"
@@ -41,7 +41,7 @@ class PooledFigure : public testing::Test {
 };
 
 TEST_F(PooledFigure, PlaysEachClipThatDoesNotLoopAndThenRepeatsTheLastThatDoes) {
-  auto& figure = Figure(R"(      - name=land offset=0.3
+  auto& figure = SpawnFigure(R"(      - name=land offset=0.3
       - name=sniff loop=yes minTimeInBetweenLoops=1 maxTimeInBetweenLoops=1
       - name=blink loop=yes minTimeInBetweenLoops=0.5 maxTimeInBetweenLoops=0.5
       - name=sniff speed=0.5
@@ -56,7 +56,7 @@ TEST_F(PooledFigure, PlaysEachClipThatDoesNotLoopAndThenRepeatsTheLastThatDoes) 
 }
 
 TEST_F(PooledFigure, StopsItsClipsInThePoolAndStartsThemAgainWhenItIsSpawned) {
-  auto& figure = Figure("      - name=land\n      - name=blink\n");
+  auto& figure = SpawnFigure("      - name=land\n      - name=blink\n");
   auto& item = *figure.Object().Get<Vexo::PoolSystem::ScenePoolItem>();
   auto& shell = figure.Object().Child("Shell")->GetTransform();
   for (int round = 0; round < 3; ++round) {

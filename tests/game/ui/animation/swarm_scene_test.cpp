@@ -66,8 +66,8 @@ TEST(SwarmScene, FlyingHundredsOfPicturesAllocatesNothing) {
   const std::uint64_t before = Engine::Memory::Allocations();
   play(60);
   EXPECT_EQ(Engine::Memory::Allocations(), before);
-  EXPECT_GT(fountain.arrived, 20000);
-  EXPECT_LT(fountain.pictures.ActiveItemCount(), 500);
+  EXPECT_GT(fountain.arrived, 20000) << "6 pictures in each frame of a minute are 21,600";
+  EXPECT_LT(fountain.pictures.ActiveItemCount(), 500) << "pictures that have arrived must be used again";
 }
 
 }  // namespace
