@@ -211,7 +211,7 @@ TEST(FTUEService, AStartSkipsStepsThatMakeNoSenseAsTheFirstOfASession) {
       +WaitForLevelEventFlowElementComponent forceTriggerOnHardRestart=yes
     IntroductionToThePetShop2WaitForFirstPet +FlowElement +SkipFlowElementOnStateReconstruction)");
   script.Begin();
-  // The first step skips itself, the second is disabled, and the third waits for an event that has passed.
+  // The first step skips itself, the second is disabled, and the third completes at once after a start.
   // The fourth would skip itself as the first of a session, but is no longer the first.
   script.world.Play(0.1);
   EXPECT_EQ(script.States(), "completed completed completed started -");

@@ -371,9 +371,10 @@ TEST_F(ScreensTest, ABackdropHasAHoleForEachElementThatIsMaskedOrConnected) {
   const char* order[] = {"Gems", "Coins", "Level", "Lives"};
   for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(holes[i]->Target()->Object().Name(), order[i]);
   auto& hole = *Engine::Rect::Of(holes[0]->Object());
-  EXPECT_EQ(hole.Size(), Engine::Vec2(98, 38)) << "the hole must be 1 pixel smaller on each side";
+  EXPECT_EQ(hole.Size(), Engine::Vec2(100 - 2, 40 - 2))
+      << "by default, UIMask has the inset 2,2 and the offset 0,2";
   EXPECT_NEAR(hole.AnchoredPosition().x, 100, 0.01);
-  EXPECT_NEAR(hole.AnchoredPosition().y, 202, 0.01);
+  EXPECT_NEAR(hole.AnchoredPosition().y, 200 + 2, 0.01);
   popup.Close();
   EXPECT_EQ(service.Object().Child("Masks")->Get<UIMaskPool>()->ActiveItemCount(), 0);
 }

@@ -65,8 +65,7 @@ class TouchInput : public testing::Test {
   FakeLoadingScreen loadingScreen;
 
   /// Plays the script of touches, one line "FRAME ACTION X,Y" each. Returns which gestures were reported,
-  /// each kind once, in the order of their first report. "released" comes after every touch, even during a
-  /// pause.
+  /// each kind once, in the order of their first report. "released" also comes during a pause.
   std::string PlayTouches(std::string script, int frames = 40) {
     Engine::InputScript::Start("touches", std::move(script));
     for (int i = 0; i < frames; ++i) world.Step();
