@@ -59,6 +59,7 @@ void PetStatsUI::Present(PetId newPet) {
     ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(newPet, /*justUnlocked=*/true,
                                                                       PetListUI::firstSection);
   };
+  // Passes newPet, too, so that the island doesn't place the pet before this screen opens.
   ServiceLocator::GetMetagameService()->WhenAtRest(show, newPet);
 }
 
@@ -187,6 +188,7 @@ void PetStatsUI::OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture) {
 }
 
 void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
+  // Returns what a button of the dialog does: with `share`, it also shares the picture.
   const auto answer = [self = Engine::Ref<PetStatsUI>(this)](bool share) {
     return [self, share](ConfirmUI& dialog) {
       dialog.Close();
@@ -195,8 +197,8 @@ void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
       if (share) self->SharePicture();
     };
   };
-  ServiceLocator::GetUIService()->GetUIContainer<ScreenShotConfirmUI>().Show(picture, answer(true),
-                                                                             answer(false));
+  ServiceLocator::GetUIService()->GetUIContainer<ScreenShotConfirmUI>().Show(picture, answer(/*share=*/true),
+                                                                             answer(/*share=*/false));
 }
 
 void PetStatsUI::SharePicture() {

@@ -75,6 +75,7 @@ Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
 
 void PostGameBannerUI::SetUpAndShow() {
   FinishClosingNow();
+  // If the last banner has only just closed, its ClearReward would delete the new reward.
   CancelDelayedCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
   const Gameplay::PostGameReward& won = LevelPlay::CurrentPostGameReward();
   const int bonusCoins = std::max(won.bonusCoins, 0);

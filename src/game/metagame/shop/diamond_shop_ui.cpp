@@ -145,7 +145,7 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   }
   OnPurchaseStarted.CallListeners();
   Close();
-  store.BuyProduct(itemId);
+  store.BuyProduct(itemId);  // while another purchase is pending, this only shows a notice
 }
 
 /// After a purchase, PurchaseStatusUI opens. When it closes, it calls the `onStorePurchase` that was passed

@@ -114,7 +114,7 @@ void PurchaseConfirmUI::SetUpControls(bool isDesperateBuy) {
 void PurchaseConfirmUI::BaseShow() {
   ++timesShown;
   IGameService& game = *ServiceLocator::GetGameService();
-  game.Input()->UnPauseUI();
+  game.Input()->UnPauseUI();  // the dialog's buttons must work, even if the level has paused the UI
   game.Input()->Pause(this, {.gestures = true});
   title->Set(offer.title);
   description->Set(offer.description);
