@@ -154,8 +154,10 @@ void PromptWindow::UpdateBackdrop() {
   if (IsGameCovered()) {
     isBackdropOutdated = true;
     backdrop->Object().SetActive(false);
-  } else if (std::exchange(isBackdropOutdated, false)) {
-    backdrop->Object().SetActive(blurredGame.Take(*Get<Engine::Canvas>(), *backdrop));
+  } else if (isBackdropOutdated) {
+    isBackdropOutdated = false;
+    const bool wasTaken = blurredGame.Take(*Get<Engine::Canvas>(), *backdrop);
+    backdrop->Object().SetActive(wasTaken);
   }
 }
 

@@ -325,7 +325,8 @@ void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
   bool removeArrowInstantly =
       despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
-  if (currentUIStatus.arrowState == UIState::Displaying) {
+  const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
+  if (arrowStaysBehind) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
     removeArrowInstantly = true;
   }

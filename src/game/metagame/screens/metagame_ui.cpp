@@ -50,7 +50,10 @@ void MetagameUI::Describe(Engine::Description<MetagameUI>& d) {
 void MetagameUI::Show(IMetagameServiceForUI& metagame, IGameService& game) {
   metagameService = &metagame;
   gameService = &game;
-  if (!std::exchange(initialized, true)) InitializeOnFirstShow();
+  if (!initialized) {
+    initialized = true;
+    InitializeOnFirstShow();
+  }
 
   const bool showsBarAndSupport = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
   DrawLivesTimer();

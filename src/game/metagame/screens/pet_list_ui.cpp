@@ -133,7 +133,8 @@ void PetListUI::ReadTables() {
 /// Returns the index of the table whose pets are unlocked at the level `section`. For sectionOfCurrentLevel,
 /// returns the last table that the player has reached.
 std::size_t PetListUI::TableOfSection(int section) const {
-  int unlockLevel = section < 0 ? 1 : section;
+  const bool isSpecialValue = section < 0;  // sectionOfCurrentLevel or firstSection
+  int unlockLevel = isSpecialValue ? 1 : section;
   if (section == sectionOfCurrentLevel)
     for (const Table& table : tables) {
       if (table.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
@@ -244,10 +245,12 @@ void PetListUI::EnableArrowHoldersOfCurrentPage() {
 /// During a page change, slides the pages to their new place, and then waits for a moment.
 void PetListUI::Update() {
   const float seconds = Vexo::Time::UI::DeltaTime();
-  if (newPageSelected && timer > 0) {
+  const bool waitsAfterSliding = newPageSelected && timer > 0;  // ShiftPages starts the timer
+  const bool isSliding = newPageSelected && !waitsAfterSliding;
+  if (waitsAfterSliding) {
     timer -= seconds;
     if (timer <= 0) SetIdle(true);
-  } else if (newPageSelected) {
+  } else if (isSliding) {
     const float targetShift = -static_cast<float>(currentPagePosition) * content->Width();
     const float step = scrollSpeed * seconds * content->Width() / Engine::Canvas::minimumSize.x;
     if (std::abs(targetShift - shift) <= step)

@@ -72,7 +72,8 @@ void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
 void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bool openedManually) {
   constexpr float storeTimeout = 15;  // seconds
   const UIContainer* top = game.UI()->GetTopUIContainer();
-  if ((top && top->Type() == Type()) || !PurchaseFlow::RequireLogin()) return;
+  const bool isPopupOpen = top && top->Type() == Type();
+  if (isPopupOpen || !PurchaseFlow::RequireLogin()) return;
   FinishClosingNow();
   const CatalogService& catalog = CatalogService::Instance();
   const bool ownsOfferedPet =
@@ -233,7 +234,9 @@ bool PromotionUI::WasPaidAfterTimeout() const {
 /// If the offer ends during a purchase, the screen stays open until the purchase is over.
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
-  if (std::exchange(lastSecondAmount, seconds) != seconds && headerContainerTimerText)
+  const bool hasTimeChanged = lastSecondAmount != seconds;
+  lastSecondAmount = seconds;
+  if (hasTimeChanged && headerContainerTimerText)
     headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(seconds)));
   if (stage != Stage::Offering || !InitializedOrOpen() ||
       ServiceLocator::GetUIService()->GetTopUIContainer() != this)
@@ -251,9 +254,10 @@ void PromotionUI::Buy() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!PurchaseFlow::RequireLogin()) return;
   const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
-  if (holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
-      !UI::AllPlacesForPetsAreTaken())
-    return UI::ShowIslandFullDialog();
+  // If building can't add places any more, the pet is sold although it can't be placed.
+  const bool mustBuildFirst = holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
+                              !UI::AllPlacesForPetsAreTaken();
+  if (mustBuildFirst) return UI::ShowIslandFullDialog();
   PurchaseBundle();
 }
 
@@ -322,8 +326,8 @@ void PromotionUI::Close() {
 
 void PromotionUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
-  const bool spawnPurchasedPet =
-      std::exchange(stage, Stage::Offering) == Stage::Bought && petId != PetId::None;
+  const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
+  stage = Stage::Offering;
   UIContainer::Closed();
   if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);  // PurchaseBundle may have announced one
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())

@@ -105,7 +105,8 @@ void PurchaseConfirmUI::SetUpControls(bool isDesperateBuy) {
   for (const auto& layer : tutorialCharacter) layer->SetActive(desperateBuy);
   confirmButton->SetActive(!desperateBuy);
   confirmButtonDB->SetActive(desperateBuy);
-  description->SetShrinks(!desperateBuy || !dontUseFontAutoResizeForDB);
+  const bool keepsFontSize = desperateBuy && dontUseFontAutoResizeForDB;
+  description->SetShrinks(!keepsFontSize);
   description->SetSize(desperateBuy ? fontSizeDB : fontSizeNormalMax);
   description->SetLineSpacing(desperateBuy ? descriptionSpacingOptionLine : 1);
 }
