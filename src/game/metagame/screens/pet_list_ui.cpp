@@ -115,7 +115,7 @@ void PetListUI::ReadTables() {
   tables.clear();
   const auto* dropTables = InventoryService::Instance().PetDropTables();
   if (!dropTables) return;
-  int pets = 0;
+  int petCount = 0;
   for (const auto& drops : *dropTables) {
     const auto sameLevel = [&](const Table& table) { return table.drops.UnlockedAt == drops.UnlockedAt; };
     const auto isOwnedOrForSale = [](PetId pet) {
@@ -124,9 +124,9 @@ void PetListUI::ReadTables() {
     };
     if (std::ranges::none_of(tables, sameLevel))
       tables.push_back({.drops = drops,
-                        .petsBefore = pets,
+                        .petsBefore = petCount,
                         .unlocked = std::ranges::any_of(drops.Pets, isOwnedOrForSale)});
-    pets += static_cast<int>(drops.Pets.size());
+    petCount += static_cast<int>(drops.Pets.size());
   }
 }
 

@@ -142,6 +142,7 @@ void PetStatsUI::Closed() {
   ShowFrame(false);
   petDisplay->Clear();
   UIContainer::Closed();
+  // If the pet has just been bought, it arrives on the island now.
   if (IIslandService* island = ServiceLocator::GetGameService()->Island()) island->SpawnLatestPurchasedPet();
 }
 

@@ -174,7 +174,7 @@ void PostGameBannerUI::Closed() {
     if (Steps::IsInProgress(firstBannerStep)) ShowAfterTutorialStep();
   }
   RateUsService::Instance().ShowRateUsPopup();
-  gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();
+  gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();  // open a popup if one is due
 }
 
 void PostGameBannerUI::Disabled() {

@@ -283,7 +283,8 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  if (petId != PetId::None) AnnounceNextPet(petId);
+  if (petId != PetId::None) AnnounceNextPet(petId);  // again, in case the screen has closed since
+  // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
   if (!InitializedOrOpen()) return;
