@@ -69,6 +69,7 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
   if (auto* social = Platform::EmbeddedSocial::Current(); social && deck->Has(Mishap::OtherAccount))
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
   if (deck->Has(Mishap::WrongClock)) DeviceClock::MaybeReboot(robot, random);
+  // Sometimes, the next mishap happens while the game is still loading.
   secondsUntilNext =
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
 }
@@ -102,6 +103,7 @@ void Mishaps::Update(Robot& robot, double seconds) {
   EndLastingMishaps(robot, seconds, isStalled);
   if (deck->Has(Mishap::OfflineLessons)) MaybeDisturbLesson(robot);
   if (deck->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
+  // When a mishap could reveal a fault, let one happen soon: half of the time, almost immediately.
   if (robot.TakeRaisedMishapRisk() && Chance(chanceAtRaisedRisk))
     secondsUntilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
   secondsUntilNext -= seconds;
@@ -119,7 +121,7 @@ void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
     robot.Note("mishap: " + std::string(mishap->noteAtEnd));
     mishap->secondsLeft = 0;
     mishap->end();
-    return robot.NoteProgress();
+    return robot.NoteProgress();  // from now on, the game has a full minute to make progress again
   }
 }
 
