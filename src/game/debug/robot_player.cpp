@@ -280,7 +280,8 @@ bool RobotPlayer::IsSacrificeUseful(int worthOfShot) const {
       !BubbleTypeExtension::IsBasicColoredType(level.LauncherOfLevel().ActiveBubble()->Type()))
     return false;
   const bool fillsBar = bar.ChargeAmount() + bar.ChargeOfSacrifice() >= bar.FullChargeAmount();
-  return worthOfShot <= worthOfOwnColor || fillsBar;
+  const bool reachesOwnColour = worthOfShot > worthOfOwnColor;
+  return !reachesOwnColour || fillsBar;
 }
 
 /// Whether another bubble of the launcher has a clearly better shot than the active bubble.

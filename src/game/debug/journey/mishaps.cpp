@@ -216,11 +216,12 @@ void Mishaps::DisturbService(Robot& robot) {
   const int index = Chance(chanceOfBackend) ? static_cast<int>(Service::Backend)
                                             : random.Int(0, std::size(Platform::allServices));
   Faults& service = Faults::Of(Platform::allServices[index]);
+  constexpr int lostConnection = 0, unavailable = 503;  // statuses of failed calls
   const int calls = random.Int(1, 6);
   std::string note = "mishap: service " + std::to_string(index);
   switch (random.Int(0, 3)) {
     case 0:
-      service.FailNext(calls, /*status=*/Chance(0.5f) ? 503 : 0);
+      service.FailNext(calls, Chance(0.5f) ? unavailable : lostConnection);
       note += " fails " + std::to_string(calls) + " calls";
       break;
     case 1:
