@@ -186,6 +186,7 @@ void UpdateLedger(Robot& robot) {
   listener.wasOnIsland = isOnIsland;
 
   const Gameplay::GameplayService* level = Sight::Level();
+  // The standing after a level is recorded when the next level begins, or when there is none.
   if (ledger.hasSeenEndOfContent || (level && level->State() == Gameplay::GameplayService::States::Playing))
     RecordWonLevels(ledger);
   for (; ledger.now.day < DayOfJourney(); ++ledger.now.day) ledger.standingByDay.push_back(ledger.now);
