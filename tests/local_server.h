@@ -34,8 +34,8 @@ class LocalServer {
   /// Gives every client the same reply.
   explicit LocalServer(std::string reply)
       : LocalServer([reply = std::move(reply)](int client) {
-          Request(client);
-          Say(client, reply);
+          ReceiveRequest(client);
+          Send(client, reply);
         }) {}
   ~LocalServer() {
     ending = true;
@@ -51,7 +51,7 @@ class LocalServer {
   bool Ending() const { return ending; }
 
   /// Reads everything that a caller sends, to the end of its body.
-  static std::string Request(int client) {
+  static std::string ReceiveRequest(int client) {
     std::string all;
     for (char part[4096];;) {
       const auto head = all.find("\r\n\r\n");
@@ -64,7 +64,7 @@ class LocalServer {
     }
   }
   /// False when the caller has gone.
-  static bool Say(int client, std::string_view text) {
+  static bool Send(int client, std::string_view text) {
     return send(client, text.data(), text.size(), MSG_NOSIGNAL) == static_cast<ssize_t>(text.size());
   }
 

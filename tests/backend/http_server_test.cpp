@@ -38,17 +38,19 @@ class BothTransports : public testing::TestWithParam<bool> {
   std::unique_ptr<Served::HttpServer> server;
 };
 
-TEST_P(BothTransports, CarryAnswersErrorsAndHeaders) {
+// Runs twice: with the servers inside the game, and over a network connection.
+TEST_P(BothTransports, SendTheSameAnswersErrorsAndHeaders) {
   const BackendClientForTests ada(
       [&](const Engine::HttpCall& call) { return Ask(Platform::Addresses::Backend(), call); }, "phone");
   const int coins = ada.Balance("CO");
   const std::string addCoins =
       ada.Script("addCurrencyV2", {{"Currency", "CO"}, {"Amount", 10}}, "once").dump();
+  // The second call is the same action, so the backend repeats its answer, and says so in a header.
   ada.SendText("ExecuteCloudScript", addCoins);
   EXPECT_EQ(ada.SendText("ExecuteCloudScript", addCoins).Header(Platform::EmbeddedBackend::repeatedHeader),
             "1");
   EXPECT_EQ(ada.Balance("CO"), coins + 10);
-  EXPECT_EQ(ada.Buy("FireballBundle", 9999)["errorCode"], 1053);
+  EXPECT_EQ(ada.Buy("FireballBundle", 9999)["errorCode"], 1053) << "the price is wrong";
   const Engine::HttpReply tooLarge = ada.SendText("UpdateUserData", std::string(10 << 20, ' '));
   EXPECT_EQ(tooLarge.Status(), 400);
   EXPECT_NE(tooLarge.body.find("BodyTooLarge"), std::string::npos);

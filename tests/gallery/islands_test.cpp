@@ -17,11 +17,11 @@
 namespace Gallery {
 namespace {
 
-void PlayUnseen(double seconds) {
+void PlayWithoutDrawing(double seconds) {
   for (int frame = 0; frame < seconds * 30; ++frame) Engine::StepFrame(1 / 30., false);
 }
 
-TEST(Islands, HaveInTheirScenesWhatTheirRecordsSay) {
+TEST(Islands, ScenesHaveAllUpgradesAndSpawnPointsOfTheirRecords) {
   Engine::TestWorld world;
   Engine::OpenContent();
   std::vector<int> ids;
@@ -50,37 +50,38 @@ TEST(Islands, LoadAsScenesInTheBackground) {
   EXPECT_TRUE(load.Done() && !load.Failed());
 }
 
-TEST(Islands, KeepWhatWasBuiltWhileTheyAreSwitchedOffAndCanBuildItAgain) {
+TEST(Islands, AnUpgradeStaysBuiltWhenTheIslandIsSwitchedOffAndCanBeBuiltAgain) {
   Engine::TestWorld world;
   Engine::OpenContent();
   IslandShow show(IslandShow::All()[0]);
   Engine::SceneObject &upgrade = *show.Upgrades()[0], &visuals = *show.Root().Child("Visuals");
   const auto& sky = *visuals.FindInSubtree<Engine::Sky>();
-  const auto stands = [&] {
+  const auto isBuilt = [&] {
     return upgrade.Child("Add")->Active() && !upgrade.Child("Remove")->Active() &&
            upgrade.Find("Add/Look")->GetTransform().LocalScale() == Engine::Vec3(1);
   };
-  PlayUnseen(0.1);
-  const float cold = sky.dusk.r;
+  PlayWithoutDrawing(0.1);
+  const float redBefore = sky.dusk.r;
   show.BuildNext();
-  PlayUnseen(3);
-  EXPECT_TRUE(stands());
-  EXPECT_GT(sky.dusk.r, cold);
+  PlayWithoutDrawing(3);
+  EXPECT_TRUE(isBuilt());
+  EXPECT_GT(sky.dusk.r, redBefore) << "each upgrade must make the sky warmer";
+
   visuals.SetActive(false);
-  PlayUnseen(0.1);
+  PlayWithoutDrawing(0.1);
   visuals.SetActive(true);
-  PlayUnseen(0.5);
-  EXPECT_TRUE(stands());
+  PlayWithoutDrawing(0.5);
+  EXPECT_TRUE(isBuilt());
   for (int again = 0; again < 2; ++again) {
     upgrade.Get<Engine::Animator>()->SetTrigger("Upgrade");
-    PlayUnseen(0.3);
-    EXPECT_FALSE(stands());
-    PlayUnseen(2);
-    EXPECT_TRUE(stands());
+    PlayWithoutDrawing(0.3);
+    EXPECT_FALSE(isBuilt()) << "the animation must be under way";
+    PlayWithoutDrawing(2);
+    EXPECT_TRUE(isBuilt());
   }
 }
 
-TEST(Islands, TakeTintAndHighlightOnOneUpgradeAlone) {
+TEST(Islands, AnUpgradeCanBeTintedAndHighlighted) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(270, 480);
   Engine::OpenContent();
@@ -88,27 +89,28 @@ TEST(Islands, TakeTintAndHighlightOnOneUpgradeAlone) {
   show.SetBuilt(2);
   Engine::SceneObject& cottage = *show.Upgrades()[1];
   auto& look = *cottage.Find("Add/Look")->Get<Engine::MeshRenderer>();
-  EXPECT_FALSE(look.Mesh()->IsUploaded());
+  EXPECT_FALSE(look.Mesh()->IsUploaded()) << "a mesh must be uploaded only when it is drawn";
   show.LookFrom(show.FrontViewOf(cottage));
-  PlayUnseen(0.1);
+  PlayWithoutDrawing(0.1);
   const auto picture = [&] { return show.Camera().Render(), Engine::Graphics::ReadScreen(); };
   const auto at = [&](const Engine::Bitmap& seen, Engine::Vec3 local) {
     const Engine::Vec3 pixel = show.Camera().WorldToScreen(cottage.GetTransform().PointToWorld(local));
     return seen.At(int(pixel.x), int(pixel.y));
   };
   const Engine::Vec3 roof(0, 3.2f, -1), door(0.2f, 0.5f, -1.45f);
-  const Engine::Bitmap red = picture();
+  const Engine::Bitmap red = picture();  // the roof is red at first
   look.Overrides().Set(Engine::Material::Id("_TintColor"), Engine::Colour{0.2f, 0.3f, 1});
   const Engine::Bitmap blue = picture();
   EXPECT_GT(at(red, roof).r, at(red, roof).b + 40);
   EXPECT_GT(at(blue, roof).b, at(blue, roof).r + 40);
-  EXPECT_EQ(at(blue, door), at(red, door));
+  EXPECT_EQ(at(blue, door), at(red, door)) << "the door has no tint";
 
-  const auto honey = [](const Engine::Bitmap& seen) {
+  // counts the pixels in the colour of the highlight
+  const auto countHighlighted = [](const Engine::Bitmap& seen) {
     return std::ranges::count_if(seen.pixels, [](auto p) { return p.r == 255 && p.g == 209 && p.b < 80; });
   };
   look.Get<Engine::Highlight>()->SetEnabled(true);
-  EXPECT_GT(honey(picture()), honey(blue) + 100);
+  EXPECT_GT(countHighlighted(picture()), countHighlighted(blue) + 100);
 }
 
 }  // namespace

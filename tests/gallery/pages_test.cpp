@@ -95,7 +95,7 @@ TEST_P(Pages, LookAsStoredAndEachTimeTheSame) {
   Write(failed, page + "-difference.png", difference.where.ToPng());
 }
 
-TEST_P(Pages, LeaveTheHeapAlone) {
+TEST_P(Pages, AllocateNothingOnceTheyRun) {
   if (GetParam() == "Play")
     GTEST_SKIP() << "a level fills its pools first; ./dev bench counts its allocations after that";
   EXPECT_EQ(Allocations(GetParam()), 0u);
@@ -109,7 +109,8 @@ struct Wasteful : Behaviour {
   std::string text;
 };
 
-TEST(PagesCheck, NoticesWhoAsksTheHeap) {
+// Wasteful allocates in each of the 600 frames.
+TEST(PagesCheck, CountsTheAllocationsOfAWastefulPage) {
   EXPECT_GE(Allocations("Sprites", [] { World::Current().Make("Wasteful").Add<Wasteful>(); }), 600u);
 }
 

@@ -18,10 +18,10 @@
 namespace Engine {
 namespace {
 
-std::string story;
-std::vector<std::thread> meanwhile;
+std::string eventLog;
+std::vector<std::thread> helperThreads;
 
-void Happens(Uint8 what) {
+void SendWindowEvent(Uint8 what) {
   SDL_Event event{};
   event.type = SDL_WINDOWEVENT;
   event.window.event = what;
@@ -29,41 +29,42 @@ void Happens(Uint8 what) {
 }
 
 /// Minimises the window, restores it, and then calls `end`, which ends the program.
-struct Witness : Behaviour {
-  static void Describe(Description<Witness>& d) { d.Base<Behaviour>(); }
+struct WindowWitness : Behaviour {
+  static void Describe(Description<WindowWitness>& d) { d.Base<Behaviour>(); }
   void Created() override {
-    App::OnPause().Add(Listen<&Witness::Paused>(this));
-    App::OnFocus().Add(Listen<&Witness::Focused>(this));
-    App::OnQuit().Add(Listen<&Witness::Quit>(this));
+    App::OnPause().Add(Listen<&WindowWitness::Paused>(this));
+    App::OnFocus().Add(Listen<&WindowWitness::Focused>(this));
+    App::OnQuit().Add(Listen<&WindowWitness::Quit>(this));
   }
   void Update() override {
     if (++frames == 3) {
-      Happens(SDL_WINDOWEVENT_FOCUS_LOST);
-      Happens(SDL_WINDOWEVENT_MINIMIZED);
-      meanwhile.emplace_back([] {
+      SendWindowEvent(SDL_WINDOWEVENT_FOCUS_LOST);
+      SendWindowEvent(SDL_WINDOWEVENT_MINIMIZED);
+      helperThreads.emplace_back([] {
         std::this_thread::sleep_for(std::chrono::milliseconds(300));
-        Happens(SDL_WINDOWEVENT_RESTORED);
-        Happens(SDL_WINDOWEVENT_FOCUS_GAINED);
+        SendWindowEvent(SDL_WINDOWEVENT_RESTORED);
+        SendWindowEvent(SDL_WINDOWEVENT_FOCUS_GAINED);
       });
     }
     if (frames == 6) end();
   }
-  void Destroyed() override { story += "gone "; }
-  void Focused(bool focused) { story += focused ? "focus " : "unfocus "; }
-  void Quit() { story += App::Quitting() ? "quit " : "quit too early "; }
+  void Destroyed() override { eventLog += "gone "; }
+  void Focused(bool focused) { eventLog += focused ? "focus " : "unfocus "; }
+  void Quit() { eventLog += App::Quitting() ? "quit " : "quit too early "; }
   void Paused(bool paused) {
-    story += paused ? "pause " : "back ";
+    eventLog += paused ? "pause " : "back ";
     if (paused) time = Frame::Time();
-    if (!paused && Frame::Time() != time) story += "with time ";
+    if (!paused && Frame::Time() != time) eventLog += "with time ";
   }
 
   int frames = 0;
   double time = 0;
   static void (*end)();
 };
-void (*Witness::end)() = nullptr;
+void (*WindowWitness::end)() = nullptr;
 
-TEST(Program, TellsOfPausesAndItsEnd) {
+// WindowWitness minimises the window, restores it, and then ends the program in one of these four ways.
+TEST(Program, ReportsLostFocusPausesAndItsEndInOrder) {
   const std::string home = std::filesystem::temp_directory_path() / ("home-" + std::to_string(getpid()));
   setenv("XDG_DATA_HOME", home.c_str(), 1);
   setenv("SDL_AUDIODRIVER", "dummy", 1);
@@ -82,8 +83,8 @@ TEST(Program, TellsOfPausesAndItsEnd) {
                {"from inside", [] { App::Quit(); }}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Witness::end = c.end;
-    story.clear();
+    WindowWitness::end = c.end;
+    eventLog.clear();
     const Program program{.name = "Test",
                           .icon = "start/icon",
                           .firstScene = "Gallery",
@@ -91,15 +92,15 @@ TEST(Program, TellsOfPausesAndItsEnd) {
                           .options = {{"--witness", "", "", [](auto&) {
                                          World& world = World::Current();
                                          SceneObject& object = world.Make("W");
-                                         object.Add<Witness>();
+                                         object.Add<WindowWitness>();
                                          world.KeepForever(object);
                                        }}}};
     const char* words[] = {"test", "--size", "270x480", "--witness"};
     EXPECT_EQ(Engine::Run(program, 4, words), 0);
-    for (auto& thread : meanwhile) thread.join();
-    meanwhile.clear();
-    if (story.starts_with("focus ")) story.erase(0, 6);  // some versions of SDL begin with it
-    EXPECT_EQ(story, "unfocus pause back focus pause quit gone ");
+    for (auto& thread : helperThreads) thread.join();
+    helperThreads.clear();
+    if (eventLog.starts_with("focus ")) eventLog.erase(0, 6);  // some versions of SDL begin with it
+    EXPECT_EQ(eventLog, "unfocus pause back focus pause quit gone ");
   }
   std::filesystem::remove_all(home);
 }
@@ -119,14 +120,14 @@ TEST(Program, HasAnIconWithCleanEdges) {
   EXPECT_GT(edge, 100);
 }
 
-TEST(Program, JudgesContentWhereOnlyAWindowCanDraw) {
+TEST(Program, ChecksContentEvenWithoutOpenGL) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");  // this process may have loaded a driver already
-  const auto judge = [] {
+  const auto checkAssets = [] {
     setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "", 1);  // no driver, and so no OpenGL
     const char* words[] = {"test", "--check", "assets"};
     std::exit(Engine::Run({.name = "Test", .firstScene = ""}, 3, words));
   };
-  EXPECT_EXIT(judge(), testing::ExitedWithCode(0), "can't check the shaders: ");
+  EXPECT_EXIT(checkAssets(), testing::ExitedWithCode(0), "can't check the shaders: ");
 }
 
 }  // namespace

@@ -63,6 +63,12 @@ class AccountGame : public WholeGame {
              Level().LauncherOfLevel().AllowInput();
     });
   }
+  /// In a level without a shot yet, shoots a bubble upwards.
+  testing::AssertionResult ShootFirstBubble() {
+    Play(1);  // a tap at once would be for the banner
+    Engine::TapTargets::Tap({540, 1200});
+    return Until([] { return Level().CurrentTurn() == 1; });
+  }
   /// Wins the level as if by its last shot, and plays until the result shows.
   testing::AssertionResult WinLevel() {
     Level().OnLevelEnded().CallListeners(/*won=*/true);

@@ -63,7 +63,8 @@ class IslandPacker : public Packer {
     const auto* entry = file->Find(path, Engine::AssetKind::Text);
     return entry ? std::string(entry->Text()) : "";
   }
-  std::ptrdiff_t Products() const {
+  /// Returns how many parts of bundles the packer has made and stored so far.
+  std::ptrdiff_t CountProducts() const {
     return std::distance(std::filesystem::directory_iterator(options.work + "/parts"), {});
   }
 
@@ -76,50 +77,58 @@ class IslandPacker : public Packer {
       {"isle/Small.island", smallIsland}};
 };
 
-TEST_F(IslandPacker, MakesRecordTermsTitleDataAndModelsFromOneText) {
+// The description is `smallIsland` above: island 3 with a large upgrade, a pole with a new and a worn look,
+// and a small one.
+TEST_F(IslandPacker, MakesAllFilesOfAnIslandFromItsDescription) {
   ASSERT_EQ(Pack(), "");
   const struct {
-    const char *bundle, *path, *holds;
+    const char *bundle, *path, *expected;
   } texts[] = {
-      {"game", "islands/Small", "InitialSpawnPoints=2"},
+      {"game", "islands/Small", "InitialSpawnPoints=2"},  // pets that need no upgrade
+      // one pet comes with the upgrade, which is built in the second colour
       {"game", "islands/Small", "Id=major1 UnlockSpawnPoints=1 DefaultColorIndex=1"},
       {"game", "islands/Small", "Id=minor1 DependsOn=major1"},
       {"game", "Localization/islands/Small",
        R"(OrderBoard/Description_3_major1,"Raise it, please.","Stell ihn auf.")"},
       {"game", "Localization/islands/Small", "FTUEStep/ContextualIslandUnlock_3_major1"},
-      {"game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},
+      {"game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},  // Rare
+      // the speaker is Purl
       {"game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
       {"isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},  // on the ground, with z reversed
       {"isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
-      {"isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},
+      {"isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},  // a box that moves above the island
   };
   for (const auto& text : texts)
-    EXPECT_NE(Text(text.bundle, text.path).find(text.holds), std::string::npos)
-        << text.holds << " is missing in\n"
+    EXPECT_NE(Text(text.bundle, text.path).find(text.expected), std::string::npos)
+        << text.expected << " is missing in\n"
         << Text(text.bundle, text.path);
 
+  // the models of both looks
   const auto bundle = Open("android/isle");
   const auto mesh = [&](const char* path) {
     return Engine::PackedMesh::Read(bundle->Find(path, Engine::AssetKind::Mesh)->data);
   };
   const Engine::PackedMesh built = mesh("Small/major1/new"), worn = mesh("Small/major1/old");
+  // The pole's box reaches from z=0.5 to 1.5 in the description. Meshes have z reversed.
   EXPECT_NEAR(built.least.z, -1.5f, 1e-3);
   EXPECT_NEAR(built.greatest.z, -0.5f, 1e-3);
+  // Players can tint the new look, but not the worn one.
   EXPECT_EQ(built.palette[0].tinted, Engine::PackedTone::Tinted::Surface);
   EXPECT_EQ(worn.palette[0].tinted, Engine::PackedTone::Tinted::No);
   const std::string upgrade = Text("isle", "Small/major1");
   EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look must not have a light";
 }
 
-TEST_F(IslandPacker, SpeaksEnglishInALanguageThatItLacks) {
+TEST_F(IslandPacker, FillsInEnglishForLanguagesThatTheIslandLacks) {
   Write({{"game/Localization/terms.csv", "Key,English,French,German\nMisc/Ok,Fine,Bien,Gut\n"}});
   ASSERT_EQ(Pack(), "");
   const std::string terms = Text("game", "Localization/islands/Small");
   EXPECT_TRUE(terms.starts_with("Key,English,French,German\n"));
-  EXPECT_NE(terms.find(R"(Description_3_minor1,"More","More","Mehr")"), terms.npos) << terms;
+  EXPECT_NE(terms.find(R"(Description_3_minor1,"More","More","Mehr")"), terms.npos)
+      << "the French text must be the English one: " << terms;
 }
 
-TEST_F(IslandPacker, LetsAnUpgradeHaveAnOrderAPictureAndATemplateOfItsOwn) {
+TEST_F(IslandPacker, AnUpgradeMayChooseItsOrderPictureAndTemplate) {
   Write({{"game/islands/Pond.tree",
           "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=4\n"}});
   Change("isle/Small.island", "at=2,0\n",
@@ -128,12 +137,14 @@ TEST_F(IslandPacker, LetsAnUpgradeHaveAnOrderAPictureAndATemplateOfItsOwn) {
   EXPECT_NE(Text("game", "islands/Small").find("Id=minor1 Sprite=islands/postcards/Small"),
             std::string::npos);
   EXPECT_TRUE(Text("isle", "Small/minor1").starts_with("minor1 from=islands/Pond pos="));
+
+  // The camera would leave before the upgrade is built.
   Write({{"game/islands/Pond.tree",
           "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=1\n"}});
   EXPECT_NE(Pack().find("Pond.tree:1: autoLeaveAfterSeconds must be longer"), std::string::npos);
 }
 
-TEST_F(IslandPacker, MakesTemplatesOfModelsThatShareThingsAndDifferByRoles) {
+TEST_F(IslandPacker, AModelMayBeLikeAnotherWithSomePartsReplaced) {
   files["game/toys/shared.models"] = "Hat\nTopHat\n  box c=grass at=0,3,0 r=.5\n";
   files["game/toys/Dolls.models"] =
       "model Plain from=toys/Base\n  look Body\n    box c=grass r=.5\n    Hat\n"
@@ -141,32 +152,36 @@ TEST_F(IslandPacker, MakesTemplatesOfModelsThatShareThingsAndDifferByRoles) {
   Write(files);
   ASSERT_EQ(Pack(), "");
   EXPECT_TRUE(Text("game", "toys/Dolls/Fine").starts_with("Fine from=toys/Base\n  Body +SkinnedRenderer"));
+  // The box of the body ends at 0.5, and the one of the top hat at 3.5.
   for (const auto& [mesh, top] : {std::pair{"toys/Dolls/Plain/Body", 0.5f}, {"toys/Dolls/Fine/Body", 3.5f}}) {
     const auto bundle = Open("android/game");
     EXPECT_NEAR(Engine::PackedMesh::Read(bundle->Find(mesh, Engine::AssetKind::Mesh)->data).greatest.y, top,
                 1e-3);
   }
+
   Change("game/toys/Dolls.models", "like=Plain", "like=Plane");
   EXPECT_NE(Pack().find("Dolls.models:5: unknown model \"Plane\""), std::string::npos);
 }
 
-TEST_F(IslandPacker, MakesAgainOnlyWhatUsesAChange) {
+TEST_F(IslandPacker, RemakesOnlyTheModelsThatUseAChangedPart) {
   ASSERT_EQ(Pack(), "");
-  const auto madeAfter = [&](const std::string& name, const std::string& from, const std::string& to) {
-    const auto before = Products();
+  const auto countRemadeAfter = [&](const std::string& name, const std::string& from, const std::string& to) {
+    const auto before = CountProducts();
     Change(name, from, to);
     EXPECT_EQ(Pack(), "");
     Write(files);
-    return Products() - before;
+    return CountProducts() - before;
   };
   // Each changed bundle also gets a new compressed copy, so the counts are compared with each other.
-  const auto unused = madeAfter("game/things.kit", "Unused\n  box c=grass", "Unused\n  sphere c=grass");
-  EXPECT_GE(madeAfter("game/things.kit", "at=0,0,1", "at=0,0,2"), unused + 2)
+  const auto unused =
+      countRemadeAfter("game/things.kit", "Unused\n  box c=grass", "Unused\n  sphere c=grass");
+  EXPECT_GE(countRemadeAfter("game/things.kit", "at=0,0,1", "at=0,0,2"), unused + 2)
       << "both poles use the changed part and must be made again";
-  EXPECT_LE(unused, 1);
+  EXPECT_LE(unused, 1) << "no model uses this part";
 }
 
 TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
+  // Each case replaces a text in one file of a sound island.
   const std::string island = "isle/Small.island";
   const struct {
     std::string file, from, to, mistake;
@@ -207,18 +222,22 @@ TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
   }
 }
 
-TEST_F(IslandPacker, FillsInAndChecksTheBehavioursOfTheTemplates) {
-  const auto withPoint = [&](const std::string& leave, const std::string& event) {
+TEST_F(IslandPacker, ChecksSpawnPointsAndTurnsTheirCameras) {
+  const auto packWithSpawnPoint = [&](const std::string& leaveAfterSeconds, const std::string& clipEvent) {
     Write({{"game/islands/SpawnPoint.tree",
-            "SpawnPoint +PetSpawnPoint +CameraTarget autoLeaveAfterSeconds=" + leave + '\n'},
+            "SpawnPoint +PetSpawnPoint +CameraTarget autoLeaveAfterSeconds=" + leaveAfterSeconds + '\n'},
            {"game/islands/SpawnPointMachine.tree",
-            "+Machine\n  trigger spawn_pet\n  clip Spawn length=2\n" + event}});
+            "+Machine\n  trigger spawn_pet\n  clip Spawn length=2\n" + clipEvent}});
     return Pack();
   };
-  EXPECT_NE(withPoint("3", "").find("SpawnPointMachine.tree:3: missing event SpawnPet"), std::string::npos);
-  EXPECT_NE(withPoint("2", "    event 1 SpawnPet\n").find("must be longer than the clip"), std::string::npos);
+  EXPECT_NE(packWithSpawnPoint("3", "").find("SpawnPointMachine.tree:3: missing event SpawnPet"),
+            std::string::npos);
+  EXPECT_NE(packWithSpawnPoint("2", "    event 1 SpawnPet\n").find("must be longer than the clip"),
+            std::string::npos);
+
+  // a spawn point that the camera sees from an angle of 30 degrees
   Change("isle/Small.island", "pet at=0,1", "pet at=0,1 view=30");
-  ASSERT_EQ(withPoint("3", "    event 1 SpawnPet\n"), "");
+  ASSERT_EQ(packWithSpawnPoint("3", "    event 1 SpawnPet\n"), "");
   EXPECT_NE(Text("isle", "Small/Places").find("+CameraTarget yAngle=-30"), std::string::npos);
 }
 

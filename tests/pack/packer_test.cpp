@@ -1,6 +1,7 @@
 #include "pack/packer.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <filesystem>
 #include <fstream>
@@ -58,6 +59,8 @@ class Sprites {
   PackedSprites table;
 };
 
+// The drawing is 20 x 10. Its left half is red with half opacity, and in its upper right corner is a blue
+// square of 4.
 TEST_F(Packer, LaysPicturesOnPages) {
   Write({{"game/ui/mark.svg", drawing},
          {"game/ui/plain.svg", drawing},
@@ -160,7 +163,7 @@ TEST_F(Packer, LetsMusicBeginAtFullLoudness) {
   EXPECT_GT(std::ranges::max(samples), 10000);
 }
 
-TEST_F(Packer, ListsWhatShips) {
+TEST_F(Packer, ListsTheBundlesThatShipWithEachPlatform) {
   Write({{"game/ui/Popup.tree", "+Machine\n"},
          {"layers.tree", "Default\n"},
          {"island_ftux/Island.tree", "Island\n"},
@@ -181,6 +184,8 @@ TEST_F(Packer, ListsWhatShips) {
   EXPECT_EQ(entry["BundleSizeInKB"], 1);
   EXPECT_EQ(entry["BundleFileList"], "Island,House");
   EXPECT_EQ(entry["BundleHash"], Crypto::Hex(Crypto::Sha256(Packed("android/island_ftux"))).substr(0, 32));
+
+  // The bundle game needs no line in bundles.tree. It is in the second list.
   ASSERT_EQ(list["OwnBundlesList"].size(), 1u);
   EXPECT_EQ(list["OwnBundlesList"][0]["BundleName"], "game");
   EXPECT_EQ(list["OwnBundlesList"][0]["BundleHash"],
@@ -188,13 +193,14 @@ TEST_F(Packer, ListsWhatShips) {
   EXPECT_EQ(Open("android/game")->Find("ui/Popup", AssetKind::Text)->Text(), "+Machine\n");
   EXPECT_TRUE(Open("android/game")->Find("layers", AssetKind::Text));
   EXPECT_TRUE(Open("unshipped/gallery")->Find("Page", AssetKind::Text));
-  EXPECT_FALSE(Open("android/gallery"));
+  EXPECT_FALSE(Open("android/gallery")) << "it has ships=no";
 
+  // The bundle elsewhere has ships=iOS.
   EXPECT_FALSE(Open("android/elsewhere"));
   EXPECT_TRUE(Open("ios/elsewhere"));
   const auto listForIPhones = nlohmann::json::parse(Packed("ios/assetbundleversions.json"));
   EXPECT_EQ(listForIPhones["Platform"], "iOS");
-  EXPECT_EQ(listForIPhones["AssetBundlesList"].size(), 2u);
+  EXPECT_EQ(listForIPhones["AssetBundlesList"].size(), 2u) << "island_ftux and elsewhere";
 }
 
 TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
@@ -216,23 +222,25 @@ TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
   EXPECT_EQ(Pack(), "content/bundles.tree:1: missing scene content/game/Mian.tree\n");
 }
 
-TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillBuilt) {
+TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillInTheList) {
   using Platform = com::kvib::lib::enums::Platform;
   const std::vector<std::string> before{"pets", "levels"}, after{"levels", "islands"};
   Pack::AssetBundleCopyConfiguration shipped;
   shipped.Init(before);
-  EXPECT_EQ(shipped.AssetBundleCopyConfigAndroid().size(), 3u);
+  EXPECT_EQ(shipped.AssetBundleCopyConfigAndroid().size(), 3u)
+      << "both bundles, and one named after the platform";
   EXPECT_TRUE(shipped.CanCopyAssetBundle("ios", Platform::iOS));
 
-  shipped.AssetBundleCopyConfigAndroid()[1].IsCopyBundle = false;
+  shipped.AssetBundleCopyConfigAndroid()[1].IsCopyBundle = false;  // levels
   shipped.UpdateAssetBundles({});
-  EXPECT_TRUE(shipped.CanCopyAssetBundle("pets", Platform::Android));
+  EXPECT_TRUE(shipped.CanCopyAssetBundle("pets", Platform::Android)) << "an empty list must change nothing";
+
   shipped.UpdateAssetBundles(after);
   const struct {
     const char* bundle;
     bool android, iOS;
-  } cases[] = {{"pets", false, false},
-               {"levels", false, true},
+  } cases[] = {{"pets", false, false},   // no longer in the list
+               {"levels", false, true},  // keeps the choice for Android
                {"islands", true, true},
                {"android", true, false},
                {"ios", false, false}};
@@ -243,20 +251,29 @@ TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillBuilt) {
   }
 }
 
-TEST_F(Packer, GivesEqualBytesForEqualContent) {
+TEST_F(Packer, GivesEqualBytesForEqualContentAndWritesOnlyChanges) {
   const Files files{
       {"game/ui/mark.svg", drawing}, {"game/ui/Popup.tree", "+Machine\n"}, {"game/a.svg", drawing}};
   Write(files);
   ASSERT_EQ(Pack(), "");
   const std::string first = Packed("android/game");
-  const auto inode = fs::hard_link_count(options.assets + "/android/game");
+  // A file or folder that is made anew gets another inode, even if it has the same bytes.
+  const auto inodeOf = [&](const std::string& name) {
+    struct stat info {};
+    EXPECT_EQ(stat((options.assets + name).c_str(), &info), 0);
+    return info.st_ino;
+  };
+  const ino_t firstFile = inodeOf("/android/game"), firstFolder = inodeOf("/android");
   ASSERT_EQ(Pack(), "");
-  EXPECT_EQ(fs::hard_link_count(options.assets + "/android/game"), inode)
-      << "unchanged content must not be written again";
+  EXPECT_EQ(inodeOf("/android/game"), firstFile) << "unchanged content must not be written again";
+  EXPECT_EQ(inodeOf("/android"), firstFolder) << "unchanged content must not be installed again";
   EXPECT_EQ(Packed("android/game"), first);
+
   Write({{"game/ui/Popup.tree", "+Machine \n"}});
   ASSERT_EQ(Pack(), "");
   EXPECT_NE(Packed("android/game"), first);
+  EXPECT_NE(inodeOf("/android"), firstFolder);
+
   Write(files);
   for (const auto& kept : fs::recursive_directory_iterator(options.work))  // as after a power cut
     if (kept.is_regular_file()) fs::resize_file(kept, fs::file_size(kept) / 2);
@@ -265,16 +282,16 @@ TEST_F(Packer, GivesEqualBytesForEqualContent) {
   EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3) << "old files must be deleted";
 }
 
-TEST_F(Packer, PutsNothingInPlaceThatIsNotSound) {
+TEST_F(Packer, InstallsOnlyWhatAllCheckersAccept) {
   Write({{"game/Good.tree", "Good\n"}});
   ASSERT_EQ(Pack(), "");
   const std::string good = Packed("android/game");
   Write({{"game/Other.tree", "Other\n"}});
-  options.install = false;
+  options.install = false;  // packs and checks, but leaves the installed bundles alone
   EXPECT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), good);
   options.install = true;
-  options.checkers = {"/bin/true", "/bin/false"};
+  options.checkers = {"/bin/true", "/bin/false"};  // one accepts everything, one nothing
   EXPECT_EQ(Pack(), "refused");
   options.checkers = {folder + "/missing"};
   EXPECT_EQ(Pack(), "refused");

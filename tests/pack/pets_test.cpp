@@ -27,8 +27,9 @@ std::vector<Job> PlanTwoPets(const std::string& looks, const std::string& table 
 }
 
 TEST(PetModels, MistakesAreToldWithFileAndLine) {
+  // The first pet is always Pet1, a grey cat. The table of pets says that both are cats of the same island.
   const struct {
-    std::string second, mistake, table = twoCats;
+    std::string secondPet, mistake, table = twoCats;
   } cases[] = {
       {"Pet2 head=egg body=plush eyes=round ears=pointed fur=ginger",
        "looks.pets:2: Pet2 and Pet1 must differ in at least three"},
@@ -43,15 +44,16 @@ TEST(PetModels, MistakesAreToldWithFileAndLine) {
       {"", "table.tree:4: Pet2 has no line in looks.pets"},
       {secondCat, "table.tree:5: duplicate pet Pet1", twoCats + "    Pet1 kind=Dog rarity=Common\n"}};
   for (const auto& c : cases)
-    EXPECT_THAT([&] { PlanTwoPets(firstCat + c.second, c.table); },
+    EXPECT_THAT([&] { PlanTwoPets(firstCat + c.secondPet, c.table); },
                 testing::ThrowsMessage<std::exception>(testing::HasSubstr(c.mistake)));
 }
 
 TEST(PetModels, OnlyThePetThatHasChangedIsMadeAgain) {
+  // The jobs [1] and [2] make the two pets. The key of a job changes with everything that it uses.
   const auto before = PlanTwoPets(firstCat + secondCat);
   for (const char* change : {" fur=onyx", " paw=star", " hat=toadstool"}) {
     const auto after = PlanTwoPets("\n" + firstCat + secondCat + change);
-    EXPECT_EQ(before[1].key, after[1].key) << change;
+    EXPECT_EQ(before[1].key, after[1].key) << change << ": the first pet has only moved to another line";
     EXPECT_NE(before[2].key, after[2].key) << change;
   }
 }

@@ -10,12 +10,14 @@ namespace {
 
 using Engine::HttpReply, Engine::HttpRequest;
 
-TEST(EmbeddedServer, AnswersInALaterFrameWithItsFaults) {
+TEST(EmbeddedServer, AnswersInALaterFrameAndSimulatesFaults) {
   const auto faults = [] { return &Faults::Of(Service::Backend); };
   const struct {
     const char* name;
     std::function<void()> before, meanwhile;
-    int frames, status, carriedOut;
+    int frames;      // until the request is done
+    int status;      // 0: no answer
+    int carriedOut;  // how often the server has handled the request
     const char* body = "hi";
   } cases[] = {
       {"no fault", {}, {}, 1, 200, 1},
@@ -72,7 +74,7 @@ TEST(EmbeddedServer, AnswersInALaterFrameWithItsFaults) {
   }
 }
 
-TEST(EmbeddedServer, AnswersACallerWhoDropsTheRequestAlsoWhenTheHandlerThrows) {
+TEST(EmbeddedServer, AnswersWithAnErrorWhenTheHandlerThrowsEvenIfTheCallerKeepsNoRequest) {
   Engine::TestWorld world;
   Engine::Log::Quiet(true);
   EmbeddedServer server(Service::Backend, "http://broken.invalid/",

@@ -18,11 +18,11 @@ std::string Written(const std::string& file) {
 }
 bool Has(const std::string& text, std::string_view part) { return text.find(part) != text.npos; }
 
-TEST(EmbeddedServices, KeepWhatTheyWouldHaveSentInFiles) {
+TEST(EmbeddedServices, WriteWhatRealServicesWouldSendIntoFiles) {
   ReportCrash("Bundle broken", "it has no end");
   Provided<ICrashReports>::Use(nullptr);  // waits until the report is written
   EXPECT_TRUE(Has(Written("crash_reports.txt"), "Bundle broken\nit has no end\n"));
-  EXPECT_TRUE(Has(Written("crash_reports.txt"), "KeepWhatTheyWouldHaveSentInFiles"))
+  EXPECT_TRUE(Has(Written("crash_reports.txt"), "WriteWhatRealServicesWouldSendIntoFiles"))
       << "the crash report must include its stack trace";
 
   Provided<IAttribution>::Get().Start({.appToken = "secret", .production = true});
@@ -41,6 +41,8 @@ TEST(EmbeddedServices, KeepWhatTheyWouldHaveSentInFiles) {
   EXPECT_EQ(Provided<IAdvertisingId>::Get().Get(), id);
 }
 
+// A transaction that isn't committed undoes all changes of the game's own files. But an order that was paid
+// must not be forgotten with them.
 TEST(EmbeddedServices, KeepTheirRecordsWhenAChangeOfTheGamesFilesIsUndone) {
   struct Order {
     static void Describe(Engine::Description<Order>& d) { d.Fields<&Order::id>(); }
@@ -55,7 +57,7 @@ TEST(EmbeddedServices, KeepTheirRecordsWhenAChangeOfTheGamesFilesIsUndone) {
   EXPECT_EQ(StoredRecord<Order>("order.json")->id, "paid");
 }
 
-TEST(EmbeddedServices, WriteNoFileThatGrowsForEver) {
+TEST(EmbeddedServices, LimitTheSizeOfTheirLogs) {
   const ServiceLog serviceLog("notes.txt");
   for (int i = 0; i < 5; ++i) serviceLog.Write(std::string(100'000, 'x'));
   EXPECT_LT(Written("notes.txt").size(), 300'000u);

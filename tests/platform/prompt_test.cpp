@@ -21,7 +21,8 @@ class PromptAnswers : public testing::Test {
   std::string heard;
 };
 
-TEST_F(PromptAnswers, ComeByDefaultAndLaterWithoutAViewer) {
+// `heard` collects the answers, with the picked items after a plus sign.
+TEST_F(PromptAnswers, AreGivenByDefaultAfterTheirTimeIfNoViewerShowsThePrompt) {
   Post({.defaultChoice = "finish", .seconds = 1});
   Post({.items = {{.id = "a"}, {.id = "b", .picked = true}}, .defaultChoice = "send"});
   EXPECT_EQ(heard, "");
@@ -32,7 +33,8 @@ TEST_F(PromptAnswers, ComeByDefaultAndLaterWithoutAViewer) {
   EXPECT_FALSE(Prompts::Current());
 }
 
-TEST_F(PromptAnswers, ComeFromTheViewerOnePromptAtATime) {
+// `heard` collects the answers. The first prompt stays open after "send".
+TEST_F(PromptAnswers, ComeFromTheViewerWhichShowsOnePromptAtATime) {
   Prompts::SetViewer(&viewer);
   const auto chat = Post({.choices = {{.name = "send", .closes = false}}, .defaultChoice = "close"});
   const auto store = Post({.choices = {{"buy"}}, .defaultChoice = "buy"});

@@ -15,8 +15,9 @@
 namespace Platform {
 namespace {
 
-TEST(ServiceSettings, TheNearestSourceCounts) {
+TEST(ServiceSettings, AProfilesFileOverridesTheSharedOneAndTheEnvironmentBoth) {
   Engine::TestWorld world;
+  // All profiles read the first file, and only this profile reads the second.
   Engine::Files::Write(Engine::Files::SharedFolder() + "/services.txt",
                        "# a=remark\na=shared\nb=shared\nc = x=y \r\nd=");
   Engine::Files::Write(Engine::Files::DataFolder() + "/services.txt",
@@ -33,7 +34,7 @@ TEST(ServiceSettings, TheNearestSourceCounts) {
   EXPECT_EQ(Addresses::Backend(), "https://title.example");
 }
 
-TEST(ServiceSettings, ASecretIsMadeOnceForAllProfiles) {
+TEST(ServiceSettings, ASecretIsMadeOnceAndSharedByAllProfiles) {
   const Engine::TemporaryFolder home, otherHome;
   const auto secretsOf = [](const Engine::TemporaryFolder& folder, const char* profile) {
     Engine::TestWorld world({.home = folder.Path(), .profile = profile});

@@ -7,12 +7,13 @@
 namespace Platform {
 namespace {
 
-TEST(TimeServer, TellsTheTimeThatTheDeviceMayHaveWrong) {
+TEST(TimeServer, TellsTheRightTimeWhenTheDevicesClockIsWrong) {
   const TimeServer server;
   Engine::UdpSocket socket;
   ASSERT_TRUE(socket.Connect("127.0.0.1", server.Port()));
   socket.SetTimeout(5);
   const auto ask = [&] {
+    // A request of the network time protocol: 48 bytes, of which the server repeats the last 8.
     std::string request(48, '\0');
     request[0] = 0x1b;
     request.replace(40, 8, "question");
@@ -27,12 +28,14 @@ TEST(TimeServer, TellsTheTimeThatTheDeviceMayHaveWrong) {
     return static_cast<std::int64_t>(time >> 32) * 1000 +
            static_cast<std::int64_t>((time & 0xffffffff) * 1000 >> 32);
   };
-  const std::int64_t epoch = 2208988800000;
-  EXPECT_NEAR(double(ask() - epoch), double(Engine::Clock::UtcMilliseconds()), 5000);
+  // The protocol counts from 1900, and the game from 1970.
+  const std::int64_t from1900To1970 = 2208988800000;
+  EXPECT_NEAR(double(ask() - from1900To1970), double(Engine::Clock::UtcMilliseconds()), 5000);
+  // The device's clock is 1000 seconds behind.
   Engine::Clock::SetDeviceError(-1000000, 0);
-  EXPECT_NEAR(double(ask() - epoch), double(Engine::Clock::UtcMilliseconds() + 1000000), 5000);
+  EXPECT_NEAR(double(ask() - from1900To1970), double(Engine::Clock::UtcMilliseconds() + 1000000), 5000);
   Engine::Clock::Skip(3600);
-  EXPECT_NEAR(double(ask() - epoch), double(Engine::Clock::UtcMilliseconds() + 1000000), 5000);
+  EXPECT_NEAR(double(ask() - from1900To1970), double(Engine::Clock::UtcMilliseconds() + 1000000), 5000);
 
   socket.SetTimeout(0.1);
   for (const std::string& nonsense : {std::string("hello"), std::string(48, '\0')}) {

@@ -17,8 +17,6 @@ void AudioStatusService::Initialize() {
   StartContiniousAudioStateCheck();
 }
 
-/// Despite its name, this function mutes nothing: on phones, the first call with `pause` false turns on the
-/// sound and the music that the player's settings allow.
 void AudioStatusService::MuteAudioOnBackgroundAudioPlaying(bool pause) {
   using Actions = QIV::Audio::AudioActionNames;
   const auto& user = QIV::Backend::UserService::Instance();
@@ -31,6 +29,7 @@ void AudioStatusService::MuteAudioOnBackgroundAudioPlaying(bool pause) {
   audio->EnableMusic(user.PlayMusic);
   const auto* game = QIV::ServiceLocator::GetGameService();
   if (!game || !QIV::ServiceLocator::GetMetagameService()) return;
+  // Play the music of the island or of the level, and stop that of the other.
   audio->PlayMusic(Actions::InitializeMusic);
   if (game->IsMetagameActive()) {
     audio->PlayMusic(Actions::PlayMetagameBackgroundMusic);
@@ -53,6 +52,7 @@ void AudioStatusService::StopContiniousAudioStateCheck() {
   if (routines && deviceAudioStateRoutine) routines->StopRoutine(*deviceAudioStateRoutine);
 }
 
+/// Tries to turn on the game's audio every few seconds, as the AudioService may not have been ready before.
 /// Runs until StopContiniousAudioStateCheck is called.
 Engine::Routine AudioStatusService::CheckDeviceAudioState() {
   for (;;) {

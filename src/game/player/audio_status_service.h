@@ -11,8 +11,8 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
 
   /// Calls MuteAudioOnBackgroundAudioPlaying immediately, every few seconds, and when the app resumes.
   void Initialize();
-  /// On phones, the first call with `pause` false applies the player's sound and music settings. Other calls
-  /// do nothing.
+  /// Despite its name, this function mutes nothing. On phones, it turns on the sound and the music that the
+  /// player's settings allow. Only the first call with `pause` false has this effect.
   void MuteAudioOnBackgroundAudioPlaying(bool pause);
   /// Always false, as no supported platform reports whether another app plays audio.
   static bool _IsAudioPlaying() { return false; }

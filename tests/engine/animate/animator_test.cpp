@@ -5,52 +5,62 @@
 namespace Engine {
 namespace {
 
-std::string said;
+std::string animationLog;
+/// Makes no temporary strings, as a test counts allocations.
+void LogAnimation(std::string_view who, std::string_view what = "") {
+  if (!animationLog.empty()) animationLog += ", ";
+  animationLog += who;
+  animationLog += what;
+}
 
 struct GlassPane : Behaviour {
   static void Describe(Description<GlassPane>& d) { d.Base<Behaviour>().Fields<&GlassPane::alpha>(); }
   float alpha = 1;
 };
+/// Sets the parameter Open when it is enabled, and logs the end of the animations that open and close it.
 /// Comes before the Animator on its object, as in most screens.
-struct TalkingScreen : Behaviour {
-  static void Describe(Description<TalkingScreen>& d) {
-    d.Base<Behaviour>().Operations<&TalkingScreen::OnAnimationEnded, &TalkingScreen::Say>();
+struct AnimatedDialog : Behaviour {
+  static void Describe(Description<AnimatedDialog>& d) {
+    d.Base<Behaviour>().Operations<&AnimatedDialog::OnAnimationEnded, &AnimatedDialog::Say>();
   }
-  enum { Nothing, Hide, Kill } then = Nothing;
+  enum { Nothing, Hide, DestroyObject } afterAnimation = Nothing;
   void Enabled() override {
     if (auto* machine = Get<Animator>()) machine->Set("Open", true);
   }
   void OnAnimationEnded() {
-    said += Get<Animator>()->Get<bool>("Open") ? "opened " : "closed ";
-    if (then == Hide) Object().SetActive(false);
-    if (then == Kill) Destroy(&Object());
+    LogAnimation(Get<Animator>()->Get<bool>("Open") ? "opened" : "closed");
+    if (afterAnimation == Hide) Object().SetActive(false);
+    if (afterAnimation == DestroyObject) Destroy(&Object());
   }
-  void Say(const std::string& what) { said += what + ' '; }
+  void Say(const std::string& what) { LogAnimation(what); }
 };
-struct TellingState : StateBehaviour {
-  static void Describe(Description<TellingState>& d) {
-    d.Base<StateBehaviour>().Fields<&TellingState::mark>();
+/// Logs its callbacks, for example "A entered".
+struct LoggingState : StateBehaviour {
+  static void Describe(Description<LoggingState>& d) {
+    d.Base<StateBehaviour>().Fields<&LoggingState::name>();
   }
-  std::string mark;
-  void Note(char what) { said += mark + what + ' '; }
-  void Created(Animator&) override { Note('m'); }
-  void Enter(Animator&, const AnimatorState&) override { Note('e'); }
+  std::string name;
+  void Created(Animator&) override { LogAnimation(name, " created"); }
+  void Enter(Animator&, const AnimatorState&) override { LogAnimation(name, " entered"); }
   void Update(Animator&, const AnimatorState& state) override {
-    if (state.normalisedTime >= 1) Note('1');
+    if (state.normalisedTime >= 1) LogAnimation(name, " past its end");
   }
-  void Exit(Animator&, const AnimatorState&) override { Note('x'); }
-  void Destroyed() override { Note('g'); }
+  void Exit(Animator&, const AnimatorState&) override { LogAnimation(name, " left"); }
+  void Destroyed() override { LogAnimation(name, " destroyed"); }
 };
-struct DiceState : StateBehaviour {
-  static void Describe(Description<DiceState>& d) { d.Base<StateBehaviour>(); }
+/// Sets the parameter Face to 2 when its sub-machine is entered.
+struct ChoosesFace2 : StateBehaviour {
+  static void Describe(Description<ChoosesFace2>& d) { d.Base<StateBehaviour>(); }
   void EnterMachine(Animator& animator) override { animator.Set("Face", 2); }
 };
-struct LateState : StateBehaviour {
-  static void Describe(Description<LateState>& d) { d.Base<StateBehaviour>(); }
+/// Skips the first half of its state.
+struct StartsHalfway : StateBehaviour {
+  static void Describe(Description<StartsHalfway>& d) { d.Base<StateBehaviour>(); }
   void Enter(Animator& animator, const AnimatorState& state) override { animator.Play(state.name, 0.5f); }
 };
-ENGINE_REGISTER(GlassPane, TalkingScreen, TellingState, DiceState, LateState);
+ENGINE_REGISTER(GlassPane, AnimatedDialog, LoggingState, ChoosesFace2, StartsHalfway);
 
+/// A dialog whose child Panel fades in and grows when Open is set, and fades out when Open is cleared.
 const char* popup = R"(+Machine
   bool Open no
   trigger Shake
@@ -77,69 +87,72 @@ const char* popup = R"(+Machine
 
 class Animators : public AnimationStage {
  protected:
-  void SetUp() override { said.clear(); }
-  std::string Said() { return std::exchange(said, {}); }
+  void SetUp() override { animationLog.clear(); }
+  /// Returns what was logged since the last call of TakeLog().
+  std::string TakeLog() { return std::exchange(animationLog, {}); }
   /// Makes an object with a child "Body", animated by this machine.
   Animator& Machine(const std::string& text) {
     Assets::AddText({{"m.tree", text}});
-    return *world.Place("Boss +TalkingScreen +Animator machine=m\n  Body +GlassPane\n").Get<Animator>();
+    return *world.Place("Boss +AnimatedDialog +Animator machine=m\n  Body +GlassPane\n").Get<Animator>();
   }
 };
 
-TEST_F(Animators, ScreensOpenAndCloseAtAnySpeed) {
+// The machine `popup` opens the dialog while its parameter Open is set, which AnimatedDialog does when
+// enabled.
+TEST_F(Animators, DialogsOpenAndCloseAtAnyFrameRate) {
   Assets::AddText({{"ui/Popup.tree", popup}});
-  const auto screen = Template("Screen off +TalkingScreen +Animator machine=ui/Popup\n  Panel +GlassPane\n");
-  for (double frame : {1 / 60., 0.1, 2.}) {
+  const auto screen = Template("Screen off +AnimatedDialog +Animator machine=ui/Popup\n  Panel +GlassPane\n");
+  for (double frame : {1 / 60., 0.1, 2.}) {  // seconds per frame
     SCOPED_TRACE(frame);
-    SceneObject& o = Instantiate(*screen);
-    SceneObject& panel = *o.Child("Panel");
-    auto& machine = *o.Get<Animator>();
-    auto& dialog = *o.Get<TalkingScreen>();
+    SceneObject& object = Instantiate(*screen);
+    SceneObject& panel = *object.Child("Panel");
+    auto& machine = *object.Get<Animator>();
+    auto& dialog = *object.Get<AnimatedDialog>();
     const float& alpha = panel.Get<GlassPane>()->alpha;
     EXPECT_FALSE(machine.Ready());
-    o.SetActive(true);
+    object.SetActive(true);
     EXPECT_EQ(alpha, 0) << "the dialog must be invisible before its first pose";
     world.Step(frame);
     EXPECT_EQ(alpha, 0) << "the first frame must show the start of the animation";
     EXPECT_EQ(machine.State().name, "Showing");
     world.Play(2, frame);
-    EXPECT_EQ(Said(), "opened ");
+    EXPECT_EQ(TakeLog(), "opened");
     EXPECT_EQ(alpha, 1);
     EXPECT_EQ(panel.GetTransform().LocalScale(), Vec3(1));
 
-    machine.SetTrigger("Shake"), machine.SetTrigger("Shake");
+    machine.SetTrigger("Shake"), machine.SetTrigger("Shake");  // shakes once, then shows again
     world.Step(frame), world.Play(2, frame);
     EXPECT_EQ(machine.State().name, "Showing") << "a transition must use up its trigger";
-    EXPECT_EQ(Said(), "opened ");
+    EXPECT_EQ(TakeLog(), "opened");
 
-    dialog.then = TalkingScreen::Hide;
+    dialog.afterAnimation = AnimatedDialog::Hide;
     machine.Set("Open", false);
     EXPECT_FALSE(machine.Get<bool>("Open"));
     world.Play(2, frame);
-    EXPECT_EQ(Said(), "closed ");
-    EXPECT_FALSE(o.Active());
+    EXPECT_EQ(TakeLog(), "closed");
+    EXPECT_FALSE(object.Active());
     EXPECT_EQ(machine.State().name, "Hidden");
 
-    dialog.then = TalkingScreen::Nothing;
-    o.SetActive(true);
+    dialog.afterAnimation = AnimatedDialog::Nothing;
+    object.SetActive(true);
     EXPECT_EQ(alpha, 0) << "a reopened dialog must start invisible again";
     EXPECT_TRUE(machine.Get<bool>("Open"))
         << "a parameter that was set before the animator woke must be kept";
     world.Step(frame), world.Play(2, frame);
-    EXPECT_EQ(Said(), "opened ");
+    EXPECT_EQ(TakeLog(), "opened");
     machine.SetEnabled(false), machine.SetEnabled(true);
     EXPECT_EQ(machine.State().name, "Showing") << "disabling only the animator must keep its state";
 
-    dialog.then = TalkingScreen::Kill;
+    dialog.afterAnimation = AnimatedDialog::DestroyObject;
     machine.Set("Open", false);
     world.Play(2, frame);
-    EXPECT_EQ(Said(), "closed ");
+    EXPECT_EQ(TakeLog(), "closed");
   }
 }
 
 TEST_F(Animators, AHundredRunWithoutAllocations) {
   Assets::AddText({{"ui/Popup.tree", popup}});
-  const auto screen = Template("Screen +TalkingScreen +Animator machine=ui/Popup\n  Panel +GlassPane\n");
+  const auto screen = Template("Screen +AnimatedDialog +Animator machine=ui/Popup\n  Panel +GlassPane\n");
   std::vector<Animator*> all;
   for (int i = 0; i < 100; ++i) all.push_back(Instantiate(*screen).Get<Animator>());
   const ParameterId open = Animator::Id("Open");
@@ -151,14 +164,14 @@ TEST_F(Animators, AHundredRunWithoutAllocations) {
       world.Step();
     }
   };
-  said.reserve(1 << 16);
+  animationLog.reserve(1 << 16);
   run(120);
   const auto before = Memory::Allocations();
   run(600);
   EXPECT_EQ(Memory::Allocations(), before);
 }
 
-TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
+TEST_F(Animators, ParametersDecideWhichStatePlays) {
   Log::Quiet(true);
   Assets::AddText({{"m.tree", R"(+Machine
   int Stage 1
@@ -183,26 +196,30 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
     event 0.1 Say(ouch)
 )"}});
   SceneObject& owner = world.Place(
-      "Owner +TalkingScreen\n  Boss off +TalkingScreen +Animator machine=m\n    Body +GlassPane\n");
+      "Owner +AnimatedDialog\n  Boss off +AnimatedDialog +Animator machine=m\n    Body +GlassPane\n");
   SceneObject& boss = *owner.Child("Boss");
   auto& m = *boss.Get<Animator>();
+  // what is set while the object is inactive
   m.Set("Stage", 2), m.Set("Asleep", true), m.SetTrigger("Hit"), m.Set("Rate", 2);
+  // unknown names and wrong types change nothing
   m.Set("Nobody", 1), m.Set("Stage", true), m.Play("Nowhere");
   boss.SetActive(true);
   EXPECT_EQ(m.Get<int>("Stage"), 2);
   EXPECT_EQ(m.Get<float>("Rate"), 2);
-  EXPECT_FALSE(m.Get<bool>("Hit"));
+  EXPECT_FALSE(m.Get<bool>("Hit")) << "a trigger that is set while the object is inactive must be lost";
+
   m.SetTrigger("Hit");
   world.Play(0.1);
   EXPECT_EQ(m.State().name, "Idle") << "a transition must wait for all its conditions";
   m.Set("Asleep", false);
   world.Play(0.1);
   EXPECT_EQ(m.State().name, "Hurt") << "a trigger must stay set until the other conditions are met";
-  m.Set("Stage", 3);
+  m.Set("Stage", 3);  // leads from every state to Dying
   world.Play(1);
   EXPECT_EQ(m.State().name, "Dying");
-  EXPECT_EQ(Said(), "ouch fallen ");
+  EXPECT_EQ(TakeLog(), "ouch, fallen");
   EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0);
+
   m.SetEnabled(false);
   boss.SetActive(false);
   EXPECT_EQ(m.State().name, "Idle") << "deactivating the object must also reset a disabled animator";
@@ -210,10 +227,10 @@ TEST_F(Animators, ParametersHoldWhenTheyWakeAndTriggersAreLost) {
   EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0)
       << "deactivating must not undo what the clips have changed";
   boss.SetActive(true), m.SetEnabled(true);
-  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 1);
+  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 1) << "the clip of Idle must make it visible again";
 }
 
-TEST_F(Animators, WhatWasBuiltStillStandsWhereTheMachineKeepsIt) {
+TEST_F(Animators, KeepLeavesAnimatedValuesInPlaceWhenTheObjectIsSwitchedOffAndOn) {
   auto& m = Machine(R"(+Machine keep
   bool Open no
   trigger Build
@@ -229,62 +246,66 @@ TEST_F(Animators, WhatWasBuiltStillStandsWhereTheMachineKeepsIt) {
   m.SetTrigger("Build"), world.Play(1);
   EXPECT_EQ(body.alpha, 1);
   m.Object().SetActive(false), m.Object().SetActive(true), world.Play(1);
-  EXPECT_EQ(m.State().name, "Idle");
-  EXPECT_EQ(body.alpha, 1);
+  EXPECT_EQ(m.State().name, "Idle") << "the machine must start again";
+  EXPECT_EQ(body.alpha, 1) << "what was built must still stand";
 }
 
-TEST_F(Animators, StateBehavioursHearOfEveryPlay) {
+TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
   auto& m = Machine(R"(+Machine
   bool Open no
   trigger Go
   trigger Mix
   state A clip=Low
-    +TellingState mark=a
+    +LoggingState name=A
     to B when=Go
     to B when=Mix blend=0.2
   state B clip=High
-    +TellingState mark=b
+    +LoggingState name=B
     to C exit=1
   state C clip=High tag=last
-    +TellingState mark=c
+    +LoggingState name=C
     to A when=Go
   clip Low length=0.1
     Body alpha 0=0
   clip High length=0.5
     Body alpha 0=1
 )");
-  EXPECT_EQ(Said(), "am bm cm ");
+  EXPECT_EQ(TakeLog(), "A created, B created, C created");
   world.Step();
-  EXPECT_EQ(Said(), "ae ");
-  EXPECT_EQ(m.Behaviours<TellingState>().size(), 3);
+  EXPECT_EQ(TakeLog(), "A entered");
+  EXPECT_EQ(m.Behaviours<LoggingState>().size(), 3);
   m.SetTrigger("Go"), world.Step();
-  EXPECT_EQ(Said(), "ax be ");
+  EXPECT_EQ(TakeLog(), "A left, B entered");
   world.Step(2);
-  EXPECT_EQ(Said(), "b1 bx ce c1 ") << "a state must report its end even if one frame jumps past it";
+  EXPECT_EQ(TakeLog(), "B past its end, B left, C entered, C past its end")
+      << "a state must report its end even if one frame jumps past it";
   EXPECT_EQ(m.State().tag, "last");
-  EXPECT_NEAR(m.State().normalisedTime, (2 - 0.5 + 1 / 60.) / 0.5, 1e-4);
+  // B began a frame earlier, and its clip takes 0.5 s. The rest of the 2 s was left for C.
+  EXPECT_NEAR(m.State().normalisedTime, (1 / 60. + 2 - 0.5) / 0.5, 1e-4);
 
+  // from C to A, and on to B with a blend of 0.2 s
   m.SetTrigger("Go"), world.Step(), m.SetTrigger("Mix"), world.Step(0.05);
-  EXPECT_EQ(Said(), "cx ae be ") << "the old state must not exit before the blend has ended";
+  EXPECT_EQ(TakeLog(), "C left, A entered, B entered")
+      << "the old state must not exit before the blend has ended";
   const float& alpha = m.Object().Child("Body")->Get<GlassPane>()->alpha;
-  EXPECT_NEAR(alpha, 0.25, 1e-3);
+  EXPECT_NEAR(alpha, 0.25, 1e-3) << "a quarter of the blend from A, with alpha 0, to B, with alpha 1";
   world.Step(0.1);
-  EXPECT_EQ(Said(), "a1 ");
+  EXPECT_EQ(TakeLog(), "A past its end");
   EXPECT_NEAR(alpha, 0.75, 1e-3);
   world.Step(0.1);
-  EXPECT_EQ(Said(), "a1 ax ");
+  EXPECT_EQ(TakeLog(), "A past its end, A left");
   EXPECT_EQ(alpha, 1);
   Destroy(&m.Object());
-  EXPECT_EQ(Said(), "ag bg cg ");
+  EXPECT_EQ(TakeLog(), "A destroyed, B destroyed, C destroyed");
 }
 
-TEST_F(Animators, SubMachinesChooseTheirState) {
+TEST_F(Animators, SubMachinesChooseTheStateToEnter) {
   auto& m = Machine(R"(+Machine
   bool Open no
   int Face 0
   trigger Stop
   machine Idles
-    +DiceState
+    +ChoosesFace2
     enter One when=Face=1
     enter Two when=Face=2
     to Stopped when=Stop
@@ -293,15 +314,15 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
     state Two clip=Still
       to Three exit=2.5
     state Three clip=Still
-      +LateState
+      +StartsHalfway
   state Stopped
     to Idles exit=0.5
   clip Still length=1 loop=yes
     Body alpha 0=1
 )");
   world.Step();
-  EXPECT_EQ(m.State().name, "Two");
-  world.Play(2.6, 0.1);
+  EXPECT_EQ(m.State().name, "Two") << "ChoosesFace2 has set Face to 2";
+  world.Play(2.6, 0.1);  // Two lasts 2.5 s, so Three gets 0.1 s, and StartsHalfway begins it at 0.5
   EXPECT_EQ(m.State().name, "Three");
   EXPECT_NEAR(m.State().normalisedTime, 0.6, 1e-3)
       << "a behaviour's Enter must be able to move the start of the state";
@@ -309,12 +330,12 @@ TEST_F(Animators, SubMachinesChooseTheirState) {
   EXPECT_EQ(m.State().name, "Stopped") << "a transition of the sub-machine must work from each of its states";
   world.Step(0.5);
   EXPECT_EQ(m.State().name, "Two");
-  m.Play("One", 0.25f), world.Step(0.25);
+  m.Play("One", /*from=*/0.25f), world.Step(0.25);
   EXPECT_EQ(m.State().name, "One");
   EXPECT_NEAR(m.State().normalisedTime, 0.5, 1e-4);
 }
 
-TEST_F(Animators, StatesThatAreLeftAtOnceHaveBegun) {
+TEST_F(Animators, AStateThatIsLeftInItsFirstFrameStillSendsItsFirstEvents) {
   auto& m = Machine(R"(+Machine
   bool Open no
   state A
@@ -326,12 +347,12 @@ TEST_F(Animators, StatesThatAreLeftAtOnceHaveBegun) {
     event 0 Say(beep)
     event 0.5 Say(never)
 )");
-  world.Step();
+  world.Step();  // AnimatedDialog has set Open, so the machine passes through A and B to C
   EXPECT_EQ(m.State().name, "C");
-  EXPECT_EQ(Said(), "beep ");
+  EXPECT_EQ(TakeLog(), "beep");
 }
 
-TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {
+TEST_F(Animators, LoopsSendTheirEventsOnceARoundAndAreLeftOnlyAtTheEndOfARound) {
   auto& m = Machine(R"(+Machine
   bool Open no
   trigger Go
@@ -342,18 +363,21 @@ TEST_F(Animators, LoopsCallTheirEventsOnceARoundAndLeaveAtItsEnd) {
     event 0 Say(in)
     event 0.3 Say(out)
 )");
-  for (double frame : {1 / 60., 0.1, 0.3, 0.7}) {
+  for (double frame : {1 / 60., 0.1, 0.3, 0.7}) {  // seconds per frame
     m.Object().SetActive(false), m.Object().SetActive(true);
     world.Step();
-    for (int i = 0; i < 210; ++i) world.Step(frame);
-    const std::string all = Said();
-    const auto rounds = static_cast<std::size_t>(std::floor(210 * frame / 0.3 + 1e-6));
-    EXPECT_NEAR(double(std::count(all.begin(), all.end(), 'o')), double(rounds), 1) << frame;
-    EXPECT_EQ(all.find("in in"), all.npos) << frame;
-    EXPECT_EQ(all.find("out out"), all.npos) << frame;
+    constexpr int frames = 210;
+    for (int i = 0; i < frames; ++i) world.Step(frame);
+    const std::string log = TakeLog();  // "in, out, in, out, …"
+    const double rounds = std::floor(frames * frame / 0.3 + 1e-6);
+    EXPECT_NEAR(double(std::ranges::count(log, 'o')), rounds, 1) << frame << ": one \"out\" for each round";
+    EXPECT_EQ(log.find("in, in"), log.npos) << frame;
+    EXPECT_EQ(log.find("out, out"), log.npos) << frame;
   }
+
   m.Object().SetActive(false), m.Object().SetActive(true);
-  world.Step(), world.Step(0.35), m.SetTrigger("Go"), world.Step(0.2);
+  world.Step(), world.Step(0.35), m.SetTrigger("Go");
+  world.Step(0.2);  // still in the second round, which ends at 0.6 s
   EXPECT_EQ(m.State().name, "Idle") << "the transition must wait for the end of the loop";
   world.Step(0.1);
   EXPECT_EQ(m.State().name, "Done");

@@ -8,7 +8,7 @@
 namespace Engine {
 namespace {
 
-int buzzed = 0;
+int buzzes = 0;
 
 /// Has fields of several types for clips to animate.
 struct MovedFigure : Behaviour, IMaterialValues {
@@ -28,7 +28,7 @@ struct MovedFigure : Behaviour, IMaterialValues {
   Vec4 fade{0};
 
   void Changed() { ++changes; }
-  void Buzz() { ++buzzed; }
+  void Buzz() { ++buzzes; }
   void Land(int) {}
   int MaterialValueId(std::string_view name) const override { return name == "_FadeLine" ? 7 : -1; }
   Vec4 GetMaterialValue(int) const override { return fade; }
@@ -45,9 +45,9 @@ struct OpensAndCloses : Behaviour, IWaitsForClips {
 };
 ENGINE_REGISTER(MovedFigure, OpensAndCloses);
 
-using Clipped = AnimationStage;
+using AnimationClips = AnimationStage;
 
-TEST_F(Clipped, EveryKindOfValueMoves) {
+TEST_F(AnimationClips, AnimateEveryKindOfValue) {
   Assets::AddText({{"m.tree", R"(+Machine
   state All clip=All
   clip All length=1
@@ -95,17 +95,18 @@ TEST_F(Clipped, EveryKindOfValueMoves) {
   EXPECT_EQ(body.changes, rest) << "values that don't change must not be written again";
 }
 
-TEST_F(Clipped, MaterialsMoveOnCanvasesToo) {
+TEST_F(AnimationClips, AnimateTheMaterialOfACanvasImage) {
   const OffscreenGraphics graphics(8, 8);
   Assets::AddText({{"glow.tree", "+Material shader=fx/glow\n"},
                    {"fx/glow.glsl", "uniform float _Power;\nvec4 Shade() { return vec4(_Power, 0, 0, 1); }"},
                    {"m.tree", "+Machine\n  state Lit clip=Light\n  clip Light\n    . _Power 0=0 1=1\n"}});
   world.Place("Sheet at=fill +Canvas\n  Lamp at=fill +Image materials=[glow] +Animator machine=m\n");
   world.Step(), world.Step(1);
-  EXPECT_EQ(Graphics::ReadScreen().At(4, 4), (Rgba{255, 0, 0}));
+  EXPECT_EQ(Graphics::ReadScreen().At(4, 4), (Rgba{255, 0, 0}))
+      << "after a second, _Power is 1, which is red";
 }
 
-TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
+TEST_F(AnimationClips, SkeletonsPlayClipsAndWearSkinsByName) {
   Assets::AddText({{"bee.tree", R"(+SkeletonClips
   clip fly
     Body place 0=0,0 0.5=10,0
@@ -121,17 +122,17 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   SceneObject& o = world.Place("Bee +MovedFigure +Skeleton clips=bee\n  Body +MovedFigure place=1,1\n");
   auto& bee = *o.Get<Skeleton>();
   auto& body = *o.Child("Body")->Get<MovedFigure>();
-  buzzed = 0;
-  EXPECT_EQ(bee.SkinCount(), 3);
+  buzzes = 0;
+  EXPECT_EQ(bee.SkinCount(), 3) << "default, red and blue";
   EXPECT_EQ(bee.SkinName(0), "default");
   EXPECT_EQ(bee.SkinName(1), "red");
   bee.SetSkin("red"), bee.SetSkin("blue");
   EXPECT_EQ(body.picture, "blue");
   EXPECT_EQ(body.sheet, 0) << "the new skin must reset what only the old one has set";
 
-  EXPECT_EQ(bee.Play("fly"), 0.5f);
+  EXPECT_EQ(bee.Play("fly"), 0.5f) << "Play must return the clip's length";
   bee.SetTimeScale(2);
-  world.Step(), world.Step(0.125);
+  world.Step(), world.Step(0.125);  // at double speed, this is the middle of the clip
   EXPECT_NEAR(body.place.x, 5, 1e-5);
   EXPECT_EQ(body.picture, "blink");
   EXPECT_TRUE(bee.State("fly").enabled);
@@ -139,12 +140,12 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   EXPECT_EQ(bee.State("fly").speed, 2);
   EXPECT_FALSE(bee.State("sit").enabled);
   world.Step(1), world.Step(1);
-  EXPECT_EQ(buzzed, 1);
+  EXPECT_EQ(buzzes, 1) << "the clip sends one event, at its end";
   EXPECT_FALSE(bee.State("fly").enabled);
   EXPECT_EQ(body.place.x, 10) << "a finished clip must leave its last pose";
-  bee.Play("fly", true);
-  world.Step(), world.Step(1);
-  EXPECT_EQ(buzzed, 5) << "one long frame must send the event of each loop that it contains";
+  bee.Play("fly", /*loop=*/true);
+  world.Step(), world.Step(1);  // four more rounds of 0.25 s
+  EXPECT_EQ(buzzes, 1 + 4) << "one long frame must send the event of each loop that it contains";
 
   bee.Clear();
   bee.SetupPose();
@@ -153,18 +154,18 @@ TEST_F(Clipped, SkeletonsPlayByNameAndWearSkins) {
   bee.SetSkin("default");
   EXPECT_EQ(body.picture, "plain");
   world.Step(1);
-  EXPECT_EQ(body.place, Vec2(1, 1));
+  EXPECT_EQ(body.place, Vec2(1, 1)) << "Clear must have stopped the clip";
 
   bee.SetClearWhenOff(true);
   bee.Play("sit"), world.Step();
   EXPECT_EQ(body.place.y, -5);
   o.SetActive(false), o.SetActive(true), world.Step();
-  EXPECT_EQ(body.place.y, 1);
+  EXPECT_EQ(body.place.y, 1) << "switching the object off must reset the pose";
   Log::Quiet(true);
-  EXPECT_EQ(bee.Play("sing"), 0);
+  EXPECT_EQ(bee.Play("sing"), 0) << "there is no such clip";
 }
 
-TEST_F(Clipped, WrongMachinesAreRefusedWithTheirLine) {
+TEST_F(AnimationClips, WrongMachinesAreRefusedWithTheirLine) {
   struct {
     const char *lines, *mistake;
   } cases[] = {
@@ -205,7 +206,9 @@ TEST_F(Clipped, WrongMachinesAreRefusedWithTheirLine) {
   }
 }
 
-TEST_F(Clipped, ChecksTellAllThatATreeLacks) {
+// MovedFigure has the fields place and colour and the operations Buzz() and Land(int). OpensAndCloses sets
+// the parameter Open, and waits for a clip to call its operation Ended().
+TEST_F(AnimationClips, CheckAnimationReportsAllMistakesBetweenAMachineAndItsObjects) {
   Assets::AddText({{"m.tree", R"(+Machine keep
   bool Open
   state Closed clip=Out

@@ -4,43 +4,47 @@
 namespace Engine {
 namespace {
 
-std::string calls;
+std::string tweenLog;
 
 struct TweenedBar : Behaviour {
   static void Describe(Description<TweenedBar>& d) { d.Base<Behaviour>(); }
   Vec2 size{0};
   Vec2 Size() const { return size; }
   void SetSize(Vec2 value) { size = value; }
-  void Say(char what) { calls += what; }
-  void Again() {
-    calls += 'a', Tween::Move(Object(), {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Say>(this, 'b'));
+  void Log(const char* what) { tweenLog += (tweenLog.empty() ? "" : ", ") + std::string(what); }
+  void LogAndStartSecond() {
+    Log("first done");
+    Tween::Move(Object(), {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Log>(this, "second done"));
   }
-  void Kill() { Destroy(&Object()); }
+  void DestroyObject() { Destroy(&Object()); }
 };
 ENGINE_REGISTER(TweenedBar);
 
 class Tweening : public AnimationStage {
  protected:
-  void SetUp() override { calls.clear(); }
+  void SetUp() override { tweenLog.clear(); }
+  /// Returns what listeners have logged since the last call of TakeLog().
+  std::string TakeLog() { return std::exchange(tweenLog, {}); }
   SceneObject& object = World::Current().Make("o");
   TweenedBar& bar = object.Add<TweenedBar>();
   Transform& place = object.GetTransform();
 };
 
-TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
+TEST_F(Tweening, StartsFromTheValueThatIsThereAfterItsDelay) {
   Tween::Move(object, {10, 0, 0}, 1)
       .Delay(0.5f)
-      .OnStart(Listen<&TweenedBar::Say>(&bar, 's'))
-      .OnDone(Listen<&TweenedBar::Say>(&bar, 'd'));
+      .OnStart(Listen<&TweenedBar::Log>(&bar, "start"))
+      .OnDone(Listen<&TweenedBar::Log>(&bar, "done"));
   world.Step(), world.Step(0.4);
-  place.SetPosition({2, 0, 0});
-  EXPECT_EQ(calls, "");
+  place.SetPosition({2, 0, 0});  // during the delay
+  EXPECT_EQ(TakeLog(), "");
   EXPECT_TRUE(Tween::IsRunning(object));
   world.Step(0.6 - 1 / 60.);
-  EXPECT_EQ(calls, "s");
-  EXPECT_NEAR(place.Position().x, 6, 1e-4);
+  EXPECT_EQ(TakeLog(), "start");
+  EXPECT_NEAR(place.Position().x, 6, 1e-4)
+      << "half a second after the delay, it must be halfway from 2 to 10";
   world.Step(2), world.Step(2);
-  EXPECT_EQ(calls, "sd");
+  EXPECT_EQ(TakeLog(), "done");
   EXPECT_EQ(place.Position().x, 10);
   EXPECT_FALSE(Tween::IsRunning(object));
 
@@ -49,53 +53,58 @@ TEST_F(Tweening, GoesFromWhereItIsToItsEnd) {
   Tween::Change<&TweenedBar::Size, &TweenedBar::SetSize>(bar, Vec2(100, 50), 1).Ease(Ease::InQuad);
   world.Step(0), world.Step(0.5);
   EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "the rotation must take the shorter way round";
-  EXPECT_NEAR(bar.size.x, 25, 1e-3);
+  EXPECT_NEAR(bar.size.x, 25, 1e-3) << "with InQuad, a quarter of the way takes half the time";
 }
 
-TEST_F(Tweening, EndsOnceHoweverItEnds) {
-  Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&TweenedBar::Again>(&bar));
-  EXPECT_EQ(calls, "") << "OnDone must not be called before the next frame";
+TEST_F(Tweening, CallsOnDoneOnceAndOnlyIfItReachesItsEnd) {
+  Tween::Move(object, {1, 0, 0}, 0).OnDone(Listen<&TweenedBar::LogAndStartSecond>(&bar));
+  EXPECT_EQ(TakeLog(), "") << "OnDone must not be called before the next frame";
   world.Step();
-  EXPECT_EQ(calls, "a");
+  EXPECT_EQ(TakeLog(), "first done");
   world.Step(), world.Step();
-  EXPECT_EQ(calls, "ab");
-  Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'x'));
+  EXPECT_EQ(TakeLog(), "second done");
+
+  Tween move = Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Log>(&bar, "stopped one done"));
   world.Step(0), world.Step(0.5);
-  move.Stop(), move.Stop(true), world.Step(1);
-  EXPECT_EQ(calls, "ab") << "a stopped tween must not call OnDone";
+  move.Stop(), move.Stop(/*complete=*/true), world.Step(1);
+  EXPECT_EQ(TakeLog(), "") << "a stopped tween must not call OnDone";
   EXPECT_NEAR(place.Position().x, 2.5, 1e-5);
-  Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Say>(&bar, 'y'));
-  Tween::Stop(object, true);
-  EXPECT_EQ(calls, "aby");
+  Tween::Move(object, {5, 0, 0}, 1).OnDone(Listen<&TweenedBar::Log>(&bar, "completed one done"));
+  Tween::Stop(object, /*complete=*/true);
+  EXPECT_EQ(TakeLog(), "completed one done");
   EXPECT_EQ(place.Position().x, 5);
-  Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::Kill>(&bar));
-  Tween::Turn(object, 90, 0).OnDone(Listen<&TweenedBar::Say>(&bar, 'z'));
+
+  Tween::Move(object, {0, 0, 0}, 0).OnDone(Listen<&TweenedBar::DestroyObject>(&bar));
+  Tween::Turn(object, 90, 0).OnDone(Listen<&TweenedBar::Log>(&bar, "tween of a destroyed object done"));
   world.Step(), world.Step();
-  EXPECT_EQ(calls, "aby") << "a destroyed object's tweens must not call OnDone";
+  EXPECT_EQ(TakeLog(), "") << "a destroyed object's tweens must not call OnDone";
 }
 
-TEST_F(Tweening, LeavesTheScaleAsItWasHoweverOftenItIsCalled) {
+TEST_F(Tweening, ScaleFromAndPunchReturnToTheOriginalScaleEvenIfTheyOverlap) {
   place.SetLocalScale(0.5f);
   Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
   EXPECT_EQ(place.LocalScale(), Vec3(2, 2, 1)) << "ScaleFrom must set its start scale immediately";
   world.Step(), world.Step(0.2);
   Tween::ScaleFrom(object, {2, 2, 1}, 0.5f);
   world.Step(), world.Step(0.1);
-  float most = 0, least = 9;
+
+  // each new punch begins while the one before still moves the height
+  float greatest = 0, smallest = 9;
   Tween punch;
   for (int i = 0; i < 5; ++i) {
     punch = Tween::Punch(object, {0, 0.2f, 0}, 0.75f);
     for (int f = 0; f < 7; ++f) {
       world.Step();
-      most = std::max(most, place.LocalScale().y), least = std::min(least, place.LocalScale().y);
+      greatest = std::max(greatest, place.LocalScale().y);
+      smallest = std::min(smallest, place.LocalScale().y);
       EXPECT_EQ(place.LocalScale().x, 0.5f);
     }
   }
-  EXPECT_GT(most, 0.6);
-  EXPECT_LT(least, 0.4);
+  EXPECT_GT(greatest, 0.6) << "the punch must have moved the height";
+  EXPECT_LT(smallest, 0.4);
   punch.Stop();
   EXPECT_EQ(place.LocalScale(), Vec3(0.5f));
-  Tween::Punch(object, {1, 1, 1}, 1).Stop(true);
+  Tween::Punch(object, {1, 1, 1}, 1).Stop(/*complete=*/true);
   EXPECT_EQ(place.LocalScale(), Vec3(0.5f))
       << "stopping a tween before its first frame must not change the scale";
 }

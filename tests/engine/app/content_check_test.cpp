@@ -18,7 +18,7 @@ std::vector<std::string> Mistakes(const std::map<std::string, std::string>& file
   return mistakes;
 }
 
-TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
+TEST(ContentCheck, ReportsEachMistakeWithItsFileAndLine) {
   const char* terms = "Key,English,German\nA/B,{0} of {1},\"{0}\nvon\"\nA/C,x,\nA/D,{0 of {1},{0}\nA/C,x,y\n";
   struct {
     const char *file, *text, *mistake;
@@ -68,7 +68,7 @@ TEST(ContentCheck, TellsEachSpoiltFileWithItsLine) {
     for (auto& m : mistakes) puts(m.c_str());
 }
 
-TEST(ContentCheck, TellsWhatTheGraphicsCardRefuses) {
+TEST(ContentCheck, ReportsShadersThatTheDriverCannotCompileOrLink) {
   const OffscreenGraphics graphics(8, 8);
   const auto mistakes = Mistakes({{"compiled.glsl", "vec4 Shade() {\n  return nothing;\n}\n"},
                                   {"linked.glsl", "vec4 Other();\nvec4 Shade() { return Other(); }\n"}});
@@ -76,7 +76,7 @@ TEST(ContentCheck, TellsWhatTheGraphicsCardRefuses) {
     EXPECT_TRUE(std::ranges::any_of(mistakes, [&](auto& m) { return m.starts_with(place); })) << place;
 }
 
-TEST(ContentCheck, TellsTheLineInAShaderAsEachDriverSaysIt) {
+TEST(ContentCheck, FindsTheLineInTheShaderErrorsOfEveryDriver) {
   const struct {
     const char *fault, *mistake;
   } cases[] = {{"0:2(9): error: `x' undeclared", "a.glsl:2: error: `x' undeclared"},
@@ -88,13 +88,13 @@ TEST(ContentCheck, TellsTheLineInAShaderAsEachDriverSaysIt) {
   for (const auto& c : cases) EXPECT_EQ(Shader::FormatError("a.glsl", c.fault), c.mistake);
 }
 
-TEST(ContentCheck, MissesTheTermsOfLabels) {
+TEST(ContentCheck, ReportsLabelsWhoseTermIsMissing) {
   EXPECT_EQ(Mistakes({{"a.tree", "A +Canvas\n  Name +Text key=A/Name\n  Age +Text key=A/Age\n"},
                       {"Localization/terms.csv", "Key,English\nA/Name,Tilly\n"}}),
             std::vector<std::string>{"a.tree:3: A/Age Text: there is no term \"A/Age\""});
 }
 
-TEST(ContentCheck, TellsAllMistakesOfAFileAndNoneThatFollowFromThem) {
+TEST(ContentCheck, ReportsAllMistakesOfAFileButNoneThatOnlyFollowFromThem) {
   EXPECT_EQ(Mistakes({{"a.tree",
                        "A +Canvas\n"
                        "  Title +Txt size=3 +Image typ=1 sprite=2\n"

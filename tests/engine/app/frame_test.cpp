@@ -13,8 +13,8 @@
 namespace Engine {
 namespace {
 
-std::string story;
-void Tell(std::string_view what) { story += (story.empty() ? "" : " ") + std::string(what); }
+std::string frameLog;
+void Tell(std::string_view what) { frameLog += (frameLog.empty() ? "" : " ") + std::string(what); }
 
 struct Early : Behaviour {
   static void Describe(Description<Early>& d) { d.Base<Behaviour>().Order(-100); }
@@ -42,7 +42,7 @@ struct Witness : Behaviour, ITouchListener {
 };
 
 TEST(Frame, GoesThroughItsStepsInOrder) {
-  story.clear();
+  frameLog.clear();
   {
     TestWorld world;
     auto& witness = World::Current().Make("Witness").Add<Witness>();
@@ -56,41 +56,43 @@ TEST(Frame, GoesThroughItsStepsInOrder) {
     App::OnPause().Add(Listen<&Witness::Paused>(&witness));
     App::OnQuit().Add(Listen<&Witness::Quit>(&witness));
     world.Step();
-    EXPECT_EQ(story, "answer started early physics touch update call routine tween late end");
-    story.clear();
+    // All but "early" and the posted "answer" are callbacks of the witness. "end" is the end of the frame.
+    EXPECT_EQ(frameLog, "answer started early physics touch update call routine tween late end");
+    frameLog.clear();
     App::SimulateBackground(3600);
-    EXPECT_EQ(story, "pause back");
-    story.clear();
+    EXPECT_EQ(frameLog, "pause back");
+    frameLog.clear();
   }
-  EXPECT_EQ(story, "pause quit destroyed");
+  EXPECT_EQ(frameLog, "pause quit destroyed");
 }
 
 TEST(Frame, MakesWholePhysicsSteps) {
   TestWorld world;
   World::Current().Make("Witness").Add<Witness>();
   auto steps = [&](double seconds) {
-    story.clear();
+    frameLog.clear();
     world.Step(seconds);
     int n = 0;
-    for (auto at = story.find("physics"); at != story.npos; at = story.find("physics", at + 1)) ++n;
+    for (auto at = frameLog.find("physics"); at != frameLog.npos; at = frameLog.find("physics", at + 1)) ++n;
     return n;
   };
   for (int i = 0; i < 1000; ++i) ASSERT_EQ(steps(1 / 60.), 1) << i;
   EXPECT_EQ(steps(1 / 30.), 2);
-  EXPECT_EQ(steps(0.01), 0);
-  EXPECT_EQ(steps(0.01), 1);
-  EXPECT_EQ(steps(2), 6);
+  EXPECT_EQ(steps(0.01), 0) << "a step takes 1/60 s";
+  EXPECT_EQ(steps(0.01), 1) << "the rest of the last frame must count, too";
+  EXPECT_EQ(steps(2), 6) << "a frame must not take more than 0.1 s of game time";
   EXPECT_EQ(steps(1 / 60.), 1) << "time beyond the maximum number of steps must be dropped";
   Engine::Frame::SetTimeScale(0);
   EXPECT_EQ(steps(1), 0);
 }
 
-TEST(Frame, CountsSteadyTimesAsWholeSteps) {
+TEST(Frame, RoundsFrameTimesThatAreNearlyWholeStepsAndLimitsLongOnes) {
+  // A step takes 1/60 s. Times within 2 ms of whole steps are rounded, and 0.1 s is the most.
   const struct {
-    double measured, counts;
+    double measured, rounded;
   } cases[] = {{0.0149, 1 / 60.}, {0.0185, 1 / 60.}, {0.0341, 2 / 60.}, {0.0250, 0.0250},
                {0.0014, 0.0014},  {0.0987, 0.1},     {0.7, 0.1}};
-  for (const auto& c : cases) EXPECT_DOUBLE_EQ(Pace::RoundFrameTime(c.measured), c.counts) << c.measured;
+  for (const auto& c : cases) EXPECT_DOUBLE_EQ(Pace::RoundFrameTime(c.measured), c.rounded) << c.measured;
 }
 
 }  // namespace

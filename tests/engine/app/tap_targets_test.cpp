@@ -19,12 +19,13 @@ class TapTargetsOfAScreen : public testing::Test, public Tracked {
     world.Place("World\n  Pet pos=0,-4 +Collider\n  Hidden pos=0,0 +Collider\n  Far pos=90,0 +Collider");
     world.Step();
   }
-  static std::string Reached() {
+  /// Returns the paths of all targets.
+  static std::string AllTargets() {
     std::string all;
     for (const TapTarget& target : TapTargets::All()) all += target.path + ' ';
     return all;
   }
-  Listener<> Counter() { return Listen<&TapTargetsOfAScreen::Clicked>(this); }
+  Listener<> CountClicks() { return Listen<&TapTargetsOfAScreen::Clicked>(this); }
   void Clicked() { ++clicks; }
 
   TestWorld world;
@@ -40,33 +41,38 @@ class TapTargetsOfAScreen : public testing::Test, public Tracked {
   int clicks = 0;
 };
 
-TEST_F(TapTargetsOfAScreen, AreThoseThatAFingerReaches) {
-  EXPECT_EQ(Reached(), "UI/Half UI/Popup/Row/Ok World/Pet ");
+// On the screen are a Popup with the buttons Ok and Grey, which is disabled, the button Half, which the popup
+// covers in part, and the button Below, which it covers. Behind the screen are the colliders Pet and,
+// covered, Hidden.
+TEST_F(TapTargetsOfAScreen, AreTheControlsAndCollidersThatAFingerReaches) {
+  EXPECT_EQ(AllTargets(), "UI/Half UI/Popup/Row/Ok World/Pet ");
   EXPECT_GT(TapTargets::Find("Half")->pixel.x, 540 + 450)
       << "the tap must hit the part that the popup doesn't cover";
   EXPECT_TRUE(TapTargets::Find("UI/Popup/Ok"));
   EXPECT_FALSE(TapTargets::Find("Popup/UI/Ok") || TapTargets::Find("Below"));
+
   UIEvents::SetEnabled(false);
-  EXPECT_EQ(Reached(), "World/Pet ");
+  EXPECT_EQ(AllTargets(), "World/Pet ") << "no control can be tapped now";
   UIEvents::SetModal(screen.Find("Popup"));
-  EXPECT_EQ(Reached(), "UI/Popup/Row/Ok World/Pet ");
+  EXPECT_EQ(AllTargets(), "UI/Popup/Row/Ok World/Pet ") << "a modal window can be tapped in spite of that";
 }
 
-TEST_F(TapTargetsOfAScreen, AreWaitedForByScriptsWhoseLaterLinesMoveBack) {
+TEST_F(TapTargetsOfAScreen, AreWaitedForByScriptsWhichThenDelayTheirLaterLines) {
   SceneObject& later = *screen.Find("Later");
-  later.Get<Button>()->OnClick.Add(Counter());
+  later.Get<Button>()->OnClick.Add(CountClicks());
+  // Each line begins with the number of its frame. Later appears only after 2 s, and Nothing never.
   InputScript::Start("script", "1 tap Later\n60 away 1000\n61 wait Nothing");
   const std::int64_t began = Clock::UtcMilliseconds();
   world.Play(2);
   later.SetActive(true);
   world.Play(0.5);
   EXPECT_EQ(clicks, 1);
-  EXPECT_LT(Clock::UtcMilliseconds() - began, 3000);
+  EXPECT_LT(Clock::UtcMilliseconds() - began, 3000) << "the line \"60 away 1000\" must be delayed, too";
   world.Play(1);
   EXPECT_GT(Clock::UtcMilliseconds() - began, 1'000'000);
   Log::Quiet(true);
   world.Play(61, 0.1);
-  EXPECT_EQ(App::ExitCode(), 1);
+  EXPECT_EQ(App::ExitCode(), 1) << "a script that waits in vain for a minute must end the program";
 }
 
 }  // namespace

@@ -6,11 +6,11 @@
 namespace Engine {
 namespace {
 
-int living = 0;
+int livingPowers = 0;
 struct Power : Resource {
   static void Describe(Description<Power>& d) { d.Base<Resource>().Fields<&Power::strength>(); }
-  Power() { ++living; }
-  ~Power() override { --living; }
+  Power() { ++livingPowers; }
+  ~Power() override { --livingPowers; }
   int strength = 1;
 };
 struct Fireball : Power {
@@ -50,7 +50,7 @@ std::string Mistake(auto&& call) {
   return "none";
 }
 
-TEST(Assets, AreOneObjectAPathAndGoWithTheirLastUser) {
+TEST(Assets, AreSharedByPathAndFreedAfterTheirLastUse) {
   Bundle& game = Assets::AddText({{"Powers/Fire.tree", "# hot\n+Fireball shootThree=yes\n  strength=5\n"},
                                   {"Powers/Rain.tree", "+Power\n"},
                                   {"Powers/Fire.tone", "hiss"},
@@ -72,21 +72,21 @@ TEST(Assets, AreOneObjectAPathAndGoWithTheirLastUser) {
   EXPECT_EQ(all->powers[0]->strength, 2);
   EXPECT_TRUE(dynamic_cast<Fireball*>(all->powers[1].Get()));
   EXPECT_EQ(all->powers[2], Load<Power>("Powers/Rain"));
-  EXPECT_EQ(living, 4);
+  EXPECT_EQ(livingPowers, 4) << "Fire, Rain and the two powers that All contains";
 
   Assets::Unload(fire.Get());
   EXPECT_EQ(Load<Power>("Powers/Fire"), fire) << "Unload must keep an asset that is still in use";
   all = nullptr;
   Assets::FreeUnused();
-  EXPECT_EQ(living, 1) << "FreeUnused must also free assets that only unused assets refer to";
+  EXPECT_EQ(livingPowers, 1) << "FreeUnused must also free assets that only unused assets refer to";
   game.Close();
   EXPECT_FALSE(Load<Power>("Powers/Fire"));
-  EXPECT_EQ(fire->strength, 5);
+  EXPECT_EQ(fire->strength, 5) << "an asset in use must outlive its bundle";
   fire = nullptr;
-  EXPECT_EQ(living, 0);
+  EXPECT_EQ(livingPowers, 0);
 }
 
-TEST(Assets, NameTheLineOfAMistake) {
+TEST(Assets, ReportMistakesWithFileAndLine) {
   struct {
     const char *text, *mistake;
   } cases[] = {
@@ -105,7 +105,7 @@ TEST(Assets, NameTheLineOfAMistake) {
     EXPECT_EQ(Mistake([] { Load<Resource>("a"); }), c.mistake);
     bundle.Close();
   }
-  EXPECT_EQ(living, 0);
+  EXPECT_EQ(livingPowers, 0);
 }
 
 }  // namespace

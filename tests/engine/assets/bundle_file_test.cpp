@@ -33,19 +33,21 @@ class Bundles : public testing::Test {
   std::filesystem::path folder;
 };
 
-TEST_F(Bundles, GiveBackWhatWasPutIn) {
+TEST_F(Bundles, ReturnWhatWasWrittenIntoThem) {
   BundleWriter writer;
   writer.Add("ui/Popup", "content/game/ui/Popup.tree", AssetKind::Text, AsBytes("+Machine\n"));
   writer.Add("ui/Popup", "content/game/ui/Popup.json", AssetKind::Text, AsBytes("{}"));
   writer.Add("ui/Popup", "", AssetKind::Sound, AsBytes("tick"));
   writer.Add("empty", "empty.csv", AssetKind::Text, {});
-  writer.Add("island", "", AssetKind(77), AsBytes("of a later version"));
+  writer.Add("island", "", AssetKind(77), AsBytes("of a later version"));  // an unknown kind
   ASSERT_TRUE(writer.Write(File()));
 
   std::string fault;
   auto bundle = BundleFile::Open(File(), &fault);
   ASSERT_TRUE(bundle) << fault;
   ASSERT_EQ(bundle->Entries().size(), 5u);
+
+  // Both texts with this path, sorted by their source.
   const BundleEntry* text = bundle->Find("ui/Popup", AssetKind::Text);
   ASSERT_TRUE(text);
   EXPECT_EQ(text->Extension(), "json");
@@ -56,10 +58,11 @@ TEST_F(Bundles, GiveBackWhatWasPutIn) {
   EXPECT_FALSE(bundle->Find("ui/Popup", AssetKind::Music));
   EXPECT_FALSE(bundle->Find("ui", AssetKind::Text));
   for (const BundleEntry& entry : bundle->Entries())
-    EXPECT_EQ(reinterpret_cast<std::uintptr_t>(entry.data.data()) % 64, 0u) << entry.path;
+    EXPECT_EQ(reinterpret_cast<std::uintptr_t>(entry.data.data()) % 64, 0u)
+        << entry.path << " must be aligned to 64 bytes";
 }
 
-TEST_F(Bundles, AreEqualWhateverTheOrderOfTheirPieces) {
+TEST_F(Bundles, HaveTheSameBytesWhateverTheOrderOfAdding) {
   BundleWriter one, other;
   one.Add("a", "", AssetKind::Text, AsBytes("1"));
   one.Add("b", "", AssetKind::Text, AsBytes("2"));
@@ -69,28 +72,29 @@ TEST_F(Bundles, AreEqualWhateverTheOrderOfTheirPieces) {
   EXPECT_EQ(Content(File("one")), Content(File("other")));
 }
 
-TEST_F(Bundles, RefuseWhatIsDamaged) {
+TEST_F(Bundles, DamagedFilesAreRefusedOrStillSafeToRead) {
   BundleWriter writer;
   writer.Add("a", "a.tree", AssetKind::Text, AsBytes("some text"));
   ASSERT_TRUE(writer.Write(File()));
-  const std::string sound = Content(File());
+  const std::string intact = Content(File());
   std::string fault;
   EXPECT_FALSE(BundleFile::Open(File("missing"), &fault));
   EXPECT_NE(fault.find("missing: "), fault.npos);
   // A shortened file is refused. So is a wrong byte in its table, unless all entries still lie in the file.
-  for (std::size_t length = 0; length < sound.size(); ++length) {
-    std::ofstream(File("spoilt"), std::ios::binary) << sound.substr(0, length);
+  for (std::size_t length = 0; length < intact.size(); ++length) {
+    std::ofstream(File("spoilt"), std::ios::binary) << intact.substr(0, length);
     EXPECT_FALSE(BundleFile::Open(File("spoilt"))) << length;
   }
-  for (std::size_t i = 0; i < 72; ++i) {
-    std::string spoilt = sound;
+  constexpr std::size_t headerAndTable = 72;
+  for (std::size_t i = 0; i < headerAndTable; ++i) {
+    std::string spoilt = intact;
     spoilt[i] = char(spoilt[i] ^ 0xff);
     std::ofstream(File("spoilt"), std::ios::binary) << spoilt;
     if (auto bundle = BundleFile::Open(File("spoilt"))) {
       std::size_t sum = 0;
       for (const BundleEntry& entry : bundle->Entries())
         for (std::byte b : entry.data) sum += std::size_t(b);
-      EXPECT_GT(sum, 0u);
+      EXPECT_GT(sum, 0u) << "all data must be readable";
     }
   }
 }
@@ -106,10 +110,11 @@ TEST(PackedSprites, AreFoundByName) {
   EXPECT_EQ(sprites.Find("ui/panel")->width, 96);
   EXPECT_EQ(sprites.Find("ui/button#pressed")->borders.top, 4);
   EXPECT_FALSE(sprites.Find("ui/button"));
-  EXPECT_TRUE(PackedSprites(Bytes(table).first(30)).All().empty());
+  EXPECT_TRUE(PackedSprites(Bytes(table).first(30)).All().empty()) << "a cut table must be refused";
 }
 
-TEST(PackedFont, KnowsGlyphsAndPairs) {
+TEST(PackedFont, FindsGlyphsAndTheKerningOfPairs) {
+  // An A moves closer to a T or V after it, and a V to an A.
   PackedGlyph a{}, v{};
   a.code = 'A', a.pairs = 2;
   v.code = 'V', v.firstPair = 2, v.pairs = 1;
@@ -122,7 +127,8 @@ TEST(PackedFont, KnowsGlyphsAndPairs) {
   EXPECT_EQ(font.Kerning(*font.Find('A'), 'V'), -0.2f);
   EXPECT_EQ(font.Kerning(*font.Find('V'), 'A'), -0.3f);
   EXPECT_EQ(font.Kerning(*font.Find('V'), 'V'), 0);
-  EXPECT_TRUE(PackedFont(Bytes(data).first(data.size() - 1)).Glyphs().empty());
+  EXPECT_TRUE(PackedFont(Bytes(data).first(data.size() - 1)).Glyphs().empty())
+      << "a cut font must be refused";
 }
 
 TEST(PackedPage, KeepsItsPixels) {
@@ -131,7 +137,7 @@ TEST(PackedPage, KeepsItsPixels) {
   EXPECT_EQ(page.width, 2);
   EXPECT_EQ(page.pixels.size(), 8u);
   EXPECT_EQ(std::memcmp(page.pixels.data(), "rgbaRGBA", 8), 0);
-  EXPECT_EQ(PackedPage::Read(Bytes(data).first(70)).width, 0);
+  EXPECT_EQ(PackedPage::Read(Bytes(data).first(70)).width, 0) << "a cut page must be refused";
 }
 
 }  // namespace

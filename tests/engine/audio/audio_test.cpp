@@ -14,13 +14,17 @@
 namespace Engine {
 namespace {
 
+/// Samples reach this value in each of these tests' sounds.
+constexpr int toneLoudness = 8000;
+
 std::vector<std::int16_t> Tone(int hertz, float seconds) {
   std::vector<std::int16_t> samples(static_cast<std::size_t>(seconds * Samples::rate) * 2);
   for (std::size_t i = 0; i < samples.size(); ++i)
     samples[i] =
-        static_cast<std::int16_t>(8000 * std::sin(6.2831853 * hertz * double(i / 2) / Samples::rate));
+        static_cast<std::int16_t>(toneLoudness * std::sin(6.2831853 * hertz * double(i / 2) / Samples::rate));
   return samples;
 }
+/// Returns the largest difference between two samples in a row. A large one is heard as a click.
 int LargestStep(std::span<const std::int16_t> s) {
   int most = 0;
   for (std::size_t i = 2; i < s.size(); ++i) most = std::max(most, std::abs(s[i] - s[i - 2]));
@@ -71,34 +75,34 @@ TEST_F(AudioTest, MusicLoopsWithoutAGapAndMutesWithoutAJump) {
   Audio::Fire("Theme");
   Audio::FinishUnpacking();
   auto heard = Play(2.5f);
-  EXPECT_GT(Loudest(heard), 7000);
+  EXPECT_GT(Loudest(heard), 0.9 * toneLoudness);
   EXPECT_LT(LargestStep(heard), calm) << "the music must loop without a jump";
   Audio::SetMuted("Music", true);
   heard = Play(0.5f);
   EXPECT_LT(LargestStep(heard), calm);
   EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0);
   Audio::SetMuted("Music", false);
-  EXPECT_GT(Loudest(Play(0.5f)), 7000);
+  EXPECT_GT(Loudest(Play(0.5f)), 0.9 * toneLoudness);
   Audio::Fire("StopTheme");
   Play(1);
   EXPECT_EQ(Loudest(Play(0.2f)), 0);
 }
 
-TEST_F(AudioTest, MusicGoesOnAndCanBeStoppedAfterAnotherBundleHasOpened) {
+TEST_F(AudioTest, OpeningAnotherBundleNeitherStopsTheMusicNorStartsItTwice) {
   Audio::Fire("Theme");
   Audio::FinishUnpacking();
   Assets::Add("island", BundleFile::Open(BundleWriter().Pack()));
   Play(0.1f);
   Audio::Fire("Theme");
   const auto heard = Play(1.5f);
-  EXPECT_GT(Loudest(heard), 7000);
-  EXPECT_LT(Loudest(heard), 9000) << "the music must not play twice at once";
+  EXPECT_GT(Loudest(heard), 0.9 * toneLoudness);
+  EXPECT_LT(Loudest(heard), 1.1 * toneLoudness) << "the music must not play twice at once";
   Audio::Fire("StopTheme");
   Play(1);
   EXPECT_EQ(Loudest(Play(0.2f)), 0);
 }
 
-TEST_F(AudioTest, AllIsSilentWhileTheGameIsAwayAndGoesOnAfterwards) {
+TEST_F(AudioTest, EverythingIsSilentWhileTheGameIsPaused) {
   Audio::Fire("Theme");
   Audio::FinishUnpacking();
   Play(0.5f);
@@ -107,32 +111,34 @@ TEST_F(AudioTest, AllIsSilentWhileTheGameIsAwayAndGoesOnAfterwards) {
   EXPECT_LT(LargestStep(heard), LargestStep(Tone(100, 1)) + 60) << "pausing must not cause a click";
   EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0);
   App::SetPaused(false);
-  EXPECT_GT(Loudest(Play(0.5f)), 7000);
+  EXPECT_GT(Loudest(Play(0.5f)), 0.9 * toneLoudness);
 }
 
-TEST_F(AudioTest, ManyPopsAtOnceAreOnePop) {
+TEST_F(AudioTest, ASoundFiredManyTimesAtOncePlaysOnce) {
   for (int i = 0; i < 10; ++i) Audio::Fire("Pop");
-  EXPECT_LT(Loudest(Play(0.1f)), 8100);
-  Audio::Fire("Nothing");
-  EXPECT_EQ(Audio::Fired().size(), 11u);
+  EXPECT_LT(Loudest(Play(0.1f)), 1.01 * toneLoudness);
+  Audio::Fire("Nothing");  // an unknown event
+  EXPECT_EQ(Audio::Fired().size(), 11u) << "every event must be recorded for tests";
+
   Play(0.2f);
-  EXPECT_EQ(Loudest(Play(0.1f)), 0);
+  EXPECT_EQ(Loudest(Play(0.1f)), 0) << "the pop takes 0.2 s";
   for (int coin = 0; coin < 2; ++coin) {
     Audio::Fire("Coin");
-    EXPECT_LT(Loudest(Play(0.05f)), 8100) << "sounds that follow closely must not add up";
+    EXPECT_LT(Loudest(Play(0.05f)), 1.01 * toneLoudness) << "sounds that follow closely must not add up";
   }
 }
 
-TEST_F(AudioTest, ASignalLowersTheMusicForAWhile) {
+TEST_F(AudioTest, AnEventCanLowerTheMusicForAWhile) {
   Audio::Fire("Theme");
   Audio::FinishUnpacking();
   Play(0.5f);
+  // "Won" lowers the music to a quarter for a second. Its own sound is muted, so only the music is heard.
   Audio::SetMuted("UI", true);
   Audio::Fire("Won");
   Play(0.4f);
-  EXPECT_LT(Loudest(Play(0.3f)), 2500);
+  EXPECT_LT(Loudest(Play(0.3f)), 0.3 * toneLoudness);
   Play(1.5f);
-  EXPECT_GT(Loudest(Play(0.3f)), 7000);
+  EXPECT_GT(Loudest(Play(0.3f)), 0.9 * toneLoudness);
 }
 
 TEST_F(AudioTest, ADeviceThatComesLateIsOpened) {
@@ -147,7 +153,7 @@ TEST_F(AudioTest, ADeviceThatComesLateIsOpened) {
   unsetenv("SDL_AUDIODRIVER");
 }
 
-TEST_F(AudioTest, WhatIsFiredWithoutADeviceIsNotHeardLater) {
+TEST_F(AudioTest, EventsFiredWithoutADeviceAreNotHeardLater) {
   setenv("SDL_AUDIODRIVER", "none", 1);
   EXPECT_FALSE(Audio::OpenDevice());
   Audio::Fire("Pop");
@@ -161,16 +167,16 @@ TEST_F(AudioTest, WhatIsFiredWithoutADeviceIsNotHeardLater) {
   unsetenv("SDL_AUDIODRIVER");
 }
 
-TEST(Mixer, BendsWhatIsTooLoudAndMakesRoom) {
+TEST(Mixer, KeepsManySoundsTogetherInRangeAndDropsTheOldest) {
   Mixer mixer;
-  for (std::uint32_t i = 0; i < 100; ++i) mixer.Play({Samples(Tone(440, 0.1f)), 0, 1, false, i});
+  for (std::uint32_t i = 0; i < 100; ++i) mixer.Play({.samples = Samples(Tone(440, 0.1f)), .tag = i});
   std::vector<std::int16_t> out(4800);
   mixer.Fill(out);
-  EXPECT_GT(Loudest(out), 28000);
-  EXPECT_FALSE(mixer.Playing(0));
+  EXPECT_GT(Loudest(out), 28000) << "many sounds must be loud, but within the range of 16 bits";
+  EXPECT_FALSE(mixer.Playing(0)) << "there are fewer than 100 voices, so the oldest sounds must go";
   EXPECT_TRUE(mixer.Playing(99));
   mixer.Fill(out), mixer.Fill(out), mixer.Fill(out);
-  EXPECT_EQ(Loudest(out), 0);
+  EXPECT_EQ(Loudest(out), 0) << "all sounds have ended";
 }
 
 }  // namespace

@@ -21,22 +21,22 @@ struct Second {
   virtual ~Second() = default;
   int x = 1;
 };
-std::string out;
+std::string callLog;
 struct Thing : First, Second, IThing {
   Signal<>* signal = nullptr;
-  void A() { out += 'A'; }
-  void B() { out += 'B'; }
+  void A() { callLog += 'A'; }
+  void B() { callLog += 'B'; }
   void Same1() { ++n; }
   void Same2() { ++n; }
-  void Tile(int index, const std::string& s) { out += std::to_string(index) + s; }
-  void Wipe() { out += 'W', signal->RemoveAll(); }
-  void AddsA() { out += '+', signal->Add(Listen<&Thing::A>(this)); }
+  void Tile(int index, const std::string& s) { callLog += std::to_string(index) + s; }
+  void RemovesAll() { callLog += "(removes all)", signal->RemoveAll(); }
+  void AddsA() { callLog += "(adds A)", signal->Add(Listen<&Thing::A>(this)); }
   void Throws() { throw std::runtime_error("inside"); }
   int Kind() override { return 7; }
 };
-void Free(int n) { out += std::to_string(n); }
+void Free(int n) { callLog += std::to_string(n); }
 
-TEST(Listener, IsEqualWhenTargetFunctionAndBoundValueAre) {
+TEST(Listener, IsEqualIfObjectFunctionAndBoundValueAreEqual) {
   static_assert(sizeof(Listener<>) == 32 && sizeof(Ref<Thing>) == 16);
   Thing x, y;
   EXPECT_EQ(Listen<&Thing::A>(&x), Listen<&Thing::A>(&x));
@@ -48,78 +48,82 @@ TEST(Listener, IsEqualWhenTargetFunctionAndBoundValueAre) {
   EXPECT_NE((Listen<&Thing::Tile>(&x, 1)), (Listen<&Thing::Tile>(&x, 2)));
 }
 
-TEST(Signal, CallsOldestFirstAndBearsChangesDuringTheCall) {
+TEST(Signal, CallsListenersInTheirOrderAndMayBeChangedByThem) {
   Thing x;
-  Signal<> s;
-  x.signal = &s;
-  auto run = [&] { return out.clear(), s(), out; };
-  s.Add(Listen<&Thing::A>(&x));
-  s.Add(Listen<&Thing::B>(&x));
-  s.Add(Listen<&Thing::A>(&x));
-  EXPECT_EQ(run(), "ABA");
-  s.Remove(Listen<&Thing::A>(&x));
-  s.Add(Listen<&Thing::AddsA>(&x));
-  EXPECT_EQ(run(), "AB+") << "a listener added during a call must wait for the next call";
-  EXPECT_EQ(run(), "AB+A");
-  s.RemoveAll();
-  s.Add(Listen<&Thing::Wipe>(&x));
-  s.Add(Listen<&Thing::A>(&x));
-  EXPECT_EQ(run(), "W");
-  EXPECT_EQ(s.Count(), 0u);
+  Signal<> signal;
+  x.signal = &signal;
+  auto run = [&] { return callLog.clear(), signal(), callLog; };
+  signal.Add(Listen<&Thing::A>(&x));
+  signal.Add(Listen<&Thing::B>(&x));
+  signal.Add(Listen<&Thing::A>(&x));
+  EXPECT_EQ(run(), "ABA") << "a listener that was added twice must be called twice";
+  signal.Remove(Listen<&Thing::A>(&x));
+  signal.Add(Listen<&Thing::AddsA>(&x));
+  EXPECT_EQ(run(), "AB(adds A)") << "a listener added during a call must wait for the next call";
+  EXPECT_EQ(run(), "AB(adds A)A");
+
+  signal.RemoveAll();
+  signal.Add(Listen<&Thing::RemovesAll>(&x));
+  signal.Add(Listen<&Thing::A>(&x));
+  EXPECT_EQ(run(), "(removes all)") << "a removed listener must no longer be called";
+  EXPECT_EQ(signal.Count(), 0u);
+
   Log::Quiet(true);
-  s.Add(Listen<&Thing::Throws>(&x));
-  s.Add(Listen<&Thing::B>(&x));
+  signal.Add(Listen<&Thing::Throws>(&x));
+  signal.Add(Listen<&Thing::B>(&x));
   EXPECT_EQ(run(), "B") << "a listener that throws must not stop the others";
 
   Signal<int> numbers;
   numbers.Add(Listen<&Free>());
-  out.clear();
+  callLog.clear();
   numbers(4);
-  EXPECT_EQ(out, "4");
+  EXPECT_EQ(callLog, "4");
 }
 
-TEST(Ref, ReadsAsNoneOnceItsObjectIsGone) {
-  Thing x;
-  Signal<> s;
-  Ref<IThing> thing;
+TEST(Ref, IsNullOnceItsObjectIsDestroyed) {
+  Thing kept;
+  Signal<> signal;
+  Ref<IThing> reference;
   {
     Thing gone;
-    s.Add(Listen<&Thing::A>(&gone));
-    s.Add(Listen<&Thing::B>(&x));
-    thing = &gone;
+    signal.Add(Listen<&Thing::A>(&gone));
+    signal.Add(Listen<&Thing::B>(&kept));
+    reference = &gone;
     IThing* plain = &gone;
-    EXPECT_EQ(Ref<IThing>(plain), thing);
-    EXPECT_EQ(thing->Kind(), 7);
+    EXPECT_EQ(Ref<IThing>(plain), reference);
+    EXPECT_EQ(reference->Kind(), 7);
   }
-  Thing successor;  // reuses the old object's slot, but `thing` stays null
-  EXPECT_FALSE(thing);
-  EXPECT_THAT([&] { thing->Kind(); },
+  Thing successor;  // reuses the old object's slot, but `reference` stays null
+  EXPECT_FALSE(reference);
+  EXPECT_THAT([&] { reference->Kind(); },
               testing::ThrowsMessage<MissingObject>(testing::StartsWith("a missing Engine::")));
-  Second untracked;
+  Second untracked;  // not derived from Tracked
   EXPECT_THROW(Ref<Second>{&untracked}, UntrackedObject);
-  out.clear();
-  s();
-  EXPECT_EQ(out, "B");
-  EXPECT_EQ(s.Count(), 1u);
+
+  // the listener of the destroyed object has gone, too
+  callLog.clear();
+  signal();
+  EXPECT_EQ(callLog, "B");
+  EXPECT_EQ(signal.Count(), 1u);
 }
 
-TEST(Answer, RunsOnceAndNotWhenTheAskerIsGone) {
+TEST(Answer, RunsOnceAndOnlyWhileTheObjectThatAskedExists) {
   static_assert(!std::is_constructible_v<Answer<int>, void (*)(int)>, "somebody must ask");
-  int got = 0;
-  Answer<int> kept;
-  kept(1);
+  int sum = 0;
+  Answer<int> answer;
+  answer(1);  // does nothing, as there is no callback
   {
     Thing asker;
     const auto before = Memory::Allocations();
-    kept = {&asker, [&got, by = 2](int n) { got += n * by; }};
+    answer = {&asker, [&sum, by = 2](int n) { sum += n * by; }};
     EXPECT_EQ(Memory::Allocations(), before);
-    kept(1);
-    kept(1);
-    EXPECT_EQ(got, 2);
-    kept = {&asker, [&got](int n) { got += n; }};
+    answer(1);
+    answer(1);
+    EXPECT_EQ(sum, 2) << "the second call must do nothing";
+    answer = {&asker, [&sum](int n) { sum += n; }};
   }
-  kept(1);
-  EXPECT_EQ(got, 2);
+  answer(1);
+  EXPECT_EQ(sum, 2) << "the object that asked is gone";
 }
 
 }  // namespace

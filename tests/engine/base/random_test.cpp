@@ -30,7 +30,7 @@ TEST(Random, ASeedGivesTheSameDrawsEverywhere) {
 TEST(Random, EachCallMakesOneDraw) {
   Random a, b;
   a.Seed(5), b.Seed(5);
-  a.Int(3, 3), a.Float(2, 2), a.Int(5, -5);
+  a.Int(3, 3), a.Float(2, 2), a.Int(5, -5);  // even these empty ranges
   b.Next(), b.Next(), b.Next();
   EXPECT_EQ(a.Next(), b.Next());
   for (int i = 0; i < 10000; ++i) {

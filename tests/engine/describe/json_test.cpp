@@ -52,7 +52,7 @@ TEST(Json, KeepsRecordsExactAndInOrder) {
   purse.all = {Coin::Silver, Coin::Gold, Coin(5)};
   purse.amounts = {{Coin::Silver, 2}, {Coin::Gold, 1}};
   purse.next.resize(1);
-  const std::string text = ToJsonText(purse);
+  const std::string text = ToJsonText(purse);  // the other fields have their defaults
   EXPECT_EQ(
       text.substr(0, text.find(",\"next\"")),
       R"({"name":"mine","id":9007199254740993,"flags":18446744073709551615,"rate":0.1,"open":false,"coin":1,)"
@@ -64,15 +64,16 @@ TEST(Json, KeepsRecordsExactAndInOrder) {
   EXPECT_EQ(back.rate, 0.1f);
 }
 
-TEST(Json, LeavesWhatIsAbsentAndPassesOverWhatIsUnknown) {
+TEST(Json, KeepsFieldsThatAreAbsentAndIgnoresUnknownOnes) {
   Purse purse;
   purse.gift = 4;
   purse.name = "old";
   FromJsonText(purse, R"({"id":7,"span":null,"future":[1,{}],"favourite":1,"coin":"Silver","all":null})");
   EXPECT_EQ(purse.name, "old");
   EXPECT_EQ(purse.gift, 4);
-  EXPECT_EQ(purse.favourite, Coin::Gold);
-  EXPECT_EQ(purse.coin, Coin::Silver);
+  EXPECT_EQ(purse.favourite, Coin::Gold) << "enumerators must be read by number";
+  EXPECT_EQ(purse.coin, Coin::Silver) << "enumerators must be read by name";
+
   FromJsonText(purse, R"({"gift":null,"name":null})");
   EXPECT_FALSE(purse.gift);
   EXPECT_EQ(purse.name, "");
@@ -81,7 +82,7 @@ TEST(Json, LeavesWhatIsAbsentAndPassesOverWhatIsUnknown) {
   EXPECT_EQ(list, (std::vector{2, 3}));
 }
 
-TEST(Json, SaysWhatIsWrongAndWhere) {
+TEST(Json, ReportsMistakesWithTheNameOfTheField) {
   struct {
     const char *text, *fault;
   } cases[] = {

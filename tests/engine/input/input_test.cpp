@@ -12,7 +12,7 @@ namespace {
 using Kind = InputEvent::Kind;
 
 /// Runs a frame, and returns every finger with its phase: "0:Began 1:Moved".
-std::string Frame() {
+std::string TouchesInNextFrame() {
   Engine::Frame::Advance(1 / 60.);
   Input::Step();
   static constexpr const char* names[] = {"Began", "Moved", "Stationary", "Ended", "Canceled"};
@@ -22,65 +22,68 @@ std::string Frame() {
   return text;
 }
 
-TEST(Input, NothingIsLostHoweverFastItComes) {
+TEST(Input, NoTouchIsLostWhenSeveralComeInOneFrame) {
+  // Finger 0 taps and comes down again, and finger 1 comes down, all before the first frame.
   Input::Take({Kind::TouchDown, 0, {10, 10}});
   Input::Take({Kind::TouchUp, 0, {12, 10}});
   Input::Take({Kind::TouchDown, 0, {50, 50}});
   Input::Take({Kind::TouchDown, 1, {90, 90}});
-  EXPECT_EQ(Frame(), "0:Began 1:Began");
-  EXPECT_EQ(Frame(), "0:Ended 1:Stationary");
+  EXPECT_EQ(TouchesInNextFrame(), "0:Began 1:Began");
+  EXPECT_EQ(TouchesInNextFrame(), "0:Ended 1:Stationary");
   EXPECT_EQ(Input::Touches()[0].movement, Vec2(2, 0));
-  EXPECT_EQ(Frame(), "1:Stationary 0:Began");
+  EXPECT_EQ(TouchesInNextFrame(), "1:Stationary 0:Began");
   Input::Take({Kind::TouchMove, 0, {51, 50}});
   Input::Take({Kind::TouchMove, 0, {55, 53}});
-  EXPECT_EQ(Frame(), "1:Stationary 0:Moved");
+  EXPECT_EQ(TouchesInNextFrame(), "1:Stationary 0:Moved");
   EXPECT_EQ(Input::Touches()[1].movement, Vec2(5, 3));
-  EXPECT_EQ(Frame(), "1:Stationary 0:Stationary");
+  EXPECT_EQ(TouchesInNextFrame(), "1:Stationary 0:Stationary");
+
   Input::SetMultiTouch(false);
-  EXPECT_EQ(Frame(), "1:Stationary 0:Canceled");
+  EXPECT_EQ(TouchesInNextFrame(), "1:Stationary 0:Canceled");
   Input::Take({Kind::TouchDown, 2, {51, 50}});
-  EXPECT_EQ(Frame(), "1:Stationary");
+  EXPECT_EQ(TouchesInNextFrame(), "1:Stationary") << "a second finger must be ignored now";
   Input::ReleaseAll();
-  EXPECT_EQ(Frame(), "1:Canceled");
-  EXPECT_EQ(Frame(), "");
+  EXPECT_EQ(TouchesInNextFrame(), "1:Canceled");
+  EXPECT_EQ(TouchesInNextFrame(), "");
 }
 
 TEST(Input, TheMouseIsAFingerAndCtrlAddsAnother) {
   Input::Take({Kind::MouseMove, 0, {100, 100}});
-  EXPECT_EQ(Frame(), "");
+  EXPECT_EQ(TouchesInNextFrame(), "");
   Input::Take({Kind::MouseDown, 0, {100, 100}});
-  EXPECT_EQ(Frame(), "1000:Began");
+  EXPECT_EQ(TouchesInNextFrame(), "1000:Began") << "the mouse counts as finger 1000";
   EXPECT_TRUE(Input::MouseWentDown(0));
   Input::Take({Kind::KeyDown, static_cast<int>(Key::Ctrl), {}});
-  EXPECT_EQ(Frame(), "1000:Stationary 1001:Began");
+  EXPECT_EQ(TouchesInNextFrame(), "1000:Stationary 1001:Began");
   Input::Take({Kind::MouseMove, 0, {110, 100}});
-  EXPECT_EQ(Frame(), "1000:Moved 1001:Moved");
-  EXPECT_EQ(Input::Touches()[1].position, Vec2(970, 1820));
+  EXPECT_EQ(TouchesInNextFrame(), "1000:Moved 1001:Moved");
+  EXPECT_EQ(Input::Touches()[1].position, Vec2(970, 1820))
+      << "the other finger must mirror the mouse at the middle of the screen, which is 1080 x 1920";
   Input::Take({Kind::MouseUp, 0, {110, 100}});
-  EXPECT_EQ(Frame(), "1000:Ended 1001:Ended");
+  EXPECT_EQ(TouchesInNextFrame(), "1000:Ended 1001:Ended");
   Input::Take({Kind::MouseDown, 1, {110, 100}});
-  EXPECT_EQ(Frame(), "") << "the right mouse button must not act as a finger";
+  EXPECT_EQ(TouchesInNextFrame(), "") << "the right mouse button must not act as a finger";
 }
 
-TEST(Input, AScriptComesThroughTheSameDoorAndRecordsItself) {
+TEST(Input, AScriptActsLikeFingersAndKeysAndCanBeRecorded) {
   const std::string text = "1 down 540,200\n2 move 540,300\n3 up 540,300\n5 press Escape\n6 release Escape\n";
   InputScript::Record();
   InputScript::Start("test", text);
-  EXPECT_EQ(Frame(), "0:Began");
+  EXPECT_EQ(TouchesInNextFrame(), "0:Began");
   EXPECT_EQ(Input::Touches()[0].position, Vec2(540, 200));
-  EXPECT_EQ(Frame(), "0:Moved");
-  EXPECT_EQ(Frame(), "0:Ended");
-  EXPECT_EQ(Frame(), "");
-  Frame();
+  EXPECT_EQ(TouchesInNextFrame(), "0:Moved");
+  EXPECT_EQ(TouchesInNextFrame(), "0:Ended");
+  EXPECT_EQ(TouchesInNextFrame(), "");
+  TouchesInNextFrame();
   EXPECT_TRUE(Input::WentDown(Key::Escape) && Input::Held(Key::Escape));
-  Frame();
+  TouchesInNextFrame();
   EXPECT_FALSE(Input::Held(Key::Escape));
   EXPECT_FALSE(InputScript::Running());
   EXPECT_EQ(InputScript::Recorded(), text);
 
   InputScript::Start("test", "1 tap 5,5\n1 key Escape");
-  EXPECT_EQ(Frame(), "0:Began");
-  EXPECT_EQ(Frame(), "0:Ended");
+  EXPECT_EQ(TouchesInNextFrame(), "0:Began");
+  EXPECT_EQ(TouchesInNextFrame(), "0:Ended");
   EXPECT_FALSE(Input::Held(Key::Escape));
   try {
     InputScript::Start("taps.txt", "1 tap 5,5\n2 poke 5,5");

@@ -12,20 +12,24 @@ namespace {
 constexpr float step = 1 / 60.f;
 constexpr int rackLayer = 8, wallLayer = 11, shotLayer = 12, fallingLayer = 13;
 
-/// Writes down what it meets: "+a" entered, "-a" left, "!a" bounced.
-struct Diary : Behaviour, ITouchListener {
-  static void Describe(Description<Diary>& d) { d.Base<Behaviour>(); }
-  void TriggerEntered(Collider& c) override { Note('+', c); }
-  void TriggerLeft(Collider& c) override { Note('-', c); }
-  void Contact(Collider& c) override { Note('!', c); }
-  void Note(char what, Collider& c) {
-    said += what + c.Object().Name() + ' ';
-    if (then) then(c);
+/// Logs what its collider meets, for example "bubble entered", "bubble left" or "bubble hit".
+struct TouchLog : Behaviour, ITouchListener {
+  static void Describe(Description<TouchLog>& d) { d.Base<Behaviour>(); }
+  void TriggerEntered(Collider& c) override { Note(" entered", c); }
+  void TriggerLeft(Collider& c) override { Note(" left", c); }
+  void Contact(Collider& c) override { Note(" hit", c); }
+  void Note(const char* what, Collider& c) {
+    text += (text.empty() ? "" : ", ") + c.Object().Name() + what;
+    if (onTouch) onTouch(c);
   }
-  std::string Said() { return std::exchange(said, {}); }
-  std::string said;
-  std::function<void(Collider&)> then;
+  /// Returns what was logged since the last call of Take().
+  std::string Take() { return std::exchange(text, {}); }
+  std::string text;
+  std::function<void(Collider&)> onTouch;
 };
+
+constexpr float wallFace = 6.7536f;  // the walls begin at this distance from the middle
+constexpr float bubbleRadius = 0.6f, columnSpacing = 1.22672f, rowSpacing = 1.06237f;
 
 class PhysicsTest : public testing::Test {
  protected:
@@ -49,15 +53,16 @@ class PhysicsTest : public testing::Test {
     return collider;
   }
   void MakeWalls() {
-    MakeBox("left", {-7.7536f, 0}, {2, 120}, wallLayer);
-    MakeBox("right", {7.7536f, 0}, {2, 120}, wallLayer);
+    MakeBox("left", {-wallFace - 1, 0}, {2, 120}, wallLayer);
+    MakeBox("right", {wallFace + 1, 0}, {2, 120}, wallLayer);
   }
   void MakeRack(int rows) {
-    const float width = 1.22672f;
     for (int row = 0; row < rows; ++row)
       for (int column = 0; column < (row % 2 ? 10 : 11); ++column)
-        Make("bubble", {(float(column) - 5) * width + (row % 2 ? width / 2 : 0), 11 - float(row) * 1.06237f},
-             0.6f, rackLayer);
+        Make("bubble",
+             {(float(column) - 5) * columnSpacing + (row % 2 ? columnSpacing / 2 : 0),
+              11 - float(row) * rowSpacing},
+             bubbleRadius, rackLayer);
   }
   static void Step() { Physics::Step(step); }
 };
@@ -73,7 +78,7 @@ float Distance(const std::vector<Shape>& shapes, Vec2 from) {
   return nearest;
 }
 
-TEST_F(PhysicsTest, ASweepFindsWhatAFineMarchFinds) {
+TEST_F(PhysicsTest, ASweepHitsWhatMarchingInSmallStepsHits) {
   MakeWalls();
   MakeBox("top", {0, 11.5f}, {16, 1}, 9);
   MakeRack(15);
@@ -105,51 +110,60 @@ TEST_F(PhysicsTest, ASweepFindsWhatAFineMarchFinds) {
 TEST_F(PhysicsTest, ASweepFollowsTransformsAndLayersAndSkipsWhatHoldsItsStart) {
   SceneObject& rack = World::Current().Make("rack");
   Collider& bubble = Make("bubble", {0, 5}, 1, rackLayer, &rack);
+  // A circle of radius 1 flies up from 0,0. The bubble of radius 1 is at 0,5.
   EXPECT_NEAR(Physics::Sweep({0, 0}, {0, 2}, 1).distance, 3, 1e-5);
   rack.GetTransform().SetLocalPosition({0, 1, 0});
-  EXPECT_NEAR(Physics::Sweep({0, 0}, {0, 1}, 1).distance, 4, 1e-5);
+  EXPECT_NEAR(Physics::Sweep({0, 0}, {0, 1}, 1).distance, 4, 1e-5) << "the bubble has moved up with its rack";
   bubble.GetTransform().SetLocalScale(2);
-  EXPECT_NEAR(Physics::Sweep({0, 0}, {0, 1}, 1).distance, 3, 1e-5);
-  EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1, 2.9f));
+  EXPECT_NEAR(Physics::Sweep({0, 0}, {0, 1}, 1).distance, 3, 1e-5) << "the bubble now has a radius of 2";
+  EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1, 2.9f)) << "the bubble is farther away than 2.9";
+
   EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1, endless, 1u << wallLayer));
   bubble.Object().SetLayer(wallLayer);
   EXPECT_TRUE(Physics::Sweep({0, 0}, {0, 1}, 1, endless, 1u << wallLayer));
+
+  // The sweep begins inside the bubble.
   EXPECT_FALSE(Physics::Sweep({0, 6}, {0, 1}, 1));
   EXPECT_EQ(Physics::Sweep({0, 6}, {0, 1}, 1, endless, ~0u, IfOverlapping::Hit).distance, 0);
+
   bubble.SetEnabled(false);
   EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1));
 }
 
-TEST_F(PhysicsTest, AFlightMirrorsExactlyFromFlatToSteep) {
+TEST_F(PhysicsTest, AShotBouncesOffWallsLikeLightAtEveryAngle) {
   MakeWalls();
-  Collider& shot = MakeShot("shot", {0, 0}, 0.25f, {});
+  const float radius = 0.25f;
+  Collider& shot = MakeShot("shot", {0, 0}, radius, {});
   Body& body = *shot.Body();
   for (int degrees = 1; degrees < 90; ++degrees) {
     SCOPED_TRACE(degrees);
     const float angle = glm::radians(float(degrees));
-    const Vec2 start = 20.f * Vec2(std::cos(angle), std::sin(angle));
+    const Vec2 startVelocity = 20.f * Vec2(std::cos(angle), std::sin(angle));
     shot.GetTransform().SetPosition({0, 0, 0});
-    body.SetVelocity(start);
-    Vec2 corner(0);  // the start, then the last bounce
+    body.SetVelocity(startVelocity);
+    Vec2 lastCorner(0);  // the start, then the last bounce
     int bounces = 0;
     for (int i = 0; i < 100000 && bounces < 3 && shot.Centre().y < 55; ++i) {
-      const Vec2 before = body.Velocity();
+      const Vec2 velocity = body.Velocity();
       Step();
-      const Vec2 way = shot.Centre() - corner;
-      ASSERT_NEAR(way.x * before.y, way.y * before.x, 2e-3f)
+      const Vec2 way = shot.Centre() - lastCorner;
+      ASSERT_NEAR(way.x * velocity.y, way.y * velocity.x, 2e-3f)
           << "the shot must fly in a straight line between bounces";
-      if (before.x * body.Velocity().x < 0) {
+      const bool hasBounced = velocity.x * body.Velocity().x < 0;
+      if (hasBounced) {
         ++bounces;
-        corner = shot.Centre();
-        ASSERT_NEAR(std::fabs(corner.x), 6.5036f, 1e-4f);
+        lastCorner = shot.Centre();
+        ASSERT_NEAR(std::fabs(lastCorner.x), wallFace - radius, 1e-4f)
+            << "the shot must bounce where it touches";
       }
     }
-    EXPECT_NEAR(std::fabs(body.Velocity().x), start.x, 1e-4f);
-    EXPECT_NEAR(body.Velocity().y, start.y, 1e-4f);
+    EXPECT_NEAR(std::fabs(body.Velocity().x), startVelocity.x, 1e-4f)
+        << "bounces must not slow the shot down";
+    EXPECT_NEAR(body.Velocity().y, startVelocity.y, 1e-4f);
   }
 }
 
-TEST_F(PhysicsTest, NothingIsGrazedUnseenAndTouchesComeInOrderOfTheWay) {
+TEST_F(PhysicsTest, AFastShotTouchesAllThatItGrazesInTheOrderOfItsWay) {
   // At speed 100, a step is 1.67 long: the shot has passed the bubbles before the next step checks.
   struct {
     const char* name;
@@ -158,90 +172,91 @@ TEST_F(PhysicsTest, NothingIsGrazedUnseenAndTouchesComeInOrderOfTheWay) {
   for (auto& b : bubbles) Make(b.name, b.at, 0.5f, rackLayer);
   Collider& shot = MakeShot("shot", {-1, 0}, 0.5f, {100, 0});
   shot.SetTrigger(true);
-  auto& diary = shot.Object().Add<Diary>();
+  auto& log = shot.Object().Add<TouchLog>();
   Step();
-  EXPECT_EQ(diary.Said(), "+a +b +c ");
+  EXPECT_EQ(log.Take(), "a entered, b entered, c entered");
   Step();
-  EXPECT_EQ(diary.Said(), "-a -b -c ");
+  EXPECT_EQ(log.Take(), "a left, b left, c left");
 
   // a listener that stops the shot hears no more in this step
   shot.GetTransform().SetPosition({-0.7f, 0, 0});
   shot.Body()->SetVelocity({100, 0});
-  diary.then = [&](Collider&) { shot.Body()->SetDynamic(false); };
+  log.onTouch = [&](Collider&) { shot.Body()->SetDynamic(false); };
   Step();
-  EXPECT_EQ(diary.Said(), "+a ");
+  EXPECT_EQ(log.Take(), "a entered");
 }
 
-TEST_F(PhysicsTest, TriggersTellWhoEntersAndWhoLeaves) {
+TEST_F(PhysicsTest, TriggersReportCollidersThatEnterOrLeave) {
   Collider& area = MakeBox("area", {0, 0}, {4, 4});
   area.SetTrigger(true);
-  auto& diary = area.Object().Add<Diary>();
+  auto& log = area.Object().Add<TouchLog>();
   Collider &solid = Make("solid", {0, 0}, 0.5f), &other = Make("other", {1.5f, 0}, 0.5f);
   other.SetTrigger(true);
   Make("outside", {5, 0}, 0.5f);
-  auto& otherDiary = other.Object().Add<Diary>();
+  auto& otherLog = other.Object().Add<TouchLog>();
   Step();
-  EXPECT_EQ(diary.Said(), "+solid +other ")
+  EXPECT_EQ(log.Take(), "solid entered, other entered")
       << "colliders that are inside the trigger from the start must be reported, too";
-  EXPECT_EQ(otherDiary.Said(), "+area ");
+  EXPECT_EQ(otherLog.Take(), "area entered");
   Step();
-  EXPECT_EQ(diary.Said(), "");
+  EXPECT_EQ(log.Take(), "");
 
   area.SetEnabled(false);
-  EXPECT_EQ(diary.Said(), "-other -solid ");
+  EXPECT_EQ(log.Take(), "other left, solid left");
   area.SetEnabled(true);
   Step();
-  EXPECT_EQ(diary.Said(), "+solid +other ");
+  EXPECT_EQ(log.Take(), "solid entered, other entered");
   solid.Object().SetActive(false);
-  EXPECT_EQ(diary.Said(), "-solid ");
-  diary.then = [&](Collider& c) {
+  EXPECT_EQ(log.Take(), "solid left");
+  log.onTouch = [&](Collider& c) {
     EXPECT_EQ(Ref<Collider>(&c)->Object().Name(), "other")
         << "a collider must still be usable in the callback that reports its exit";
   };
   Destroy(&other.Object());
-  EXPECT_EQ(diary.Said(), "-other ");
-  diary.then = nullptr;
+  EXPECT_EQ(log.Take(), "other left");
+  log.onTouch = nullptr;
 
   solid.Object().SetActive(true);
   solid.GetTransform().SetPosition({3, 0, 0});
   Step();
-  EXPECT_EQ(diary.Said(), "");
+  EXPECT_EQ(log.Take(), "");
   area.GetTransform().SetPosition({2, 0, 0});
   Step();
-  EXPECT_EQ(diary.Said(), "+solid ");
-  Layers::SetCollide(0, rackLayer, false);
+  EXPECT_EQ(log.Take(), "solid entered");
+  Layers::SetCollide(0, rackLayer, false);  // the area is in layer 0
   solid.Object().SetLayer(rackLayer);
   Step();
-  EXPECT_EQ(diary.Said(), "-solid ");
+  EXPECT_EQ(log.Take(), "solid left");
 }
 
-TEST_F(PhysicsTest, NobodyHearsOfAnEntranceAfterItsEnd) {
+TEST_F(PhysicsTest, AnEntranceThatAnotherListenerHasEndedIsNotReported) {
   Collider& area = MakeBox("area", {0, 0}, {4, 4});
   area.SetTrigger(true);
   Collider& guest = Make("guest", {0, 0}, 0.5f);
-  auto &first = area.Object().Add<Diary>(), &last = guest.Object().Add<Diary>();
-  first.then = [&](Collider&) { guest.Object().SetActive(false); };
+  auto &areaLog = area.Object().Add<TouchLog>(), &guestLog = guest.Object().Add<TouchLog>();
+  areaLog.onTouch = [&](Collider&) { guest.Object().SetActive(false); };
   Step();
-  EXPECT_EQ(first.Said(), "+guest -guest ");
-  EXPECT_EQ(last.Said(), "-area ");
+  EXPECT_EQ(areaLog.Take(), "guest entered, guest left");
+  EXPECT_EQ(guestLog.Take(), "area left") << "the guest must not be told of an entrance that is over";
 }
 
-TEST_F(PhysicsTest, HandlersMayChangeAnything) {
+TEST_F(PhysicsTest, TouchListenersMayDestroyMakeAndSwitchOffObjects) {
   MakeBox("area", {0, 0}, {10, 10}).SetTrigger(true);
-  std::vector<Ref<Diary>> diaries;
+  std::vector<Ref<TouchLog>> logs;
   for (int i = 0; i < 8; ++i)
-    diaries.push_back(&MakeShot("shot", {float(i), 0}, 0.4f, {1, 0}).Object().Add<Diary>());
-  for (const auto& diary : diaries)
-    diary->then = [&](Collider&) {
-      if (diaries[3]) Destroy(&diaries[3]->Object());
+    logs.push_back(&MakeShot("shot", {float(i), 0}, 0.4f, {1, 0}).Object().Add<TouchLog>());
+  for (const auto& log : logs)
+    log->onTouch = [&](Collider&) {
+      // logs[3] and logs[5] may belong to objects that are just being told
+      if (logs[3]) Destroy(&logs[3]->Object());
       Make("new", {0, 0}, 1);
-      diaries[5]->Object().SetActive(!diaries[5]->Object().Active());
+      logs[5]->Object().SetActive(!logs[5]->Object().Active());
     };
   for (int i = 0; i < 5; ++i) {
     Step();
     World::Current().FreeDestroyed();
   }
-  EXPECT_FALSE(diaries[3]) << "a handler must have run and destroyed this object";
+  EXPECT_FALSE(logs[3]) << "a handler must have run and destroyed this object";
 }
 
 TEST_F(PhysicsTest, FallingBubblesJostleAndBounceAndStayOutOfTheWalls) {
@@ -252,38 +267,41 @@ TEST_F(PhysicsTest, FallingBubblesJostleAndBounceAndStayOutOfTheWalls) {
   std::vector<Collider*> bubbles;
   for (int row = 0; row < 15; ++row)
     for (int column = 0; column < 10; ++column) {
-      const Vec2 at((float(column) - 4.5f) * 1.22672f + (row % 2 ? 0.3f : -0.3f), float(row) * 1.06237f);
-      Collider& bubble = MakeShot("bubble", at, 0.6f, {}, fallingLayer);
+      const Vec2 at((float(column) - 4.5f) * columnSpacing + (row % 2 ? 0.3f : -0.3f),
+                    float(row) * rowSpacing);
+      Collider& bubble = MakeShot("bubble", at, bubbleRadius, {}, fallingLayer);
       const float angle = part(chance) * 6.28f, push = 0.5f + 5.5f * part(chance);
       bubble.Body()->SetGravityScale(3);
       bubble.Body()->AddImpulse(push * Vec2(std::cos(angle), std::sin(angle)));
       bubble.Body()->AddTorque(push * 3);
       bubbles.push_back(&bubble);
     }
-  auto& diary = bubbles[70]->Object().Add<Diary>();
+  auto& log = bubbles[70]->Object().Add<TouchLog>();
   int steps = 0;
-  for (bool out = false; !out; ++steps) {
+  for (bool allHaveFallenOut = false; !allHaveFallenOut; ++steps) {
     ASSERT_LT(steps, 300);
     Step();
-    out = true;
+    allHaveFallenOut = true;
     for (const Collider* bubble : bubbles) {
-      ASSERT_LT(std::fabs(bubble->Centre().x), 6.1537f);
-      out &= bubble->Centre().y < -12;
+      ASSERT_LT(std::fabs(bubble->Centre().x), wallFace - bubbleRadius + 1e-4f)
+          << "a bubble is inside a wall";
+      allHaveFallenOut &= bubble->Centre().y < -12;
     }
   }
-  EXPECT_NE(diary.Said().find("!bubble"), std::string::npos);
+  EXPECT_NE(log.Take().find("bubble hit"), std::string::npos) << "bubbles must collide with each other";
 }
 
-TEST_F(PhysicsTest, TwoThatFallSideBySideSwapTheirSpeeds) {
+TEST_F(PhysicsTest, FallingBodiesThatBumpIntoEachOtherSwapTheirSidewaysSpeeds) {
   Collider &a = MakeShot("a", {0, 0}, 0.6f, {2, 0}), &b = MakeShot("b", {1.5f, 0}, 0.6f, {-1, 0});
   for (Collider* c : {&a, &b}) c->Body()->SetGravityScale(3);
   for (int i = 0; i < 30; ++i) Step();
   EXPECT_NEAR(a.Body()->Velocity().x, -1, 1e-4f);
   EXPECT_NEAR(b.Body()->Velocity().x, 2, 1e-4f);
+
   a.Body()->Sleep();
-  const Vec2 at = a.Centre();
+  const Vec2 restingPlace = a.Centre();
   Step();
-  EXPECT_EQ(a.Centre(), at);
+  EXPECT_EQ(a.Centre(), restingPlace) << "a sleeping body must not fall";
 }
 
 }  // namespace

@@ -24,6 +24,7 @@ Camera& MakeCamera(Vec3 position, Vec3 angles = {0, 0, 0}) {
 TEST(Camera, ProjectsWithoutAWindow) {
   Camera& flat = MakeCamera({0, 0, -10});
   flat.SetHalfHeight(9.6f);
+  // The screen is 1080 x 1920, so 100 pixels are one unit. The z of a result is the distance from the camera.
   ExpectNear(flat.WorldToScreen({0, 0, 0}), {540, 960, 10});
   ExpectNear(flat.WorldToScreen({5.4f, -9.6f, 5}), {1080, 0, 15});
   ExpectNear(flat.WorldToViewport({-2.7f, 4.8f, 0}), {0.25f, 0.75f, 10});
@@ -79,7 +80,7 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   OffscreenGraphics graphics(100, 100);
   const Colour red{1, 0, 0}, green{0, 1, 0}, blue{0, 0, 1};
   Camera &above = MakeCamera({0, 0, -10}), &below = MakeCamera({0, 0, -10});
-  above.SetDepth(1);
+  above.SetDepth(1);  // drawn after `below`
   above.SetClears(Camera::Clear::Depth);
   above.SetShownLayers({1u << 5});
   below.SetClears(Camera::Clear::ColourAndDepth, blue);
@@ -95,10 +96,10 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   EXPECT_EQ(picture().At(50, 50), ToBytes(blue)) << "objects must not be drawn before they have started";
   World::Current().RunUpdates();
   const Bitmap seen = picture();
-  EXPECT_EQ(seen.At(50, 50), ToBytes(red));
-  EXPECT_EQ(seen.At(50, 75), ToBytes(green));
-  EXPECT_EQ(seen.At(50, 95), ToBytes(blue));
-  EXPECT_EQ(seen.At(5, 5), Rgba{});
+  EXPECT_EQ(seen.At(50, 50), ToBytes(red)) << "the red plate is in the layer of the upper camera";
+  EXPECT_EQ(seen.At(50, 75), ToBytes(green)) << "the green plate is larger";
+  EXPECT_EQ(seen.At(50, 95), ToBytes(blue)) << "the lower camera clears to blue";
+  EXPECT_EQ(seen.At(5, 5), Rgba{}) << "the overlay is white";
 
   // Render() draws at once into the camera's target, without the overlay and the other camera.
   RenderTarget target(50, 100);

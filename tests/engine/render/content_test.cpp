@@ -46,7 +46,8 @@ std::string FaultOf(const std::map<std::string, std::string>& files, std::string
   return fault;
 }
 
-TEST(RenderContent, SpritesLieWhereTheyWereDrawn) {
+TEST(RenderContent, ATrimmedSpriteIsDrawnAtItsPlaceInTheWholePicture) {
+  // The picture ui/red has 10 x 10 pixels. Only the visible ones are stored: a red square of 4 x 4 at 2,4.
   OffscreenGraphics graphics(20, 20);
   AddPictures();
   for (const char* text :
@@ -58,13 +59,13 @@ TEST(RenderContent, SpritesLieWhereTheyWereDrawn) {
   const Rgba red{255, 0, 0}, black{0, 0, 0};
   int reds = 0;
   for (const Rgba pixel : picture.pixels) reds += pixel == red;
-  EXPECT_EQ(reds, 16);
-  EXPECT_EQ(picture.At(7, 4), red);
-  EXPECT_EQ(picture.At(10, 7), red);
+  EXPECT_EQ(reds, 4 * 4);
+  EXPECT_EQ(picture.At(5 + 2, 4), red) << "the lower left pixel of the square";
+  EXPECT_EQ(picture.At(10, 7), red) << "the upper right one";
   EXPECT_EQ(picture.At(6, 4), black);
 }
 
-TEST(RenderContent, MaterialsNameTheirShaderAndItsValues) {
+TEST(RenderContent, MaterialsAreReadFromTextWithValuesForTheirShader) {
   AddPictures();
   Assets::AddText(
       {{"glow.tree", "+Material shader=fx/glow _Power=2 _Offset=1,2 solid=yes\n  _MainTex=ui/red\n"},
@@ -79,16 +80,19 @@ TEST(RenderContent, MaterialsNameTheirShaderAndItsValues) {
   EXPECT_EQ(material->Vector(Material::Id("_Offset")).y, 2);
   EXPECT_EQ(material->GetColour(Material::Id("_Color")), (Colour{1, 0.5f, 0, 1}));
   ASSERT_TRUE(material->FindPicture(Material::Id("_MainTex")));
-  EXPECT_EQ(material->FindPicture(Material::Id("_MainTex"))->trimmed, (Box{0.5f, 0.5f, 0.5f, 0.5f}));
+  EXPECT_EQ(material->FindPicture(Material::Id("_MainTex"))->trimmed, (Box{0.5f, 0.5f, 0.5f, 0.5f}))
+      << "ui/red is the upper right quarter of its page";
 
+  // Names that the shader doesn't have are ignored.
   const int unknown = Material::Id("_NobodyHasThis");
   EXPECT_EQ(unknown, Material::Id("_NobodyHasThis"));
   material->Set(unknown, 5.f);
   EXPECT_FALSE(material->Has(unknown));
   EXPECT_EQ(material->Number(unknown), 0);
+
   const auto copy = material->Clone();
   copy->Set(Material::Id("_Power"), 7.f);
-  EXPECT_EQ(material->Number(Material::Id("_Power")), 2);
+  EXPECT_EQ(material->Number(Material::Id("_Power")), 2) << "changing a copy must not change the original";
 
   EXPECT_EQ(FaultOf({{"bad.tree", "+Material\n  _Colour=#ffffff\n"}}, "bad"),
             "bad.tree:2: the shader has no uniform \"_Colour\"");
@@ -97,7 +101,7 @@ TEST(RenderContent, MaterialsNameTheirShaderAndItsValues) {
       "fx/bad.glsl:2: expected a uniform with a name and the type float, int, vec2, vec3, vec4 or sampler2D");
 }
 
-TEST(RenderContent, ClipsChangePicturesAndMoveTheMaterialOfOneRenderer) {
+TEST(RenderContent, ClipsAnimateTheSpriteAndMaterialValuesOfTheirOwnRendererOnly) {
   AddPictures();
   Assets::AddText(
       {{"glow.tree", "+Material shader=fx/glow _Power=2\n"},
@@ -110,10 +114,11 @@ TEST(RenderContent, ClipsChangePicturesAndMoveTheMaterialOfOneRenderer) {
   EXPECT_EQ(lamp.Sprite(), Load<Sprite>("ui/red"));
   const int power = Material::Id("_Power");
   EXPECT_EQ(lamp.GetMaterialValue(power).x, 5);
-  EXPECT_EQ(lamp.GetMaterial()->Number(power), 2);
+  EXPECT_EQ(lamp.GetMaterial()->Number(power), 2)
+      << "the material, which others may use, must keep its value";
 }
 
-TEST(RenderContent, ShadersReportTheirOwnLines) {
+TEST(RenderContent, ShaderErrorsNameTheLineInTheShadersOwnText) {
   OffscreenGraphics graphics(8, 8);
   const Shader good("vec4 Shade() { return vec4(time); }"), bad("\nvec4 Shade() { return 1; }\n");
   EXPECT_EQ(good.CompileErrors(), "");
@@ -124,17 +129,20 @@ TEST(RenderContent, ShadersReportTheirOwnLines) {
     EXPECT_EQ(Shader::Find(name)->CompileErrors(), "") << name;
 }
 
-TEST(RenderContent, LayersHaveNamesAndMeet) {
+TEST(RenderContent, LayersHaveNamesAndSayWithWhichOthersTheyCollide) {
   ReadLayers(Tree("layers.tree",
                   "sorting=[Background Default Front]\nBubbles number=8 meets=[Walls]\nWalls number=9\nPets "
                   "number=10\n"));
+  // The sorting layer Default has the id 0, and the others count from there.
   EXPECT_EQ(SortingLayers::Find("Background")->id, -1);
   EXPECT_EQ(SortingLayers::Find(1)->name, "Front");
   EXPECT_EQ(SortingLayers::Find("None"), nullptr);
-  EXPECT_EQ(Layers::Name(9), "Walls");
-  EXPECT_EQ(Layers::CollisionMask(8), 1u << 9);
-  EXPECT_EQ(Layers::CollisionMask(9), ~0u);
-  EXPECT_EQ(Layers::CollisionMask(10), ~(1u << 8));
+
+  const int bubbles = 8, walls = 9, pets = 10;
+  EXPECT_EQ(Layers::Name(walls), "Walls");
+  EXPECT_EQ(Layers::CollisionMask(bubbles), 1u << walls) << "bubbles meet only walls";
+  EXPECT_EQ(Layers::CollisionMask(walls), ~0u) << "walls meet everything";
+  EXPECT_EQ(Layers::CollisionMask(pets), ~(1u << bubbles)) << "pets meet everything but bubbles";
 }
 
 }  // namespace

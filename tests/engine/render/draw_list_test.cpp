@@ -35,7 +35,7 @@ struct Page {
   }
 };
 
-TEST(DrawList, JoinsWhatLooksAlikeUnlessItWouldShow) {
+TEST(DrawList, JoinsQuadsOfTheSameTextureUnlessThatChangesThePicture) {
   Page page;
   Texture a(Bitmap(2, 2)), b(Bitmap(2, 2));
   // Ten buttons with a label each take two draw calls, though images and labels alternate.
@@ -45,7 +45,7 @@ TEST(DrawList, JoinsWhatLooksAlikeUnlessItWouldShow) {
   }
   page.list.Finish();
   EXPECT_EQ(page.list.Calls().size(), 2u);
-  EXPECT_EQ(page.list.Calls()[0].indexCount, 60u);
+  EXPECT_EQ(page.list.Calls()[0].indexCount, 60u) << "ten quads of two triangles";
 
   page.Begin();  // each picture covers the one before
   for (int i = 0; i < 6; ++i) page.Add({0, 0, 50, 50}, {}, {.texture = i % 2 ? &a : &b});
@@ -73,7 +73,7 @@ TEST(DrawList, AllocatesNothingOnceItHasRoom) {
   EXPECT_EQ(Memory::Allocations(), before);
 }
 
-TEST(Painter, DrawsInOneOrder) {
+TEST(Painter, SortsByLayerThenOrderThenDistanceThenHierarchy) {
   OffscreenGraphics graphics(width, height);
   Page page;
   const Colour red{1, 0, 0}, green{0, 1, 0}, blue{0, 0, 1};
@@ -92,8 +92,9 @@ TEST(Painter, DrawsInOneOrder) {
   EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
   page.Begin();
   page.Add(all, green, {.sorting = {.distance = 3, .hierarchyIndex = 7}});
-  page.Add(all, red, {.sorting = {.distance = 3.0001f, .hierarchyIndex = 1}});
+  page.Add(all, red, {.sorting = {.distance = 3.0001f, .hierarchyIndex = 1}});  // nearly the same distance
   EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
+
   page.Begin();  // blue at half opacity over green, and additive red on top
   page.Add(all, green);
   page.Add(all, blue.WithAlpha(0.5f));
@@ -107,7 +108,7 @@ TEST(Painter, DrawsInOneOrder) {
   EXPECT_NEAR(picture.At(5, 5).g, 127, 1);
 }
 
-TEST(Painter, SolidsHideByDepthAndHolesShowWhatLiesBelow) {
+TEST(Painter, ModelsCoverTheirOwnScreenAndHolesShowTheScreenBelow) {
   OffscreenGraphics graphics(width, height);
   Page page;
   const Colour red{1, 0, 0}, green{0, 1, 0}, black{0, 0, 0}, white;
@@ -130,14 +131,14 @@ TEST(Painter, SolidsHideByDepthAndHolesShowWhatLiesBelow) {
   EXPECT_EQ(picture.At(50, 50), ToBytes(red)) << "the model must cover its own screen";
   EXPECT_EQ(picture.At(50, 150), ToBytes(black)) << "the next screen must cover the model";
   EXPECT_EQ(picture.At(20, 160), ToBytes(green)) << "the hole must show the lower screen";
-  EXPECT_EQ(picture.At(2, 160), ToBytes(white));
+  EXPECT_EQ(picture.At(2, 160), ToBytes(white)) << "the hole must not cut what doesn't name it";
 }
 
 TEST(Painter, CropsAndRepeatsPictures) {
   OffscreenGraphics graphics(width, height);
   Page page;
   const Cropping crop = Cropping::Around({10, 10, 30, 30}, Mat4(1));
-  page.Add({0, 0, 100, 20}, {}, {.crop = &crop});
+  page.Add({0, 0, 100, 20}, {}, {.crop = &crop});  // white, and visible only from 10,10 to 40,40
   Bitmap picture = page.Draw();
   EXPECT_EQ(picture.At(11, 11), Rgba{});
   EXPECT_EQ(picture.At(39, 19), Rgba{});

@@ -18,8 +18,8 @@ constexpr const char* fountain =
     "      - time=0.3 least=5 most=5\n"
     "  Smoke +ParticleSystem duration=0.1 life=0.5,1.5 rate=20 space=World\n";
 
-TEST(ParticleSystem, EndsInTheSameFrameWithoutPictures) {
-  int frames[2] = {}, next[2] = {};
+TEST(ParticleSystem, PlaysTheSameWithAndWithoutDrawing) {
+  int frames[2] = {}, nextRandomNumber[2] = {};  // without and with drawing
   for (const int drawing : {0, 1}) {
     std::optional<OffscreenGraphics> graphics;
     TestWorld world;
@@ -28,11 +28,11 @@ TEST(ParticleSystem, EndsInTheSameFrameWithoutPictures) {
     auto& system = *world.Place(fountain).Get<ParticleSystem>();
     for (; system.Alive() && frames[drawing] < 1000; ++frames[drawing]) world.Step();
     EXPECT_FALSE(system.Playing());
-    next[drawing] = Random::Visuals().Int(0, 1 << 20);
+    nextRandomNumber[drawing] = Random::Visuals().Int(0, 1 << 20);
   }
-  EXPECT_GT(frames[0], 60);
+  EXPECT_GT(frames[0], 60) << "the fountain plays for more than a second";
   EXPECT_EQ(frames[0], frames[1]);
-  EXPECT_EQ(next[0], next[1]) << "drawing must not change the random numbers";
+  EXPECT_EQ(nextRandomNumber[0], nextRandomNumber[1]) << "drawing must not change the random numbers";
 }
 
 TEST(ParticleSystem, PlaysStopsPausesAndClears) {
@@ -68,28 +68,32 @@ TEST(ParticleSystem, PlaysStopsPausesAndClears) {
   EXPECT_FALSE(system.Alive());
 }
 
-struct Counter : Behaviour {
-  static void Describe(Description<Counter>& d) { d.Base<Behaviour>().Operations<&Counter::Add>(); }
-  int count = 0, calls = 0;
-  void Add(int n) { count += n, ++calls; }
+struct ParticleCounter : Behaviour {
+  static void Describe(Description<ParticleCounter>& d) {
+    d.Base<Behaviour>().Operations<&ParticleCounter::Add>();
+  }
+  int particles = 0, calls = 0;
+  void Add(int newParticles) { particles += newParticles, ++calls; }
 };
-ENGINE_REGISTER(Counter);
+ENGINE_REGISTER(ParticleCounter);
 
-TEST(ParticleSystem, TellsWhoEntersAnArea) {
+TEST(ParticleSystem, ReportsHowManyParticlesEnterAnArea) {
   TestWorld world;
   const OffscreenGraphics graphics(100, 100);
+  // Two bursts, of 5 and 2 particles, fly up at speed 4 into the area, which begins at a height of 1.5.
   SceneObject& fireworks = world.Place(
-      "Fireworks +Counter\n"
+      "Fireworks +ParticleCounter\n"
       "  +ParticleSystem life=1 speed=4 angle=0 OnEntered=.:Add areas=Above\n"
       "    bursts\n"
       "      - least=5 most=5\n"
       "      - time=0.5 least=2 most=2\n"
       "  Above pos=0,2 +ParticleArea size=1,1,1\n");
   world.Play(0.3);
-  EXPECT_EQ(fireworks.Get<Counter>()->count, 0);
+  EXPECT_EQ(fireworks.Get<ParticleCounter>()->particles, 0);
   world.Play(2);
-  EXPECT_EQ(fireworks.Get<Counter>()->count, 7);
-  EXPECT_EQ(fireworks.Get<Counter>()->calls, 2);
+  EXPECT_EQ(fireworks.Get<ParticleCounter>()->particles, 5 + 2);
+  EXPECT_EQ(fireworks.Get<ParticleCounter>()->calls, 2)
+      << "particles that enter in the same frame must be reported together";
 }
 
 TEST(ParticleSystem, FliesAndIsDrawnWithoutAllocating) {

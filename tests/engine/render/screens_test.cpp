@@ -16,8 +16,8 @@ namespace {
 constexpr Rgba red{255, 0, 0}, green{0, 255, 0}, blue{0, 0, 255}, black{0, 0, 0}, white{},
     yellow{255, 255, 0};
 
-/// A red column of 4 by 20.
-void MakeModel(SceneObject& object) {
+/// Adds a red column of 4 by 20 to the object.
+void AddRedColumn(SceneObject& object) {
   const Vec3 corners[] = {{-2, -10, 0}, {2, -10, 0}, {-2, 10, 0}, {2, 10, 0}};
   const int triangles[] = {0, 2, 1, 2, 3, 1};
   auto mesh = MakeAsset<Mesh>();
@@ -31,7 +31,8 @@ void MakeModel(SceneObject& object) {
   renderer.SetColour({1, 0, 0});
 }
 
-// A tenth of the usual size: a pixel is ten canvas units, or a tenth of a world unit.
+/// The names tell the colours in the picture, which has a tenth of the usual size: a pixel is ten canvas
+/// units, or a tenth of a world unit.
 class Screens : public testing::Test {
  protected:
   TestWorld world;
@@ -39,39 +40,39 @@ class Screens : public testing::Test {
   SceneObject& game = world.Place(
       "Game\n"
       "  Eye +Camera halfHeight=9.6 farthest=200 +SmoothEdges +Blur enabled=no\n"
-      "  Main at=fill +Canvas camera=../Eye distance=100\n"
+      "  GreenScreen at=fill +Canvas camera=../Eye distance=100\n"
       "    Ground at=fill +Image colour=#00ff00\n"
-      "  Model pos=0,0,80\n"
-      "  First off at=fill +Canvas camera=../Eye distance=60 order=20\n"
+      "  RedModel pos=0,0,80\n"
+      "  BlackPopup off at=fill +Canvas camera=../Eye distance=60 order=20\n"
       "    Dark at=bottom size=fill,1280 +Image colour=#000000 mark=Backdrop\n"
       "    Hole at=left size=200,200 +Image mark=CutOut\n"
-      "  Effect off pos=3,-5,50\n"
+      "  WhiteEffect off pos=3,-5,50\n"
       "    +ParticleSystem speed=0 size=4 life=100 order=25\n"
       "      bursts\n"
       "        - least=1\n"
-      "  Second off at=fill +Canvas camera=../Eye distance=40 order=30\n"
+      "  BluePopup off at=fill +Canvas camera=../Eye distance=40 order=30\n"
       "    Sheet at=bottom size=fill,400 +Image colour=#0000ff\n"
-      "  Over at=fill +Canvas\n"
+      "  YellowOverlay at=fill +Canvas\n"
       "    Corner at=topleft size=100,100 +Image colour=#ffff00\n");
 };
 
-TEST_F(Screens, LieOverEachOtherAsTheyHang) {
-  MakeModel(*game.Child("Model"));
-  for (const char* name : {"First", "Effect", "Second"}) game.Child(name)->SetActive(true);
+TEST_F(Screens, PopupsCoverTheScreensModelsAndEffectsBelowThem) {
+  AddRedColumn(*game.Child("RedModel"));
+  for (const char* name : {"BlackPopup", "WhiteEffect", "BluePopup"}) game.Child(name)->SetActive(true);
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
   EXPECT_EQ(seen.At(90, 170), green);
   EXPECT_EQ(seen.At(54, 170), red) << "the model must cover its own screen";
   EXPECT_EQ(seen.At(54, 100), black) << "the next screen must cover the model";
-  EXPECT_EQ(seen.At(10, 96), green) << "the hole must show the live screen below";
+  EXPECT_EQ(seen.At(10, 96), green) << "the hole in the black popup must show the green screen below";
   EXPECT_EQ(seen.At(84, 55), white) << "the effect must be drawn between the two popups";
-  EXPECT_EQ(seen.At(84, 35), blue);
+  EXPECT_EQ(seen.At(84, 35), blue) << "the nearest popup must cover the effect";
   EXPECT_EQ(seen.At(4, 187), yellow) << "a canvas without a camera must cover everything";
 }
 
-TEST_F(Screens, ShowModelsWithSmoothEdges) {
-  SceneObject& model = *game.Child("Model");
-  MakeModel(model);
+TEST_F(Screens, ModelsHaveSmoothEdges) {
+  SceneObject& model = *game.Child("RedModel");
+  AddRedColumn(model);
   model.GetTransform().SetAngles({0, 0, 20});
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
@@ -80,22 +81,23 @@ TEST_F(Screens, ShowModelsWithSmoothEdges) {
   EXPECT_EQ(seen.At(54, 96), red);
 }
 
-TEST_F(Screens, SpareTheModelsOfAWorldThatTheyHide) {
-  MakeModel(*game.Child("Model"));
-  MakeModel(*world.Place("Pet tag=OnScreen pos=3,0,70\n  Body\n").Child("Body"));
-  game.Child("Second")->SetActive(true);
-  game.Child("Second")->Get<Canvas>()->SetHidesWorld(true);
+TEST_F(Screens, AScreenThatHidesTheWorldSkipsItsModels) {
+  AddRedColumn(*game.Child("RedModel"));
+  AddRedColumn(*world.Place("Pet tag=OnScreen pos=3,0,70\n  Body\n").Child("Body"));
+  game.Child("BluePopup")->SetActive(true);
+  game.Child("BluePopup")->Get<Canvas>()->SetHidesWorld(true);
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
   EXPECT_EQ(seen.At(40, 96), green) << "a model in the hidden world must not be drawn";
   EXPECT_EQ(seen.At(84, 96), red) << "a model that belongs to a screen must be drawn";
-  game.Child("Second")->SetActive(false);
+  game.Child("BluePopup")->SetActive(false);
   world.Step();
-  EXPECT_EQ(Graphics::ReadScreen().At(40, 96), red);
+  EXPECT_EQ(Graphics::ReadScreen().At(40, 96), red)
+      << "once the popup has gone, the world must be drawn again";
 }
 
-TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
-  MakeModel(*game.Child("Model"));
+TEST_F(Screens, ThePictureBehindAPopupIsBlurredButNotTheScreenItself) {
+  AddRedColumn(*game.Child("RedModel"));
   world.Step();
   auto& camera = *game.Child("Eye")->Get<Camera>();
   camera.Get<Blur>()->SetEnabled(true);
@@ -105,7 +107,7 @@ TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
   camera.SetTarget(nullptr);
   camera.Get<Blur>()->SetEnabled(false);
   const Bitmap soft = target.Read(0, 0, 108, 192);
-  EXPECT_EQ(soft.At(4, 96), green);
+  EXPECT_EQ(soft.At(4, 96), green) << "far from the model, the screen is green";
   EXPECT_NEAR(soft.At(74, 96).r, 127, 30) << "the model's edge must be blurred";
   EXPECT_NEAR(soft.At(74, 96).g, 127, 30);
   EXPECT_EQ(soft.At(4, 187), green) << "the blurred picture must not include canvases without a camera";
@@ -113,25 +115,25 @@ TEST_F(Screens, AreSoftBehindAPopupThatComesAfterwards) {
   EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "the screen itself must stay sharp";
 }
 
-/// Counts the log lines about the model.
-struct Reports : Tracked {
-  Reports() {
+/// Counts the log lines about models.
+struct ModelReports : Tracked {
+  ModelReports() {
     DebugLines::Show(true);
     Log::Quiet(true);
-    Log::OnLine().Add(Listen<&Reports::Read>(this));
+    Log::OnLine().Add(Listen<&ModelReports::Read>(this));
   }
   void Read(const LogLine& line) { count += line.text.find("Model") != std::string::npos; }
   int count = 0;
 };
 
-TEST_F(Screens, ReportWhatStandsBeforeThem) {
-  const Reports reports;
-  MakeModel(*game.Child("Model"));
+TEST_F(Screens, AModelInFrontOfAScreenIsReportedOnce) {
+  const ModelReports reports;
+  AddRedColumn(*game.Child("RedModel"));
   world.Step(), world.Step(), world.Step();
   EXPECT_EQ(reports.count, 1) << "the model must be reported once, not in every frame";
 }
 
-TEST_F(Screens, StandBeforeWhatIsLitHoweverNearItComes) {
+TEST_F(Screens, LitModelsStayBehindScreensHoweverNearTheyAre) {
   const ModelVertex corners[] = {
       {.at = {-1, -1, 0}}, {.at = {1, -1, 0}}, {.at = {-1, 1, 0}}, {.at = {1, 1, 0}}};
   const PackedTone palette[1] = {};
@@ -146,6 +148,8 @@ TEST_F(Screens, StandBeforeWhatIsLitHoweverNearItComes) {
   BundleWriter writer;
   writer.Add("square", "", AssetKind::Mesh, mesh);
   Assets::Add("models", BundleFile::Open(writer.Pack()));
+
+  // The square is at 5 in front of the camera, and the green screen at 10.
   game.SetActive(false);
   SceneObject& island = world.Place(
       "Island\n"
@@ -156,12 +160,12 @@ TEST_F(Screens, StandBeforeWhatIsLitHoweverNearItComes) {
   auto material = MakeAsset<Material>(Shader::Find("model"));
   material->SetSolid(true);
   island.Child("Model")->Get<MeshRenderer>()->SetMaterial(material);
-  const Reports reports;
+  const ModelReports reports;
   for (const bool lit : {true, false}) {
     material->Set(Material::Id("_Lit"), lit ? 1.f : 0.f);
     world.Step(), world.Step();
-    EXPECT_EQ(Graphics::ReadScreen().At(54, 96) == green, lit);
-    EXPECT_EQ(reports.count, lit ? 0 : 1);
+    EXPECT_EQ(Graphics::ReadScreen().At(54, 96) == green, lit) << "only a lit model may be behind the screen";
+    EXPECT_EQ(reports.count, lit ? 0 : 1) << "a model that covers a screen must be reported";
   }
 }
 

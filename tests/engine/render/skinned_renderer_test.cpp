@@ -11,7 +11,7 @@
 namespace Engine {
 namespace {
 
-/// An arm along x, with its shoulder at 1 and its elbow at 2.
+/// An arm along x, with its shoulder at 1, its elbow at 2 and its hand at 3.
 class Skinning : public testing::Test {
  protected:
   Skinning() {
@@ -27,14 +27,16 @@ class Skinning : public testing::Test {
     writer.Add("arm", "", AssetKind::Mesh, mesh);
     Assets::Add("models", BundleFile::Open(writer.Pack()));
   }
-  static Vec3 Hand(SceneObject& arm, const char* elbow) {
+  /// Returns where the bones move the hand.
+  static Vec3 HandPosition(SceneObject& arm, const char* elbow) {
     return arm.Get<SkinnedRenderer>()->MovedByBone(*arm.Find(elbow), {3, 0, 0});
   }
 
   TestWorld world;
 };
 
-TEST_F(Skinning, BonesThatStandInPlaceAndBonesThatHoldOffsetsBendAlike) {
+// At rest, the arm lies along x, with its shoulder at 1, its elbow at 2 and its hand at 3.
+TEST_F(Skinning, BonesBendAlikeAsNestedObjectsAndAsOffsetsFromTheRestPose) {
   SceneObject& inPlace = world.Place(
       "Arm pos=5,6,7 turn=0,40,0 scale=2 +SkinnedRenderer mesh=arm bones=[Shoulder Shoulder/Elbow]\n"
       "  Shoulder pos=1,0,0 turn=0,0,90\n"
@@ -43,11 +45,13 @@ TEST_F(Skinning, BonesThatStandInPlaceAndBonesThatHoldOffsetsBendAlike) {
       "Arm pos=5,6,7 scale=0 +SkinnedRenderer mesh=arm bones=[Shoulder Elbow] parents=[-1 0]\n"
       "  Shoulder turn=0,0,90\n"
       "  Elbow turn=0,0,90 scale=2\n");
-  EXPECT_LT(glm::distance(Hand(inPlace, "Shoulder/Elbow"), Vec3(-1, 1, 0)), 1e-4f);
-  EXPECT_LT(glm::distance(Hand(offsets, "Elbow"), Vec3(-1, 1, 0)), 1e-4f);
+  // The shoulder turns the upper arm up, and the elbow turns the lower arm back and doubles its length.
+  EXPECT_LT(glm::distance(HandPosition(inPlace, "Shoulder/Elbow"), Vec3(-1, 1, 0)), 1e-4f);
+  EXPECT_LT(glm::distance(HandPosition(offsets, "Elbow"), Vec3(-1, 1, 0)), 1e-4f);
 }
 
-TEST_F(Skinning, AClipFromAnotherBringsBackTheBonesThatItLeavesOut) {
+// At rest, the arm lies along x, with its shoulder at 1, its elbow at 2 and its hand at 3.
+TEST_F(Skinning, AClipResetsTheBonesThatOnlyTheClipBeforeHasTurned) {
   Assets::AddText({{"Moves.tree",
                     "+Machine\n  trigger Go\n"
                     "  state Raised clip=Raised\n    to Bent when=Go\n  state Bent clip=Bent\n"
@@ -58,10 +62,11 @@ TEST_F(Skinning, AClipFromAnotherBringsBackTheBonesThatItLeavesOut) {
       "Arm +Animator machine=Moves +SkinnedRenderer mesh=arm bones=[Shoulder Elbow] parents=[-1 0]\n"
       "  Shoulder\n  Elbow\n");
   world.Step();
-  EXPECT_LT(glm::distance(Hand(arm, "Elbow"), Vec3(1, 2, 0)), 1e-4f);
+  EXPECT_LT(glm::distance(HandPosition(arm, "Elbow"), Vec3(1, 2, 0)), 1e-4f) << "the whole arm must point up";
   arm.Get<Animator>()->SetTrigger("Go");
   world.Step();
-  EXPECT_LT(glm::distance(Hand(arm, "Elbow"), Vec3(2, 1, 0)), 1e-4f);
+  EXPECT_LT(glm::distance(HandPosition(arm, "Elbow"), Vec3(2, 1, 0)), 1e-4f)
+      << "only the lower arm must point up";
 }
 
 }  // namespace

@@ -8,47 +8,49 @@
 namespace Engine {
 namespace {
 
-std::string lifeStory;
+std::string callbackLog;
+void LogCallback(const std::string& what) { callbackLog += (callbackLog.empty() ? "" : " ") + what; }
 
+/// Logs its callbacks, for example "child.Created".
 struct Spy : Behaviour {
-  static void Describe(Description<Spy>& d) {
-    d.Base<Behaviour>().Fields<&Spy::mark, &Spy::other>().Operations<&Spy::Say>();
-  }
-  std::string mark = "?";
+  static void Describe(Description<Spy>& d) { d.Base<Behaviour>().Fields<&Spy::name, &Spy::other>(); }
+  std::string name = "?";
   Ref<Spy> other;
-  void Say() { lifeStory += mark + "! "; }
-  void Note(const char* what) { lifeStory += mark + what + ' '; }
-  void Created() override { Note("C"); }
-  void Enabled() override { Note("E"); }
-  void Started() override { Note("S"); }
-  void Update() override { Note("U"); }
-  void LateUpdate() override { Note("L"); }
-  void Disabled() override { Note("D"); }
-  void Destroyed() override { Note(other ? "X+" : "X"); }
+  void DelayedCall() { Note("DelayedCall"); }
+  void Note(const char* callback) { LogCallback(name + '.' + callback); }
+  void Created() override { Note("Created"); }
+  void Enabled() override { Note("Enabled"); }
+  void Started() override { Note("Started"); }
+  void Update() override { Note("Update"); }
+  void LateUpdate() override { Note("LateUpdate"); }
+  void Disabled() override { Note("Disabled"); }
+  void Destroyed() override { Note(other ? "Destroyed(other alive)" : "Destroyed"); }
 };
-struct EarlyClass : Behaviour {
-  static void Describe(Description<EarlyClass>& d) { d.Base<Behaviour>().Order(-100); }
-  void Update() override { lifeStory += "early "; }
+/// Comes before behaviours of the usual order, 0.
+struct UpdatesFirst : Behaviour {
+  static void Describe(Description<UpdatesFirst>& d) { d.Base<Behaviour>().Order(-100); }
+  void Update() override { LogCallback("first.Update"); }
 };
-struct Fuse : Behaviour {
-  static void Describe(Description<Fuse>& d) { d.Base<Behaviour>(); }
-  void Created() override { lifeStory += "fuse ", Destroy(&Object()); }
-  void Enabled() override { lifeStory += "never "; }
-  void Update() override { lifeStory += "never "; }
-  void Destroyed() override { lifeStory += "gone "; }
+/// Destroys its object in its first callback.
+struct DestroysItself : Behaviour {
+  static void Describe(Description<DestroysItself>& d) { d.Base<Behaviour>(); }
+  void Created() override { LogCallback("Created"), Destroy(&Object()); }
+  void Enabled() override { LogCallback("Enabled"); }
+  void Update() override { LogCallback("Update"); }
+  void Destroyed() override { LogCallback("Destroyed"); }
 };
-struct Sweeper : Behaviour {
-  static void Describe(Description<Sweeper>& d) { d.Base<Behaviour>(); }
-  void Disabled() override { Destroy(Object().Child("c")); }
+struct DestroysChildWhenDisabled : Behaviour {
+  static void Describe(Description<DestroysChildWhenDisabled>& d) { d.Base<Behaviour>(); }
+  void Disabled() override { Destroy(Object().Child("child")); }
 };
-struct Thrower : Behaviour {
-  static void Describe(Description<Thrower>& d) { d.Base<Behaviour>(); }
+struct ThrowsInUpdate : Behaviour {
+  static void Describe(Description<ThrowsInUpdate>& d) { d.Base<Behaviour>(); }
   void Update() override { throw std::runtime_error("inside"); }
 };
 
 class Life : public testing::Test {
  protected:
-  void SetUp() override { lifeStory.clear(); }
+  void SetUp() override { callbackLog.clear(); }
   World& world = World::Current();
   void Frame(double dt = 1 / 60.) {
     Engine::Frame::Advance(dt);
@@ -60,167 +62,182 @@ class Life : public testing::Test {
     world.FreeDestroyed();
     Routines::Current().Step(/*endOfFrame=*/true);
   }
-  std::string Said() { return std::exchange(lifeStory, {}); }
+  /// Returns the callbacks since the last call of TakeLog().
+  std::string TakeLog() { return std::exchange(callbackLog, {}); }
 };
 
 TEST_F(Life, CallbacksOfATreeComeInOrder) {
-  SceneObject& p = world.Make("p");
-  SceneObject& c = world.Make("c", &p);
-  p.SetActive(false);
-  auto& ps = p.Add<Spy>();
-  auto& cs = c.Add<Spy>();
-  ps.mark = "p", cs.mark = "c", ps.other = &cs, cs.other = &ps;
+  SceneObject& parent = world.Make("parent");
+  SceneObject& child = world.Make("child", &parent);
+  parent.SetActive(false);
+  auto& parentSpy = parent.Add<Spy>();
+  auto& childSpy = child.Add<Spy>();
+  parentSpy.name = "parent", childSpy.name = "child";
+  parentSpy.other = &childSpy, childSpy.other = &parentSpy;
   Frame();
-  EXPECT_EQ(Said(), "") << "an object that was never active must not run callbacks";
-  p.SetActive(true);
-  EXPECT_EQ(Said(), "pC cC pE cE ");
+  EXPECT_EQ(TakeLog(), "") << "an object that was never active must not run callbacks";
+  parent.SetActive(true);
+  EXPECT_EQ(TakeLog(), "parent.Created child.Created parent.Enabled child.Enabled");
   Frame();
-  EXPECT_EQ(Said(), "pS cS pU cU pL cL ");
-  cs.SetEnabled(false);
+  EXPECT_EQ(TakeLog(),
+            "parent.Started child.Started parent.Update child.Update parent.LateUpdate child.LateUpdate");
+  childSpy.SetEnabled(false);
   Frame();
-  EXPECT_EQ(Said(), "cD pU pL ");
-  p.SetActive(false), p.SetActive(true);
-  EXPECT_EQ(Said(), "pD pE ");
-  cs.SetEnabled(true);
-  Said();
+  EXPECT_EQ(TakeLog(), "child.Disabled parent.Update parent.LateUpdate");
+  parent.SetActive(false), parent.SetActive(true);
+  EXPECT_EQ(TakeLog(), "parent.Disabled parent.Enabled") << "the child's spy is still disabled";
+  childSpy.SetEnabled(true);
+  TakeLog();
 
-  SceneObject& copy = Instantiate(p, {.inactive = true});
-  EXPECT_EQ(Said(), "");
-  auto* copied = copy.Get<Spy>();
-  EXPECT_EQ(copied->other.Get(), copy.Child("c")->Get<Spy>())
+  SceneObject& copy = Instantiate(parent, {.inactive = true});
+  EXPECT_EQ(TakeLog(), "");
+  auto* copiedSpy = copy.Get<Spy>();
+  EXPECT_EQ(copiedSpy->other.Get(), copy.Child("child")->Get<Spy>())
       << "references inside the tree must point into the copy";
   copy.SetActive(true);
-  EXPECT_EQ(Said(), "pC cC pE cE ");
+  EXPECT_EQ(TakeLog(), "parent.Created child.Created parent.Enabled child.Enabled");
 
   Destroy(&copy);
-  EXPECT_EQ(Said(), "pD cD pX+ cX+ ") << "references must stay valid while the callbacks run";
-  Destroy(&copy);
-  EXPECT_FALSE(copied->Alive());
+  EXPECT_EQ(TakeLog(),
+            "parent.Disabled child.Disabled parent.Destroyed(other alive) child.Destroyed(other alive)")
+      << "references must stay valid while the callbacks run";
+  Destroy(&copy);  // a second call does nothing
+  EXPECT_FALSE(copiedSpy->Alive());
   Frame();
-  EXPECT_EQ(Said(), "pU cU pL cL ");
+  EXPECT_EQ(TakeLog(), "parent.Update child.Update parent.LateUpdate child.LateUpdate")
+      << "only the original may still run";
 }
 
-TEST_F(Life, ObjectsMayEndThemselvesAndEachOther) {
-  Ref<SceneObject> fused = &world.Make("f");
-  fused->Add<Fuse>();
-  EXPECT_EQ(Said(), "fuse gone ");
-  EXPECT_FALSE(fused);
+TEST_F(Life, ObjectsAndComponentsMayBeDestroyedAtAnyTime) {
+  Ref<SceneObject> object = &world.Make("destroys itself");
+  object->Add<DestroysItself>();
+  EXPECT_EQ(TakeLog(), "Created Destroyed")
+      << "an object that destroys itself when created must not be enabled";
+  EXPECT_FALSE(object);
   Frame();
-  EXPECT_EQ(Said(), "");
-  SceneObject& o = world.Make("o");
-  o.Add<Spy>().mark = "a";
-  auto& b = o.Add<Spy>();
-  b.mark = "b";
-  Frame(), Said();
-  Destroy(&b);
-  EXPECT_EQ(Said(), "bD bX ");
+  EXPECT_EQ(TakeLog(), "");
+
+  SceneObject& withTwoSpies = world.Make("with two spies");
+  withTwoSpies.Add<Spy>().name = "kept";
+  auto& removed = withTwoSpies.Add<Spy>();
+  removed.name = "removed";
+  Frame(), TakeLog();
+  Destroy(&removed);
+  EXPECT_EQ(TakeLog(), "removed.Disabled removed.Destroyed");
   Frame();
-  EXPECT_EQ(Said(), "aU aL ");
+  EXPECT_EQ(TakeLog(), "kept.Update kept.LateUpdate");
 }
 
 TEST_F(Life, AChildThatItsParentDestroysOnBeingSwitchedOffIsDisabledFirst) {
-  SceneObject& parent = world.Make("p");
-  parent.Add<Sweeper>();
-  world.Make("c", &parent).Add<Spy>().mark = "c";
-  Said();
+  SceneObject& parent = world.Make("parent");
+  parent.Add<DestroysChildWhenDisabled>();
+  world.Make("child", &parent).Add<Spy>().name = "child";
+  TakeLog();
   parent.SetActive(false);
-  EXPECT_EQ(Said(), "cD cX ");
+  EXPECT_EQ(TakeLog(), "child.Disabled child.Destroyed");
 }
 
-// The old object cleans up before the new one looks at its surroundings.
-TEST_F(Life, OneIsReplacedInOneCall) {
-  SceneObject& first = world.Make("first");
-  first.Add<Spy>().mark = "a";
-  Frame(), Said();
-  Destroy(&first);
-  SceneObject& second = world.Make("second");
-  second.SetActive(false);
-  second.Add<Spy>().mark = "b";
-  second.SetActive(true);
-  EXPECT_EQ(Said(), "aD aX bC bE ");
+TEST_F(Life, ADestroyedObjectCleansUpBeforeItsReplacementIsCreated) {
+  SceneObject& old = world.Make("old");
+  old.Add<Spy>().name = "old";
+  Frame(), TakeLog();
+  Destroy(&old);
+  SceneObject& replacement = world.Make("new");
+  replacement.SetActive(false);
+  replacement.Add<Spy>().name = "new";
+  replacement.SetActive(true);
+  EXPECT_EQ(TakeLog(), "old.Disabled old.Destroyed new.Created new.Enabled");
   Frame();
-  EXPECT_EQ(Said(), "bS bU bL ");
+  EXPECT_EQ(TakeLog(), "new.Started new.Update new.LateUpdate");
 }
 
 // For example, a screen that is destroyed returns its bubbles to their pool.
-TEST_F(Life, ChildrenMayLeaveWhileTheirParentGoes) {
-  struct Saver : Behaviour {
-    static void Describe(Description<Saver>& d) { d.Base<Behaviour>(); }
+TEST_F(Life, AChildMayLeaveItsParentWhileThatIsDestroyed) {
+  struct SavesAChild : Behaviour {
+    static void Describe(Description<SavesAChild>& d) { d.Base<Behaviour>(); }
     void Destroyed() override { Object().Child("saved")->SetParent(nullptr); }
   };
   SceneObject& screen = world.Make("screen");
-  world.Make("first", &screen).Add<Spy>().mark = "a";
+  world.Make("first", &screen).Add<Spy>().name = "first";
   SceneObject& saved = world.Make("saved", &screen);
-  saved.Add<Spy>().mark = "s";
-  screen.Add<Saver>();
-  world.Make("last", &screen).Add<Spy>().mark = "z";
-  Frame(), Said();
+  saved.Add<Spy>().name = "saved";
+  screen.Add<SavesAChild>();
+  world.Make("last", &screen).Add<Spy>().name = "last";
+  Frame(), TakeLog();
   Destroy(&screen);
-  EXPECT_EQ(Said(), "aD sD zD sE aX zX ");
+  EXPECT_EQ(TakeLog(),
+            "first.Disabled saved.Disabled last.Disabled saved.Enabled first.Destroyed last.Destroyed")
+      << "the saved child must be enabled again, and only the others destroyed";
   Frame();
   EXPECT_TRUE(saved.Active());
 }
 
-TEST_F(Life, EarlyClassesComeFirstAndAThrowEndsOnlyItsCallback) {
+TEST_F(Life, BehavioursUpdateInTheOrderOfTheirClassAndAnExceptionEndsOnlyItsOwnCallback) {
   Log::Quiet(true);
-  SceneObject& o = world.Make("o");
-  o.Add<Thrower>();
-  o.Add<Spy>().mark = "a";
-  o.Add<EarlyClass>();
-  Said();
+  SceneObject& object = world.Make("object");
+  object.Add<ThrowsInUpdate>();
+  object.Add<Spy>().name = "spy";
+  object.Add<UpdatesFirst>();
+  TakeLog();
   Frame(), Frame();
-  EXPECT_EQ(Said(), "aS early aU aL early aU aL ");
+  EXPECT_EQ(TakeLog(),
+            "spy.Started first.Update spy.Update spy.LateUpdate first.Update spy.Update spy.LateUpdate");
 }
 
 TEST_F(Life, DelayedCallsGoOnWhileTheObjectIsOff) {
-  SceneObject& o = world.Make("o");
-  auto& spy = o.Add<Spy>();
-  spy.mark = "a";
-  Frame(), Said();
-  spy.CallLater(Listen<&Spy::Say>(&spy), 0.5f);
-  spy.CallLater(Listen<&Spy::Say>(&spy), 0);
-  EXPECT_EQ(Said(), "") << "CallLater must not call immediately";
-  o.SetActive(false), Said();
+  SceneObject& object = world.Make("object");
+  auto& spy = object.Add<Spy>();
+  spy.name = "spy";
+  const auto call = Listen<&Spy::DelayedCall>(&spy);
+  Frame(), TakeLog();
+  spy.CallLater(call, 0.5f);
+  spy.CallLater(call, 0);
+  EXPECT_EQ(TakeLog(), "") << "CallLater must not call immediately";
+  object.SetActive(false), TakeLog();
   Frame(0.1);
-  EXPECT_EQ(Said(), "a! ");
+  EXPECT_EQ(TakeLog(), "spy.DelayedCall") << "the call without a delay must come in the next frame";
   Frame(0.3);
-  EXPECT_EQ(Said(), "");
+  EXPECT_EQ(TakeLog(), "");
   Frame(0.2);
-  EXPECT_EQ(Said(), "a! ");
-  spy.CallLater(Listen<&Spy::Say>(&spy), 0.1f, 0.1f);
+  EXPECT_EQ(TakeLog(), "spy.DelayedCall") << "0.6 s have passed, and the other call was due after 0.5 s";
+
+  spy.CallLater(call, 0.1f, /*every=*/0.1f);
   Frame(0.11), Frame(0.1);
-  EXPECT_EQ(Said(), "a! a! ");
-  spy.CancelDelayedCalls(Listen<&Spy::Say>(&spy));
+  EXPECT_EQ(TakeLog(), "spy.DelayedCall spy.DelayedCall");
+  spy.CancelDelayedCalls(call);
   Frame(0.2);
-  EXPECT_EQ(Said(), "");
+  EXPECT_EQ(TakeLog(), "");
 }
 
-TEST_F(Life, PlacesFollowTheirParents) {
-  SceneObject& p = world.Make("p");
-  SceneObject& c = world.Make("c", &p);
-  p.GetTransform().SetLocalAngles({0, 0, 90});
-  p.GetTransform().SetPosition({1, 0, 0});
-  c.GetTransform().SetLocalPosition({2, 0, 0});
-  EXPECT_NEAR(c.GetTransform().Position().y, 2, 1e-5);
-  EXPECT_NEAR(c.GetTransform().Position().x, 1, 1e-5);
-  c.SetParent(nullptr);
-  EXPECT_NEAR(c.GetTransform().LocalPosition().y, 2, 1e-5) << "SetParent must keep the pose in the world";
-  EXPECT_NEAR(c.GetTransform().Angles().z, 90, 1e-3);
-  p.SetParent(&c, false);
-  EXPECT_NEAR(p.GetTransform().LocalPosition().x, 1, 1e-5);
+TEST_F(Life, PositionsAndRotationsFollowTheParent) {
+  SceneObject& parent = world.Make("parent");
+  SceneObject& child = world.Make("child", &parent);
+  parent.GetTransform().SetLocalAngles({0, 0, 90});
+  parent.GetTransform().SetPosition({1, 0, 0});
+  child.GetTransform().SetLocalPosition({2, 0, 0});  // turned with the parent, this is 2 up
+  EXPECT_NEAR(child.GetTransform().Position().y, 2, 1e-5);
+  EXPECT_NEAR(child.GetTransform().Position().x, 1, 1e-5);
+  child.SetParent(nullptr);
+  EXPECT_NEAR(child.GetTransform().LocalPosition().y, 2, 1e-5) << "SetParent must keep the pose in the world";
+  EXPECT_NEAR(child.GetTransform().Angles().z, 90, 1e-3);
+  parent.SetParent(&child, /*keepWorld=*/false);
+  EXPECT_NEAR(parent.GetTransform().LocalPosition().x, 1, 1e-5);
+
+  // angles come back as they were set
   for (Vec3 angles : {Vec3(10, 20, 30), Vec3(300, 5, 200), Vec3(0, 270, 0), Vec3(45, 0, 0)}) {
     const Vec3 back = ToEuler(FromEuler(angles));
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(back[i], angles[i], 0.01);
   }
-  c.GetTransform().SetPosition({0, 0, 0});
-  c.GetTransform().LookAt({0, 0, 5});
-  EXPECT_NEAR(c.GetTransform().Forward().z, 1, 1e-5);
-  c.GetTransform().LookAt({3, 0, 0});
-  EXPECT_NEAR(c.GetTransform().Forward().x, 1, 1e-5);
-  EXPECT_NEAR(c.GetTransform().Up().y, 1, 1e-5);
+
+  child.GetTransform().SetPosition({0, 0, 0});
+  child.GetTransform().LookAt({0, 0, 5});
+  EXPECT_NEAR(child.GetTransform().Forward().z, 1, 1e-5);
+  child.GetTransform().LookAt({3, 0, 0});
+  EXPECT_NEAR(child.GetTransform().Forward().x, 1, 1e-5);
+  EXPECT_NEAR(child.GetTransform().Up().y, 1, 1e-5);
 }
 
-TEST_F(Life, PlacesFollowTheHierarchy) {
+TEST_F(Life, ObjectsAreOrderedByTheirPlaceInTheHierarchy) {
   SceneObject &a = world.Make("a"), &b = world.Make("b");
   SceneObject &a1 = world.Make("a1", &a), &a2 = world.Make("a2", &a);
   auto order = [&] {

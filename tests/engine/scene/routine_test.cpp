@@ -9,175 +9,202 @@
 namespace Engine {
 namespace {
 
-std::string steps;
-struct Guard {
-  char c;
-  ~Guard() { steps += c; }
+std::string routineLog;
+bool afterDrawing = false;
+void LogStep(std::string_view what) {
+  routineLog +=
+      (routineLog.empty() ? "" : ", ") + std::string(what) + (afterDrawing ? " [after drawing]" : "");
+}
+
+/// A local variable of a routine. Its end shows when the routine has been freed.
+struct LogsItsEnd {
+  ~LogsItsEnd() { LogStep("freed"); }
 };
 
+/// Its routines log each point that they reach.
 struct Host : Tracked {
-  RoutineHandle mine;
+  RoutineHandle itself;  // the running StopsItselfAfterAFrame()
   bool open = false;
   int count = 0;
   RoutineHandle Start(Routine r) { return Routines::Current().Start(*this, std::move(r)); }
-  Routine Steps() {
-    steps += 'a';
+  Routine WaitsInThreeWays() {
+    LogStep("started");
     co_await NextFrame();
-    steps += 'b';
+    LogStep("next frame");
     co_await Seconds(0.5f);
-    steps += 'c';
+    LogStep("half a second later");
     co_await EndOfFrame();
-    steps += 'd';
+    LogStep("end of frame");
   }
-  Routine NoWait() {
-    steps += 'n';
+  Routine EndsAtOnce() {
+    LogStep("ended at once");
     co_return;
   }
-  Routine StopsItselfEarly() {
-    Guard g{'g'};
+  Routine StopsItselfAtOnce() {
+    LogsItsEnd local;
     Routines::Current().StopAll(*this);
-    steps += 's';
+    LogStep("stopped itself");
     co_await NextFrame();
-    steps += '!';
+    LogStep("went on after its end");
   }
-  Routine StopsItselfLate() {
-    Guard g{'g'};
+  Routine StopsItselfAfterAFrame() {
+    LogsItsEnd local;
     co_await NextFrame();
-    Routines::Current().Stop(mine);
-    steps += 's';
+    Routines::Current().Stop(itself);
+    LogStep("stopped itself");
     co_await NextFrame();
-    steps += '!';
+    LogStep("went on after its end");
   }
-  Routine KillsHost() {
-    Guard g{'g'};
+  Routine EndsItsHost() {
+    LogsItsEnd local;
     co_await NextFrame();
     MarkDestroyed();
-    steps += 'k';
+    LogStep("ended its host");
     co_await NextFrame();
-    steps += '!';
+    LogStep("went on after its end");
   }
   Routine Throws() {
     co_await NextFrame();
     throw std::runtime_error("inside");
   }
-  Routine Waits(RoutineHandle h) {
-    co_await Ended(h);
-    steps += 'w';
+  Routine WaitsFor(RoutineHandle other) {
+    co_await Ended(other);
+    LogStep("waiter goes on");
   }
-  Routine Child() {
-    steps += '1';
+  Routine TakesAFrame() {
+    LogStep("begun");
     co_await NextFrame();
-    steps += '2';
+    LogStep("done");
   }
-  Routine Parent() {
-    co_await Ended(Start(Child()));
-    steps += '3';
-    co_await Ended(Start(NoWait()));
-    steps += '4';
+  Routine WaitsForTwoOthers() {
+    co_await Ended(Start(TakesAFrame()));
+    LogStep("waited for the first");
+    co_await Ended(Start(EndsAtOnce()));
+    LogStep("waited for the second");
   }
-  Routine Condition() {
+  Routine WaitsUntilOpen() {
     co_await Until([this] { return open; });
-    steps += 'o';
+    LogStep("open");
   }
-  Routine Again(float pause, std::string name) {
+  Routine RestartsItself(float pause, std::string name) {
     co_await Seconds(pause);
     ++count;
-    if (!open) Start(Again(pause, name));
+    if (!open) Start(RestartsItself(pause, name));
   }
-  Routine Forever() {
+  Routine RunsForever() {
     for (;;) {
       ++count;
       co_await NextFrame();
     }
   }
-  static Routine Outlives(Ref<Host> host, std::string name) {
+  /// A static function belongs to no object, so it goes on when `object` is destroyed.
+  static Routine LooksFor(Ref<Host> object) {
     co_await NextFrame();
-    steps += host ? name : "gone";
+    LogStep(object ? "object found" : "object gone");
   }
 };
 
 class RoutinesTest : public testing::Test {
  protected:
-  void SetUp() override { steps.clear(); }
+  void SetUp() override { routineLog.clear(); }
   void Frame(double dt = 0.1) {
     Engine::Frame::Advance(dt);
-    steps += '|';
-    routines.Step(false);
-    steps += ',';
-    routines.Step(true);
+    routines.Step(/*endOfFrame=*/false);
+    afterDrawing = true;
+    routines.Step(/*endOfFrame=*/true);
+    afterDrawing = false;
   }
-  std::string Said() { return std::exchange(steps, {}); }
+  /// Returns what routines have logged since the last call of TakeLog().
+  std::string TakeLog() { return std::exchange(routineLog, {}); }
   Routines& routines = Routines::Current();
-  std::unique_ptr<Host> h = std::make_unique<Host>();
+  std::unique_ptr<Host> host = std::make_unique<Host>();
 };
 
 TEST_F(RoutinesTest, WaitForFramesTimeAndConditions) {
-  h->Start(h->Steps());
-  EXPECT_EQ(Said(), "a") << "Start must run the routine up to its first wait";
+  host->Start(host->WaitsInThreeWays());
+  EXPECT_EQ(TakeLog(), "started") << "Start must run the routine up to its first wait";
   Frame();
-  EXPECT_EQ(Said(), "|b,");
-  Frame(0.4), Frame(0.2);
-  EXPECT_EQ(Said(), "|,|c,d");
-  const auto done = h->Start(h->NoWait());
-  EXPECT_FALSE(routines.IsRunning(done));
-  routines.Stop(done);
-  Said();
-  h->Start(h->Condition());
+  EXPECT_EQ(TakeLog(), "next frame");
+  Frame(0.4);
+  EXPECT_EQ(TakeLog(), "") << "the routine waits for 0.5 s";
+  Frame(0.2);
+  EXPECT_EQ(TakeLog(), "half a second later, end of frame [after drawing]");
+
+  const RoutineHandle ended = host->Start(host->EndsAtOnce());
+  EXPECT_FALSE(routines.IsRunning(ended));
+  routines.Stop(ended);  // does nothing
+  TakeLog();
+
+  host->Start(host->WaitsUntilOpen());
   Frame();
-  h->open = true;
+  EXPECT_EQ(TakeLog(), "");
+  host->open = true;
   Frame();
-  EXPECT_EQ(Said(), "|,|o,");
+  EXPECT_EQ(TakeLog(), "open");
 }
 
-TEST_F(RoutinesTest, MayStopThemselvesAndEachOther) {
-  h->Start(h->StopsItselfEarly());
-  EXPECT_EQ(Said(), "sg") << "a routine that stops itself must run on to its next wait and end there";
-  h->mine = h->Start(h->StopsItselfLate());
-  Frame(), routines.Stop(h->mine);
-  EXPECT_EQ(Said(), "|sg,");
-  h->mine = h->Start(h->Child());
-  h->Start(h->Waits(h->mine));
+TEST_F(RoutinesTest, MayStopThemselvesAndWaitForEachOther) {
+  host->Start(host->StopsItselfAtOnce());
+  EXPECT_EQ(TakeLog(), "stopped itself, freed")
+      << "a routine that stops itself must run on to its next wait and end there";
+  host->itself = host->Start(host->StopsItselfAfterAFrame());
+  Frame(), routines.Stop(host->itself);
+  EXPECT_EQ(TakeLog(), "stopped itself, freed");
+
+  RoutineHandle other = host->Start(host->TakesAFrame());
+  host->Start(host->WaitsFor(other));
+  EXPECT_EQ(TakeLog(), "begun");
   Frame();
-  EXPECT_EQ(Said(), "1|2w,") << "a waiting routine must go on in the frame in which the other one ends";
-  h->mine = h->Start(h->Child());
-  h->Start(h->Waits(h->mine));
-  routines.Stop(h->mine);
+  EXPECT_EQ(TakeLog(), "done, waiter goes on")
+      << "a waiting routine must go on in the frame in which the other one ends";
+
+  other = host->Start(host->TakesAFrame());
+  host->Start(host->WaitsFor(other));
+  routines.Stop(other);
+  EXPECT_EQ(TakeLog(), "begun");
   Frame();
-  EXPECT_EQ(Said(), "1|,");
-  EXPECT_EQ(routines.Count(), 0u) << "waiting for a stopped routine must end";
-  h->Start(h->Parent());
-  Frame();
-  EXPECT_EQ(Said(), "1|23n4,");
-  Log::Quiet(true);
-  h->Start(h->Throws());
-  Frame();
+  EXPECT_EQ(TakeLog(), "") << "a routine that waits for a stopped one must end, too, and not go on";
   EXPECT_EQ(routines.Count(), 0u);
+
+  host->Start(host->WaitsForTwoOthers());
+  EXPECT_EQ(TakeLog(), "begun");
+  Frame();
+  EXPECT_EQ(TakeLog(), "done, waited for the first, ended at once, waited for the second");
+
+  Log::Quiet(true);
+  host->Start(host->Throws());
+  Frame();
+  EXPECT_EQ(routines.Count(), 0u) << "an exception must end the routine that threw it";
 }
 
 TEST_F(RoutinesTest, EndWithTheirHostAndTheirOwnObject) {
+  // These routines are functions of `guest`, but `host` has started them.
   auto guest = std::make_unique<Host>();
-  h->Start(guest->Child());
-  h->Start(guest->StopsItselfLate());
-  h->Start(Host::Outlives(guest.get(), "x"));
+  host->Start(guest->TakesAFrame());
+  host->Start(guest->StopsItselfAfterAFrame());
+  host->Start(Host::LooksFor(guest.get()));
   routines.EndRoutinesOf(*guest);
-  EXPECT_EQ(Said(), "1g");
+  EXPECT_EQ(TakeLog(), "begun, freed") << "the two functions of the guest must end with it";
   guest.reset();
   Frame();
-  EXPECT_EQ(Said(), "|gone,");
-  h->Start(h->KillsHost());
-  h->Start(h->Forever());
-  Frame(), Frame();
-  EXPECT_EQ(Said(), "|k,g|,");
-  EXPECT_EQ(routines.Count(), 0u);
+  EXPECT_EQ(TakeLog(), "object gone") << "the static function must go on";
+
+  host->Start(host->EndsItsHost());
+  host->Start(host->RunsForever());
+  Frame();
+  EXPECT_EQ(TakeLog(), "ended its host, freed [after drawing]");
+  Frame();
+  EXPECT_EQ(TakeLog(), "");
+  EXPECT_EQ(routines.Count(), 0u) << "all routines of a host must end with it";
 }
 
 TEST_F(RoutinesTest, RestartWithoutAllocating) {
-  for (int i = 0; i < 100; ++i) h->Start(h->Again(0.05f, "short"));
-  for (int i = 0; i < 100; ++i) Frame(), steps.clear();
+  for (int i = 0; i < 100; ++i) host->Start(host->RestartsItself(0.05f, "short"));
+  for (int i = 0; i < 100; ++i) Frame();  // by then, all memory that the routines need is reserved
   const auto before = Memory::Allocations();
-  for (int i = 0; i < 1000; ++i) Frame(), steps.clear();
+  for (int i = 0; i < 1000; ++i) Frame();
   EXPECT_EQ(Memory::Allocations(), before);
-  EXPECT_GT(h->count, 100000);
+  EXPECT_GT(host->count, 100000) << "100 routines must have run in each of more than 1000 frames";
 }
 
 }  // namespace

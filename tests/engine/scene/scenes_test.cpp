@@ -16,15 +16,23 @@
 namespace Engine {
 namespace {
 
-std::string heard;
+std::string actorLog;
+/// Makes no temporary strings, as some tests count allocations.
+void LogActor(const SceneObject& actor, std::string_view what) {
+  if (!actorLog.empty()) actorLog += ", ";
+  actorLog += actor.Name();
+  actorLog += what;
+}
 
 struct Actor : Behaviour {
   static void Describe(Description<Actor>& d) {
     d.Base<Behaviour>().Fields<&Actor::partner, &Actor::prop, &Actor::props>();
   }
-  void Created() override { heard += Object().Name() + (partner && partner->Object().Active() ? "+ " : " "); }
-  void Enabled() override { heard += "on "; }
-  void Destroyed() override { heard += "-" + Object().Name() + " "; }
+  void Created() override {
+    LogActor(Object(), partner && partner->Object().Active() ? " created beside partner" : " created");
+  }
+  void Enabled() override { LogActor(Object(), " enabled"); }
+  void Destroyed() override { LogActor(Object(), " destroyed"); }
   Ref<Actor> partner;
   Template<SceneObject> prop;
   std::vector<Template<SceneObject>> props;
@@ -43,9 +51,9 @@ ENGINE_REGISTER(Actor, Slow);
 class Scenes : public testing::Test {
  protected:
   void SetUp() override {
-    heard.clear();
-    Assets::AddText({{"First.tree", "Romeo +Actor partner=/Juliet\nJuliet +Actor partner=/Romeo\n"},
-                     {"Second.tree", "Hamlet +Actor\n"},
+    actorLog.clear();
+    Assets::AddText({{"RomeoAndJuliet.tree", "Romeo +Actor partner=/Juliet\nJuliet +Actor partner=/Romeo\n"},
+                     {"OnlyHamlet.tree", "Hamlet +Actor\n"},
                      {"Wrong.tree", "Lear +Actor partner=/Cordelia\n"}});
   }
   void Frame() {
@@ -55,65 +63,76 @@ class Scenes : public testing::Test {
     world.RunLateUpdates();
     world.FreeDestroyed();
   }
-  std::string Said() { return std::exchange(heard, {}); }
+  /// Returns what has happened to the actors since the last call of TakeLog().
+  std::string TakeLog() { return std::exchange(actorLog, {}); }
   World& world = World::Current();
 };
 
-TEST_F(Scenes, ReplaceEachOtherAtTheStartOfAFrame) {
-  LoadScene("First");
-  EXPECT_EQ(Said(), "");
+TEST_F(Scenes, ReplaceTheCurrentOneAtTheStartOfAFrame) {
+  LoadScene("RomeoAndJuliet");
+  EXPECT_EQ(TakeLog(), "");
   Frame();
-  EXPECT_EQ(Said(), "Romeo+ Juliet+ on on ") << "Created() must find the scene's other objects in place";
-  EXPECT_EQ(world.ActiveScene().Name(), "First");
+  EXPECT_EQ(TakeLog(),
+            "Romeo created beside partner, Juliet created beside partner, Romeo enabled, Juliet enabled")
+      << "Created() must find the scene's other objects in place";
+  EXPECT_EQ(world.ActiveScene().Name(), "RomeoAndJuliet");
   world.KeepForever(*world.FindByName("Juliet"));
-  LoadScene("Second");
+  LoadScene("OnlyHamlet");
   Frame();
-  EXPECT_EQ(Said(), "-Romeo Hamlet on ") << "the old scene must be destroyed before the new one starts";
-  EXPECT_TRUE(world.FindByName("Juliet"));
+  EXPECT_EQ(TakeLog(), "Romeo destroyed, Hamlet created, Hamlet enabled")
+      << "the old scene must be destroyed before the new one starts";
+  EXPECT_TRUE(world.FindByName("Juliet")) << "KeepForever must keep an object over the change of scenes";
   EXPECT_EQ(world.Scenes().size(), 2u);
 
   Log::Quiet(true);
-  std::string logged;
-  struct Reader : Tracked {
-    void Read(const LogLine& line) { text += line.text; }
-    std::string text;
+  struct LogReader : Tracked {
+    void Read(const LogLine& line) { lines.push_back(line.text); }
+    std::vector<std::string> lines;
   } reader;
-  Log::OnLine().Add(Listen<&Reader::Read>(&reader));
-  LoadScene("Wrong");
-  LoadScene("None");
+  Log::OnLine().Add(Listen<&LogReader::Read>(&reader));
+  LoadScene("Wrong");  // refers to a missing object
+  LoadScene("None");   // doesn't exist
   Frame();
-  EXPECT_EQ(reader.text, "Wrong.tree:1: the scene has no top object \"Cordelia\"there is no scene \"None\"");
+  EXPECT_EQ(reader.lines, (std::vector<std::string>{"Wrong.tree:1: the scene has no top object \"Cordelia\"",
+                                                    "there is no scene \"None\""}));
   EXPECT_TRUE(world.FindByName("Hamlet")) << "a scene with mistakes must not replace the current one";
 }
 
-TEST_F(Scenes, WaitInTheBackgroundUntilTheyAreReleased) {
-  SceneLoad load = LoadSceneInBackground("First", SceneMode::Add);
+TEST_F(Scenes, LoadedInTheBackgroundWaitForAddWhenLoaded) {
+  SceneLoad load = LoadSceneInBackground("RomeoAndJuliet", SceneMode::Add);
   EXPECT_EQ(load.Progress(), 0);
   Frame(), Frame();
-  EXPECT_EQ(load.Progress(), 0.9f);
-  EXPECT_EQ(Said(), "");
+  EXPECT_EQ(load.Progress(), 0.9f) << "a loaded scene that hasn't been added stays at 0.9";
+  EXPECT_EQ(TakeLog(), "");
   load.AddWhenLoaded();
   Frame();
   EXPECT_TRUE(load.Done());
   EXPECT_EQ(load.Progress(), 1);
-  EXPECT_EQ(Said(), "Romeo+ Juliet+ on on ");
+  EXPECT_EQ(TakeLog(),
+            "Romeo created beside partner, Juliet created beside partner, Romeo enabled, Juliet enabled");
   EXPECT_EQ(world.ActiveScene().Name(), "Main") << "an added scene must not become active by itself";
 
-  UnloadScene("First");
-  load = LoadSceneInBackground("First", SceneMode::Add);
+  UnloadScene("RomeoAndJuliet");
+  load = LoadSceneInBackground("RomeoAndJuliet", SceneMode::Add);
   load.AddWhenLoaded();
   for (int i = 0; i < 100 && !load.Done(); ++i) Frame();  // a busy machine needs more than one
-  EXPECT_EQ(Said(), "-Romeo -Juliet Romeo+ Juliet+ on on ")
+  EXPECT_EQ(TakeLog(),
+            "Romeo destroyed, Juliet destroyed, Romeo created beside partner, Juliet created beside partner, "
+            "Romeo enabled, Juliet enabled")
       << "UnloadScene must unload the old scene of that name, not the new one";
-  UnloadScene("First");
-  SceneLoad never = LoadSceneInBackground("Second", SceneMode::Add);
-  UnloadScene("Second");
+  UnloadScene("RomeoAndJuliet");
+
+  // a scene that is unloaded before it has been added
+  SceneLoad never = LoadSceneInBackground("OnlyHamlet", SceneMode::Add);
+  UnloadScene("OnlyHamlet");
   Frame(), Frame();
   EXPECT_TRUE(never.Failed());
-  EXPECT_EQ(Said(), "-Romeo -Juliet ");
+  EXPECT_EQ(TakeLog(), "Romeo destroyed, Juliet destroyed");
 }
 
-TEST_F(Scenes, TakeAFewMillisecondsOfEachFrame) {
+TEST_F(Scenes, LoadForOnlyAFewMillisecondsOfEachFrame) {
+  // Each of these 20 templates takes 3 ms to load. The scene names ten of them, and the template "Nested",
+  // which a field of the scene refers to, names the others.
   std::map<std::string, std::string> files;
   std::string scene, props;
   for (int i = 0; i < 20; ++i) {
@@ -135,7 +154,7 @@ TEST_F(Scenes, TakeAFewMillisecondsOfEachFrame) {
     EXPECT_GE(load.Progress(), progress);
     progress = load.Progress();
   }
-  EXPECT_GE(frames, 8);
+  EXPECT_GE(frames, 8) << "60 ms of loading must be spread over frames, which load for 4 ms each";
   EXPECT_LE(frames, 25);
   load.AddWhenLoaded();
   Frame();
@@ -143,7 +162,7 @@ TEST_F(Scenes, TakeAFewMillisecondsOfEachFrame) {
   EXPECT_EQ(world.FindByName("Last")->Get<Actor>()->prop->Get<Actor>()->props.size(), 10u);
 }
 
-TEST_F(Scenes, LeaveNothingBehind) {
+TEST_F(Scenes, LeaveNoMemoryInUseWhenTheyAreUnloaded) {
   const std::map<std::string, std::string> files{
       {"Prop", "Prop +Actor\n  Part +Actor partner=..\n"},
       {"Island", "Island +Actor prop=Prop partner=/Hut\nHut from=Prop\n"}};
@@ -153,8 +172,8 @@ TEST_F(Scenes, LeaveNothingBehind) {
   const std::string file = Files::DataFolder() + "/island";
   ASSERT_TRUE(writer.Write(file));
   const std::string hash = Crypto::Hex(Crypto::Sha256(*Files::Read(file))).substr(0, 32);
-  std::size_t level = 0;
-  for (int i = 0; i < 70; ++i) {
+  std::size_t heapAfterWarmUp = 0;
+  for (int round = 1; round <= 70; ++round) {
     const BundleOpening bundle = Bundle::Open(file, hash);
     Frame();
     ASSERT_TRUE(bundle.Get());
@@ -166,15 +185,16 @@ TEST_F(Scenes, LeaveNothingBehind) {
     bundle.Get()->Close();
     Frame(), Frame();
     EXPECT_FALSE(bundle.Get());
-    heard.clear();
-    if (i != 24) continue;
-    Files::WhenSaved().wait();  // until the list of known bundles is written
-    level = Memory::HeapInUse();
+    actorLog.clear();
+    if (round != 25) continue;
+    // By now, all tables have grown to their size. The list of known bundles has to be written first.
+    Files::WhenSaved().wait();
+    heapAfterWarmUp = Memory::HeapInUse();
   }
-  EXPECT_LE(Memory::HeapInUse(), level + 1024);
+  EXPECT_LE(Memory::HeapInUse(), heapAfterWarmUp + 1024) << "45 more rounds must not need more memory";
 }
 
-TEST(Pools, TakeAndGiveWithoutAllocating) {
+TEST(Pools, ObjectsAreTakenOutAndPutBackWithoutAllocating) {
   World& world = World::Current();
   Assets::AddText(
       {{"Bubble.tree", "Bubble +Actor\n  Skin +Actor partner=..\n    Shine +Actor\n  Spark off +Actor\n"}});
@@ -183,18 +203,19 @@ TEST(Pools, TakeAndGiveWithoutAllocating) {
   const auto bubble = Template<SceneObject>::Load("Bubble");
   std::vector<SceneObject*> items;
   for (int i = 0; i < 10; ++i) items.push_back(&bubble.Instantiate({.parent = &pool, .inactive = true}));
-  std::uint64_t before = 0;
-  for (int i = -100; i < 10000; ++i) {
-    if (i == 0) before = Memory::Allocations();
-    SceneObject& item = *items[static_cast<std::size_t>(i + 100) % items.size()];
+  std::uint64_t allocationsBefore = 0;
+  constexpr int warmUp = 100;
+  for (int i = 0; i < warmUp + 10000; ++i) {
+    if (i == warmUp) allocationsBefore = Memory::Allocations();
+    SceneObject& item = *items[static_cast<std::size_t>(i) % items.size()];
     item.GetTransform().SetPosition({1, 2, 3});
     item.SetParent(&rack);
     item.SetActive(true);
-    if (i % 10 == 0) world.RunUpdates(), world.FreeDestroyed(), heard.clear();
+    if (i % 10 == 0) world.RunUpdates(), world.FreeDestroyed(), actorLog.clear();
     item.SetParent(&pool);
     item.SetActive(false);
   }
-  EXPECT_EQ(Memory::Allocations(), before);
+  EXPECT_EQ(Memory::Allocations(), allocationsBefore);
 }
 
 }  // namespace

@@ -84,7 +84,8 @@ class Templates : public testing::Test {
   }
 };
 
-TEST_F(Templates, HoldWhatTheirTextSays) {
+// The template ui/Button has a Picture that shows 3, and a child Label with a Picture that shows 4.
+TEST_F(Templates, AreReadFromTextAndCopied) {
   const auto tree = Tree(R"(# a remark
 Dialog off tag=Screen +Picture colour=#ff800080
   +Dialog headline="Two words"   # behind it, too
@@ -114,18 +115,20 @@ Dialog off tag=Screen +Picture colour=#ff800080
   EXPECT_EQ(original.first.counts, (std::vector<std::pair<Tint, int>>{{Tint::Warm, 5}, {Tint::Plain, 6}}));
   ASSERT_EQ(original.rows.size(), 2u);
   EXPECT_EQ(original.rows[1].prices, std::vector{3});
-  EXPECT_EQ(original.other->shows, 3);
+  EXPECT_EQ(original.other->shows, 3) << "the picture of ui/Button";
   EXPECT_EQ(root.Child("Panel")->Get<Picture>()->shows, 7);
   EXPECT_EQ(root.Find("Panel/Cancel/Label")->Get<Picture>()->shows, 4)
       << "changes to one copy must not affect the other";
 
   Dialog& copy = Instantiate(original, {.position = Vec3(1, 0, 0)});
   SceneObject& ok = *copy.Object().Find("Panel/Ok");
-  EXPECT_EQ(copy.shown->Shown(), 9);
+  EXPECT_EQ(copy.shown->Shown(), 9) << "references must lead to the copied objects";
   EXPECT_EQ(copy.button.Get(), &ok);
   EXPECT_NE(copy.shown, original.shown);
   EXPECT_EQ(ok.GetTransform().LocalPosition(), Vec3(5, 6, 0));
   EXPECT_TRUE(ok.Child("Extra")->Get<RoundPicture>());
+
+  // The listeners that the text has bound belong to the copy.
   ok.Get<Knob>()->OnClick();
   ok.Get<Knob>()->OnChange(11);
   EXPECT_EQ(copy.log, "closed 4 11 ");
@@ -133,7 +136,7 @@ Dialog off tag=Screen +Picture colour=#ff800080
   EXPECT_EQ(copy.other.Instantiate({.parent = &ok}).Object().Name(), "Button");
 }
 
-TEST_F(Templates, TellWhereAMistakeIs) {
+TEST_F(Templates, ReportMistakesWithTheirLine) {
   struct {
     const char *text, *mistake;
   } cases[] = {

@@ -5,20 +5,24 @@
 namespace Engine {
 namespace {
 
-TEST(Clock, TheDeviceCanBeMovedOnAndSetWrong) {
+TEST(Clock, SkipMovesAllClocksAndADeviceErrorOnlyThoseOfTheDevice) {
   const auto boot = Clock::BootMilliseconds(), utc = Clock::UtcMilliseconds();
-  const auto near = [](std::int64_t from, std::int64_t to, std::int64_t apart) {
-    return to - from >= apart && to - from < apart + 5000;
+  constexpr std::int64_t hour = 3'600'000;
+  // allows for the time that the test takes
+  const auto isLaterBy = [](std::int64_t difference, std::int64_t from, std::int64_t to) {
+    return to - from >= difference && to - from < difference + 5000;
   };
-  EXPECT_TRUE(near(boot, Clock::BootMilliseconds(), 0));
+  EXPECT_TRUE(isLaterBy(0, boot, Clock::BootMilliseconds()));
   Clock::Skip(3600);
-  EXPECT_TRUE(near(boot, Clock::BootMilliseconds(), 3600000));
-  EXPECT_TRUE(near(utc, Clock::UtcMilliseconds(), 3600000));
-  EXPECT_TRUE(near(utc, Clock::TrueUtcMilliseconds(), 3600000));
-  Clock::SetDeviceError(-7200000, -boot);
-  EXPECT_TRUE(near(utc, Clock::UtcMilliseconds(), -3600000));
-  EXPECT_TRUE(near(utc, Clock::TrueUtcMilliseconds(), 3600000));
-  EXPECT_TRUE(near(0, Clock::BootMilliseconds(), 3600000));
+  EXPECT_TRUE(isLaterBy(hour, boot, Clock::BootMilliseconds()));
+  EXPECT_TRUE(isLaterBy(hour, utc, Clock::UtcMilliseconds()));
+  EXPECT_TRUE(isLaterBy(hour, utc, Clock::TrueUtcMilliseconds()));
+
+  // a clock that is two hours slow, and a restart at the time when the test began
+  Clock::SetDeviceError(-2 * hour, -boot);
+  EXPECT_TRUE(isLaterBy(-hour, utc, Clock::UtcMilliseconds()));
+  EXPECT_TRUE(isLaterBy(hour, utc, Clock::TrueUtcMilliseconds()));
+  EXPECT_TRUE(isLaterBy(hour, 0, Clock::BootMilliseconds()));
 }
 
 TEST(Clock, LocalTimeFollowsTheZoneWithItsSummer) {

@@ -17,7 +17,7 @@ TEST(Crypto, DigestsAndKeysAreThoseOfTheStandards) {
   EXPECT_EQ(Hex(Sha256(zeros)), "709e80c88487a2411e1ee4dfb9f22a861492d20c4765150c0c794abd70f8147c");
 }
 
-TEST(Crypto, CipherIsReadBackAndRefusesWhatIsNone) {
+TEST(Crypto, DecryptReturnsWhatWasEncryptedAndRefusesAnythingElse) {
   const std::string key = Sha256("secret"), start(16, 'i');
   for (const std::string& text :
        {std::string(), std::string("x"), std::string(16, 'y'), std::string(100000, '\0')}) {

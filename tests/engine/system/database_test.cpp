@@ -21,16 +21,18 @@ TEST(Database, KeepsWhatIsCommittedAndNothingElse) {
     const auto add = [&](std::string_view text) {
       return database.Run("INSERT INTO notes VALUES (?)", text);
     };
+    // committed, except for what the inner transaction did
     Database::Transaction outer(database);
     add(odd);
     {
       Database::Transaction inner(database);
       add("undone");
-      EXPECT_THROW(add(odd), DatabaseError);
+      EXPECT_THROW(add(odd), DatabaseError) << "the column is UNIQUE";
     }
     add({});
     outer.Commit();
-    Database::Transaction abandoned(database);
+
+    Database::Transaction abandoned(database);  // never committed
     add("lost");
   }
   Database database(folder.Path() + "/test.db", {notesTable});

@@ -31,21 +31,21 @@ TEST(Device, NamesThePlayersLanguage) {
   EXPECT_EQ(Device::Language(), "English");
 }
 
-TEST(Device, SpeaksAsTheDesktopDoesWhateverItsDatesAndNumbers) {
+TEST(Device, TakesTheLanguageFromTheSameVariablesAsTheDesktop) {
   struct {
-    const char *all, *messages, *lang, *languages, *locale;
+    const char *lcAll, *lcMessages, *lang, *language, *locale;
   } cases[] = {{"", "", "en_US.UTF-8", "de:en_US", "de"},
                {"", "en_GB.UTF-8", "de_DE.UTF-8", "", "en_GB"},
                {"de_DE@euro", "en_GB.UTF-8", "fr_FR", "", "de_DE"},
                {"C.UTF-8", "", "de_DE", "de", "en"}};
-  const auto set = [](const char* all, const char* messages, const char* lang, const char* languages) {
-    SDL_setenv("LC_ALL", all, 1);
-    SDL_setenv("LC_MESSAGES", messages, 1);
+  const auto set = [](const char* lcAll, const char* lcMessages, const char* lang, const char* language) {
+    SDL_setenv("LC_ALL", lcAll, 1);
+    SDL_setenv("LC_MESSAGES", lcMessages, 1);
     SDL_setenv("LANG", lang, 1);
-    SDL_setenv("LANGUAGE", languages, 1);
+    SDL_setenv("LANGUAGE", language, 1);
   };
   for (auto& c : cases) {
-    set(c.all, c.messages, c.lang, c.languages);
+    set(c.lcAll, c.lcMessages, c.lang, c.language);
     EXPECT_EQ(Device::Locale(), c.locale);
   }
   set("", "", "", "");

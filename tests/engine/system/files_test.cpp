@@ -25,100 +25,106 @@ namespace Engine {
 namespace {
 
 // Each save repeats one letter, and its length says which.
-std::string Save(int n) {
+std::string ContentOfSave(int n) {
   const int letter = n % 26;
   return std::string(static_cast<std::size_t>(100000 + letter * 5000), static_cast<char>('a' + letter));
 }
-bool Whole(const std::string& save) { return !save.empty() && save == Save(save[0] - 'a'); }
+bool IsWholeSave(const std::string& save) { return !save.empty() && save == ContentOfSave(save[0] - 'a'); }
 
+// A child process saves new content again and again until it is killed. After each save, it writes a byte
+// into a pipe.
 TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
   // in memory where possible: a disk would only be slower
   char folder[] = "/dev/shm/data-XXXXXX";
   const std::string path = (mkdtemp(folder) ? folder : Files::DataFolder()) + "/player.dat";
-  ASSERT_TRUE(Files::Write(path, Save(0)));
-  int done[2];
-  ASSERT_EQ(pipe(done), 0);
+  ASSERT_TRUE(Files::Write(path, ContentOfSave(0)));
+  int progress[2];
+  ASSERT_EQ(pipe(progress), 0);
   std::mt19937 chance(1);
   int saves = 0, kills = 0;
   for (; saves < 1000 || kills < 20; ++kills) {
     const pid_t child = fork();
     if (child == 0)
       for (int n = saves;; ++n) {
-        const bool saved = Files::Write(path, Save(n));
-        if (write(done[1], "x", 1) != 1 || !saved) _exit(1);
+        const bool saved = Files::Write(path, ContentOfSave(n));
+        if (write(progress[1], "x", 1) != 1 || !saved) _exit(1);
       }
-    char said[4096];
-    saves += static_cast<int>(read(done[0], said, 1));
+    char buffer[4096];
+    saves += static_cast<int>(read(progress[0], buffer, 1));  // waits for the first save
     usleep(chance() % 10000);
     kill(child, SIGKILL);
     int status = 0;
     waitpid(child, &status, 0);
     ASSERT_TRUE(WIFSIGNALED(status)) << "the child must be ended by the kill, not by a failed save";
     const auto save = Files::Read(path);
-    ASSERT_TRUE(save && Whole(*save)) << "after " << kills << " kills";
-    int more = 0;
-    if (ioctl(done[0], FIONREAD, &more) == 0 && more > 0)
-      saves += static_cast<int>(read(done[0], said, sizeof said));
+    ASSERT_TRUE(save && IsWholeSave(*save)) << "after " << kills << " kills";
+    int bytesLeft = 0;
+    if (ioctl(progress[0], FIONREAD, &bytesLeft) == 0 && bytesLeft > 0)
+      saves += static_cast<int>(read(progress[0], buffer, sizeof buffer));
   }
-  close(done[0]), close(done[1]);
+  close(progress[0]), close(progress[1]);
   std::filesystem::remove_all(folder);
 }
 
 // A game keeps changing files, faster than the disk can write them, until it is killed. Every second round
 // simulates a power cut, too: one of the changes that weren't on the disk yet is damaged or missing.
-TEST(Files, AKillLosesNothingAndAPowerCutNoChangeBeforeAnother) {
+TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
   const TemporaryFolder home;
   const auto open = [&] { ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened); };
   const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
   const auto number = [&](const std::string& file) { return std::stoi(Files::Read(file).value_or("0")); };
-  auto& done = *static_cast<std::atomic<int>*>(
+  // shared by both processes: the last number that the game has written into all its files
+  auto& lastFinished = *static_cast<std::atomic<int>*>(
       mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   std::mt19937 chance(1);
-  int unfinished = 0;
+  int killsWithPendingChanges = 0;
   for (int round = 0; round < 16; ++round) {
     SCOPED_TRACE(round);
-    const int before = done;
+    const int before = lastFinished;
     const pid_t child = fork();
     if (child == 0) {
       const State game;
       open();
-      for (int n = before + 1;; done = n++) {
+      for (int n = before + 1;; lastFinished = n++) {
         Files::Write(path("task"), std::to_string(n));
         Files::Write(path("first"), std::to_string(n));
         Files::Delete(path("task"));
         Files::WriteKeepingOlderCopy(path("second"), std::to_string(n));
       }
     }
-    while (done == before) usleep(100);
+    while (lastFinished == before) usleep(100);
     usleep(chance() % 1000);
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
 
     const bool losesPower = round % 2 == 1;
-    std::vector<std::filesystem::path> fresh;
+    // Files whose names begin with "fresh." hold the changes that haven't been made yet.
+    std::vector<std::filesystem::path> pendingChanges;
     for (const auto& entry : std::filesystem::directory_iterator(home.Path() + "/player"))
       if (entry.path().filename().string().starts_with("fresh.") && entry.file_size() > 0)
-        fresh.push_back(entry);
-    unfinished += !fresh.empty();
-    std::ranges::sort(fresh);
-    if (losesPower && round % 4 == 1 && fresh.size() > 2)
-      std::filesystem::remove(fresh[fresh.size() - 2]);
-    else if (losesPower && !fresh.empty())
-      std::filesystem::resize_file(fresh[chance() % fresh.size()], 0);
+        pendingChanges.push_back(entry);
+    killsWithPendingChanges += !pendingChanges.empty();
+    std::ranges::sort(pendingChanges);
+    if (losesPower && round % 4 == 1 && pendingChanges.size() > 2)
+      std::filesystem::remove(pendingChanges[pendingChanges.size() - 2]);
+    else if (losesPower && !pendingChanges.empty())
+      std::filesystem::resize_file(pendingChanges[chance() % pendingChanges.size()], 0);
 
-    const State next;
+    const State next;  // the next start makes the pending changes
     open();
     const int first = number(path("first")), second = number(path("second"));
-    EXPECT_TRUE(losesPower || second >= done) << second << ' ' << done;
-    EXPECT_TRUE(first == second || first == second + 1) << first << ' ' << second;
+    EXPECT_TRUE(losesPower || second >= lastFinished)
+        << "a kill lost a change: " << second << " < " << lastFinished;
+    EXPECT_TRUE(first == second || first == second + 1)
+        << "an earlier change was lost, but not a later one: " << first << ' ' << second;
     if (Files::Exists(path("task"))) {
       EXPECT_EQ(number(path("task")), second + 1);
     }
-    // The same number if the kill came between the copy and the next change.
+    // The copy has the same number if the kill came before the next change.
     EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
-    done = second;
+    lastFinished = second;
   }
-  EXPECT_GT(unfinished, 0) << "at least one kill must come before the disk has caught up";
+  EXPECT_GT(killsWithPendingChanges, 0) << "at least one kill must come before the disk has caught up";
 }
 
 TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
@@ -144,7 +150,7 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
   EXPECT_EQ(left, 1u);
 }
 
-TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
+TEST(Files, AFailedWriteDoesNotReplaceANewerOneAtTheNextStart) {
   if (geteuid() == 0) GTEST_SKIP() << "root can write to every folder";
   const auto path = [] { return Files::DataFolder() + "/player.dat"; };
   for (const bool inTransaction : {false, true}) {
@@ -156,7 +162,7 @@ TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
       Log::Quiet(true);
       Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
       chmod(Files::DataFolder().c_str(), 0500);
-      Files::WhenSaved().wait();
+      Files::WhenSaved().wait();  // the write has failed
       chmod(Files::DataFolder().c_str(), 0700);
       std::optional<Files::Transaction> transaction;
       if (inTransaction) transaction.emplace();
@@ -165,7 +171,7 @@ TEST(Files, AFailedWriteDoesNotComeBackAtTheNextStart) {
     }
     const State next;
     ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
-    EXPECT_TRUE(Files::Read(path()) == "new");
+    EXPECT_TRUE(Files::Read(path()) == "new") << "the content of the failed write must not come back";
   }
 }
 
@@ -191,6 +197,7 @@ TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
     SCOPED_TRACE(writes);
     const TemporaryFolder home;
     const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
+    // the contents of four files, and "-" for a missing one
     const auto content = [&] {
       std::string all;
       for (const char* name : {"changed", "changed.before", "gone", "added"})
@@ -207,20 +214,21 @@ TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
       EXPECT_TRUE(Files::Write(path("added"), "5"));
       EXPECT_EQ(content(), "4 2 - 5 ");
       EXPECT_TRUE(std::filesystem::exists(path("gone")));
-      Simulation::Kill(writes);
+      Simulation::Kill(/*afterWrites=*/writes);
       transaction.Commit();
     }
     const TestWorld world(TestWorld::Options{.home = home.Path()});
     outcomes.insert(content());
   }
-  EXPECT_EQ(outcomes, (std::set<std::string>{"2 1 3 - ", "4 2 - 5 "}));
+  EXPECT_EQ(outcomes, (std::set<std::string>{"2 1 3 - ", "4 2 - 5 "})) << "either no change or all";
 }
 
-TEST(Files, ADamagedListOfATransactionEndsNoStart) {
+TEST(Files, ADamagedListOfATransactionDoesNotStopTheNextStart) {
   const TemporaryFolder home;
   const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
   {
     const TestWorld world(TestWorld::Options{.home = home.Path()});
+    // as after a kill during Commit: the new file is staged, and the list says what to do with it
     Files::Write(path("added.staged"), "5");
     Files::Write(path("transaction"), "\n+\n+added\n");
   }
@@ -235,6 +243,7 @@ TEST(Files, ATransactionThatCannotBeFinishedIsNotPutOverNewerFiles) {
   const auto open = [&] { return TestWorld(TestWorld::Options{.home = home.Path()}); };
   {
     const TestWorld world = open();
+    // as after a kill during Commit: the new file is staged, and the list says what to do with it
     Files::Write(path("record.staged"), "old");
     Files::Write(path("transaction"), "+record\n");
     std::filesystem::create_directory(path("record"));  // stands in the way
@@ -246,10 +255,10 @@ TEST(Files, ATransactionThatCannotBeFinishedIsNotPutOverNewerFiles) {
     Files::Write(path("record"), "new");
   }
   const TestWorld world = open();
-  EXPECT_EQ(Files::Read(path("record")), "new");
+  EXPECT_EQ(Files::Read(path("record")), "new") << "the transaction must have been given up";
 }
 
-TEST(Files, ATransactionThatFindsNoRoomTriesAgain) {
+TEST(Files, ATransactionThatFailedCanBeCommittedAgain) {
   const std::string path = Files::DataFolder() + "/player.dat";
   Files::Write(path, "old");
   Files::Transaction transaction;
@@ -258,7 +267,7 @@ TEST(Files, ATransactionThatFindsNoRoomTriesAgain) {
   Log::Quiet(true);
   EXPECT_FALSE(transaction.Commit());
   Log::Quiet(false);
-  EXPECT_EQ(Files::Read(path), "new");
+  EXPECT_EQ(Files::Read(path), "new") << "the change must be kept for another try";
   std::filesystem::remove(path + ".staged.new");
   EXPECT_TRUE(transaction.Commit());
   EXPECT_EQ(Files::Read(path), "new");
@@ -306,7 +315,7 @@ class Profile : public testing::Test {
   void TearDown() override { unsetenv("XDG_DATA_HOME"); }
 };
 
-TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
+TEST_F(Profile, KeepsSavedSettingsWithTheirTypes) {
   {
     const State run;
     ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
@@ -325,7 +334,7 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
     Files::WhenSaved().wait();
     Settings::SetInt("late", 1);
     Settings::SaveUnlessBusy();
-    Settings::SetInt("too late", 1);
+    Settings::SetInt("too late", 1);  // never saved
   }
   {
     const State run;
@@ -335,6 +344,7 @@ TEST_F(Profile, KeepsSettingsOfTheirOwnType) {
     EXPECT_EQ(Settings::Float("float"), 2.f);
     EXPECT_EQ(Settings::Text("text"), "Grüße \"\n");
     EXPECT_TRUE(Settings::Has("late") && !Settings::Has("gone") && !Settings::Has("too late"));
+    // a setting of another type counts as missing
     EXPECT_EQ(Settings::Int("float", 5), 5);
     EXPECT_EQ(Settings::Float("int", 5), 5.f);
     EXPECT_EQ(Settings::Text("int", "5"), "5");
@@ -356,8 +366,9 @@ TEST_F(Profile, KeepsSettingsWhileTheDiskIsBusyAndAfterAFailedSave) {
   Settings::SaveUnlessBusy();
   Settings::SetInt("level", 2);
   for (int frame = 0; frame < 10; ++frame) Settings::SaveUnlessBusy();
-  EXPECT_TRUE(levelSaved());
+  EXPECT_TRUE(levelSaved()) << "SaveUnlessBusy must wait for a few frames at most";
 
+  // The change is lost before it reaches the settings file, so the next save must write it again.
   Log::Quiet(true);
   for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))
     if (entry.path().filename().string().starts_with("fresh.")) std::filesystem::remove(entry);
@@ -415,7 +426,7 @@ TEST_F(Profile, IsOpenInOneGameAtATimeAndSharesAFolderWithOthers) {
   EXPECT_FALSE(Files::HasFailedToSave());
 }
 
-TEST_F(Profile, HasALogWithTheWayOfEachException) {
+TEST_F(Profile, LogsEachExceptionWithItsStackTrace) {
   std::string path;
   {
     const State run;
@@ -432,7 +443,8 @@ TEST_F(Profile, HasALogWithTheWayOfEachException) {
   const auto first = log.find("exception: the rack is on fire\n");
   ASSERT_NE(first, std::string::npos);
   EXPECT_EQ(log.find("on fire", first + 40), std::string::npos) << "the exception must be logged only once";
-  EXPECT_THAT(log.substr(first), testing::HasSubstr("HasALogWithTheWay"));
+  EXPECT_THAT(log.substr(first), testing::HasSubstr("LogsEachExceptionWithItsStackTrace"))
+      << "the stack trace must name this test";
 
   const State next;
   Log::Quiet(true);

@@ -88,18 +88,18 @@ class SafeServer {
   }};
 };
 
-TEST(Http, EveryTroubleEndsInOneAnswerInTime) {
+TEST(Http, EveryRequestGetsOneAnswerInTimeWhateverGoesWrong) {
   // A proxy would look up hosts for us.
   for (const char* name : {"http_proxy", "all_proxy", "ALL_PROXY"}) unsetenv(name);
   LocalServer good("HTTP/1.1 200 OK\r\nContent-Length: 5\r\nX-Colour:  red \r\n\r\nhello");
   LocalServer busy("HTTP/1.1 503 Service Unavailable\r\nContent-Length: 4\r\n\r\nbusy");
   LocalServer silent([&](int client) {
-    LocalServer::Request(client);
-    LocalServer::Request(client);  // until the caller has gone
+    LocalServer::ReceiveRequest(client);
+    LocalServer::ReceiveRequest(client);  // until the caller has gone
   });
   LocalServer slow([&](int client) {
-    LocalServer::Request(client);
-    for (LocalServer::Say(client, "HTTP/1.1 200 OK\r\n\r\n"); LocalServer::Say(client, ".");) usleep(10000);
+    LocalServer::ReceiveRequest(client);
+    for (LocalServer::Send(client, "HTTP/1.1 200 OK\r\n\r\n"); LocalServer::Send(client, ".");) usleep(10000);
   });
   LocalServer broken("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf of it");
   LocalServer elsewhere("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\nContent-Length: 0\r\n\r\n");
@@ -148,9 +148,9 @@ TEST(Http, EveryTroubleEndsInOneAnswerInTime) {
 TEST(Http, AnEndlessAnswerFailsBeforeItFillsTheMemory) {
   const auto serve = [](const std::string& start, const std::string& piece) {
     return [=](int client) {
-      LocalServer::Request(client);
-      LocalServer::Say(client, start);
-      while (LocalServer::Say(client, piece)) continue;
+      LocalServer::ReceiveRequest(client);
+      LocalServer::Send(client, start);
+      while (LocalServer::Send(client, piece)) continue;
     };
   };
   LocalServer body(serve("HTTP/1.1 200 OK\r\n\r\n", std::string(1 << 20, '.')));
@@ -165,27 +165,27 @@ TEST(Http, AnEndlessAnswerFailsBeforeItFillsTheMemory) {
   }
 }
 
-TEST(Http, NobodyHearsOfWhatIsGivenUpOrWhoseAskerIsGone) {
-  std::atomic<int> left = 0;
+TEST(Http, NoAnswerComesAfterCancelOrForADestroyedCaller) {
+  std::atomic<int> closedConnections = 0;
   LocalServer silent([&](int client) {
-    LocalServer::Request(client);
-    LocalServer::Request(client);
-    ++left;
+    LocalServer::ReceiveRequest(client);
+    LocalServer::ReceiveRequest(client);  // never replies, and waits until the caller hangs up
+    ++closedConnections;
   });
   LocalServer good("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
-  Asker asker;
-  auto gone = std::make_unique<Asker>();
-  auto unheard = HttpRequest::Start({.address = good.Address()}, gone->Answer());
-  gone.reset();
-  auto late = HttpRequest::Start({.address = good.Address()}, asker.Answer());
-  auto waiting = HttpRequest::Start({.address = silent.Address()}, asker.Answer());
-  usleep(200000);  // both replies are here, and wait for the next frame
-  late.Cancel();
-  waiting.Cancel();
-  RunUntil([&] { return unheard.Done() && left == 1; });
+  Asker caller;
+  auto destroyedCaller = std::make_unique<Asker>();
+  auto withoutCaller = HttpRequest::Start({.address = good.Address()}, destroyedCaller->Answer());
+  destroyedCaller.reset();
+  auto cancelledLate = HttpRequest::Start({.address = good.Address()}, caller.Answer());
+  auto cancelledEarly = HttpRequest::Start({.address = silent.Address()}, caller.Answer());
+  usleep(200000);  // by now, both replies of `good` have arrived, and wait for the next frame
+  cancelledLate.Cancel();
+  cancelledEarly.Cancel();
+  RunUntil([&] { return withoutCaller.Done() && closedConnections == 1; });
   RunFor(0.05);
-  EXPECT_TRUE(asker.replies.empty() && !late.Done() && !waiting.Done());
-  EXPECT_EQ(left, 1) << "GiveUp must close the connection";
+  EXPECT_TRUE(caller.replies.empty() && !cancelledLate.Done() && !cancelledEarly.Done());
+  EXPECT_EQ(closedConnections, 1) << "Cancel must close the connection";
 }
 
 TEST(Http, TakesACertificateThatIsTrusted) {
@@ -226,9 +226,9 @@ TEST(Http, AsksNoProxyForAServerOfThisMachine) {
 
 TEST(Http, PostsItsBodyAsItIs) {
   LocalServer echo([](int client) {
-    const std::string request = LocalServer::Request(client);
-    LocalServer::Say(client, "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(request.size()) +
-                                 "\r\n\r\n" + request);
+    const std::string request = LocalServer::ReceiveRequest(client);
+    LocalServer::Send(client, "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(request.size()) +
+                                  "\r\n\r\n" + request);
   });
   const std::string body = std::string("{\"a\": 1}\0\r\n\r\n", 14) + std::string(5000, 'x');
   const auto request =
@@ -267,20 +267,21 @@ TEST(Http, ReadsFilesOfThePackageAndNoOthers) {
   EXPECT_EQ(request.Reply().body, "");
 }
 
-TEST(Http, TheEngineEndsWithRequestsOnTheirWay) {
+TEST(Http, TheEngineEndsWithoutWaitingForReplies) {
   std::atomic<bool> asked = false;
   LocalServer silent([&](int client) {
-    LocalServer::Request(client);
+    LocalServer::ReceiveRequest(client);
     asked = true;
-    LocalServer::Request(client);
+    LocalServer::ReceiveRequest(client);  // never replies, and waits until the caller hangs up
   });
   const double start = Clock::RealSeconds();
   {
     const State engine;
     HttpRequest::Start({.address = silent.Address()});
     while (!asked) usleep(1000);
+    // ~State() ends the engine
   }
-  EXPECT_LT(Clock::RealSeconds() - start, 5);
+  EXPECT_LT(Clock::RealSeconds() - start, 5) << "the engine must not wait for the reply";
 }
 
 }  // namespace

@@ -28,21 +28,21 @@ TEST(Post, RunsInALaterFrameInOrderAndOnTheMainThread) {
   EXPECT_EQ(ran, (std::vector{1, 2, 3, 4}));
 }
 
-TEST(Post, AWorkerThatOutlivesItsEngineReachesNoOther) {
+TEST(Post, WhatAWorkerPostsAfterTheEndOfItsEngineNeverRuns) {
   Log::Quiet(true);
-  std::atomic<bool> ended = false, ran = false;
+  std::atomic<bool> engineHasEnded = false, ran = false;
   std::thread worker;
   {
     const State engine;
     worker = StartWorker([&] {
-      while (!ended) std::this_thread::yield();
+      while (!engineHasEnded) std::this_thread::yield();
       Post([&] { ran = true; });
       Log::Info("a worker says goodbye to nobody");
     });
   }
-  ended = true;
+  engineHasEnded = true;
   worker.join();
-  RunPosted();
+  RunPosted();  // in another engine
   EXPECT_FALSE(ran);
 }
 

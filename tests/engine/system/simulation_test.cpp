@@ -13,7 +13,7 @@
 namespace Engine {
 namespace {
 
-TEST(Simulation, RepeatsWithItsSeedAndGoesOnFromTheLastOneInItsFolder) {
+TEST(Simulation, TimeGoesOnInTheSameFolderAndEqualSeedsGiveEqualDevices) {
   struct Run {
     std::int64_t began, ended;
     std::string id;
@@ -29,8 +29,8 @@ TEST(Simulation, RepeatsWithItsSeedAndGoesOnFromTheLastOneInItsFolder) {
   };
   const TemporaryFolder home, other;
   const Run first = run(home.Path(), "a", 1), second = run(home.Path(), "b", 1);
-  EXPECT_EQ(first.ended - first.began, 60'000);
-  EXPECT_EQ(second.began, first.ended);
+  EXPECT_EQ(first.ended - first.began, 60'000) << "10 s played, and 50 s in the background";
+  EXPECT_EQ(second.began, first.ended) << "the second run must begin when the first has ended";
   EXPECT_NE(second.id, first.id) << "two profiles must not have the same id";
   EXPECT_EQ(run(other.Path(), "a", 1).id, first.id);
   EXPECT_NE(run("", "a", 2).id, first.id);
@@ -47,13 +47,13 @@ TEST(Simulation, WritesAndSendsNothingAfterAKill) {
     TestWorld world({.home = home.Path()});
     App::OnPause().Add(Listen<&Saver::Paused>(&saver));
     const HttpRoute route("http://server", [&](auto&, auto) { ++saver.requests; });
-    Simulation::Kill(2);
+    Simulation::Kill(/*afterWrites=*/2);
     for (const char* text : {"1", "2", "3"}) Files::WriteKeepingOlderCopy(file, text);
     EXPECT_FALSE(Files::Delete(file));
     HttpRequest::Start({"http://server"});
   }
   EXPECT_EQ(saver.pauses + saver.requests, 0);
-  EXPECT_EQ(Files::Read(file), "2");
+  EXPECT_EQ(Files::Read(file), "2") << "the third write came after the kill";
   EXPECT_EQ(Files::Read(Files::OlderCopy(file)), "1");
   EXPECT_TRUE(Files::Write(file, "4")) << "a kill must not affect the next world";
 }

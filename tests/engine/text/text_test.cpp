@@ -36,8 +36,8 @@ class Texts : public testing::Test {
     world.Step();
     return root;
   }
-  /// Returns the left and right end of all that the canvas shows.
-  Vec2 Ends(SceneObject& root) {
+  /// Draws the canvas, and returns the left and right end of all that it shows.
+  Vec2 DrawAndGetEnds(SceneObject& root) {
     list.Begin(View::InPixels(1080, 1920), nullptr);
     root.Get<Canvas>()->Draw(list);
     list.Finish();
@@ -49,13 +49,15 @@ class Texts : public testing::Test {
   DrawList list;
 };
 
-TEST_F(Texts, BreakInLinesWhoseBlanksTakeNoWidth) {
+TEST_F(Texts, TypesetterBreaksLinesAndMeasuresThemWithoutTrailingBlanks) {
   const Asset<Font> font = Font::Standard();
   ASSERT_TRUE(font);
+  // The text size is 10 and every letter is half as wide, so a line of 4 letters has a width of 20.
+  // Exception: the letters of the pair AV are 1 closer together.
   struct {
     const char *name, *text;
-    float width;
-    std::vector<float> lines;
+    float maxWidth;  // 0: no limit
+    std::vector<float> lineWidths;
   } cases[] = {{"plain", "abcd", 0, {20}},
                {"trailing blanks", "ab  ", 0, {10}},
                {"line breaks in the text", "ab \ncd\n", 0, {10, 10, 0}},
@@ -64,62 +66,74 @@ TEST_F(Texts, BreakInLinesWhoseBlanksTakeNoWidth) {
                {"a long word", "aaaaaaaa b", 20, {40, 5}},
                {"after a hyphen", "aaa-bbb", 20, {20, 15}},
                {"a kerned pair", "AV", 0, {9}},
-               {"tags", "a<color=#ff0000>b</color> <sprite name=none> <b", 0, {120}}};
-  Typesetter set;
+               {"only known tags are left out", "a<color=#ff0000>b</color> <sprite name=none> <b", 0, {120}}};
+  Typesetter typesetter;
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    set.Set(c.text, {.font = font.Get(), .size = 10, .width = c.width, .rich = true});
-    ASSERT_EQ(set.Lines().size(), c.lines.size());
-    for (std::size_t i = 0; i < c.lines.size(); ++i) EXPECT_NEAR(set.Lines()[i].width, c.lines[i], 1e-3f);
+    typesetter.Set(c.text, {.font = font.Get(), .size = 10, .width = c.maxWidth, .rich = true});
+    ASSERT_EQ(typesetter.Lines().size(), c.lineWidths.size());
+    for (std::size_t i = 0; i < c.lineWidths.size(); ++i)
+      EXPECT_NEAR(typesetter.Lines()[i].width, c.lineWidths[i], 1e-3f);
   }
-  set.Set("aaa bbb cc", {.font = font.Get(), .size = 10, .width = 34.9f});
-  EXPECT_NEAR(set.Letters()[3].pen.x, 0, 1e-3f);
-  EXPECT_NEAR(set.Letters()[3].pen.y, -12, 1e-3f);
-  set.Set("<color=#ff0000>b</color>c", {.font = font.Get(), .rich = true});
-  EXPECT_EQ(set.Letters()[0].colour, Colour::Hex(0xff0000));
-  EXPECT_FALSE(set.Letters()[1].colour);
-  set.Set("<color=#ff0000>b", {.font = font.Get()});
-  EXPECT_EQ(set.Letters().size(), 16u) << "tags must be shown as plain text unless .rich is set";
-  set.Set("1\xff\xc3", {.font = font.Get(), .size = 10, .evenDigits = true});
-  EXPECT_NEAR(set.Width(), 15, 1e-3f) << "invalid UTF-8 must be shown as boxes";
+
+  // the pen of the fourth letter, the first b, is at the start of the second line
+  typesetter.Set("aaa bbb cc", {.font = font.Get(), .size = 10, .width = 34.9f});
+  EXPECT_NEAR(typesetter.Letters()[3].pen.x, 0, 1e-3f);
+  EXPECT_NEAR(typesetter.Letters()[3].pen.y, -12, 1e-3f);
+
+  typesetter.Set("<color=#ff0000>b</color>c", {.font = font.Get(), .rich = true});
+  EXPECT_EQ(typesetter.Letters()[0].colour, Colour::Hex(0xff0000));
+  EXPECT_FALSE(typesetter.Letters()[1].colour);
+  typesetter.Set("<color=#ff0000>b", {.font = font.Get()});
+  EXPECT_EQ(typesetter.Letters().size(), 16u) << "tags must be shown as plain text unless .rich is set";
+
+  typesetter.Set("1\xff\xc3", {.font = font.Get(), .size = 10, .evenDigits = true});
+  EXPECT_NEAR(typesetter.Width(), 15, 1e-3f) << "invalid UTF-8 must be shown as boxes";
 }
 
-TEST_F(Texts, StayInTheirRectangleAndInItsMiddle) {
+TEST_F(Texts, LabelsArrangeTheirTextInTheirRectangle) {
+  // Letters are half as wide as the text size, so "abcd" has a width of 80. The canvas has its middle at 540.
   SceneObject& page = Put("Page at=fill +Canvas\n  Label size=400,100 +Text text=abcd size=40");
   Text& label = *page.Find("Label")->Get<Text>();
-  EXPECT_EQ(Ends(page), Vec2(500, 580));
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(500, 580));
   label.Set("abcd   ");
-  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "trailing blanks must not move the text";
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(500, 580)) << "trailing blanks must not move the text";
+
+  // A long text shrinks until it fits into the rectangle, from 340 to 740.
   label.Set("abcdabcdabcdabcdabcdabcdabcdabcd");
-  const Vec2 ends = Ends(page);
+  const Vec2 ends = DrawAndGetEnds(page);
   EXPECT_GE(ends.x, 340);
   EXPECT_LE(ends.y, 740);
   EXPECT_GE(ends.y - ends.x, 380);
-  // Centred text leaves no last word alone; left-aligned lines fill up.
+
+  // Lines of centred text get similar lengths (9 and 7 letters), but left-aligned ones fill up (14 and 2).
   const std::string words =
       "Page at=fill +Canvas\n  Label size=400,200 +Text text=\"aaaa aaaa aaaa aa\" size=50";
-  EXPECT_EQ(Ends(Put(words.c_str())), Vec2(427.5f, 652.5f));
-  EXPECT_EQ(Ends(Put((words + " align=left").c_str())), Vec2(340, 690));
+  EXPECT_EQ(DrawAndGetEnds(Put(words.c_str())), Vec2(427.5f, 652.5f));
+  EXPECT_EQ(DrawAndGetEnds(Put((words + " align=left").c_str())), Vec2(340, 690));
+
   // Without a size, a label is as wide as its text, so that a row can put it beside others.
   SceneObject& row =
       Put("Page at=fill +Canvas\n  Price size=0,80 +Row spacing=10\n    Icon size=50,50\n    Label +Text "
           "size=40 text=123");
-  EXPECT_NEAR(Rect::Of(*row.Find("Price"))->Width(), 60 + 52, 0.01f);
+  EXPECT_NEAR(Rect::Of(*row.Find("Price"))->Width(), 60 + 52, 0.01f)
+      << "icon, spacing and digits, of which the 1 is narrower";
   row.Find("Price/Label")->Get<Text>()->Set("222222");
   EXPECT_NEAR(Rect::Of(*row.Find("Price"))->Width(), 60 + 120, 0.01f);
 }
 
-TEST_F(Texts, LabelsSideBySideShrinkTogether) {
+TEST_F(Texts, LabelsThatNameEachOtherInSameSizeAsShrinkTogether) {
   SceneObject& page = Put(R"(Page at=fill +Canvas
   Wide size=400,100 +Text text=abcd size=40 wrap=no sameSizeAs=/Narrow
   Narrow size=40,100 +Text text=ab size=40 wrap=no sameSizeAs=/Wide
 )");
   Text& narrow = *page.Find("Narrow")->Get<Text>();
-  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "labels that fit must keep their size";
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(500, 580)) << "labels that fit must keep their size";
   narrow.Set("abcd");
-  EXPECT_NEAR(Ends(page).x, 520, 1);
+  EXPECT_NEAR(DrawAndGetEnds(page).x, 520, 1)
+      << "both must shrink to half their size, so that the narrow one fits";
   narrow.Object().SetActive(false);
-  EXPECT_EQ(Ends(page), Vec2(500, 580)) << "an inactive label must not shrink the other one";
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(500, 580)) << "an inactive label must not shrink the other one";
 }
 
 TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {
@@ -129,7 +143,7 @@ TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {
   auto frame = [&](int i) {
     std::snprintf(digits, sizeof digits, "%d / 1200", 1000 + i);
     score.Set(digits);
-    Ends(page);
+    DrawAndGetEnds(page);
   };
   frame(0);
   const auto before = Memory::Allocations();
@@ -137,20 +151,20 @@ TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {
   EXPECT_EQ(Memory::Allocations(), before);
 }
 
-TEST_F(Texts, ALanguageSwitchReachesEveryLabelInTheNextPicture) {
+TEST_F(Texts, SwitchingTheLanguageChangesTermsAndLabels) {
   Terms::Import(
       "Key,English,German\r\nMisc/Cancel,Cancel,Abbrechen\r\n\"Rate Us/Text\",\"a, "
       "\"\"b\"\"\nc\",\r\nMisc/Ok,Ok,Gut");
-  EXPECT_TRUE(Terms::SetLanguage("English", "en", false));
+  EXPECT_TRUE(Terms::SetLanguage("English", "en", /*remember=*/false));
   EXPECT_EQ(Terms::Get("Rate Us/Text"), "a, \"b\"\nc");
   EXPECT_EQ(Terms::Get("Misc/None"), "");
   SceneObject& page = Put("Page at=fill +Canvas\n  Label size=900,100 +Text key=Misc/Cancel size=40");
   const Text& label = *page.Find("Label")->Get<Text>();
-  EXPECT_EQ(Ends(page), Vec2(480, 600));
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(480, 600));
   EXPECT_FALSE(Terms::HasStoredChoice());
   EXPECT_TRUE(Terms::SetLanguage("German", "de"));
   EXPECT_TRUE(Terms::HasStoredChoice());
-  EXPECT_EQ(Ends(page), Vec2(450, 630));
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(450, 630));
   EXPECT_EQ(label.Value(), "Abbrechen");
   EXPECT_EQ(Terms::Get("Rate Us/Text"), "") << "a missing translation must be empty";
   EXPECT_FALSE(Terms::SetLanguage("Klingon", "tlh"));

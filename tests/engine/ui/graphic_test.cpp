@@ -23,15 +23,16 @@ struct Stamp : Graphic {
 };
 ENGINE_REGISTER(Stamp);
 
-TEST(Graphic, KeepsWhatItWasBuiltWith) {
+TEST(Graphic, KeepsItsTextureLoadedAndIsRebuiltOnlyAfterAChange) {
   TestWorld world;
   const OffscreenGraphics graphics(50, 50);
   world.Place("Eye +Camera");
   auto& stamp = *world.Place("Screen at=fill +Canvas\n  Stamp at=fill +Stamp\n").Child("Stamp")->Get<Stamp>();
   world.Step();
   EXPECT_EQ(stamp.built, 1);
-  ASSERT_TRUE(stamp.page);
-  EXPECT_EQ(Graphics::ReadScreen().At(25, 25), Rgba{});
+  ASSERT_TRUE(stamp.page) << "the graphic must keep the texture that Build() has used";
+  const Rgba white;
+  EXPECT_EQ(Graphics::ReadScreen().At(25, 25), white);
   stamp.SetMaterial(MakeAsset<Material>(Shader::Find("line")));
   world.Step();
   EXPECT_EQ(stamp.built, 2) << "a new material must rebuild the graphic";

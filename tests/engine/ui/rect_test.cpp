@@ -17,7 +17,7 @@ namespace {
 SceneObject& Put(const char* text) { return World::Current().Place(BuildTemplate({"test.tree", text})); }
 
 /// Returns the object's box in canvas units, from the lower left corner of the canvas.
-Box Seen(SceneObject& root, std::string_view path) {
+Box BoxOnCanvas(SceneObject& root, std::string_view path) {
   SceneObject* object = root.Find(path);
   if (!object) throw std::logic_error("no object " + std::string(path));
   Canvas& canvas = *root.Get<Canvas>();
@@ -32,15 +32,17 @@ Box Seen(SceneObject& root, std::string_view path) {
   return {a.x, a.y, b.x - a.x, b.y - a.y};
 }
 
-std::string Written(const Box& b) {
+std::string ToText(const Box& b) {
   std::string text;
   for (const float part : {b.left, b.bottom, b.width, b.height})
     text += std::to_string(std::lround(part)) + ' ';
   return text;
 }
-#define EXPECT_BOX(path, ...) EXPECT_EQ(Written(Seen(shop, path)), Written(Box{__VA_ARGS__})) << path
+/// Compares the left, bottom, width and height of an object below `root`, in canvas units.
+#define EXPECT_BOX(root, path, ...) \
+  EXPECT_EQ(ToText(BoxOnCanvas(root, path)), ToText(Box{__VA_ARGS__})) << path
 
-constexpr const char* screen = R"(Shop at=fill +Canvas
+constexpr const char* shopLayout = R"(Shop at=fill +Canvas
   Headline at=top pos=0,-60 size=680,80
   List inset=0,200,0,180
     Half at=left size=400,fill
@@ -49,37 +51,39 @@ constexpr const char* screen = R"(Shop at=fill +Canvas
       Cross size=50,50
 )";
 
-TEST(Rect, FitsEveryScreenAndNothingIsCutOff) {
-  SceneObject& shop = Put(screen);
+TEST(Rect, TheLayoutFitsScreensOfAllSizes) {
+  SceneObject& shop = Put(shopLayout);
+  // A canvas is at least 1080 wide and 1920 high, and larger in one direction on screens of another shape.
   struct {
     int width, height;
-    Vec2 size;
+    Vec2 canvasSize;
   } screens[] = {{1080, 1920, {1080, 1920}}, {720, 1560, {1080, 2340}}, {1536, 2048, {1440, 1920}}};
   for (auto& s : screens) {
     SCOPED_TRACE(std::to_string(s.width) + " x " + std::to_string(s.height));
     Screen::SetSize(s.width, s.height);
-    const float w = s.size.x, h = s.size.y;
-    EXPECT_BOX(".", 0, 0, w, h);
-    EXPECT_BOX("Headline", w / 2 - 340, h - 140, 680, 80);
-    EXPECT_BOX("List", 0, 180, w, h - 380);
-    EXPECT_BOX("List/Half", 0, 180, 400, h - 380);
-    EXPECT_BOX("Bar", 0, 0, w, 160);
-    EXPECT_BOX("Bar/Close", w - 120, 40, 100, 100);
-    EXPECT_BOX("Bar/Close/Cross", w - 95, 65, 50, 50);
+    const float w = s.canvasSize.x, h = s.canvasSize.y;
+    EXPECT_BOX(shop, ".", 0, 0, w, h);
+    EXPECT_BOX(shop, "Headline", w / 2 - 340, h - 140, 680, 80);  // in the middle, 60 below the top
+    EXPECT_BOX(shop, "List", 0, 180, w, h - 380);             // all but 180 at the bottom and 200 at the top
+    EXPECT_BOX(shop, "List/Half", 0, 180, 400, h - 380);      // at the left of the list
+    EXPECT_BOX(shop, "Bar", 0, 0, w, 160);                    // the whole width at the bottom
+    EXPECT_BOX(shop, "Bar/Close", w - 120, 40, 100, 100);     // 20 from the upper right corner of the bar
+    EXPECT_BOX(shop, "Bar/Close/Cross", w - 95, 65, 50, 50);  // in the middle of Close
   }
 }
 
-TEST(Rect, StandsBeforeItsCameraWhereverThatGoes) {
+TEST(Rect, ACanvasStaysInFrontOfItsCameraWhereverThatLooks) {
   SceneObject& eye = World::Current().Make("Eye");
   Camera& camera = eye.Add<Camera>();
-  SceneObject& shop = Put(screen);
+  SceneObject& shop = Put(shopLayout);
   shop.Get<Canvas>()->SetCamera(&camera);
-  for (const float fieldOfView : {0.f, 60.f}) {
+  for (const float fieldOfView : {0.f, 60.f}) {  // 0: without perspective
     camera.SetFieldOfView(fieldOfView);
     eye.GetTransform().SetPosition({3, 4, fieldOfView});
     eye.GetTransform().SetAngles({20, 200, fieldOfView});
-    EXPECT_BOX("Bar/Close", 960, 40, 100, 100);
-    EXPECT_NEAR(camera.WorldToScreen(shop.GetTransform().Position()).z, 10, 1e-3);
+    EXPECT_BOX(shop, "Bar/Close", 960, 40, 100, 100);  // as without a camera
+    EXPECT_NEAR(camera.WorldToScreen(shop.GetTransform().Position()).z, 10, 1e-3)
+        << "a canvas must be 10 in front of its camera unless content says otherwise";
     EXPECT_TRUE(Rect::Of(*shop.Find("Bar/Close"))->Contains({1010, 90}, &camera));
     EXPECT_FALSE(Rect::Of(*shop.Find("Bar/Close"))->Contains({950, 90}, &camera));
     for (const Vec2 edge : {Vec2(0, 500), Vec2(1080, 500), Vec2(500, 0), Vec2(500, 1920)})
@@ -87,58 +91,64 @@ TEST(Rect, StandsBeforeItsCameraWhereverThatGoes) {
   }
 }
 
-TEST(Rect, AnswersAtOnceWhateverCodeDoesToIt) {
-  SceneObject& shop = Put(screen);
+TEST(Rect, ChangesByCodeMoveARectAndItsChildrenAtOnce) {
+  SceneObject& shop = Put(shopLayout);
   SceneObject& close = *shop.Find("Bar/Close");
   Rect& rect = *Rect::Of(close);
-  // Changing anchors or pivot changes neither anchored position nor size difference.
+  // Close is at -20,-20 from the upper right corner of the bar, with its own upper right corner. Changing
+  // anchors or pivot keeps that anchored position, and the size, so the box moves.
   rect.SetAnchors({0, 0}, {0, 0});
   EXPECT_EQ(rect.AnchoredPosition(), Vec2(-20, -20));
-  EXPECT_BOX("Bar/Close", -120, -120, 100, 100);
+  EXPECT_BOX(shop, "Bar/Close", -120, -120, 100, 100);
   rect.SetPivot({0, 0});
-  EXPECT_BOX("Bar/Close", -20, -20, 100, 100);
+  EXPECT_BOX(shop, "Bar/Close", -20, -20, 100, 100);
   rect.SetAnchors({0, 0}, {0.5f, 1});  // a progress bar
   rect.SetOffsets({0, 0}, {0, 0});
-  EXPECT_BOX("Bar/Close", 0, 0, 540, 160);
+  EXPECT_BOX(shop, "Bar/Close", 0, 0, 540, 160);
   rect.SetSize({100, 100});
-  EXPECT_BOX("Bar/Close", 0, 0, 100, 100);
+  EXPECT_BOX(shop, "Bar/Close", 0, 0, 100, 100);
   rect.SetAnchoredPosition({7, 8});
-  EXPECT_BOX("Bar/Close/Cross", 32, 33, 50, 50);
+  EXPECT_BOX(shop, "Bar/Close/Cross", 32, 33, 50, 50);
   Rect& bar = *Rect::Of(*shop.Find("Bar"));
   bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // moves Cross, too, though nobody asks for the bar's box
-  EXPECT_BOX("Bar/Close/Cross", 32, 993, 50, 50);
+  EXPECT_BOX(shop, "Bar/Close/Cross", 32, 993, 50, 50);
   bar.SetAnchors({0, 0}, {1, 0});
+
   // World positions are screen pixels here.
   close.GetTransform().SetPosition({300, 400, 0});
-  EXPECT_BOX("Bar/Close", 300, 400, 100, 100);
+  EXPECT_BOX(shop, "Bar/Close", 300, 400, 100, 100);
   EXPECT_NEAR(rect.AnchoredPosition().x, 300, 0.01f);
   rect.SetAnchors({0, 0}, {0, 0});
   rect.SetSize({100, 100});
   close.GetTransform().SetPosition({300, 400, 0});
-  close.SetParent(shop.Find("List"));
-  EXPECT_BOX("List/Close", 300, 400, 100, 100);
+  close.SetParent(shop.Find("List"));  // keeps the place on the screen
+  EXPECT_BOX(shop, "List/Close", 300, 400, 100, 100);
   close.GetTransform().SetLocalScale(2);
-  EXPECT_BOX("List/Close/Cross", 350, 450, 100, 100);
+  EXPECT_BOX(shop, "List/Close/Cross", 350, 450, 100, 100);
 }
 
-TEST(Rect, CopiesAndTemplatesKeepWhatContentAndCodeSaid) {
-  const auto built = BuildTemplate({"test.tree", screen});
+TEST(Rect, CopiesKeepTheLayoutOfTheirOriginal) {
+  // The layout has a Headline at the top, and a bar with the button Close, which shows a Cross.
+  const auto built = BuildTemplate({"test.tree", shopLayout});
   SceneObject& original = *built;
   EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Size(), Vec2(680, 80))
       << "Size() must also work in a template";
   EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Object().Layer(), Layers::Number("UI"));
-  Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});
+
+  Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});  // now relative to the lower left corner
   SceneObject& shop = Instantiate(original);
-  EXPECT_BOX("Headline", -340, -140, 680, 80);
-  EXPECT_BOX("Bar/Close/Cross", 985, 65, 50, 50);
+  EXPECT_BOX(shop, "Headline", -340, -140, 680, 80);     // its upper edge has its middle at 0,-60
+  EXPECT_BOX(shop, "Bar/Close/Cross", 985, 65, 50, 50);  // as in the original
+
   SceneObject& star =
       Instantiate(*shop.Find("Bar/Close"), {.parent = shop.Find("List"), .position = Vec3(300, 400, 0)});
   EXPECT_EQ(star.GetTransform().Position(), Vec3(300, 400, 0));
-  SceneObject& plain = World::Current().Make("Plain", shop.Find("List"));
-  EXPECT_EQ(Rect::Of(Instantiate(star, {.parent = &plain}))->GetCanvas(), shop.Get<Canvas>());
+  SceneObject& withoutRect = World::Current().Make("Plain", shop.Find("List"));
+  EXPECT_EQ(Rect::Of(Instantiate(star, {.parent = &withoutRect}))->GetCanvas(), shop.Get<Canvas>())
+      << "a rect must find its canvas past a parent without a rect";
 }
 
-TEST(Arrangement, RowsColumnsAndGridsPlaceTheirChildrenAndGrow) {
+TEST(Arrangement, RowsColumnsAndGridsPlaceTheirChildrenAndGrowWithThem) {
   SceneObject& shop = Put(R"(Shop at=fill +Canvas
   Content at=top size=1000,0 +Grid cell=320,400 spacing=20,20
     Back at=fill
@@ -154,25 +164,29 @@ TEST(Arrangement, RowsColumnsAndGridsPlaceTheirChildrenAndGrow) {
     One size=100,100
     Two size=300,50 at=left
 )");
-  EXPECT_BOX("Content", 40, 1100, 1000, 820);
-  EXPECT_BOX("Content/Back", 40, 1100, 1000, 820);
-  EXPECT_BOX("Content/A", 40, 1520, 320, 400);
-  EXPECT_BOX("Content/C", 720, 1520, 320, 400);
-  EXPECT_BOX("Content/D", 40, 1100, 320, 400);
-  EXPECT_BOX("Tabs/One", 380, 40, 100, 100);
-  EXPECT_BOX("Tabs/Two", 500, 0, 200, 180);
-  EXPECT_BOX("Menu", 0, 880, 300, 160);
-  EXPECT_BOX("Menu/One", 100, 940, 100, 100);
-  EXPECT_BOX("Menu/Two", 0, 880, 300, 50);
+  // A grid of 1000 has room for three columns of 320, so D begins a second row. Back isn't placed in a cell.
+  EXPECT_BOX(shop, "Content", 40, 1100, 1000, 820);
+  EXPECT_BOX(shop, "Content/Back", 40, 1100, 1000, 820);
+  EXPECT_BOX(shop, "Content/A", 40, 1520, 320, 400);
+  EXPECT_BOX(shop, "Content/C", 720, 1520, 320, 400);
+  EXPECT_BOX(shop, "Content/D", 40, 1100, 320, 400);
+  // A row puts its active children side by side, in its middle.
+  EXPECT_BOX(shop, "Tabs/One", 380, 40, 100, 100);
+  EXPECT_BOX(shop, "Tabs/Two", 500, 0, 200, 180);
+  // A column without a size becomes as wide as its widest child, and as high as all of them.
+  EXPECT_BOX(shop, "Menu", 0, 880, 300, 160);
+  EXPECT_BOX(shop, "Menu/One", 100, 940, 100, 100);
+  EXPECT_BOX(shop, "Menu/Two", 0, 880, 300, 50);
 
-  shop.Find("Content")->Get<Grid>()->SetCell({490, 100});
-  EXPECT_BOX("Content/D", 550, 1700, 490, 100);
-  Destroy(shop.Find("Content/A"));
-  EXPECT_BOX("Content/B", 40, 1820, 490, 100);
-  shop.Find("Content/B")->BringToFront();
-  EXPECT_BOX("Content/B", 40, 1700, 490, 100);
-  shop.Find("Tabs/Off")->SetActive(true);
-  EXPECT_BOX("Tabs/One", -80, 40, 100, 100);
+  // changes by code
+  shop.Find("Content")->Get<Grid>()->SetCell({490, 100});  // two columns
+  EXPECT_BOX(shop, "Content/D", 550, 1700, 490, 100);
+  Destroy(shop.Find("Content/A"));  // B moves up to the first place
+  EXPECT_BOX(shop, "Content/B", 40, 1820, 490, 100);
+  shop.Find("Content/B")->BringToFront();  // which also makes it the last in the grid
+  EXPECT_BOX(shop, "Content/B", 40, 1700, 490, 100);
+  shop.Find("Tabs/Off")->SetActive(true);  // makes the row wider than the screen
+  EXPECT_BOX(shop, "Tabs/One", -80, 40, 100, 100);
 }
 
 TEST(Rect, ReportsMistakesWithTheirLine) {
@@ -192,8 +206,8 @@ TEST(Rect, ReportsMistakesWithTheirLine) {
   }
 }
 
-TEST(Rect, ReadingAllocatesNothing) {
-  SceneObject& shop = Put(screen);
+TEST(Rect, MovingARectAndReadingItsPositionAllocatesNothing) {
+  SceneObject& shop = Put(shopLayout);
   SceneObject& cross = *shop.Find("Bar/Close/Cross");
   cross.GetTransform().Position();
   const auto before = Memory::Allocations();

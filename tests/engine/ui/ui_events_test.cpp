@@ -44,148 +44,163 @@ class Fingers : public testing::Test {
     Input::Take({Kind::TouchUp, 0, to});
     Step();
   }
+  /// Returns the names of all objects that a tap at this place would hit, the topmost first.
   std::string HitsAt(Vec2 at) {
     std::vector<UIHit> hits;
     UIEvents::HitsAt(at, hits);
     std::string names;
-    for (auto& hit : hits) names += hit.object->Name() + ' ';
+    for (auto& hit : hits) names += (names.empty() ? "" : ", ") + hit.object->Name();
     return names;
   }
+  const Vec2 middle{540, 960};  // of the screen, which is 1080 x 1920, with 0,0 in the lower left corner
   TestWorld world;
 };
 
-struct Clicks : Behaviour {
-  static void Describe(Description<Clicks>& d) {
+/// Has operations for the events of controls. Each logs what it was called with.
+struct EventLog : Behaviour {
+  static void Describe(Description<EventLog>& d) {
     d.Base<Behaviour>()
-        .Operations<&Clicks::Add, &Clicks::Say, &Clicks::Flag, &Clicks::Number, &Clicks::Whole>();
+        .Operations<&EventLog::LogName, &EventLog::LogText, &EventLog::LogSwitch, &EventLog::LogPercent,
+                    &EventLog::LogIndex>();
   }
-  std::string said;
-  void Flag(bool on) { said += on ? "on " : "off "; }
-  void Number(float part) { said += std::to_string(std::lround(part * 100)) + "% "; }
-  void Whole(int number) { said += '#' + std::to_string(number) + ' '; }
-  void Add() { said += Object().Name() + ' '; }
-  void Say(std::string what) { said += what + ' '; }
-};
-ENGINE_REGISTER(Clicks);
+  void LogText(std::string what) { text += (text.empty() ? "" : ", ") + what; }
+  void LogName() { LogText(Object().Name()); }
+  void LogSwitch(bool on) { LogText(on ? "on" : "off"); }
+  void LogPercent(float fraction) { LogText(std::to_string(std::lround(fraction * 100)) + '%'); }
+  void LogIndex(int index) { LogText('#' + std::to_string(index)); }
+  /// Returns what was logged since the last call of Take().
+  std::string Take() { return std::exchange(text, {}); }
 
-TEST_F(Fingers, HitTheTopmostControl) {
+ private:
+  std::string text;
+};
+ENGINE_REGISTER(EventLog);
+
+TEST_F(Fingers, TapsHitTheTopmostControl) {
   SceneObject& below = Put(R"(Below at=fill +Canvas +HitTest +Image
-  Deep size=400,400 +Button OnClick=.:Add +Clicks
+  Deep size=400,400 +Button OnClick=.:LogName +EventLog
 )");
   SceneObject& above = Put(R"(Above at=fill +Canvas order=5 +HitTest
   Panel size=600,600 +Image
-    Ok size=200,200 +Image +Button OnClick=.:Add +Clicks
+    Ok size=200,200 +Image +Button OnClick=.:LogName +EventLog
       Label size=500,50 +Image
         Word at=fill +Text text=Ok
     Help size=100,100 pos=220,220 +Image
     Free size=100,100 pos=-220,220 +Image hits=no
 )");
-  auto said = [](SceneObject& o) { return std::exchange(o.FindInSubtree<Clicks>()->said, {}); };
-  EXPECT_EQ(HitsAt({540, 960}), "Ok Panel Deep Below ")
+  EventLog &aboveClicks = *above.FindInSubtree<EventLog>(), &belowClicks = *below.FindInSubtree<EventLog>();
+  EXPECT_EQ(HitsAt(middle), "Ok, Panel, Deep, Below")
       << "a tap on a button's label must hit the button first";
-  EXPECT_EQ(HitsAt({760, 1180}), "Help Panel Below ");
-  EXPECT_EQ(HitsAt({320, 1180}), "Panel Below ");
-  EXPECT_EQ(HitsAt({1070, 1900}), "Below ");
-  Tap({540, 960});
-  EXPECT_EQ(said(above), "Ok ");
+  EXPECT_EQ(HitsAt({760, 1180}), "Help, Panel, Below");
+  EXPECT_EQ(HitsAt({320, 1180}), "Panel, Below");
+  EXPECT_EQ(HitsAt({1070, 1900}), "Below");
+  Tap(middle);
+  EXPECT_EQ(aboveClicks.Take(), "Ok");
   Tap({380, 960});
-  EXPECT_EQ(said(above) + said(below), "") << "the panel must block taps on what lies below";
+  EXPECT_EQ(aboveClicks.Take() + belowClicks.Take(), "") << "the panel must block taps on what lies below";
 
   UIEvents::SetEnabled(false);
-  Tap({540, 960});
-  EXPECT_EQ(said(above), "");
-  EXPECT_EQ(HitsAt({540, 960}), "Ok Panel Deep Below ");
+  Tap(middle);
+  EXPECT_EQ(aboveClicks.Take(), "") << "taps must do nothing while UI events are disabled";
+  EXPECT_EQ(HitsAt(middle), "Ok, Panel, Deep, Below");
   UIEvents::SetEnabled(true);
 
+  // A finger presses Ok. Before it is lifted, events are disabled, as when a window closes.
   SceneObject& panel = *above.Find("Panel");
   UIEvents::SetModal(&panel);
-  Input::Take({Kind::TouchDown, 0, {540, 960}});
+  Input::Take({Kind::TouchDown, 0, middle});
   Step();
   UIEvents::SetEnabled(false);
   UIEvents::SetModal(nullptr);
-  Input::Take({Kind::TouchUp, 0, {540, 960}});
+  Input::Take({Kind::TouchUp, 0, middle});
   Step();
   UIEvents::SetEnabled(true);
-  Tap({540, 960});
-  EXPECT_EQ(said(above), "Ok ") << "a press in a closed window must not become a click";
+  Tap(middle);
+  EXPECT_EQ(aboveClicks.Take(), "Ok") << "a press in a closed window must not become a click";
 
+  // The upper screen is no longer hit, so the lower one appears to the finger.
   above.Get<HitTest>()->SetEnabled(false);
-  EXPECT_EQ(HitsAt({540, 960}), "Deep Below ");
+  EXPECT_EQ(HitsAt(middle), "Deep, Below");
   Clock::Skip(1);  // a slow frame, as when a screen opens
-  Tap({540, 960});
-  EXPECT_EQ(said(above) + said(below), "")
+  Tap(middle);
+  EXPECT_EQ(aboveClicks.Take() + belowClicks.Take(), "")
       << "the second tap of a double tap must not hit what has just appeared";
   Step(20);
-  Tap({540, 960});
-  EXPECT_EQ(said(above) + said(below), "Deep ");
+  Tap(middle);
+  EXPECT_EQ(aboveClicks.Take() + belowClicks.Take(), "Deep");
+
+  // other ways to change what is hit first
   above.Get<HitTest>()->SetEnabled(true);
   above.Find("Panel")->Add<CanvasGroup>().SetTakesHits(false);
-  EXPECT_EQ(HitsAt({540, 960}), "Deep Below ");
+  EXPECT_EQ(HitsAt(middle), "Deep, Below");
   above.Get<Canvas>()->SetOrder(-1);
   Destroy(above.Find("Panel")->Get<CanvasGroup>());
-  EXPECT_EQ(HitsAt({540, 960}), "Deep Below Ok Panel ");
+  EXPECT_EQ(HitsAt(middle), "Deep, Below, Ok, Panel");
 }
 
-TEST_F(Fingers, PressedControlsShowItAndForgiveASlip) {
+TEST_F(Fingers, AButtonIsPressedWhileTouchedAndClicksWhenReleased) {
   SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest
-  Ok size=200,200 +Image +Button OnClick=[.:Say(bound) .:Add] +Clicks
+  Ok size=200,200 +Image +Button OnClick=[.:LogText(bound) .:LogName] +EventLog
 )");
   auto& ok = *page.Find("Ok")->Get<Button>();
-  auto& clicks = *page.Find("Ok")->Get<Clicks>();
+  auto& clicks = *page.Find("Ok")->Get<EventLog>();
   using State = Control::State;
-  ok.OnClick.Add(Listen<&Clicks::Add>(&clicks));
-  Input::Take({Kind::TouchDown, 0, {540, 960}});
+  ok.OnClick.Add(Listen<&EventLog::LogName>(&clicks));
+  Input::Take({Kind::TouchDown, 0, middle});
   Step();
   EXPECT_EQ(ok.GetState(), State::Pressed);
   Input::Take({Kind::TouchMove, 0, {800, 960}});
   Step();
-  EXPECT_EQ(ok.GetState(), State::Normal);
+  EXPECT_EQ(ok.GetState(), State::Normal) << "the finger has left the button";
   Input::Take({Kind::TouchMove, 0, {560, 960}});
   Step();
   EXPECT_EQ(ok.GetState(), State::Pressed);
   Input::Take({Kind::TouchUp, 0, {560, 960}});
   Step();
   EXPECT_EQ(ok.GetState(), State::Normal);
-  EXPECT_EQ(std::exchange(clicks.said, {}), "bound Ok Ok ");
+  EXPECT_EQ(clicks.Take(), "bound, Ok, Ok")
+      << "two listeners are bound in the content, and one was added by code";
+
   ok.OnClick.RemoveAll();
   ok.Click();
-  EXPECT_EQ(std::exchange(clicks.said, {}), "bound Ok ")
-      << "RemoveAll must keep the listeners that content has bound";
+  EXPECT_EQ(clicks.Take(), "bound, Ok") << "RemoveAll must keep the listeners that content has bound";
   ok.SetInteractable(false);
   EXPECT_EQ(ok.GetState(), State::Disabled);
-  Tap({540, 960});
+  Tap(middle);
   ok.Click();
-  EXPECT_EQ(clicks.said, "");
+  EXPECT_EQ(clicks.Take(), "") << "a disabled button must not click";
 }
 
-TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
+TEST_F(Fingers, DragsScrollAListUpAndDownAndTurnPagesSideways) {
   SceneObject& shop = Put(R"(Shop at=fill +Canvas +HitTest
   Pages at=fill +PageView content=All
     All at=fill
       One at=fill +ScrollView content=List
         List at=top size=fill,0 +Column
-          A size=fill,1500 +Button OnClick=.:Add +Clicks
+          A size=fill,1500 +Button OnClick=.:LogName +EventLog
           B size=fill,1500
       Two at=fill
 )");
   auto& pages = *shop.Find("Pages")->Get<PageView>();
   auto& list = *shop.Find("Pages/All/One")->Get<ScrollView>();
-  EXPECT_EQ(list.VerticalPosition(), 1);
-  Drag({540, 900}, {540, 1440});
+  EXPECT_EQ(list.VerticalPosition(), 1) << "a list must begin at its top";
+  Drag({540, 900}, {540, 1440});  // by half of the 1080 that the list is longer than the screen
   EXPECT_NEAR(list.VerticalPosition(), 0.5f, 0.03f);
   EXPECT_EQ(pages.Page(), 0);
   Drag({800, 900}, {300, 940});
   EXPECT_EQ(pages.Page(), 1);
-  EXPECT_EQ(shop.FindInSubtree<Clicks>()->said, "") << "a drag must not click";
+  EXPECT_EQ(shop.FindInSubtree<EventLog>()->Take(), "") << "a drag must not click";
   Step(60);
   EXPECT_NEAR(shop.Find("Pages/All/Two")->GetTransform().Position().x, 540, 0.5f);
   Drag({800, 900}, {300, 940});
   EXPECT_EQ(pages.Page(), 1) << "a swipe must not go past the last page";
+
+  // at the lower end of the list, the end of A is still at the top of the screen
   list.SetVerticalPosition(0);
   pages.Jump(0);
   EXPECT_NEAR(shop.Find("Pages/All/One/List/B")->GetTransform().Position().y, 750, 0.5f);
   Tap({540, 1700});
-  EXPECT_EQ(shop.FindInSubtree<Clicks>()->said, "A ");
+  EXPECT_EQ(shop.FindInSubtree<EventLog>()->Take(), "A");
   EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing may be hit outside the scroll view";
 
   SceneObject& dialog = Put("Dialog at=fill +Canvas order=5 +HitTest +Image +Button");
@@ -195,88 +210,91 @@ TEST_F(Fingers, ASidewaysDragOverAListTurnsThePage) {
   EXPECT_GT(list.VerticalPosition(), 0.1f) << "a drag right after a tap must not count as a double tap";
 }
 
-TEST_F(Fingers, TheWheelMovesOnlyAListThatIsLongerThanItsWindow) {
+TEST_F(Fingers, TheMouseWheelMovesOnlyListsThatAreLongerThanTheirWindow) {
   SceneObject& page = Put(R"(Page at=fill +Canvas
   Long at=top size=500,500 +ScrollView content=All
     All at=top size=500,2000
   Short at=bottom size=500,500 +ScrollView content=All
     All at=top size=500,400
 )");
-  for (const Vec2 at : {Vec2(540, 1700), Vec2(540, 250)}) {
+  const Vec2 onLong(540, 1700), onShort(540, 250);
+  for (const Vec2 at : {onLong, onShort}) {
     Input::Take({Kind::MouseMove, 0, at});
     Input::Take({Kind::Wheel, 0, {0, -1}});
     Step();
   }
-  EXPECT_LT(page.Find("Long")->Get<ScrollView>()->VerticalPosition(), 1);
+  EXPECT_LT(page.Find("Long")->Get<ScrollView>()->VerticalPosition(), 1)
+      << "the long list must have left its top";
   EXPECT_EQ(Rect::Of(*page.Find("Short/All"))->AnchoredPosition(), Vec2(0));
 }
 
-TEST_F(Fingers, ValuesTellOfChangesOnce) {
-  SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest +Clicks
-  Music at=top size=200,100 +Toggle OnChange=..:Flag
-  Volume size=400,100 +Slider OnChange=..:Number fill=Fill
+TEST_F(Fingers, TogglesSlidersAndDropdownsReportEachChangeOnce) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest +EventLog
+  Music at=top size=200,100 +Toggle OnChange=..:LogSwitch
+  Volume size=400,100 +Slider OnChange=..:LogPercent fill=Fill
     Fill at=fill
-  Language at=bottom size=400,100 +Dropdown list=List item=List/Items/Item caption=Caption OnChange=..:Whole
+  Language at=bottom size=400,100 +Dropdown list=List item=List/Items/Item caption=Caption OnChange=..:LogIndex
     Caption +Text
     List off at=bottom size=400,600 +Canvas sortsItself=yes
       Items at=bottom size=400,0 +Column
         Item size=400,100 +Toggle
           Name +Text
 )");
-  auto said = [&page] { return std::exchange(page.Get<Clicks>()->said, {}); };
+  auto& log = *page.Get<EventLog>();
   auto& music = *page.Find("Music")->Get<Toggle>();
-  Tap({540, 1870});
+  Tap({540, 1870});  // on Music
   music.Set(true);
-  EXPECT_EQ(said(), "on ") << "Set must report a change only if the value differs";
+  EXPECT_EQ(log.Take(), "on") << "Set must report a change only if the value differs";
   music.Set(false);
-  EXPECT_EQ(said(), "off ") << "a change made by code must be reported, too";
+  EXPECT_EQ(log.Take(), "off") << "a change made by code must be reported, too";
   music.SetSilently(true);
-  EXPECT_EQ(said(), "");
+  EXPECT_EQ(log.Take(), "") << "SetSilently must not report a change";
 
   auto& volume = *page.Find("Volume")->Get<Slider>();
-  Tap({440, 960});
-  EXPECT_EQ(said(), "25% ");
+  Tap({440, 960});  // the slider reaches from 340 to 740
+  EXPECT_EQ(log.Take(), "25%");
   EXPECT_NEAR(Rect::Of(*page.Find("Volume/Fill"))->Width(), 100, 0.1f);
-  volume.Set(7);
-  EXPECT_EQ(said(), "100% ");
+  volume.Set(7);  // too much: a slider goes from 0 to 1
+  EXPECT_EQ(log.Take(), "100%");
 
   auto& language = *page.Find("Language")->Get<Dropdown>();
   language.SetOptions({"English", "Deutsch", "Français"});
   EXPECT_EQ(language.Caption()->Value(), "English");
-  Tap({540, 50});
+  Tap({540, 50});  // on the caption, which opens the list
   EXPECT_TRUE(page.Find("Language/List")->Active());
   Tap({540, 250});  // the second of three, above the caption
-  EXPECT_EQ(said(), "#1 ");
+  EXPECT_EQ(log.Take(), "#1");
   EXPECT_EQ(language.Caption()->Value(), "Deutsch");
   EXPECT_FALSE(page.Find("Language/List")->Active());
 }
 
-TEST_F(Fingers, TriggersDragWhatTheySitOnAndAnswerToCode) {
+TEST_F(Fingers, EventTriggersReportFingersAndEventsFromCode) {
   SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest
-  Widget size=200,200 +EventTrigger OnEnter=.:Add +Clicks
+  Widget size=200,200 +EventTrigger OnEnter=.:LogName +EventLog
 )");
   SceneObject& widget = *page.Find("Widget");
   auto& trigger = *widget.Get<EventTrigger>();
-  struct Mover {
+  trigger.Send(EventTrigger::Kind::Enter);
+  EXPECT_EQ(widget.Get<EventLog>()->Take(), "Widget") << "Send must call the listeners of OnEnter";
+
+  struct FollowsFinger {
     Transform& place;
     void Move(const Pointer& p) { place.Move(Vec3(p.movement, 0)); }
-  } mover{widget.GetTransform()};
-  trigger.Send(EventTrigger::Kind::Enter);
-  EXPECT_EQ(std::exchange(widget.Get<Clicks>()->said, {}), "Widget ");
-  trigger.OnDrag.Add(Listen<&Mover::Move>(&mover));
-  Drag({540, 960}, {640, 1060});
-  EXPECT_NEAR(widget.GetTransform().Position().x, 640, 0.5f);
+  } follower{widget.GetTransform()};
+  trigger.OnDrag.Add(Listen<&FollowsFinger::Move>(&follower));
+  Drag(middle, {640, 1060});
+  EXPECT_NEAR(widget.GetTransform().Position().x, 640, 0.5f)
+      << "OnDrag must report the whole way of the finger";
 }
 
-TEST_F(Fingers, HoldingAndLookingAllocatesNothing) {
-  SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest +Image
+TEST_F(Fingers, AFingerHeldOnTheScreenAllocatesNothing) {
+  Put(R"(Page at=fill +Canvas +HitTest +Image
   Ok size=200,200 +Image +Button
   List at=top size=500,500 +ScrollView content=All
     All at=top size=500,2000 +Image
 )");
-  (void)page;
   Drag({540, 1700}, {540, 1500});
-  Input::Take({Kind::TouchDown, 0, {540, 960}});
+  Input::Take({Kind::TouchDown, 0, middle});
   Step(2);
   const auto before = Memory::Allocations();
   Step(100);

@@ -9,22 +9,23 @@
 #include "engine/render/graphics.h"
 #include "engine/render/sprite.h"
 
-TEST(IdlePages, APageStaysWhileItIsUsedLeavesAfterAMinuteAndComesBack) {
+TEST(IdlePages, ASpritePageLeavesGpuMemoryAfterAMinuteWithoutUseAndComesBack) {
   const Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(16, 16);
   Engine::OpenContent();
   const auto sprite = Engine::Load<Engine::Sprite>("pets/kinds/cat");
   ASSERT_TRUE(sprite);
-  const auto pass = [](int seconds) {
+  const auto play = [](int seconds) {
     for (int frame = 0; frame < seconds * 10; ++frame) Engine::StepFrame(0.1);
   };
+  // Each call of UploadedName counts as a use, and uploads the page if necessary.
   const GLuint name = sprite->Page().UploadedName();
   for (int use = 0; use < 2; ++use) {
-    pass(50);
+    play(50);
     ASSERT_TRUE(glIsTexture(name));
     sprite->Page().UploadedName();
   }
-  pass(61);
+  play(61);
   EXPECT_FALSE(glIsTexture(name));
   EXPECT_TRUE(glIsTexture(sprite->Page().UploadedName()));
 }

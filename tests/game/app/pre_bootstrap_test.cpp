@@ -11,102 +11,109 @@ namespace com::kvib::lib::bootstrap {
 namespace {
 
 using Engine::Settings;
-constexpr auto accepted = PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION;
-constexpr auto cached = PreBootstrap::PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG;
+constexpr auto acceptedVersionKey = PreBootstrap::PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION;
+constexpr auto cachedTermsKey = PreBootstrap::PLAYER_PREFS_KEY_PRE_BOOTSTRAP_CONFIG;
 
-std::string Terms(int version, const std::string& headline) {
+std::string TermsAsJson(int version, const std::string& headline) {
   return R"({"Version":)" + std::to_string(version) +
          R"(,"TermsOfService":[{"Language":"English","Headline":")" + headline + R"("}]})";
 }
 
 /// The first scene with a built-in config of version 3.
-class Gate {
+class FirstScene {
  public:
-  explicit Gate(const std::string& address, const std::string& terms = "- Language=English Headline=built-in")
+  explicit FirstScene(const std::string& address,
+                      const std::string& terms = "- Language=English Headline=built-in")
       : world({{"Config.tree", "+PreBootstrapConfig PreBootstrapTimeout=0.5 RemoteConfigUrl=\"" + address +
                                    "\"\n  Config\n    Version=3\n    TermsOfService\n      " + terms + "\n"},
                {"Main.tree", "Game\n"}}) {
     Engine::Log::Quiet(true);
   }
-  /// Opens the scene, and returns the popup's text, "in" if the game starts, or nothing.
-  std::string Open(double seconds = 3) {
-    auto& scene = world.Place(
+  /// Opens the scene. Returns the headline of the terms if they appear, "game" if the game starts without
+  /// them, or an empty text if nothing happens.
+  std::string WhatAppears(double seconds = 3) {
+    auto& root = world.Place(
         "Scene\n"
         "  Terms off at=fill +Canvas +TermsOfServicePopup headline=Headline text=Other\n"
         "    termsOfServiceButtonText=Other okButtonText=Other\n"
         "    Headline +Text\n"
         "    Other +Text\n"
         "  Gate +PreBootstrap localConfig=Config termsOfServicePopup=../Terms");
-    gate = scene.Find("Gate")->Get<PreBootstrap>();
-    Engine::SceneObject& popup = *scene.Find("Terms");
+    preBootstrap = root.Find("Gate")->Get<PreBootstrap>();
+    Engine::SceneObject& popup = *root.Find("Terms");
     for (double time = 0; time < seconds; time += 0.01) {
       world.Step(0.01);
-      if (Inside()) return "in";
+      if (GameHasStarted()) return "game";
       if (popup.Active()) return popup.Child("Headline")->Get<Engine::Text>()->Value();
     }
     return "";
   }
-  static bool Inside() { return Engine::World::Current().FindByName("Game"); }
+  static bool GameHasStarted() { return Engine::World::Current().FindByName("Game"); }
   Engine::TestWorld world;
-  Engine::Ref<PreBootstrap> gate;
+  Engine::Ref<PreBootstrap> preBootstrap;
 };
 
-TEST(PreBootstrap, TakesTheNewestTermsThatArriveInTime) {
+/// The game has built-in terms of version 3, and asks a server for newer ones.
+TEST(PreBootstrap, ShowsTheTermsFromTheServerUnlessTheyAreOlderBrokenOrTooSlow) {
   const struct {
     const char* name;
-    std::string answer, shown;
-    bool kept;
-  } cases[] = {{"newer", Terms(4, "remote"), "remote", true},
-               {"the same version with another text", Terms(3, "remote"), "remote", true},
-               {"older", Terms(2, "remote"), "built-in", false},
+    std::string answer;    // the server's. Empty: it doesn't answer
+    std::string headline;  // of the terms that the player sees
+    bool kept;             // whether the server's terms are saved for later runs
+  } cases[] = {{"newer", TermsAsJson(4, "remote"), "remote", true},
+               {"the same version with another text", TermsAsJson(3, "remote"), "remote", true},
+               {"older", TermsAsJson(2, "remote"), "built-in", false},
                {"broken", "{\"Version\":", "built-in", false},
                {"a version without terms", R"({"Version":9})", "built-in", false},
                {"too slow", "", "built-in", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const bool bySetting = &c == cases;
-    Gate gate(bySetting ? "http://nowhere" : "http://terms");
+    const bool bySetting = &c == cases;  // in the first case, a setting replaces the address from content
+    FirstScene scene(bySetting ? "http://nowhere" : "http://terms");
     if (bySetting) Platform::ServiceSettings::Set("pre_boot_config_address", "http://terms");
     const Engine::HttpRoute server("http://terms", [&](auto&, auto respond) {
       if (!c.answer.empty()) respond(Engine::HttpReply::WithStatus(200, c.answer));
     });
-    EXPECT_EQ(gate.Open(), c.shown);
-    EXPECT_EQ(Settings::Has(cached), c.kept);
+    EXPECT_EQ(scene.WhatAppears(), c.headline);
+    EXPECT_EQ(Settings::Has(cachedTermsKey), c.kept);
   }
 }
 
-TEST(PreBootstrap, OpensAtOnceWithoutANetwork) {
-  Gate gate("http://127.0.0.1:1/never");
+TEST(PreBootstrap, ShowsTheBuiltInTermsAtOnceWithoutANetwork) {
+  FirstScene scene("http://127.0.0.1:1/never");
   Engine::Device::SetNetwork(Engine::Reachability::None);
-  EXPECT_EQ(gate.Open(0.01), "built-in");
+  EXPECT_EQ(scene.WhatAppears(/*seconds=*/0.01), "built-in");
 }
 
-TEST(PreBootstrap, AsksOnceForEachVersion) {
+/// The built-in terms have version 3. Terms that a server sent in an earlier run are cached.
+TEST(PreBootstrap, ShowsTheTermsOnlyIfTheirVersionWasNotAcceptedYet) {
   const struct {
     const char* name;
-    int accepted;
-    std::string cached, shown;
-  } cases[] = {{"accepted", 3, "", "in"},
-               {"an older version accepted", 2, "", "built-in"},
-               {"newer terms from an earlier run", 3, Terms(4, "kept"), "kept"},
-               {"terms from an earlier run, as old as the built-in ones", 2, Terms(3, "kept"), "built-in"},
-               {"damaged terms from an earlier run", 3, "no JSON", "in"}};
+    int accepted;        // the version that the player has accepted
+    std::string cached;  // empty: none
+    std::string shown;   // the headline of the terms, or "game" if the game starts without them
+  } cases[] = {
+      {"accepted", 3, "", "game"},
+      {"an older version accepted", 2, "", "built-in"},
+      {"newer terms from an earlier run", 3, TermsAsJson(4, "kept"), "kept"},
+      {"terms from an earlier run, as old as the built-in ones", 2, TermsAsJson(3, "kept"), "built-in"},
+      {"damaged terms from an earlier run", 3, "no JSON", "game"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Gate gate("");
-    Settings::SetInt(accepted, c.accepted);
-    if (!c.cached.empty()) Settings::SetText(cached, c.cached);
-    EXPECT_EQ(gate.Open(), c.shown);
-    EXPECT_NE(Settings::Text(cached), "no JSON");
-    if (c.shown == "in") continue;
-    gate.gate->AcceptTermsOfService();
-    gate.world.Step();
-    EXPECT_TRUE(Gate::Inside());
-    EXPECT_EQ(Settings::Int(accepted), c.shown == "kept" ? 4 : 3);
+    FirstScene scene(/*address=*/"");
+    Settings::SetInt(acceptedVersionKey, c.accepted);
+    if (!c.cached.empty()) Settings::SetText(cachedTermsKey, c.cached);
+    EXPECT_EQ(scene.WhatAppears(), c.shown);
+    EXPECT_NE(Settings::Text(cachedTermsKey), "no JSON") << "damaged terms must be deleted";
+    if (c.shown == "game") continue;
+    scene.preBootstrap->AcceptTermsOfService();
+    scene.world.Step();
+    EXPECT_TRUE(FirstScene::GameHasStarted());
+    EXPECT_EQ(Settings::Int(acceptedVersionKey), c.shown == "kept" ? 4 : 3);
   }
 }
 
-TEST(PreBootstrap, SpeaksThePlayersLanguageOrAtLeastOne) {
+TEST(PreBootstrap, TermsAreInThePlayersLanguageOrElseInEnglishOrAnyOther) {
   PreBootstrapConfigVO config;
   config.TermsOfService.resize(2);
   config.TermsOfService[0].Language = "German";

@@ -73,7 +73,7 @@ class SceneFromBundle : public testing::Test {
     writer.Add("Island", "Island.tree", Engine::AssetKind::Text, std::as_bytes(std::span(island)));
     ASSERT_TRUE(writer.Write(path));
   }
-  void Visit() {
+  void LoadTapAndUnload() {
     const std::string hash = Engine::Crypto::Hex(Engine::Crypto::Sha256(*Engine::Files::Read(path)));
     const auto opening = Engine::Bundle::Open(path, hash.substr(0, 32));
     for (int i = 0; i < 2000 && !opening.Done(); ++i) world.Step();
@@ -89,39 +89,41 @@ class SceneFromBundle : public testing::Test {
     world.Play(0.1);
     Engine::Assets::FreeUnused();
   }
-  struct Left {
+  struct WhatExists {
     std::size_t objects = 0, scenes = 0, bundles = 0, heap = 0;
     int listeners = 0;
   };
-  Left Count() {
-    Left left;
-    Engine::World::Current().Visit(true, [&](const Engine::SceneObject&) { return ++left.objects, true; });
-    left.scenes = Engine::World::Current().Scenes().size();
-    left.bundles = Engine::Assets::Bundles().size();
+  WhatExists Count() {
+    WhatExists now;
+    Engine::World::Current().Visit(true, [&](const Engine::SceneObject&) { return ++now.objects, true; });
+    now.scenes = Engine::World::Current().Scenes().size();
+    now.bundles = Engine::Assets::Bundles().size();
     auto& game = *ServiceLocator::GetGameService();
-    left.listeners = game.Input()->OnTapInputReleased().ListenerCount() +
-                     game.Input()->OnBackButtonPressed().ListenerCount() +
-                     game.OnMetagameStarted().ListenerCount() +
-                     Vexo::Time::Animation::OnTimeScaleChanged().ListenerCount();
-    left.heap = Engine::Memory::HeapInUse();
-    return left;
+    now.listeners = game.Input()->OnTapInputReleased().ListenerCount() +
+                    game.Input()->OnBackButtonPressed().ListenerCount() +
+                    game.OnMetagameStarted().ListenerCount() +
+                    Vexo::Time::Animation::OnTimeScaleChanged().ListenerCount();
+    now.heap = Engine::Memory::HeapInUse();
+    return now;
   }
   Engine::TestWorld world;
   const std::string path = Engine::Files::DataFolder() + "/island";
 };
 
-TEST_F(SceneFromBundle, LeavesNothingBehindHoweverOftenItComes) {
-  const Left before = Count();
-  for (int i = 0; i < 2; ++i) Visit();  // until the game's lists have grown to their size
+TEST_F(SceneFromBundle, LeavesNothingInMemoryWhenItIsUnloaded) {
+  // Each visit loads an island's scene, taps on it, and unloads it. The scene's behaviour Guest counts the
+  // taps, and never removes its listeners.
+  const WhatExists before = Count();
+  for (int i = 0; i < 2; ++i) LoadTapAndUnload();  // until the game's lists have grown to their size
   const std::size_t heap = Count().heap;
-  for (int i = 0; i < 10; ++i) Visit();
-  const Left after = Count();
-  EXPECT_EQ(Guest::taps, 12) << "the scene must get one tap in each visit";
+  for (int i = 0; i < 10; ++i) LoadTapAndUnload();
+  const WhatExists after = Count();
+  EXPECT_EQ(Guest::taps, 2 + 10) << "the scene must get one tap in each visit";
   EXPECT_EQ(after.objects, before.objects);
   EXPECT_EQ(after.scenes, before.scenes);
   EXPECT_EQ(after.bundles, before.bundles);
   EXPECT_EQ(after.listeners, before.listeners);
-  EXPECT_LT(after.heap, heap + 1000) << "the visits must not leave memory behind";
+  EXPECT_LT(after.heap, heap + 1000 /*bytes*/) << "the visits must not leave memory behind";
 }
 
 }  // namespace

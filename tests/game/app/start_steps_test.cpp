@@ -8,7 +8,7 @@
 namespace QIV {
 namespace {
 
-TEST(StartSteps, GoOnAfterOneThatFailsAndReportIt) {
+TEST(StartSteps, AStepThatFailsIsReportedAndTheOthersStillRun) {
   std::string started;
   Engine::Log::Quiet(true);
   CrashReportsForTests reports;

@@ -32,21 +32,20 @@
 namespace QIV {
 namespace {
 
-/// Fails until the player tries again.
-struct Doorbell : Vexo::LoadingScreenProgressPart {
-  static void Describe(Engine::Description<Doorbell>& d) { d.Base<LoadingScreenProgressPart>(); }
+struct FailsUntilRetried : Vexo::LoadingScreenProgressPart {
+  static void Describe(Engine::Description<FailsUntilRetried>& d) { d.Base<LoadingScreenProgressPart>(); }
   void StartProgression() override { SetProgressState(ProgressStates::Error); }
   void ProgressionRestarted() override { SetProgress(1), SetProgressState(ProgressStates::Done); }
 };
-ENGINE_REGISTER(Doorbell);
+ENGINE_REGISTER(FailsUntilRetried);
 
-TEST(Start, GoesOnWhenThePlayerTriesAgain) {
+TEST(Start, LoadingContinuesAfterATapOnRetry) {
   Engine::TestWorld world;
   Engine::OpenContent();
   Engine::Template<Vexo::LoadingScreenProgress>::Load("start/Loading").Instantiate();
   bool done = false;
-  Vexo::LoadingScreenProgress::Show([&] { done = true; },
-                                    {{1, world.Place("Bell +Doorbell").Get<Doorbell>()}});
+  auto* failsOnce = world.Place("Part +FailsUntilRetried").Get<FailsUntilRetried>();
+  Vexo::LoadingScreenProgress::Show([&] { done = true; }, {{/*share=*/1, failsOnce}});
   world.Play(0.2);
   EXPECT_EQ(Vexo::LoadingScreenProgress::State(), Vexo::LoadingScreenProgress::States::ErrorHandling);
   Engine::InputScript::Start("script", "1 tap Retry");
@@ -55,32 +54,33 @@ TEST(Start, GoesOnWhenThePlayerTriesAgain) {
   EXPECT_FALSE(Vexo::LoadingScreenProgress::IsActive());
 }
 
-TEST(Start, ClosesTheCurtainToFingersAcrossAWideWindow) {
+TEST(Start, TheLoadingScreenBlocksTapsAcrossTheWholeWidthOfAWideWindow) {
   Engine::TestWorld world;
   Engine::OpenContent();
   Engine::Screen::SetSize(5120, 1440);
   world.Place("Clocks +TimeManager");
   Engine::Template<Vexo::LoadingScreen>::Load("start/Curtain").Instantiate();
-  Vexo::LoadingScreen::Show({}, -1);
+  Vexo::LoadingScreen::Show({}, /*waitAfterCallbackExecution=*/-1);  // stays closed until Hide
   world.Play(1);
   ASSERT_EQ(Vexo::LoadingScreen::State(), Vexo::LoadingScreen::States::Waiting);
   for (const float x : {20, 2560, 5100}) {
     std::vector<Engine::UIHit> hits;
     Engine::UIEvents::HitsAt({x, 60}, hits);
-    EXPECT_FALSE(hits.empty()) << "the curtain must block taps at x = " << x;
+    EXPECT_FALSE(hits.empty()) << "the loading screen must block taps at x = " << x;
   }
 }
 
-/// Every purchase makes the game wait, but mostly for a frame or two.
-TEST(Start, DarkensTheScreenOnlyForALongerWait) {
+/// While a purchase runs, a shade blocks taps. It is invisible at first, as most purchases take only a frame
+/// or two.
+TEST(Start, ThePurchaseSpinnerDarkensTheScreenOnlyAfterAWhile) {
   Engine::TestWorld world;
   Engine::OpenContent();
   world.Place("Clocks +TimeManager");
   Engine::Template<Vexo::LoadingScreen>::Load("start/Curtain").Instantiate();
-  const auto shade = [] {
+  const auto shadeOpacity = [] {
     return Engine::World::Current().FindByName("Shade")->Get<Engine::Image>()->GetColour().a;
   };
-  const auto takesHits = [] {
+  const auto blocksTaps = [] {
     std::vector<Engine::UIHit> hits;
     Engine::UIEvents::HitsAt({Engine::Screen::Width() / 2.f, Engine::Screen::Height() / 2.f}, hits);
     return !hits.empty();
@@ -88,21 +88,21 @@ TEST(Start, DarkensTheScreenOnlyForALongerWait) {
   for (int purchase = 0; purchase < 2; ++purchase) {
     Vexo::LoadingScreen::ShowSpinner();
     world.Play(0.1);
-    EXPECT_EQ(shade(), 0);
-    EXPECT_TRUE(takesHits());
+    EXPECT_EQ(shadeOpacity(), 0);
+    EXPECT_TRUE(blocksTaps());
     world.Play(0.5);
-    EXPECT_GT(shade(), 0.5f);
+    EXPECT_GT(shadeOpacity(), 0.5f);
     Vexo::LoadingScreen::HideSpinner();
     world.Step();
-    EXPECT_GT(shade(), 0.5f)
+    EXPECT_GT(shadeOpacity(), 0.5f)
         << "the shade must stay for a popup that follows and hasn't darkened the screen yet";
-    EXPECT_FALSE(takesHits());
+    EXPECT_FALSE(blocksTaps());
     world.Play(0.4);
     EXPECT_EQ(Engine::World::Current().FindByName("Shade"), nullptr);
   }
 }
 
-TEST(Start, SaysThatItsOwnFilesAreMissingAndTriesAgain) {
+TEST(Start, MissingGameFilesShowAnErrorAndLoadingCanBeRetried) {
   WholeGame game;
   game.Launch();
   Engine::Log::Quiet(true);
@@ -110,6 +110,7 @@ TEST(Start, SaysThatItsOwnFilesAreMissingAndTriesAgain) {
   Engine::Files::SetPackage("nowhere");
   ASSERT_TRUE(game.Tap("Accept"));
   ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
+  // "Trouble" is the loading screen's error message.
   EXPECT_EQ(Engine::World::Current().FindByName("Trouble")->FindInSubtree<Engine::Text>()->Value(),
             Engine::Terms::Get("Error/GameFilesMissing"));
   EXPECT_EQ(game.Errors().size(), 1u);
@@ -119,19 +120,19 @@ TEST(Start, SaysThatItsOwnFilesAreMissingAndTriesAgain) {
   EXPECT_TRUE(game.Load());
 }
 
-TEST(Start, GoesOnAfterAKillADayLater) {
+TEST(Start, AfterAKillTheGameKeepsItsIdAndTimeAndLosesOnlyUnsavedSettings) {
   WholeGame game;
   ASSERT_TRUE(game.Start());
   const std::string id = Engine::Device::Id();
   game.Play(100, 0.1);
   const auto killedAt = ServerNow();
-  Engine::Settings::SetInt("not yet saved", 1);
+  Engine::Settings::SetInt("not yet saved", 1);  // must be lost
   game.Kill();
 
   game.Wait(WholeGame::day);
   game.Launch();
   game.Play(0.5);
-  EXPECT_FALSE(game.CanTap("Terms/Accept"));
+  EXPECT_FALSE(game.CanTap("Terms/Accept")) << "the terms must not be shown again";
   ASSERT_TRUE(game.Load());
   EXPECT_EQ(Engine::Device::Id(), id);
   EXPECT_FALSE(Engine::Settings::Has("not yet saved"));
@@ -140,7 +141,7 @@ TEST(Start, GoesOnAfterAKillADayLater) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(Start, KeepsToTheSoundSwitchesOfTheRecord) {
+TEST(Start, TurnsMusicAndSoundsOffIfThePlayerHadTurnedThemOff) {
   using Audio = Vexo::Audio::AudioService;
   WholeGame game;
   ASSERT_TRUE(game.Start());
@@ -156,7 +157,7 @@ TEST(Start, KeepsToTheSoundSwitchesOfTheRecord) {
   }
 }
 
-TEST(Start, LeadsFromTheTermsToPlay) {
+TEST(Start, LeadsFromTheTermsToTheFirstLevelsAndTheIsland) {
   WholeGame game;
   game.Launch();
   game.Play(1);
@@ -169,6 +170,8 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   EXPECT_EQ(std::ranges::count_if(Engine::Assets::Bundles(),
                                   [](const auto& bundle) { return bundle->Name() == "commons_leveldata"; }),
             1);
+
+  // The first level starts by itself, or after a press of Play on the island.
   const auto until = [&game](const auto& holds) { return game.Until(holds); };
   auto* level = Engine::World::Current().Find<Gameplay::GameplayService>(true);
   ASSERT_TRUE(level);
@@ -185,16 +188,18 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   ASSERT_TRUE(playFromIsland()) << "the first level must start and wait for a shot";
   const int first = level->Level()->LevelId();
 
-  // After a win: result, island, next level. After a loss: the same level. After leaving: the island.
+  // After a win, the player sees the result, the island, and the next level.
   const auto screen = [] { return ServiceLocator::GetUIService()->GetTopUIContainer(); };
-  level->OnLevelEnded().CallListeners(true);
+  level->OnLevelEnded().CallListeners(/*won=*/true);
   const auto result = [&] { return dynamic_cast<Gameplay::UI::PostGameUI*>(screen()); };
   ASSERT_TRUE(until([&] { return result() && result()->CurrentState() == Vexo::UIContainer::State::Open; }));
   result()->OnContinueButtonClicked();
   const auto onIsland = [] { return ServiceLocator::GetGameService()->IsMetagameActive(); };
   ASSERT_TRUE(until(onIsland));
   ASSERT_TRUE(playFromIsland());
-  level->OnLevelEnded().CallListeners(false);
+
+  // After a loss, the same level starts again. The back key leads to the island.
+  level->OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(
       until([&] { return level->State() == Gameplay::GameplayService::States::Playing && playable(); }));
   EXPECT_EQ(level->Level()->LevelId(), first + 1);
@@ -204,6 +209,7 @@ TEST(Start, LeadsFromTheTermsToPlay) {
   ASSERT_TRUE(playFromIsland());
   EXPECT_EQ(level->Level()->LevelId(), first + 1);
 
+  // The next start of the game, for a player who has passed the first levels.
   Backend::UserService::Instance().CurrentLevel = 5;
   ASSERT_TRUE(game.Start());
   game.Play(2);

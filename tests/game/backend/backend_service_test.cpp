@@ -34,14 +34,14 @@ void PlayFirstLevel(AccountGame& game) {
 
 void GoAwayAndComeBack() { Engine::App::SimulateBackground(1); }
 
-TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
+TEST(BackendService, LogsANewPlayerInAndGivesTheFirstCoinsAndGems) {
   AccountGame game;
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
   ASSERT_TRUE(game.Until([] { return ServiceLocator::GetBackendService(); }));
   ASSERT_TRUE(
       game.Until([&] { return game.Backend().ProgressState() == BackendService::ProgressStates::Done; }));
-  EXPECT_EQ(game.Backend().ProgressStep(), 4);
+  EXPECT_EQ(game.Backend().ProgressStep(), 4) << "a login has four steps";
   EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
   EXPECT_EQ(game.Lives(), 5);
   EXPECT_GT(game.User().Coins.Value(), 0);
@@ -51,6 +51,7 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
             InventoryService::Instance().GetVirtualCurrencyDetails("GE")->InitialDeposit);
   EXPECT_TRUE(CatalogService::Instance().GetItem("DesperateBuy"));
   EXPECT_TRUE(InventoryService::Instance().PetDropTables());
+  // 1010712 is this game's version.
   EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712);
 
   ASSERT_TRUE(game.Load());
@@ -63,7 +64,9 @@ TEST(BackendService, LogsANewPlayerInThroughFourStepsAndGivesTheDeposits) {
   EXPECT_EQ(game.Errors(), noErrors);
 }
 
-TEST(BackendService, MigratesAnOldAccountAtTheNextLoginWhenThatWasRefused) {
+// The backend stores the version that has last updated the account. An update is refused twice: with an
+// error, and with an answer "OK" that has an error inside.
+TEST(BackendService, UpdatesTheAccountOfAnOldVersionAtTheNextLoginIfItWasRefusedBefore) {
   AccountGame game;
   PlayFirstLevel(game);
   const auto version = [&] { return *game.FetchFromBackend().FindUserData("ClientVersion"); };
@@ -84,10 +87,11 @@ TEST(BackendService, MigratesAnOldAccountAtTheNextLoginWhenThatWasRefused) {
   game.Launch();
   ASSERT_TRUE(game.Load());
   game.Play(1);
-  EXPECT_EQ(version(), "1010712");
+  EXPECT_EQ(version(), "1010712") << "this is the game's own version";
 }
 
-TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
+// A new player has to wait. A player who has logged in before has all data on the device, and plays on.
+TEST(BackendService, LetsOnlyKnownPlayersInWithoutNetworkOrBackend) {
   const struct {
     const char* name;
     void (*setTrouble)(bool on);
@@ -121,7 +125,7 @@ TEST(BackendService, LetsOnlyAPlayerWithCachesPastAMissingNetworkOrBackend) {
   }
 }
 
-TEST(BackendService, StartsWithoutTuningFileAndWithTheDeviceIdWhenTheFacebookTokenIsRefused) {
+TEST(BackendService, LogsInWithTheDeviceIdWhenTheFacebookTokenIsRefusedAndNeedsNoLevelServer) {
   AccountGame game;
   PlayFirstLevel(game);
   const std::string account = game.User().PlayFabUserId();
@@ -132,14 +136,14 @@ TEST(BackendService, StartsWithoutTuningFileAndWithTheDeviceIdWhenTheFacebookTok
   game.Launch();
   Faults::Of(Service::LevelServer).FailNext(1000, 404);
   ASSERT_TRUE(game.Load());
-  EXPECT_EQ(game.Backend().ProgressStep(), 4);
+  EXPECT_EQ(game.Backend().ProgressStep(), 4) << "a login has four steps";
   EXPECT_EQ(game.User().PlayFabUserId(), account);
   EXPECT_EQ(game.User().FacebookToken.tokenString, "");
   ASSERT_TRUE(game.EmptyQueue());
   EXPECT_EQ(game.Backend().ProgressState(), BackendService::ProgressStates::Done);
 }
 
-TEST(BackendService, AsksForAKnownUpdateAlsoWhenTheLoginFails) {
+TEST(BackendService, RequiresAKnownUpdateEvenIfTheLoginFails) {
   AccountGame game;
   PlayFirstLevel(game);
   game.User().UpdateData.androidData = {
@@ -153,10 +157,11 @@ TEST(BackendService, AsksForAKnownUpdateAlsoWhenTheLoginFails) {
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
 
-TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
+TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
+  // From now on, the backend requires version 2000000.
   std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
   const std::string none = "androidData version=0 force=no";
   title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
@@ -186,10 +191,11 @@ TEST(BackendService, AsksForAnUpdateAlsoAfterAStartWithoutTheBackend) {
   EXPECT_TRUE(Engine::App::AskedToQuit());
 }
 
-TEST(BackendService, NothingCanBeTappedBesideAnUpdateThatIsAskedForAsTheBarGoes) {
+TEST(BackendService, OnlyTheUpdateCanBeTappedIfItIsRequiredAtTheEndOfLoading) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
+  // From now on, the backend requires version 2000000.
   std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
   const std::string none = "androidData version=0 force=no";
   title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
@@ -219,7 +225,7 @@ TEST(BackendService, ASilentLevelServerHoldsNothingUp) {
   EXPECT_GT(game.Queue().ActionQueueCount(), 0) << "the report must stay in the queue";
 }
 
-TEST(BackendService, LetsAPlayerWithCachesInWhateverIsRefusedAfterTheLogin) {
+TEST(BackendService, LetsAKnownPlayerInIfARequestAfterTheLoginIsRefused) {
   AccountGame game;
   PlayFirstLevel(game);
   for (const char* operation : {"GetCatalogItems", "ExecuteCloudScript"}) {
@@ -230,18 +236,18 @@ TEST(BackendService, LetsAPlayerWithCachesInWhateverIsRefusedAfterTheLogin) {
   }
 }
 
-TEST(BackendService, IsPatientWithASlowFirstLogin) {
+TEST(BackendService, KeepsLoadingDuringASlowFirstLogin) {
   AccountGame game;
   game.Launch();
   Faults::Of(Service::Backend).SetDelay(6);
   ASSERT_TRUE(game.Tap("Terms/Accept"));
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_FALSE(game.CanTap("Retry"));
+    EXPECT_FALSE(game.CanTap("Retry")) << "the player must not be told that the login failed";
     return ServiceLocator::GetGameService() || testing::Test::HasFailure();
   }));
 }
 
-TEST(BackendService, SoonOffersToBeginAgainWhenTheSessionEndsBehindTheBar) {
+TEST(BackendService, OffersANewTryWhenTheSessionExpiresWhileTheGameLoads) {
   AccountGame game;
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
@@ -251,14 +257,15 @@ TEST(BackendService, SoonOffersToBeginAgainWhenTheSessionEndsBehindTheBar) {
   }));
   ASSERT_FALSE(ServiceLocator::GetGameService());
   Engine::App::SimulateBackground(100 * 3600);
-  const double back = Engine::Frame::Time();
+  const double returnTime = Engine::Frame::Time();
   ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
-  EXPECT_LT(Engine::Frame::Time() - back, 20);
+  EXPECT_LT(Engine::Frame::Time() - returnTime, 20);
   ASSERT_TRUE(game.Tap("Retry"));
   EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
 }
 
-TEST(BackendService, LeavesAPlayerWhoWasLetInEarlyWhatHeHasDoneSince) {
+// The login is slow, so a player who is known plays before it is done.
+TEST(BackendService, ALateLoginChangesNothingThatThePlayerHasDoneSince) {
   AccountGame game;
   PlayFirstLevel(game);
   game.SetOnline(false);
@@ -282,7 +289,7 @@ TEST(BackendService, LeavesAPlayerWhoWasLetInEarlyWhatHeHasDoneSince) {
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
-TEST(BackendService, LetsAPlayerWithCachesInWhileCloudScriptsFail) {
+TEST(BackendService, LetsAKnownPlayerInWhileTheFunctionsOfTheBackendFail) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
@@ -295,19 +302,19 @@ TEST(BackendService, LetsAPlayerWithCachesInWhileCloudScriptsFail) {
   EXPECT_EQ(game.Level().Level()->LevelId(), 2);
 }
 
-TEST(BackendService, PullsOnceForAChangeThatKeepsFailing) {
+TEST(BackendService, FetchesTheAccountOnlyOnceWhileAChangeKeepsFailing) {
   AccountGame game;
   PlayFirstLevel(game);
   const int coins = game.User().Coins.Value();
   {
-    int pulls = 0;
+    int fetches = 0;
     const Engine::HttpRoute failing = AccountGame::Answering("ExecuteCloudScript", 503);
     const Engine::HttpRoute counted = AccountGame::Answering(
-        "GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
+        "GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &fetches);
     game.User().AddCoins(11);
     game.Backend().UpdateCombinedPlayerInfo();
     game.Play(40, 0.1);
-    EXPECT_EQ(pulls, 1);
+    EXPECT_EQ(fetches, 1);
     EXPECT_EQ(game.User().Coins.Value(), coins + 11);
   }
   EXPECT_EQ(game.CoinsOnBackend(), coins + 11);
@@ -327,6 +334,7 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
     game.User().AddXP(5);
     game.User().ConsumeGems(2);
     game.Play(1);
+    const int coinsAfter = coins - 4 * 10 + 7;
     const auto file = nlohmann::json::parse(Engine::Files::Read(game.Folder() + "/actions.dat").value());
     EXPECT_EQ(file["actions"].size(), 10u);
     game.Kill();
@@ -339,11 +347,11 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
     ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
     Faults::Of(Service::Backend).LoseNextAnswers(2);
     ASSERT_TRUE(game.Until([&] {
-      EXPECT_EQ(game.User().Coins.Value(), coins - 33) << "the player must never see another balance";
+      EXPECT_EQ(game.User().Coins.Value(), coinsAfter) << "the player must never see another balance";
       return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
     }));
     Faults::Clear();
-    EXPECT_EQ(game.CoinsOnBackend(), coins - 33);
+    EXPECT_EQ(game.CoinsOnBackend(), coinsAfter);
     EXPECT_EQ(game.GemsOnBackend(), gems - 2);
     EXPECT_EQ(game.XpOnBackend(), 5);
     EXPECT_EQ(InventoryService::Instance().GetRemainingUses(ItemType::PowerUpFireball), 3);
@@ -380,6 +388,7 @@ TEST(BackendService, BringsTheSameAccountBackWhenTheSaveFileIsLost) {
   }
 }
 
+// Both devices have the same device id, and so the same account. The second one, "tablet", wins level 2.
 TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord) {
   for (const bool onlineAtStart : {true, false}) {
     SCOPED_TRACE(onlineAtStart);
@@ -413,7 +422,8 @@ TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord)
   }
 }
 
-TEST(BackendService, DownloadsSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
+// A seed decides the colours of a level's bubbles. The game downloads the seeds of ten levels at a time.
+TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
   AccountGame game;
   PlayFirstLevel(game);
   EXPECT_FALSE(game.Backend().NeedMoreSeeds());
@@ -429,6 +439,7 @@ TEST(BackendService, DownloadsSeedsWhenTheyRunOutAndKeepsThemForTheNextStart) {
     game.Backend().FetchSeeds();
     game.Backend().FetchSeeds();
     game.Play(0.1);
+    // After the last level there is nothing to download.
     game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
     game.User().LastSeedUpdate = 0;
     game.Backend().FetchSeeds();
@@ -449,6 +460,7 @@ TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
   PlayFirstLevel(game);
   const int coins = game.User().Coins.Value();
   {
+    // Error 1100: the session has expired.
     const Engine::HttpRoute rejecting(
         Platform::Addresses::Backend(), [](const Engine::HttpCall&, auto respond) {
           respond(Engine::HttpReply::WithStatus(401, R"({"code":401,"errorCode":1100})"));

@@ -10,6 +10,7 @@
 namespace com::kvib::qiv::config {
 namespace {
 
+// Without a configuration from the backend, WhatsNewMinLevel is 12.
 TEST(GameConfig, KeepsTheLastSoundTitleDataForTheNextStart) {
   const Engine::TemporaryFolder home;
   {

@@ -48,7 +48,7 @@ class ScriptedBackend {
   }
 
   /// The names of the requests that wait for their answer.
-  std::vector<std::string> Open() const {
+  std::vector<std::string> OpenRequests() const {
     std::vector<std::string> names;
     for (const Request& request : open) names.push_back(request.Name());
     return names;

@@ -31,10 +31,10 @@ std::vector<std::pair<K, V>> Pairs(const Dictionary<K, V>& map) {
   for (auto [key, value] : map) pairs.emplace_back(key, value);
   return pairs;
 }
-auto P(Item key, int value) { return std::pair(key, value); }
+auto KeyAndValue(Item key, int value) { return std::pair(key, value); }
 
 template <class Error, class F>
-std::string Message(F call) {
+std::string MessageOf(F call) {
   try {
     call();
   } catch (const Error& error) {
@@ -43,20 +43,23 @@ std::string Message(F call) {
   return "no error";
 }
 
-TEST(Dictionary, KeepsPairsInTheOrderOfAddingAtDensePositions) {
+TEST(Dictionary, KeepsItsPairsInTheOrderInWhichTheyWereAdded) {
   Dictionary<Item, int> map{{Item::XP, 5}, {Item::Coins, 7}, {Item::AimLine, 5}};
-  EXPECT_THAT(Pairs(map), ElementsAre(P(Item::XP, 5), P(Item::Coins, 7), P(Item::AimLine, 5)));
+  EXPECT_THAT(Pairs(map), ElementsAre(KeyAndValue(Item::XP, 5), KeyAndValue(Item::Coins, 7),
+                                      KeyAndValue(Item::AimLine, 5)));
   map.Set(Item::Coins, 8);
   map.Set(Item::Doober, 1);
   EXPECT_EQ(map.GetValueAtIndex(1), 8) << "setting a known key must keep its position";
   EXPECT_TRUE(map.Remove(Item::AimLine));
-  EXPECT_FALSE(map.Remove(Item::AimLine));
-  EXPECT_THAT(Pairs(map), ElementsAre(P(Item::XP, 5), P(Item::Coins, 8), P(Item::Doober, 1)));
+  EXPECT_FALSE(map.Remove(Item::AimLine)) << "it is no longer there";
+  EXPECT_THAT(Pairs(map), ElementsAre(KeyAndValue(Item::XP, 5), KeyAndValue(Item::Coins, 8),
+                                      KeyAndValue(Item::Doober, 1)));
   EXPECT_FALSE(map.Remove({Item::XP, 4})) << "a pair must not be removed if its value differs";
   EXPECT_EQ(map.GetIndex(Item::Doober), 2);
   EXPECT_TRUE(map.Remove({Item::XP, 5}));
   map.Add(Item::XP, 2);
-  EXPECT_THAT(Pairs(map), ElementsAre(P(Item::Coins, 8), P(Item::Doober, 1), P(Item::XP, 2)));
+  EXPECT_THAT(Pairs(map), ElementsAre(KeyAndValue(Item::Coins, 8), KeyAndValue(Item::Doober, 1),
+                                      KeyAndValue(Item::XP, 2)));
   EXPECT_EQ(map[Item::Doober], 1);
   EXPECT_THAT(map.Keys().list, ElementsAre(Item::Coins, Item::Doober, Item::XP));
   const auto& same = map;
@@ -64,40 +67,41 @@ TEST(Dictionary, KeepsPairsInTheOrderOfAddingAtDensePositions) {
   EXPECT_EQ(map.Count(), 3) << "assigning a map to itself must keep its pairs";
 }
 
-TEST(Dictionary, SaysWhatIsWrong) {
+TEST(Dictionary, ThrowsForWrongKeysAndPositions) {
   Dictionary<Item, int> map{{Item::XP, 5}};
-  EXPECT_EQ(Message<std::logic_error>([&] { map.Add(Item::XP, 1); }), "key already exists");
-  EXPECT_EQ(Message<KeyNotFound>([&] { map[Item::Feed]; }), "Feed");
-  EXPECT_EQ(Message<KeyNotFound>([&] { map[Item(77)]; }), "77");
-  EXPECT_EQ(Message<std::out_of_range>([&] { map.GetKeyAtIndex(1); }), "1");
-  EXPECT_EQ(Message<std::out_of_range>([&] { map.RemoveAtIndex(-1); }), "-1");
+  EXPECT_EQ(MessageOf<std::logic_error>([&] { map.Add(Item::XP, 1); }), "key already exists");
+  EXPECT_EQ(MessageOf<KeyNotFound>([&] { map[Item::Feed]; }), "Feed");
+  EXPECT_EQ(MessageOf<KeyNotFound>([&] { map[Item(77)]; }), "77");
+  EXPECT_EQ(MessageOf<std::out_of_range>([&] { map.GetKeyAtIndex(1); }), "1");
+  EXPECT_EQ(MessageOf<std::out_of_range>([&] { map.RemoveAtIndex(-1); }), "-1");
   EXPECT_EQ(map[Item::XP], 5);
   int value = 9;
   EXPECT_FALSE(map.TryGetValue(Item::Coins, value));
-  EXPECT_EQ(value, 0);
+  EXPECT_EQ(value, 0) << "TryGetValue must reset the value if the key is missing";
 }
 
-TEST(Dictionary, StandsInContentCopiesAndRecords) {
+TEST(Dictionary, CanBeReadFromContentSavedAsJsonAndCopied) {
   Bag::Contents bag;
   const auto& info = Engine::ClassOf<Bag::Contents>();
   const Engine::Tree tree("bag", "amounts XP=5 Doober=-1\n");
   Engine::ReadFields(&bag, info, {}, tree.Lines(), {tree});
-  EXPECT_THAT(Pairs(bag.amounts), ElementsAre(P(Item::XP, 5), P(Item::Doober, -1)));
+  EXPECT_THAT(Pairs(bag.amounts), ElementsAre(KeyAndValue(Item::XP, 5), KeyAndValue(Item::Doober, -1)));
   EXPECT_EQ(Engine::ToJsonText(bag), R"({"amounts":{"XP":5,"Doober":-1},"next":{}})");
   Engine::FromJsonText(bag, R"({"amounts":{"Coins":2}})");
-  EXPECT_THAT(Pairs(bag.amounts), ElementsAre(P(Item::Coins, 2)));
+  EXPECT_THAT(Pairs(bag.amounts), ElementsAre(KeyAndValue(Item::Coins, 2)));
 
+  // If a copied value refers to a part of the original, its copy refers to the part of the copy.
   Engine::Tracked part, partOfCopy, stranger;
   bag.next.Load({{"a", &part}, {"b", &stranger}});
-  Engine::CopyMap map;
-  map.Add(part, partOfCopy);
+  Engine::CopyMap copiedObjects;
+  copiedObjects.Add(part, partOfCopy);
   Bag::Contents copy;
-  Engine::CopyValue(copy, bag, map);
+  Engine::CopyValue(copy, bag, copiedObjects);
   EXPECT_EQ(copy.next["a"], Engine::Ref<Engine::Tracked>(&partOfCopy));
   EXPECT_EQ(copy.next["b"], Engine::Ref<Engine::Tracked>(&stranger));
 }
 
-TEST(Dictionary, LosesOnlyTheRepeatedKeyOfAStoredRecord) {
+TEST(Dictionary, LoadIgnoresTheSecondPairWithTheSameKey) {
   Engine::Log::Quiet(true);
   Dictionary<Item, bool> flags{{Item::Feed, true}};
   flags.Load({{Item::XP, true}, {Item::XP, false}, {Item::Coins, true}});
@@ -105,29 +109,31 @@ TEST(Dictionary, LosesOnlyTheRepeatedKeyOfAStoredRecord) {
   EXPECT_THAT(flags.Values().list, ElementsAre(true, true));
 }
 
-TEST(Dictionary, HoldsTextAndThingsThatOnlyMove) {
+TEST(Dictionary, HoldsTextsAndValuesThatCannotBeCopied) {
   Dictionary<std::string, std::string> text;
   text.Add("Pet20", "a name that is long enough to live on the heap");
-  EXPECT_EQ(&text["Pet20"], &text.Values()[0]);
+  EXPECT_EQ(&text["Pet20"], &text.Values()[0]) << "the text must not be copied when it is read";
   Dictionary<Item, std::unique_ptr<int>> owned;
   owned.Add(Item::XP, std::make_unique<int>(3));
   EXPECT_EQ(*owned[Item::XP], 3);
 }
 
-TEST(Dictionary, BearsChangesDuringALoop) {
+TEST(Dictionary, MayGrowOrBeClearedDuringALoop) {
   IntByInt map{{1, 1}, {2, 2}};
   int seen = 0;
   for (auto [key, value] : map) {
     ++seen;
     if (key < 40) map.Add(key + 2, value);
   }
+  // Now there are the keys from 1 to 41.
   EXPECT_EQ(seen, 41) << "a loop must visit pairs that are added during it";
+
   for (int value : map.Values())
     if (value == 2) map.Clear();
   EXPECT_FALSE(map.ContainsKey(1));
 }
 
-TEST(Dictionary, AgreesWithAPlainListOfPairs) {
+TEST(Dictionary, BehavesLikeAPlainListOfPairsAfterRandomChanges) {
   std::mt19937 random(1);
   for (int round = 0; round < 200; ++round) {
     IntByInt map;
@@ -170,7 +176,7 @@ TEST(Dictionary, AgreesWithAPlainListOfPairs) {
   }
 }
 
-TEST(Dictionary, AllocatesNothingOnceItHasItsSize) {
+TEST(Dictionary, AllocatesNothingOnceItHasReachedItsSize) {
   IntByInt map(301);
   Dictionary<std::string, int> text;
   for (int i = 0; i < 50; ++i)

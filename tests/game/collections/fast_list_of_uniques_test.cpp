@@ -11,18 +11,19 @@ namespace {
 
 TEST(FastListOfUniques, KeepsEachElementOnceInAscendingOrder) {
   FastListOfUniques<int> set;
-  EXPECT_EQ(set.GetOneElementAndRemoveItFromList(-1), -1);
+  constexpr int defaultIfEmpty = -1;
+  EXPECT_EQ(set.GetOneElementAndRemoveItFromList(defaultIfEmpty), defaultIfEmpty);
   for (int element : {5, 1, 3, 3}) set.Add(element);
   EXPECT_TRUE(std::ranges::equal(set, std::array{1, 3, 5}));
   EXPECT_EQ(set.IndexOf(4), 2) << "for a missing element, IndexOf must return where it would be inserted";
-  set.RemoveAt(3);
+  set.RemoveAt(3);  // no such position: does nothing
   set.Set(0, 2);
   EXPECT_TRUE(std::ranges::equal(set, std::array{2, 3, 5}));
-  EXPECT_EQ(set.GetOneElementAndRemoveItFromList(-1), 5);
+  EXPECT_EQ(set.GetOneElementAndRemoveItFromList(defaultIfEmpty), 5);
   EXPECT_THROW(set[2], std::out_of_range);
 }
 
-TEST(FastListOfUniques, AgreesWithAStandardSet) {
+TEST(FastListOfUniques, BehavesLikeAStandardSetAfterRandomChanges) {
   std::mt19937 random(2);
   FastListOfUniques<int> set;
   std::set<int> model;

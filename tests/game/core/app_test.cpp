@@ -11,36 +11,36 @@
 namespace Vexo {
 namespace {
 
-std::string heard;
-struct Ear : Engine::Tracked {
-  void Pause(bool paused) { heard += paused ? "pause " : "back "; }
-  void Quit() { heard += "quit "; }
+std::string reported;
+struct AppListener : Engine::Tracked {
+  void Pause(bool paused) { reported += paused ? "paused " : "resumed "; }
+  void Quit() { reported += "quit "; }
 };
 
-TEST(App, TellsOfPauseAndQuit) {
-  Ear ear;
+TEST(App, ReportsWhenTheGameIsPausedResumedAndQuit) {
+  AppListener listener;
   {
     Engine::TestWorld world;
     world.Place("Game").Add<App>();
-    App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&Ear::Pause>(&ear));
-    App::OnApplicationQuitEvent().RegisterListener(Engine::Listen<&Ear::Quit>(&ear));
+    App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&AppListener::Pause>(&listener));
+    App::OnApplicationQuitEvent().RegisterListener(Engine::Listen<&AppListener::Quit>(&listener));
     world.Step();
     EXPECT_TRUE(App::InitializationDone());
-    Engine::App::SimulateBackground(10);
-    EXPECT_EQ(std::exchange(heard, ""), "pause back ");
-  }
-  EXPECT_EQ(std::exchange(heard, ""), "pause quit ");
+    Engine::App::SimulateBackground(/*seconds=*/10);
+    EXPECT_EQ(std::exchange(reported, ""), "paused resumed ");
+  }  // the end of the world is the end of the game
+  EXPECT_EQ(std::exchange(reported, ""), "paused quit ");
 }
 
-TEST(RoutineService, CallsLaterInGameTime) {
+TEST(RoutineService, DelayedCallsWaitWhileGameTimeStandsStill) {
   Engine::TestWorld world;
   world.Place("Game").Add<App>();
   world.Step();
   auto& service = *ServiceLocator::GetRoutineService();
   int calls = 0;
-  service.ExecuteWithDelay([&] { ++calls; }, 2);
-  service.StopRoutine(service.ExecuteWithDelay([&] { calls += 100; }, 1));
-  service.ExecuteWithDelay({}, 1);
+  service.ExecuteWithDelay([&] { ++calls; }, /*delay=*/2);
+  service.StopRoutine(service.ExecuteWithDelay([&] { calls += 100; }, 1));  // must never be called
+  service.ExecuteWithDelay({}, 1);                                          // an empty function does no harm
   Engine::Frame::SetTimeScale(0);
   world.Play(3, 0.5);
   EXPECT_EQ(calls, 0);
@@ -49,7 +49,7 @@ TEST(RoutineService, CallsLaterInGameTime) {
   EXPECT_EQ(calls, 1);
 }
 
-TEST(Bootstrap, CopiesItsTemplatesOnceInARun) {
+TEST(Bootstrap, OnlyTheFirstOneInARunCopiesItsTemplates) {
   Engine::TestWorld world({{"Clock.tree", "Clock\n"}});
   for (const int copies : {1, 0}) {
     auto& bootstrap = world.Place("Start +Bootstrap templatesToInitialize=[Clock]");

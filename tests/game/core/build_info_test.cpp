@@ -8,10 +8,10 @@
 namespace com::kvib::gen::buildsystem {
 namespace {
 
-TEST(BuildInfo, KnowsTheFirstRunOfEachVersion) {
+TEST(BuildInfo, VersionChangeTellsAnInstallationAndAnUpdateFromAnotherRun) {
   constexpr int now = BuildInfo::VersionRawNumber;
   const struct {
-    int before, after;  // 0: never ran
+    int before, after;  // the version that the settings name. 0: the game has never run
     BuildVersionChange change;
   } cases[] = {{0, now, BuildVersionChange::Installed},
                {now - 1, now, BuildVersionChange::Updated},
@@ -19,8 +19,9 @@ TEST(BuildInfo, KnowsTheFirstRunOfEachVersion) {
                {now + 1, now + 1, BuildVersionChange::NotChanged}};
   for (auto& c : cases) {
     const Engine::State run;
+    SCOPED_TRACE(c.before);
     if (c.before) Engine::Settings::SetInt("currentVersion", c.before);
-    EXPECT_EQ(BuildInfo::VersionChange(), c.change) << c.before;
+    EXPECT_EQ(BuildInfo::VersionChange(), c.change);
     EXPECT_EQ(BuildInfo::VersionChange(), c.change) << "the answer must stay the same during a run";
     EXPECT_EQ(Engine::Settings::Int("currentVersion"), c.after);
   }

@@ -11,29 +11,30 @@
 namespace Vexo {
 namespace {
 
-TEST(SceneObjectHelpers, KeepTheirOffsetAndMirrorTheirState) {
+TEST(SceneObjectHelpers, KeepAnOffsetToTheParentAndMirrorTheActiveState) {
   Engine::TestWorld world;
   auto& parent =
       world.Place("Parent\n  Kept +KeepRelativePositionToParent +MirrorActiveState target=../Other\n  Other");
   Engine::SceneObject& kept = *parent.Child("Kept");
   kept.GetTransform().SetPosition({1, 0, 0});
   world.Step();
-  parent.GetTransform().SetLocalAngles({0, 0, 90});
+  parent.GetTransform().SetLocalAngles({0, 0, 90});  // must not turn the offset
   parent.GetTransform().SetPosition({5, 5, 0});
   world.Step();
   EXPECT_NEAR(glm::distance(kept.GetTransform().Position(), Engine::Vec3(6, 5, 0)), 0, 1e-4);
+
   kept.SetActive(false);
   EXPECT_FALSE(parent.Child("Other")->ActiveSelf());
 }
 
-TEST(DynamicObjects, GroupsObjectsByType) {
+TEST(DynamicObjects, PutsObjectsOfOneTypeUnderOneParent) {
   Engine::TestWorld world;
   auto& made = DynamicObjects::Instance().CreateEmptyWithComponent<MirrorActiveState>("a");
   EXPECT_EQ(made.Object().Parent()->Name(), "Vexo.MirrorActiveStates");
   EXPECT_EQ(DynamicObjects::Instance().CreateEmpty<MirrorActiveState>("b").Parent(), made.Object().Parent());
 }
 
-TEST(PooledItemFadeHelper, FadesWhileItsItemIsOut) {
+TEST(PooledItemFadeHelper, FadesAMaterialWhileItsItemIsOutOfThePool) {
   Engine::TestWorld world({{"Glow.tree", "+Material shader=tinted _TintColor=#ffffff"}});
   TimeManager::Instance();
   auto& object = world.Place(
@@ -42,6 +43,7 @@ TEST(PooledItemFadeHelper, FadesWhileItsItemIsOut) {
   const auto& fade = *object.Get<PoolSystem::PooledItemFadeHelper>();
   object.Get<PoolSystem::ScenePoolItem>()->OnSpawn().CallListeners();
   world.Play(2, 0.2);
+  // Alpha falls by 0.2 in each frame, until it has passed the 0.5.
   EXPECT_NEAR(fade.CurrentColor().a, 0.4, 1e-4);
   object.Get<PoolSystem::ScenePoolItem>()->OnDespawned().CallListeners();
   EXPECT_EQ(fade.CurrentColor().a, 1);

@@ -55,24 +55,24 @@ class DebugTools : public testing::Test {
   AccountGame game;
 };
 
-TEST_F(DebugTools, AreNotThereWithoutDebug) {
-  Start(false, 6);
+TEST_F(DebugTools, AreOffInAReleaseBuild) {
+  Start(/*debug=*/false, /*level=*/6);
   ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   EXPECT_FALSE(HUDDelegate::Instance());
   EXPECT_FALSE(game.CanTap("LevelCheats/Button"));
   const int gems = UserService::Instance().Gems.Value();
-  CheatService::AddGems(100);
+  CheatService::AddGems(100);  // must do nothing
   game.Play(1);
   EXPECT_EQ(UserService::Instance().Gems.Value(), gems);
 }
 
-TEST_F(DebugTools, MenuOpensSubMenusAndWidgetsAndSteersTheServices) {
-  Start(true);
+TEST_F(DebugTools, TheMenuOpensSubmenusAndWidgetsAndCanChangeTimeAndNetwork) {
+  Start(/*debug=*/true);
   OpenMenu();
   ASSERT_TRUE(game.Tap("Centre/Performance"));
   ASSERT_TRUE(game.Tap("Centre/Fps"));
   ASSERT_TRUE(game.Tap("Centre/History"));
-  game.Play(12, 1 / 16.);
+  game.Play(12, /*frame=*/1 / 16.);
   EXPECT_EQ(TextAt("Widgets/Fps_hud/Value"), "16.0");
   EXPECT_EQ(TextAt("Widgets/FPSView_hud/Rate"), "16 fps");
   EXPECT_EQ(TextAt("Widgets/FPSView_hud/History"), "history :  16 | ");
@@ -84,7 +84,7 @@ TEST_F(DebugTools, MenuOpensSubMenusAndWidgetsAndSteersTheServices) {
   ASSERT_TRUE(game.Tap("Centre/Services"));
   ASSERT_TRUE(game.Tap("HUD/Open"));
   EXPECT_FALSE(game.CanTap("Centre/Console")) << "one tap must close the whole menu";
-  ASSERT_TRUE(game.Tap("Buttons/Network"));
+  ASSERT_TRUE(game.Tap("Buttons/Network"));  // switches the network off
   EXPECT_EQ(Engine::Device::Network(), Engine::Reachability::None);
   const auto before = Engine::Clock::TrueUtcMilliseconds();
   ASSERT_TRUE(game.Tap("Buttons/Away a day"));
@@ -92,8 +92,8 @@ TEST_F(DebugTools, MenuOpensSubMenusAndWidgetsAndSteersTheServices) {
   EXPECT_GE(Engine::Clock::TrueUtcMilliseconds() - before, WholeGame::day * 1000);
 }
 
-TEST_F(DebugTools, ConsoleCountsFiltersAndCapsItsLines) {
-  Start(true);
+TEST_F(DebugTools, TheConsoleCountsFiltersAndLimitsItsLines) {
+  Start(/*debug=*/true);
   game.Play(5);
   OpenMenu();
   ASSERT_TRUE(game.Tap("Centre/Console"));
@@ -104,6 +104,7 @@ TEST_F(DebugTools, ConsoleCountsFiltersAndCapsItsLines) {
   Engine::Log::Assert("an assert");
   for (int i = 0; i < 999; ++i) Engine::Log::Info("line " + std::to_string(i));
   game.Step();
+  // The numbers of messages, warnings and errors, each in its colour.
   EXPECT_EQ(TextAt("Widgets/Console_hud/Minimized/Counts"),
             "<color=#FFFFFF>999</color>/<color=#FFEB04>1</color>/<color=#FF6B6B>1</color>");
 
@@ -115,8 +116,10 @@ TEST_F(DebugTools, ConsoleCountsFiltersAndCapsItsLines) {
   };
   ASSERT_TRUE(game.Tap("Minimized"));
   game.Step();
-  EXPECT_LT(linesInView().size(), 30u);
+  EXPECT_LT(linesInView().size(), 30u) << "only the lines that fit on the screen may be active";
   EXPECT_THAT(linesInView(), testing::Contains("line 998"));
+
+  // With only the warnings shown, there is one line. It is cut to 200 letters, but a tap shows all of them.
   ASSERT_TRUE(game.Tap("Fullscreen/Errors"));
   ASSERT_TRUE(game.Tap("Fullscreen/Warnings"));
   game.Step();
@@ -126,11 +129,11 @@ TEST_F(DebugTools, ConsoleCountsFiltersAndCapsItsLines) {
 
   ASSERT_EQ(console.Items().size(), 1001u);
   Engine::Log::Info("one more");
-  EXPECT_EQ(console.Items().size(), 101u);
+  EXPECT_EQ(console.Items().size(), 101u) << "a full console must keep only the newest 100 lines";
 }
 
 TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
-  Start(true, 6);
+  Start(/*debug=*/true, /*level=*/6);
   const auto cheat = [&](std::string_view button) {
     return game.Tap("LevelCheats/Button", 40) && game.Tap(button);
   };
@@ -159,8 +162,8 @@ TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
   EXPECT_THAT(game.Errors(), testing::IsEmpty());
 }
 
-TEST_F(DebugTools, ChangingToTheFifthLevelEndsTheTutorial) {
-  Start(true, 6);
+TEST_F(DebugTools, TheCheatThatChangesTheLevelEndsTheTutorialsAtLevel5) {
+  Start(/*debug=*/true, /*level=*/6);
   const std::string script =
       "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n"
       "  Flow\n    FTUEEndFTUE +FlowElement\n  Contextual";
@@ -171,7 +174,7 @@ TEST_F(DebugTools, ChangingToTheFifthLevelEndsTheTutorial) {
   tutorials.Progress().LoadProgress(Vexo::FTUE::Progress::Factory::CreateFTUEStepDictionary(
       true, std::array{QIV::FTUE::FTUEStep::FTUEEndFTUE}));
 
-  for (const int index : {3, 4}) {
+  for (const int index : {3, 4}) {  // levels 4 and 5
     ASSERT_TRUE(
         game.Until([] { return Level().State() == QIV::Gameplay::IGameplayService::States::Playing; }));
     QIV::CheatScreens::ShowForCurrentScreen();
@@ -184,11 +187,11 @@ TEST_F(DebugTools, ChangingToTheFifthLevelEndsTheTutorial) {
   }
 }
 
-TEST_F(DebugTools, IslandsCheatButtonOpensTheProgressCheats) {
-  Start(true, 6);
+TEST_F(DebugTools, TheCheatButtonOnTheIslandAddsGemsAndResetsTheProgress) {
+  Start(/*debug=*/true, /*level=*/6);
   ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   OpenMenu();
-  ASSERT_TRUE(game.Tap("Centre/Marks"));  // the marks must work without a rack, too
+  ASSERT_TRUE(game.Tap("Centre/Marks"));  // marks a level's bubbles, and must do no harm without a level
   ASSERT_TRUE(game.Tap("HUD/Open"));
   EXPECT_TRUE(QIV::Gameplay::RackMarks::Shown());
   QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);

@@ -9,12 +9,13 @@
 
 namespace {
 
-TEST(EditorDrawExtension, WritesWhatItKnowsAndOnlyForDevelopers) {
+TEST(EditorDrawExtension, DrawsTextOnlyInDebugBuilds) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(100, 40);
   world.Place("Eye tag=MainCamera pos=0,0,-10 +Camera halfHeight=1");
   world.Step();
-  const auto lit = [&] {
+  // Draws "Ab-1", and returns "#" for each of four places that has a visible letter.
+  const auto visibleLetters = [&] {
     EditorDrawExtension::DrawText({-2.4f, -0.8f, 0}, "Ab-1");
     world.Step();
     const Engine::Bitmap picture = Engine::Graphics::ReadScreen();
@@ -27,9 +28,9 @@ TEST(EditorDrawExtension, WritesWhatItKnowsAndOnlyForDevelopers) {
     }
     return columns;
   };
-  EXPECT_EQ(lit(), "....");
+  EXPECT_EQ(visibleLetters(), "....");
   Engine::App::SetDebugBuild(true);
-  EXPECT_EQ(lit(), "###.");
+  EXPECT_EQ(visibleLetters(), "###.");
 }
 
 }  // namespace

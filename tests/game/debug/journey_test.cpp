@@ -29,13 +29,13 @@ std::function<void(Robot&)> InFirstLevel(std::function<void()> meddle) {
   };
 }
 
-TEST(Journey, FailsWhenTheGameGoesWrong) {
+TEST(Journey, ReportsEachKindOfFaultInTheGame) {
   struct Blocker : Engine::Tracked {
     std::string LogName() const override { return "Blocker"; }
   } blocker;
   const struct {
-    const char* fault;
-    std::function<void()> meddle;
+    const char* fault;                // a part of the journey's report
+    std::function<void()> makeFault;  // called once, in the first level
   } cases[] = {
       {"error: the rack is on fire", [] { Engine::Log::Error("the rack is on fire"); }},
       {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
@@ -63,37 +63,42 @@ TEST(Journey, FailsWhenTheGameGoesWrong) {
   };
   for (const auto& c : cases)
     EXPECT_THAT(
-        MakeJourney({.goal = "level:2", .tutorials = false, .beforeFrame = InFirstLevel(c.meddle)}).fault,
+        MakeJourney({.goal = "level:2", .tutorials = false, .beforeFrame = InFirstLevel(c.makeFault)}).fault,
         HasSubstr(c.fault));
 
-  const auto forget = [](Robot& robot) {
+  // The game forgets a win whose result the player has already seen.
+  const auto forgetWin = [](Robot& robot) {
     if (robot.AccountMemory<LevelsWon>().shown == 1) UserService::Instance().CurrentLevel = 0;
   };
-  EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forget}).fault, HasSubstr("shown as won"));
+  EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forgetWin}).fault, HasSubstr("shown as won"));
 }
 
-TEST(Journey, IsPaidOnceWhereverAKillCutsTheSavingOfAWinWhileOffline) {
+TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
+  // Kills the game after the first, second or third file that it writes for the win of level 2.
   for (int writes = 1; writes <= 3; ++writes) {
-    bool armed = false;
-    const auto meddle = [&](Robot& robot) {
+    bool killIsPlanned = false;
+    const auto goOfflineAndKill = [&](Robot& robot) {
       const auto& won = robot.AccountMemory<LevelsWon>();
+      // From the win of level 2 until the player has seen its result, also after the restart.
       const bool offline = won.shown == 1 && (robot.StartNumber() == 2 || won.reached == 2);
       Engine::Device::SetNetwork(offline ? Engine::Reachability::None : Engine::Reachability::WiFi);
-      if (won.reached < 2 || std::exchange(armed, true)) return;
+      if (won.reached < 2 || killIsPlanned) return;
+      killIsPlanned = true;
       Engine::Settings::Save();
-      Engine::Simulation::Kill(writes);
+      Engine::Simulation::Kill(/*afterWrites=*/writes);
     };
-    const JourneyReport report = MakeJourney({.seed = 3, .goal = "level:2", .beforeFrame = meddle});
+    const JourneyReport report = MakeJourney({.seed = 3, .goal = "level:2", .beforeFrame = goOfflineAndKill});
+    // The robot itself checks that the player owns what was earned.
     EXPECT_EQ(report.fault, "") << "killed after " << writes << " writes";
     EXPECT_EQ(report.kills, 1);
   }
 }
 
-TEST(Journey, AnswersTheWindowsOfTheServices) {
+TEST(Journey, TheRobotAnswersEachKindOfWindowOfTheEmbeddedServices) {
   using Platform::Prompt;
   Engine::Tracked service;
   int answers = 0;
-  const auto post = [&] {
+  const auto openAllWindows = [&] {
     for (const Prompt& prompt :
          std::vector<Prompt>{{.choices = {{"buy"}, {"cancel"}}},
                              {.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = 5},
@@ -105,7 +110,7 @@ TEST(Journey, AnswersTheWindowsOfTheServices) {
                              {.kind = Prompt::Kind::Share, .backChoice = "close"}})
       Platform::Prompts::Post(&service, prompt, [&](auto&) { ++answers; });
   };
-  EXPECT_EQ(MakeJourney({.goal = "level:1", .beforeFrame = InFirstLevel(post)}).fault, "");
+  EXPECT_EQ(MakeJourney({.goal = "level:1", .beforeFrame = InFirstLevel(openAllWindows)}).fault, "");
   EXPECT_EQ(answers, 5);
 }
 

@@ -4,7 +4,7 @@
 namespace QIV::Debug {
 namespace {
 
-TEST(RobotPlayer, MissesItsBestShotTheMoreOftenTheClumsierItIs) {
+TEST(RobotPlayer, AClumsierRobotMissesItsBestShotMoreOften) {
   // Only red bubbles come, and only one field makes a match: behind a narrow gap.
   Gameplay::PlayedLevel level("def S BlockerBubble", R"(
     S S S S S S S S S S S
@@ -12,17 +12,18 @@ TEST(RobotPlayer, MissesItsBestShotTheMoreOftenTheClumsierItIs) {
     S S S S S . S S S S S)");
   Gameplay::GameplayService& service = level.Service();
   RobotHand hand;
-  const auto fieldOf = [&](const Handicap& handicap, int luck) {
+  const auto fieldThatIsHit = [&](const Handicap& handicap, int luck) {
     const RobotPlayer player(service, hand, handicap, luck);
     return player.TraceShot(player.DecideMove().shot.degrees).field;
   };
-  const auto* best = fieldOf({}, 0);
+  const auto* best = fieldThatIsHit(/*handicap=*/{}, /*luck=*/0);
   constexpr int games = 600;
   int missedBefore = -1;
+  // From the most skilful player to the clumsiest.
   for (const char* name : {"robot", "careful", "casual", "careless"}) {
     SCOPED_TRACE(name);
     int missed = 0;
-    for (int luck = 0; luck < games; ++luck) missed += fieldOf(Handicap::Of(name), luck) != best;
+    for (int luck = 0; luck < games; ++luck) missed += fieldThatIsHit(Handicap::Of(name), luck) != best;
     EXPECT_GT(missed, missedBefore);
     EXPECT_LT(missed, games);
     missedBefore = missed;

@@ -21,9 +21,9 @@ class PromptWindows : public testing::Test {
  protected:
   Prompts::Id Post(Prompt prompt) {
     return Prompts::Post(&asker, std::move(prompt), [this](const Prompt::Answer& answer) {
-      heard += answer.choice;
-      for (const auto& id : answer.picked) heard += '+' + id;
-      heard += answer.text + ' ';
+      answers += answer.choice;
+      for (const auto& id : answer.picked) answers += '+' + id;
+      answers += answer.text + ' ';
     });
   }
   void Press(Engine::Key key) {
@@ -31,18 +31,18 @@ class PromptWindows : public testing::Test {
     Engine::Input::Take({Engine::InputEvent::Kind::KeyUp, static_cast<int>(key)});
     game.Play(0.1);
   }
-  void HearBackKey() { heard += "the game "; }
+  void HearBackKey() { answers += "the game "; }
   Engine::Listener<> GameHearsBackKey() { return Engine::Listen<&PromptWindows::HearBackKey>(this); }
-  bool Closes() {
+  bool WindowCloses() {
     return game.Until([] { return !Engine::UIEvents::Modal(); }, 6);
   }
 
   WholeGame game;
   Engine::Tracked asker;
-  std::string heard;
+  std::string answers;
 };
 
-TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
+TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
   const std::vector<Prompt::Item> people = {
       {.id = "a", .title = "Mabel", .picture = "pets/sheep", .picked = true},
       {.id = "b", .title = "Bruno", .picture = "pets/bear"},
@@ -52,7 +52,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
     const char* name;
     Prompt prompt;
     std::vector<const char*> taps;
-    const char* heard;
+    const char* answers;  // the choice, with "+ID" for each item that was picked
   } cases[] = {
       {"Purchase",
        {.title = "A pouch of gems",
@@ -61,6 +61,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
         .backChoice = "cancel"},
        {"buy"},
        "buy "},
+      // Answers by itself after 5 seconds.
       {"Ad", {.kind = Prompt::Kind::Ad, .defaultChoice = "finish", .seconds = 5}, {}, "finish "},
       {"Login",
        {.kind = Prompt::Kind::Login,
@@ -75,7 +76,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
         .items = people,
         .pick = Prompt::Pick::Many,
         .choices = {{"send"}, {"cancel"}}},
-       {"Item0", "Item1", "Item2", "send"},
+       {"Item0", "Item1", "Item2", "send"},  // item 0 was picked, and the tap undoes that
        "send+b+c "},
       {"Help",
        {.kind = Prompt::Kind::Help,
@@ -102,7 +103,7 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
        "ok "},
   };
   game.Launch();
-  const char* shots = std::getenv("OVERLAY_SHOTS");
+  const char* shots = std::getenv("OVERLAY_SHOTS");  // a folder for a picture of each window
   std::optional<Engine::OffscreenGraphics> graphics;
   if (shots) graphics.emplace();
   ASSERT_TRUE(game.Load());
@@ -119,16 +120,16 @@ TEST_F(PromptWindows, AreAnsweredByAFingerWhileTheGameIsPaused) {
       Engine::UIEvents::Modal()->FindAllInSubtree(labels);
       for (const Engine::Text* label : labels) EXPECT_NE(label->Value(), "") << label->LogName();
       if (shots) Engine::WriteScreenshot(std::string(shots) + '/' + c.name + '-' + language + ".png");
-      EXPECT_EQ(heard, "");
+      EXPECT_EQ(answers, "") << "no window may answer before the player does";
       for (const char* name : c.taps) ASSERT_TRUE(game.Tap(std::string("Prompts/") + name));
-      ASSERT_TRUE(Closes());
-      EXPECT_EQ(std::exchange(heard, ""), c.heard);
+      ASSERT_TRUE(WindowCloses());
+      EXPECT_EQ(std::exchange(answers, ""), c.answers);
     }
   EXPECT_FALSE(Engine::UIEvents::Enabled()) << "the game's own pause must stay";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST_F(PromptWindows, SayWhatBecameOfATextOrPictureToShare) {
+TEST_F(PromptWindows, TheShareWindowSaysWhetherCopyingAndSavingSucceeded) {
   ASSERT_TRUE(game.Start());
   const std::string picture = Engine::Files::DataFolder() + "/shot.png";
   Platform::Provided<Platform::ISharing>::Get().Share({.text = "My island", .picturePath = picture});
@@ -137,17 +138,19 @@ TEST_F(PromptWindows, SayWhatBecameOfATextOrPictureToShare) {
   ASSERT_TRUE(game.Tap("Prompts/save"));
   game.Play(1);
   ASSERT_TRUE(game.CanTap("Prompts/saveFailed")) << "saving must fail: there is no picture";
+
   ASSERT_TRUE(Engine::Files::Write(picture, "pixels"));
-  ASSERT_TRUE(game.Tap("Prompts/saveFailed"));
+  ASSERT_TRUE(game.Tap("Prompts/saveFailed"));  // the same button: tries again
   game.Play(1);
   ASSERT_TRUE(game.Tap("Prompts/copy")) << "the window must stay open";
   game.Play(1);
   EXPECT_TRUE(game.CanTap("Prompts/saved") && game.CanTap("Prompts/copied"));
 }
 
-TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
+TEST_F(PromptWindows, GetTheKeysInsteadOfTheGame) {
   ASSERT_TRUE(game.Start());
   game.Play(6, 0.1);
+  // If the game gets the back key, too, "the game" is added to the answers.
   ServiceLocator::GetInputService()->OnBackButtonPressed().RegisterListener(GameHearsBackKey());
   Prompt chat{.kind = Prompt::Kind::Chat,
               .hasField = true,
@@ -156,28 +159,28 @@ TEST_F(PromptWindows, TakeTheKeysAwayFromTheGame) {
   const auto id = Post(chat);
   game.Play(0.5);
   Press(Engine::Key::Enter);
-  EXPECT_EQ(heard, "") << "an empty text must not be sent";
-  Engine::Input::TakeTyped(": Grüß\b\bü");
+  EXPECT_EQ(answers, "") << "an empty text must not be sent";
+  Engine::Input::TakeTyped(": Grüß\b\bü");  // \b deletes a letter
   game.Step();
   chat.items.assign(30, {.text = "a reply"});
-  Prompts::Update(id, chat);  // keeps the text that is being written
+  Prompts::Update(id, chat);  // while the player writes: the text must stay
   Engine::Input::TakeTyped("n");
-  Press(Engine::Key::Enter);  // in the same frame
+  Press(Engine::Key::Enter);  // in the same frame as the last letter
   EXPECT_TRUE(Engine::World::Current().FindByName("Item29"));
   Press(Engine::Key::Escape);
-  ASSERT_TRUE(Closes());
-  EXPECT_EQ(heard, "send: Grün close ");
+  ASSERT_TRUE(WindowCloses());
+  EXPECT_EQ(answers, "send: Grün close ");
   Press(Engine::Key::Escape);
-  EXPECT_EQ(heard, "send: Grün close the game ");
+  EXPECT_EQ(answers, "send: Grün close the game ");
 
-  heard.clear();
+  answers.clear();
   Post(chat);
   Press(Engine::Key::Escape);
-  EXPECT_EQ(heard.find("the game"), std::string::npos)
+  EXPECT_EQ(answers.find("the game"), std::string::npos)
       << "the game must not get the key in the frame before the window opens";
 }
 
-TEST_F(PromptWindows, HideNoLoadingPictureBehindOneOfTheGame) {
+TEST_F(PromptWindows, ShowTheirOwnPictureOnlyWhenTheLoadingScreenIsGone) {
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
   Post({.kind = Prompt::Kind::Notice, .title = "Saving doesn't work", .choices = {{"ok"}}});
@@ -190,13 +193,14 @@ TEST_F(PromptWindows, HideNoLoadingPictureBehindOneOfTheGame) {
   EXPECT_TRUE(game.Until(showsPicture, 20));
 }
 
-TEST_F(PromptWindows, TellOnceThatNothingCanBeSaved) {
+TEST_F(PromptWindows, AFailedSaveIsReportedToThePlayerOnlyOnce) {
   game.Launch();
   Engine::Log::Quiet(true);
   for (int time = 0; time < 2; ++time) {
-    Engine::Files::Write(game.Folder() + "/no such folder/save", "");
-    EXPECT_EQ(bool(game.Tap("Notice/ok", 2)), time == 0);
-    ASSERT_TRUE(Closes());
+    Engine::Files::Write(game.Folder() + "/no such folder/save", "");  // fails
+    const bool noticeAppeared = game.Tap("Notice/ok", 2);
+    EXPECT_EQ(noticeAppeared, time == 0);
+    ASSERT_TRUE(WindowCloses());
   }
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 using AudioStatus = PlayerTest;
 
-TEST_F(AudioStatus, SwitchesByTheRecordOnceAndOnlyOnAPhone) {
+TEST_F(AudioStatus, AppliesThePlayersSoundSettingsOnceAndOnlyOnAPhone) {
   struct Switches : Engine::Tracked, Vexo::Audio::IAudioService {
     void PlaySound(Vexo::Audio::PlayAudioAction) override {}
     void PlayMusic(Vexo::Audio::PlayAudioAction) override {}
@@ -21,13 +21,13 @@ TEST_F(AudioStatus, SwitchesByTheRecordOnceAndOnlyOnAPhone) {
   Vexo::ServiceLocator::SetAudioService(&audio);
   User().PlayMusic = false;
   AudioStatusService::Instance().Initialize();
-  EXPECT_EQ(audio.calls, Texts{});
+  EXPECT_EQ(audio.calls, Texts{}) << "only phones check this";
 
   User().DeviceOs = "android";
   for (int check = 0; check < 2; ++check) {
-    Pass(AudioStatusService::DEVICE_AUDIOSTATE_CHECK_DELAY + 1);
+    SkipTime(AudioStatusService::DEVICE_AUDIOSTATE_CHECK_DELAY + 1);
     Step();
-    EXPECT_EQ(audio.calls, (Texts{"effects", "no music"}));
+    EXPECT_EQ(audio.calls, (Texts{"effects", "no music"})) << "the second check must not repeat the calls";
   }
 }
 

@@ -27,7 +27,10 @@ std::string WithValuesMutated(const Engine::Json& sound, Engine::Random& random)
   return json.dump();
 }
 
-TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
+// Fills all caches, then changes each of them at random in many ways: the bytes of the file, the text of its
+// JSON, or single values. Reading one must never throw.
+TEST_F(CacheFiles, MutatedCachesAreRefusedOrLeaveTheGameUsable) {
+  // An account with a bit of everything, so that each field of the caches is filled.
   Info info = NewAccount();
   info.UserInventory = FromJson<std::vector<PlayFab::ItemInstance>>(
       R"([{"ItemId":"Fireball","ItemInstanceId":"1","RemainingUses":2},
@@ -74,20 +77,20 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
     json.erase("digest");  // or nearly all would be refused
     int refused = 0;
     for (int i = 0; i < MutationCount(); ++i) {
-      const bool inTheFile = i % 4 == 0;
-      const std::string text = inTheFile    ? ""
+      const bool changesBytes = i % 4 == 0;
+      const std::string text = changesBytes ? ""
                                : i % 4 == 1 ? Mutated(json.dump(), random)
                                             : WithValuesMutated(json, random);
       std::filesystem::remove(path + ".before");
       Engine::Files::Write(
-          path, inTheFile ? Mutated(sound, random) : Crypto::Base64EncodeAndSaltText(text, file.salt));
+          path, changesBytes ? Mutated(sound, random) : Crypto::Base64EncodeAndSaltText(text, file.salt));
       User().SetDeviceId(deviceId);
       ASSERT_NO_THROW(file.read()) << text;
       refused += !TakeReports().empty();
 
       // Whatever was accepted must be usable.
       ASSERT_FALSE(User().DeviceId().empty()) << text;
-      ASSERT_TRUE(!inTheFile || User().DeviceId() == deviceId);
+      ASSERT_TRUE(!changesBytes || User().DeviceId() == deviceId);
       ASSERT_TRUE(Lives().Lives.Value() >= 0 && Lives().Lives.Value() <= Lives().MaxLives()) << text;
       Lives().RecalculateLives(/*calculateLocalOnly*/ true);
       User().GetNextRestedPet();
@@ -96,6 +99,7 @@ TEST_F(CacheFiles, MutatedOnesAreReadWithoutHarm) {
       CatalogHelper::GetPetBonusItem(UserData::PetId{20});
       if (i % 64 == 0) Step();
     }
+    // Both must have been tested: changes that are noticed, and changes that are not.
     EXPECT_GT(refused, 0);
     EXPECT_LT(refused, MutationCount());
     Engine::Files::Write(path, sound);
@@ -110,6 +114,8 @@ TEST(CacheFile, IsWrittenAgainIfTheLastWriteFailedAfterItsReturn) {
   CacheFile file = make();
   file.Write(R"({"level":1})");
   Files::Write(Files::DataFolder() + "/large", std::string(10'000'000, 'x'));  // keeps the disk busy
+  // Files are written on another thread. The temporary file of this write is deleted before it can replace
+  // record.dat.
   file.Write(R"({"level":2})");
   Engine::Log::Quiet(true);
   for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))

@@ -68,7 +68,9 @@ class RecordWithBackend : public testing::Test {
   WholeGame game;
 };
 
-TEST_F(RecordWithBackend, AnOvertakenPullTakesNothingBack) {
+// The game asks the backend for the account's data. Before the answer arrives, the player gets 20 coins and
+// today's free gems.
+TEST_F(RecordWithBackend, ALateAnswerWithOlderDataTakesNothingBack) {
   const int coins = User().Coins;
   Engine::HttpRoute::Respond answerThePull;
   {
@@ -92,7 +94,7 @@ TEST_F(RecordWithBackend, AnOvertakenPullTakesNothingBack) {
   EXPECT_FALSE(User().IsDailyFreeDiamondsAllowed(untilTomorrow));
 }
 
-TEST_F(RecordWithBackend, WhatIsEarnedBoughtAndUsedIsWhatTheBackendHolds) {
+TEST_F(RecordWithBackend, DeviceAndBackendAgreeOnWhatIsEarnedBoughtAndUsed) {
   const int coins = User().Coins, gems = User().Gems;
   struct Watcher : Engine::Tracked {
     void Changed(int value) { shown.push_back(value); }
@@ -105,8 +107,9 @@ TEST_F(RecordWithBackend, WhatIsEarnedBoughtAndUsedIsWhatTheBackendHolds) {
   watcher.shown.clear();
   ExpectTheBackendToAgree();
   for (const int shown : watcher.shown)
-    EXPECT_EQ(shown, coins - 75) << "an earlier answer must not show an old balance";
+    EXPECT_EQ(shown, coins + 20 - 100 + 5) << "an earlier answer must not show an old balance";
 
+  constexpr int petPrice = 100;
   const auto& boost = User().PreGameBoosts()[0];
   const int boostPrice = static_cast<int>(boost.price), boostsBought = boost.amountToPurchase;
   User().PurchaseItem(boostPrice, boost.contentType, ItemType::Diamonds, {}, {}, /*buyAsBundle*/ true);
@@ -116,20 +119,22 @@ TEST_F(RecordWithBackend, WhatIsEarnedBoughtAndUsedIsWhatTheBackendHolds) {
   EXPECT_TRUE(User().ConsumeItem(PlayerDevice::Inventory().GetItem(ItemType::AimLineExtension)));
   Lives().ConsumeLives(1);
   ExpectTheBackendToAgree();
-  EXPECT_EQ(User().Coins.Value(), coins - 175);
+  EXPECT_EQ(User().Coins.Value(), coins - 75 - petPrice);
   EXPECT_EQ(User().Gems.Value(), gems - boostPrice);
-  EXPECT_EQ(Holdings()["AimLineExtension"], boostsBought + 1);
+  EXPECT_EQ(Holdings()["AimLineExtension"], boostsBought + 2 - 1);
   EXPECT_TRUE(User().InventoryContainsPet(UserData::PetId{20}));
 
+  // A purchase with a wrong price must be refused.
   bool refused = false;
   User().PurchaseItem(
       boostPrice + 1, ItemType::AimLineExtension, ItemType::Diamonds, {}, [&](auto&) { refused = true; },
-      true);
+      /*buyAsBundle=*/true);
   EmptyTheQueue();
   EXPECT_TRUE(refused);
   EXPECT_EQ(User().Gems.Value(), gems - boostPrice);
 }
 
+// Feeding a pet gives a random reward. Holdings returns the player's coins, gems, lives and items.
 TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
   auto expected = Holdings();
   const int xp = User().XP;
@@ -157,7 +162,9 @@ TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
 
 class OvertakenChange : public RecordWithBackend, public testing::WithParamInterface<void (*)()> {};
 
-TEST_P(OvertakenChange, TakesNoRewardBackThatWasClaimedBeforeItsAnswerCame) {
+// The parameter is a change of coins or of lives. Its first answer is lost, and the reward is claimed before
+// the change is sent again.
+TEST_P(OvertakenChange, KeepsARewardThatWasClaimedBeforeItsAnswerCame) {
   WinAReward();
   Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
   faults.LoseNextAnswers(1);
@@ -166,6 +173,7 @@ TEST_P(OvertakenChange, TakesNoRewardBackThatWasClaimedBeforeItsAnswerCame) {
   ASSERT_TRUE(game.Until([&] { return faults.Pending() == 0; }));
   RewardService::Instance().ClaimReward("tutorial:UFO", {}, {});
   EmptyTheQueue();
+  // The reward has 300 coins, 10 gems and a fireball.
   expected["CO"] += 300, expected["GE"] += 10, ++expected["Fireball"];
   EXPECT_EQ(Holdings(), expected);
   ExpectTheBackendToAgree();
@@ -175,7 +183,7 @@ INSTANTIATE_TEST_SUITE_P(Of, OvertakenChange,
                          testing::Values([] { PlayerDevice::User().AddCoins(4); },
                                          [] { PlayerDevice::Lives().ConsumeLives(1); }));
 
-TEST_F(RecordWithBackend, ARewardArrivesThoughTheAnswerToItsClaimIsLost) {
+TEST_F(RecordWithBackend, ARewardArrivesEvenIfTheAnswerToItsClaimIsLost) {
   WinAReward();
   auto expected = Holdings();
   Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
@@ -183,12 +191,14 @@ TEST_F(RecordWithBackend, ARewardArrivesThoughTheAnswerToItsClaimIsLost) {
   RewardService::Instance().ClaimReward("tutorial:UFO", {}, [&](auto*) { failed = true; });
   ASSERT_TRUE(game.Until([&] { return failed; }));
   EmptyTheQueue();
+  // The reward has 300 coins, 10 gems and a fireball.
   expected["CO"] += 300, expected["GE"] += 10, ++expected["Fireball"];
   EXPECT_EQ(Holdings(), expected);
 }
 
-TEST_F(RecordWithBackend, ASessionThatHasExpiredCostsAClaimOneTryAlone) {
+TEST_F(RecordWithBackend, AfterAnExpiredSessionOnlyTheFirstClaimFails) {
   WinAReward();
+  // A session ends after 24 hours. The refused claim makes the game log in again.
   Engine::Clock::Skip(25 * 3600);
   std::string outcomes;
   for (int claim = 0; claim < 2; ++claim) {
@@ -199,14 +209,15 @@ TEST_F(RecordWithBackend, ASessionThatHasExpiredCostsAClaimOneTryAlone) {
   EXPECT_EQ(outcomes, "refused paid");
 }
 
-TEST_F(RecordWithBackend, ALifeComesBackOnceOverARestart) {
+TEST_F(RecordWithBackend, EachLifeComesBackOnceAfter30MinutesAlsoAcrossRestarts) {
   Lives().ConsumeLives(2);
   EmptyTheQueue();
-  for (const auto& [secondsClosed, lives] : {std::pair{1700, 3}, {200, 4}, {1600, 4}, {200, 5}}) {
+  // The first life comes back 1800 s after the loss, and the second 1800 s after that.
+  for (const auto& [secondsClosed, expectedLives] : {std::pair{1700, 3}, {200, 4}, {1600, 4}, {200, 5}}) {
     game.Kill();
     game.Wait(secondsClosed);
     Start();
-    EXPECT_EQ(Lives().Lives.Value(), lives);
+    EXPECT_EQ(Lives().Lives.Value(), expectedLives);
     ExpectTheBackendToAgree();
   }
 }
@@ -220,10 +231,11 @@ TEST_F(RecordWithBackend, TheLivesTimerCountsDownAndBringsTheLifeBack) {
     return std::pair(text.Value(), symbol.ActiveSelf());
   };
   Lives().ConsumeLives(1);
-  Engine::Clock::Skip(100);
+  Engine::Clock::Skip(100);  // of the 1800 s that a life takes
   EXPECT_EQ(drawn(), std::pair(FormatDuration(1700), false));
   Engine::Clock::Skip(1701);
   EXPECT_EQ(drawn(), std::pair(Loc::ScriptLocalization::Misc::Full(), false));
+  // With unlimited lives, the timer shows how long they last, and their symbol appears.
   User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), 7230 + 3600);
   EXPECT_EQ(drawn(), std::pair(FormatDuration(7230 + 3600), true));
 }
@@ -277,14 +289,14 @@ TEST_F(RecordWithBackend, AFriendsLifeIsAcceptedAndSentBack) {
   Lives().AcceptAndSendLivesBack([&] { accepted = true; });
   ExpectTheBackendToAgree();
   EXPECT_TRUE(accepted);
-  EXPECT_EQ(Lives().Lives.Value(), 4);
+  EXPECT_EQ(Lives().Lives.Value(), 4) << "3 lives were left, and one was accepted";
   using Messages = MessageService;
   EXPECT_TRUE(Messages::Instance().GetMessages().empty());
   Start("friend");
   EXPECT_TRUE(Messages::Instance().HasMessageOfType(Messages::MessageType::SendLives));
 }
 
-TEST_F(RecordWithBackend, AFriendsLifeCountsOnceAfterAKillWhileItIsAccepted) {
+TEST_F(RecordWithBackend, AFriendsLifeCountsOnceIfTheGameIsKilledWhileItIsAccepted) {
   const std::string player = User().PlayFabUserId();
   Lives().ConsumeLives(3);
   EmptyTheQueue();
@@ -296,7 +308,7 @@ TEST_F(RecordWithBackend, AFriendsLifeCountsOnceAfterAKillWhileItIsAccepted) {
   Lives().AcceptAndSendLivesBack({});
   game.Kill();
   Start();
-  EXPECT_EQ(Lives().Lives.Value(), 3);
+  EXPECT_EQ(Lives().Lives.Value(), 3) << "2 lives were left, and one was accepted";
   EXPECT_TRUE(MessageService::Instance().GetMessages().empty());
   ExpectTheBackendToAgree();
 }
@@ -312,18 +324,19 @@ TEST_F(RecordWithBackend, AnEarlierAnswerDoesNotBringUsedItemsBack) {
   User().GrantItem({ItemType::AimLineExtension, 3});
   EmptyTheQueue();
   const auto uses = [] { return PlayerDevice::Inventory().GetRemainingUses(ItemType::AimLineExtension); };
-  const int left = uses().value() - 2;
-  Lives().ConsumeLives(1);  // answered with the whole inventory
+  const int usesLeft = uses().value() - 2;
+  Lives().ConsumeLives(1);  // its answer has the whole inventory, with all uses
   for (int use = 0; use < 2; ++use)
     User().ConsumeItem(PlayerDevice::Inventory().GetItem(ItemType::AimLineExtension));
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_EQ(uses(), left);
+    EXPECT_EQ(uses(), usesLeft);
     return PlayerDevice::Actions().ActionQueueCount() == 0;
   }));
   ExpectTheBackendToAgree();
 }
 
-TEST_F(RecordWithBackend, AUseThatAFullDiskHasForgottenComesBackForAMomentAtMost) {
+// The use of an item is not in the cache, as the disk was full. So after a restart the item is there again.
+TEST_F(RecordWithBackend, AnItemThatWasUsedUpWhileTheDiskWasFullDisappearsAgain) {
   auto& inventory = PlayerDevice::Inventory();
   const auto extension = [&] { return inventory.GetItem(ItemType::AimLineExtension); };
   User().GrantItem({ItemType::AimLineExtension, 2});
@@ -336,6 +349,7 @@ TEST_F(RecordWithBackend, AUseThatAFullDiskHasForgottenComesBackForAMomentAtMost
   EmptyTheQueue();
   EXPECT_FALSE(extension()) << "the item must be gone after the backend has refused its use";
 
+  // The cache is written again as soon as there is room. Then the use is in it, even without the backend.
   inventory.Items().push_back(unused);
   inventory.CacheToDisk();
   Engine::Simulation::FillDisk(true);
@@ -350,7 +364,9 @@ TEST_F(RecordWithBackend, AUseThatAFullDiskHasForgottenComesBackForAMomentAtMost
   EXPECT_EQ(PlayerDevice::Inventory().GetRemainingUses(ItemType::AimLineExtension), 0);
 }
 
-TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFromAnotherDevice) {
+// The account is used on two devices. "tablet" is the other one: it gets this device's id, and with it the
+// same account.
+TEST_F(RecordWithBackend, AnOlderSaveTakesNeitherUpgradesNorUnlimitedLivesFromAnotherDevice) {
   const std::string deviceId = User().DeviceId();
   const auto minors = []() -> auto& { return PlayerDevice::Islands().GetIslandUpgradeUserData(0)->Minor; };
   User().SaveUserData();  // waits in the queue file
@@ -367,6 +383,7 @@ TEST_F(RecordWithBackend, ASaveThatWaitedTakesNeitherMinorsNorUnlimitedLivesFrom
   Start();
   EXPECT_EQ(minors(), std::vector<std::string>{"minor1"});
 
+  // This device gets unlimited lives, and the tablet saves later without them.
   User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), 3600);
   User().SaveUserData({.onlySaveOffline = true});
   game.Kill();
@@ -416,11 +433,13 @@ TEST_F(RecordWithBackend, TheAccountComesBackAfterALostFileAndOnASecondDevice) {
     EXPECT_EQ(User().CurrentLevel, level);
     EXPECT_EQ(User().LostLevels, level);
   };
+  // This device loses its save file.
   playUpTo(15);
   std::filesystem::remove(game.Folder() + "/user_data.dat");
   Start();
   expectProgress(15);
 
+  // Another device gets the same device id, and with it the same account.
   playUpTo(16);
   game.Launch("tablet");
   Engine::Settings::SetText(UserData::SETTINGS_DEVICE_ID_KEY, deviceId);

@@ -42,7 +42,7 @@ class PlayerDevice {
     return record;
   }
   /// Returns how many waiting actions have `name` in the name of their class.
-  static int Waiting(std::string_view name) {
+  static int CountQueued(std::string_view name) {
     const std::string entries = Actions().GetActionQueueEntriesAsString();
     int count = 0;
     for (auto at = entries.find(name); at != entries.npos; at = entries.find(name, at + 1)) ++count;
@@ -72,7 +72,7 @@ class PlayerDevice {
   }
   /// Runs a frame that takes no time.
   void Step() { world->Step(0); }
-  void Pass(double seconds) { Engine::Clock::Skip(seconds); }
+  void SkipTime(double seconds) { Engine::Clock::Skip(seconds); }
   std::string Path(std::string_view file) const {
     return Engine::Files::DataFolder() + '/' + std::string(file);
   }

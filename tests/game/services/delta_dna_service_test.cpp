@@ -22,10 +22,11 @@ struct Client : Platform::IAnalytics {
   bool started = false;
 };
 
-TEST(DeltaDNAService, StartsItsClientOnceItIsKnownWhoPlays) {
+// The client of this analytics service notes its calls in `said`.
+TEST(DeltaDNAService, StartsOnceThePlayersIdIsKnown) {
   const struct {
     const char* name;
-    const char *stored, *said;
+    const char *storedId, *expectedCalls;
   } cases[] = {{"a player from an earlier run", "A1", "starts key for A1 stops "},
                {"a new player", "", "starts key for B2 stops "}};
   for (const auto& c : cases) {
@@ -33,15 +34,16 @@ TEST(DeltaDNAService, StartsItsClientOnceItIsKnownWhoPlays) {
     const Engine::State state;
     std::string said;
     Platform::Provided<Platform::IAnalytics>::Use(std::make_unique<Client>(said));
-    Engine::Settings::SetText("PlayfabId", c.stored);
+    Engine::Settings::SetText("PlayfabId", c.storedId);
     auto& service = DeltaDNAService::Instance();
     QIV::Backend::UserData::OnPlayfabIdSet().CallListeners("too early");
     service.Initialize({.developmentKey = "key", .liveKey = {}, .collectAddress = {}});
+    // Neither a second start nor another player may start the client again.
     service.Initialize({.developmentKey = "another", .liveKey = {}, .collectAddress = {}});
     QIV::Backend::UserData::OnPlayfabIdSet().CallListeners("B2");
     QIV::Backend::UserData::OnPlayfabIdSet().CallListeners("C3");
     Engine::App::OnQuit()();
-    EXPECT_EQ(said, c.said);
+    EXPECT_EQ(said, c.expectedCalls);
   }
 }
 

@@ -56,6 +56,8 @@ class ServicesGame : public AccountGame {
     return shown;
   }
 
+  /// Connects to Facebook under the profile's own name.
+  testing::AssertionResult Connect() { return ConnectAs({}); }
   /// Connects as the settings do; without a name, under the profile's.
   testing::AssertionResult ConnectAs(std::string_view name) {
     Platform::Prompts::SetViewer(this);
@@ -68,7 +70,7 @@ class ServicesGame : public AccountGame {
   }
 
   /// The headline of the confirm dialog on top; empty when there is none.
-  static std::string Notice() {
+  static std::string DialogHeadline() {
     auto* dialog = dynamic_cast<QIV::ConfirmUI*>(QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
     if (!dialog || !dialog->InitializedOrOpen()) return {};
     return std::string(

@@ -24,9 +24,10 @@ using namespace std::chrono_literals;
 using Platform::EmbeddedNotifications;
 namespace Texts = Loc::ScriptLocalization;
 
-TEST(Notifications, KeepOutOfTheSleepWindow) {
+// The night is from 22:30 to 7:45. The times count from midnight, so 24h + 7h is seven o'clock the next day.
+TEST(Notifications, AtNightWaitForTheMorningOrAreDiscarded) {
   const struct {
-    std::chrono::minutes wanted, allowed;
+    std::chrono::minutes wanted, expected;
   } cases[] = {{23h + 10min, 24h + 7h + 45min}, {22h + 30min, 24h + 7h + 45min}, {22h + 29min, 22h + 29min},
                {7h + 40min, 7h + 45min},        {7h + 45min, 7h + 45min},        {0min, 7h + 45min}};
   Engine::TestWorld world;
@@ -38,17 +39,18 @@ TEST(Notifications, KeepOutOfTheSleepWindow) {
       service.CancelAndClearLocalNotifications();
       service.ScheduleLocalNotification(midnight + c.wanted, "text", discard);
       const auto& scheduled = EmbeddedNotifications::Current()->Scheduled();
-      ASSERT_EQ(scheduled.size(), discard && c.wanted != c.allowed ? 0u : 1u);
+      ASSERT_EQ(scheduled.size(), discard && c.wanted != c.expected ? 0u : 1u);
       if (scheduled.empty()) continue;
       EXPECT_EQ(scheduled[0].id, 0);
-      EXPECT_EQ(scheduled[0].localTime, (midnight + c.allowed).time_since_epoch().count());
+      EXPECT_EQ(scheduled[0].localTime, (midnight + c.expected).time_since_epoch().count());
     }
 }
 
-TEST(Notifications, TakeTheSleepWindowFromContentOnlyWithBothItsEnds) {
+// A notification for 23:00 comes at that time unless the night is set.
+TEST(Notifications, ContentSetsTheNightOnlyIfItHasBothBeginningAndEnd) {
   const struct {
     const char* content;
-    std::chrono::minutes allowed;
+    std::chrono::minutes expected;
   } cases[] = {
       {"localNotificationSleepTimeStart hour=22", 23h},
       {"localNotificationSleepTimeEnd hour=8", 23h},
@@ -63,11 +65,11 @@ TEST(Notifications, TakeTheSleepWindowFromContentOnlyWithBothItsEnds) {
     notification::NotificationService service(settings);
     service.ScheduleLocalNotification(midnight + 23h, "text");
     EXPECT_EQ(EmbeddedNotifications::Current()->Scheduled().at(0).localTime,
-              (midnight + c.allowed).time_since_epoch().count());
+              (midnight + c.expected).time_since_epoch().count());
   }
 }
 
-TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {
+TEST(Notifications, ComeWhileThePlayerIsAwayButNotAtNight) {
   const auto fired = [](const std::string& text) {
     return std::ranges::count(EmbeddedNotifications::Current()->Fired(), text, &Platform::Notification::text);
   };
@@ -78,6 +80,7 @@ TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {
   Engine::App::SimulateBackground((47 * 3600 - (utc + Engine::Clock::LocalOffsetSeconds(utc)) % 86400) %
                                   86400);
   game.Play(1);
+  // All lives are back at 1:30, when nobody may be notified.
   const auto before = fired(Texts::Notifications::FullLives());
   qiv::service::LivesService::Instance().SetLives(0);
   Engine::App::SimulateBackground(8 * 3600);
@@ -89,6 +92,7 @@ TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {
   const auto feedings = fired(Texts::Notifications::PetFeeding());
   Engine::App::SimulateBackground(game.day);
   EXPECT_EQ(fired(Texts::Notifications::FullLives()), before + 1);
+  // Pets are fed once a day.
   EXPECT_LE(fired(Texts::Notifications::PetFeeding()), feedings + 1);
   EXPECT_EQ(fired(Texts::Notifications::Day7Return()), 0);
 
@@ -104,7 +108,8 @@ TEST(Notifications, ComeWhileThePlayerIsAwayAndGoWhenHeIsBack) {
   }
 }
 
-TEST(Notifications, RegisterForPushAtEveryStartAfterAYes) {
+// With the token, the backend can send notifications to this device.
+TEST(Notifications, GetTheDevicesTokenAtEveryStartOnceThePlayerHasAgreed) {
   using notification::NotificationService;
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
@@ -117,10 +122,11 @@ TEST(Notifications, RegisterForPushAtEveryStartAfterAYes) {
   EXPECT_EQ(NotificationService::AndroidDeviceToken(), token);
 }
 
-TEST(Notifications, ComeNoMoreAfterANo) {
+TEST(Notifications, StopAfterThePlayerHasRefusedThem) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  const auto fired = [&](QIV::SoftNotificationOptIn answer) {
+  // Answers the question for notifications, and returns how many come in the next 8 days.
+  const auto firedAfter = [&](QIV::SoftNotificationOptIn answer) {
     QIV::ConfirmUI::OnSoftNotificationOptIn().CallListeners(answer);
     const auto before = EmbeddedNotifications::Current()->Fired().size();
     Engine::App::SimulateBackground(8 * game.day);
@@ -128,8 +134,8 @@ TEST(Notifications, ComeNoMoreAfterANo) {
   };
   QIV::ServiceLocator::GetNotificationService()->ScheduleLocalNotification(
       com::kvib::lib::time::TimeProviderService::Instance().DeviceTimeNow() + 10min, "before the no");
-  EXPECT_EQ(fired(QIV::SoftNotificationOptIn::softOptOut), 0u);
-  EXPECT_GT(fired(QIV::SoftNotificationOptIn::softOptIn), 0u);
+  EXPECT_EQ(firedAfter(QIV::SoftNotificationOptIn::softOptOut), 0u);
+  EXPECT_GT(firedAfter(QIV::SoftNotificationOptIn::softOptIn), 0u);
 
   const auto before = EmbeddedNotifications::Current()->Fired().size();
   game.User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
@@ -156,7 +162,9 @@ struct Customer : ServicesGame {
   std::string icon;
 };
 
-TEST(Support, AnswersAMessageAndCountsTheReplyUntilItIsRead) {
+// `icon` is what the icon for support shows: none, a new conversation, or a badge with the number of unread
+// replies.
+TEST(Support, AnswersAMessageAndShowsTheReplyAsUnread) {
   Customer game;
   ASSERT_TRUE(game.Begin());
   game.Follow();
@@ -190,16 +198,18 @@ TEST(Support, AnswersAMessageAndCountsTheReplyUntilItIsRead) {
   game.Play(0.2);
   EXPECT_EQ(game.icon, "none");
 
+  // Without a permission or a network, no window may open.
   Platform::DenyPermission(Platform::IPermissions::writeStorage);
   game.Support().ShowConversation();
   game.SetOnline(false);
   game.Support().ShowFAQ();
   game.Play(0.2);
   EXPECT_EQ(Platform::Prompts::Current(), nullptr);
-  EXPECT_NE(game.Notice(), "");
+  EXPECT_NE(game.DialogHeadline(), "");
 }
 
-TEST(Experiments, ChangeTheHopperAfterARestartAlsoWithoutTheirService) {
+// The experiment "hopper" gives 5 more bubbles to shoot. "Level funnel" plays the levels in another order.
+TEST(Experiments, AreAppliedAfterARestartAndStayWithoutTheirService) {
   ServicesGame game;
   const auto shots = [&] {
     EXPECT_TRUE(game.EnterLevel());
@@ -219,7 +229,8 @@ TEST(Experiments, ChangeTheHopperAfterARestartAlsoWithoutTheirService) {
     });
     ASSERT_TRUE(game.Ready());
   }
-  EXPECT_EQ(QIV::ServiceLocator::GetGameService()->GetHopperExperimentGroup(), 1);
+  EXPECT_EQ(QIV::ServiceLocator::GetGameService()->GetHopperExperimentGroup(), 1)
+      << "a page that is no answer must not end the experiment";
   game.Launch();
   game.SetOnline(false);
   ASSERT_TRUE(game.Ready());
@@ -230,6 +241,7 @@ TEST(Experiments, ChangeTheHopperAfterARestartAlsoWithoutTheirService) {
   game.SetOnline(true);
   Platform::ExperimentServer::ForceVariant("hopper_experiment", "control");
   Platform::ExperimentServer::ForceVariant("level_funnel", "show_different_level_A");
+  // In this variant of "level_funnel", the eighth level comes one place earlier.
   const int count = game.Backend().GetAllLevelData()->Count();
   const std::string eighth = game.Backend().GetAllLevelData()->At(7)->Path();
   ASSERT_TRUE(game.Restart());
@@ -268,7 +280,7 @@ TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
   EXPECT_EQ(dueAfter(15, 10), "");
 }
 
-TEST(Sharing, KeepsThePictureInAFolderThatItOpens) {
+TEST(Sharing, SavesThePictureAndOpensItsFolder) {
   Engine::TestWorld world;
   Engine::Tracked viewer;
   Platform::Prompts::SetViewer(&viewer);
@@ -283,7 +295,7 @@ TEST(Sharing, KeepsThePictureInAFolderThatItOpens) {
 }
 
 // Runs outside a simulation, which would never write to a player's home. This home is the test's own.
-TEST(Sharing, KeepsThePictureInThePlayersFolderIfThatTakesIt) {
+TEST(Sharing, SavesThePictureInThePlayersPicturesFolderIfPossible) {
   const Engine::TemporaryFolder home;
   const std::string folder = home.Path() + "/Our 100% #1";
   std::filesystem::create_directory(folder);

@@ -26,7 +26,7 @@ const std::string speaks =
     "    talkingHeadHolder=Place/Head talkingHeadImageComponent=Place/Head/Picture\n"
     "    talkingHeadImages HeroCharacter=wick\n";
 
-TEST(Toasters, EachKindStandsByItselfAndKeepsItsPlaceAcrossTheScreen) {
+TEST(Toasters, EachKindShowsOnlyItsOwnPartsAndKeepsItsHorizontalPosition) {
   WorldOfScreens world{
       GameFile("ui/Popup.tree"),
       {"wick.tree", "+ScalableSprite"},
@@ -58,15 +58,17 @@ TEST(Toasters, EachKindStandsByItselfAndKeepsItsPlaceAcrossTheScreen) {
     SCOPED_TRACE(toaster->Class().name);
     if (auto* talking = dynamic_cast<TalkingHeadToaster*>(toaster)) {
       talking->Show(TalkingHeadCharacter::HeroCharacter, "Hello", {});
-      EXPECT_TRUE(shows(*toaster, "Head"));
+      EXPECT_TRUE(shows(*toaster, "Head"));  // the picture of the speaker
     }
     if (toaster == &image) image.ShowImage(picture);
-    EXPECT_EQ(shows(*toaster, "Step"), toaster == &image);
+    EXPECT_EQ(shows(*toaster, "Step"), toaster == &image) << "only an ImageToaster has a picture";
+
+    // A plain message without a speaker or picture.
     toaster->Show("Bye", {.yPosition = 200});
     EXPECT_EQ(toaster->Message(), "Bye");
     EXPECT_FALSE(shows(*toaster, "Head") || shows(*toaster, "Step"));
-    EXPECT_EQ(Engine::Rect::Of(*toaster->Object().Child("Place"))->AnchoredPosition(),
-              Engine::Vec2(120, 200));
+    EXPECT_EQ(Engine::Rect::Of(*toaster->Object().Child("Place"))->AnchoredPosition(), Engine::Vec2(120, 200))
+        << "only the vertical position may change";
     toaster->InstantClose();
   }
 }

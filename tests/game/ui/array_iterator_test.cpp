@@ -11,22 +11,23 @@ struct Pages : ArrayIterator<int> {
   static void Describe(Engine::Description<Pages>& d) { d.Base<ArrayIterator>(); }
 };
 
-TEST(ArrayIterator, GoesRoundBothWays) {
+TEST(ArrayIterator, StartsAgainAfterTheLastElementInBothDirections) {
   auto& pages = Engine::World::Current().Make("pages").Add<Pages>();
-  EXPECT_TRUE(pages.CurrentElementIsLast());
+  EXPECT_TRUE(pages.CurrentElementIsLast()) << "an empty list must count as finished";
   pages.Initialize({1, 2, 3});
-  auto seen = [&] {
+  // Returns the next four elements, with a "!" after the one that is reported as the last.
+  const auto nextFour = [&] {
     std::string text;
     for (int i = 0; i < 4; ++i, pages.IterateToNextElement())
       text += std::to_string(pages.CurrentElement()) + (pages.CurrentElementIsLast() ? "!" : "");
     return text;
   };
-  EXPECT_EQ(seen(), "123!1");
+  EXPECT_EQ(nextFour(), "123!1");
   pages.traverseInversed = true;
   pages.Rewind();
-  EXPECT_EQ(seen(), "321!3");
+  EXPECT_EQ(nextFour(), "321!3");
   pages.Clear();
-  EXPECT_FALSE(pages.traverseInversed);
+  EXPECT_FALSE(pages.traverseInversed) << "Clear must reset the direction, too";
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "game/ui/confirm_ui.h"
 
+#include "engine/text/terms.h"
 #include "game/core/time/time.h"
 #include "game/ui/game_ui_service.h"
 #include "screens.h"
@@ -66,16 +67,21 @@ class ConfirmUITest : public testing::Test {
                "  Dialogs +ConfirmUIPool template=Dialog\n"
                "    Dialog off from=Confirm\n")
            .Get<UIService>();
-  int answers = 0;
+  int answers = 0;  // how many callbacks were called
 };
 
-TEST_F(ConfirmUITest, OffersTheButtonsThatItsCallbacksNeed) {
-  const ConfirmUI::Callback call = [this](ConfirmUI& d) { ++answers, d.Close(); };
+TEST_F(ConfirmUITest, HasASecondButtonIfACallbackNeedsIt) {
+  const ConfirmUI::Callback countAndClose = [this](ConfirmUI& d) {
+    ++answers;
+    d.Close();
+  };
   const struct {
     const char* name;
-    bool confirm, cancel, confirmOnly;
-    const char *pressed, *second;  // the second button's state
-    int answers;
+    bool hasConfirm, hasCancel;  // whether the button "Yes" and the button "No" have a callback
+    bool confirmOnly;
+    const char* pressed;
+    const char* second;  // the state of the second button, "No"
+    int answers;         // how many callbacks are called
   } cases[] = {
       {"a notice", false, false, false, "Yes", "hidden", 0},
       {"yes", true, false, true, "Yes", "hidden", 1},
@@ -87,9 +93,10 @@ TEST_F(ConfirmUITest, OffersTheButtonsThatItsCallbacksNeed) {
     SCOPED_TRACE(c.name);
     answers = 0;
     auto& dialog = service.GetUIContainer<ConfirmUI>();
-    dialog.Show("Head", "Body", c.confirm ? call : nullptr, c.cancel ? call : nullptr, c.confirmOnly);
+    dialog.Show("Head", "Body", c.hasConfirm ? countAndClose : nullptr, c.hasCancel ? countAndClose : nullptr,
+                c.confirmOnly);
     world.Play(0.4);
-    EXPECT_EQ(Text(dialog, "Yes"), "Fine");
+    EXPECT_EQ(Text(dialog, "Yes"), Engine::Terms::Get("Misc/Ok"));
     EXPECT_EQ(Part(dialog, "No").ActiveSelf(), std::string(c.second) == "shown");
     Press(dialog, c.pressed);
     EXPECT_EQ(answers, c.answers);
@@ -97,32 +104,32 @@ TEST_F(ConfirmUITest, OffersTheButtonsThatItsCallbacksNeed) {
   }
 }
 
-TEST_F(ConfirmUITest, ShowsOnlyWhatItWasGivenAndForgetsItAfterwards) {
+TEST_F(ConfirmUITest, ShowsOnlyTheTextsTimerAndPictureThatItIsGiven) {
   Vexo::GCFree::Strings::StringBuilder text(20);
   text.Append("Soon");
   auto& dialog = service.GetUIContainer<ConfirmUI>();
-  dialog.Show("", 3.9f, text, {}, {}, true);
+  dialog.Show(/*headLine=*/"", /*time=*/3.9f, text, /*confirm=*/{}, /*cancel=*/{}, /*confirmOnly=*/true);
   EXPECT_EQ(Text(dialog, "Head"), "(hidden)");
   EXPECT_EQ(Text(dialog, "Body"), "Soon");
-  std::string seen;
-  for (int i = 0; i < 70; ++i) {
+  std::string countdown;          // the digits that the player sees
+  for (int i = 0; i < 70; ++i) {  // 3.5 s
     world.Step(0.05);
     Vexo::Time::GamePlay::Update();
-    if (const std::string now = Text(dialog, "Timer"); !seen.ends_with(now)) seen += now;
+    if (const std::string now = Text(dialog, "Timer"); !countdown.ends_with(now)) countdown += now;
   }
-  EXPECT_EQ(seen, "210");
+  EXPECT_EQ(countdown, "210");
   EXPECT_EQ(dialog.CurrentState(), State::Open) << "the end of the countdown must not answer the dialog";
   Press(dialog, "Yes");
 
   auto& again = service.GetUIContainer<ConfirmUI>();
-  ASSERT_EQ(&again, &dialog);
+  ASSERT_EQ(&again, &dialog) << "the dialog must come from its pool";
   again.Show("Head", "Body");
   EXPECT_EQ(Text(again, "Head"), "Head");
   EXPECT_EQ(Text(again, "Timer"), "(hidden)");
   EXPECT_FALSE(Part(again, "Picture").ActiveSelf());
 }
 
-TEST_F(ConfirmUITest, AnAnswerMayAskTheNextQuestion) {
+TEST_F(ConfirmUITest, TheCallbackOfOneDialogMayShowAnotherDialog) {
   auto& first = service.GetUIContainer<ConfirmUI>();
   ConfirmUI* second = nullptr;
   first.Show("First", "", [&](ConfirmUI& d) {
@@ -131,41 +138,47 @@ TEST_F(ConfirmUITest, AnAnswerMayAskTheNextQuestion) {
     d.Close();
   });
   world.Play(0.4);
-  Engine::Log::Quiet(true);  // it closes below the other one
+  Engine::Log::Quiet(true);  // closing a dialog that isn't on top is logged
   Press(first, "Yes");
   ASSERT_NE(second, &first);
   EXPECT_EQ(service.GetTopUIContainer(), second);
+
   // A dialog that is shown again while it is open answers only the new question.
-  second->Show("Third", "", [this](ConfirmUI&) { ++answers; });
-  second->Show("Fourth", "", [this](ConfirmUI&) { answers += 10; });
+  std::vector<std::string> answered;
+  second->Show("Third", "", [&](ConfirmUI&) { answered.push_back("Third"); });
+  second->Show("Fourth", "", [&](ConfirmUI&) { answered.push_back("Fourth"); });
   Press(*second, "Yes");
-  EXPECT_EQ(answers, 10);
+  EXPECT_EQ(answered, std::vector<std::string>{"Fourth"});
+
   // The same goes for a dialog that is closing.
   second->Close();
   world.Step();
-  second->Show("Fifth", "", [this](ConfirmUI& d) { answers += 100, d.Close(); });
+  second->Show("Fifth", "", [&](ConfirmUI& d) {
+    answered.push_back("Fifth");
+    d.Close();
+  });
   world.Play(0.4);
   EXPECT_EQ(Text(*second, "Head"), "Fifth");
   Press(*second, "Yes");
-  EXPECT_EQ(answers, 110);
+  EXPECT_EQ(answered, (std::vector<std::string>{"Fourth", "Fifth"}));
   EXPECT_EQ(service.PopupCount(), 0);
 }
 
-TEST_F(ConfirmUITest, TheOfflineNoticeAnswersForItsOwnShowingAlone) {
+TEST_F(ConfirmUITest, AnOfflineNoticeForgetsItsCallbackWhenItIsClosedWithoutAnAnswer) {
   auto& notice = service.GetUIContainer<OfflineNoticeUI>();
-  const auto show = [&] {
+  const auto showWithCallback = [&] {
     notice.ShowOfflineNotice([this] { ++answers; });
     world.Play(0.4);
   };
-  show();
+  showWithCallback();
   Press(notice, "Yes");
   EXPECT_EQ(answers, 1);
-  show();
-  service.CloseAllPopups();  // as at the end of a level
-  notice.ShowGoogleOfflineNotice();
+  showWithCallback();
+  service.CloseAllPopups();          // as at the end of a level
+  notice.ShowGoogleOfflineNotice();  // has no callback
   world.Play(0.4);
   Press(notice, "Yes");
-  EXPECT_EQ(answers, 1);
+  EXPECT_EQ(answers, 1) << "the callback of the notice before must not be called";
 }
 
 }  // namespace

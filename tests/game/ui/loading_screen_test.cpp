@@ -27,73 +27,76 @@ const std::string curtain =
     "  clip Open\n"
     "    event 0.1 OnHideDone\n";
 
-class Curtain : public testing::Test {
+class LoadingScreenTest : public testing::Test {
  protected:
-  Curtain() {
+  LoadingScreenTest() {
     world.Place("Clocks +TimeManager");
     world.Place("Curtain +LoadingScreen spinner=Spinner +Animator machine=Curtain\n  Spinner off\n");
   }
-  LoadingScreen::Action Say(const char* word) {
-    return [this, word] { said += word; };
+  LoadingScreen::Action Note(const char* word) {
+    return [this, word] { calls += word; };
   }
-  /// Returns how many frames pass until the curtain has this state.
-  int Until(States state) {
+  static constexpr int never = -1;
+  /// Returns how many frames pass until the loading screen has this state, or `never`.
+  int FramesUntil(States state) {
     for (int i = 1; i < 100; ++i) {
       world.Step();
       if (LoadingScreen::State() == state) return i;
     }
-    return -1;
+    return never;
   }
   Engine::TestWorld world{{{"Curtain.tree", curtain}}};
-  std::string said;
+  std::string calls;
 };
 
-TEST_F(Curtain, RunsAllCallbacksBehindItAndOpensByTheFramesOfTheFirst) {
-  LoadingScreen::Show(Say("a"), 3);
+TEST_F(LoadingScreenTest, RunsAllCallbacksWhileItIsClosed) {
+  LoadingScreen::Show(Note("a"), /*waitAfterCallbackExecution=*/3);
   world.Step();
-  LoadingScreen::Show(Say("b"), 5);
-  EXPECT_NE(Until(States::Waiting), -1);
-  EXPECT_EQ(said, "ab");
-  EXPECT_EQ(Until(States::Hide), 4);
-  LoadingScreen::Show(Say("c"));  // while it opens
-  EXPECT_NE(Until(States::Waiting), -1);
-  EXPECT_EQ(said, "abc");
-  LoadingScreen::Show([&] { LoadingScreen::Show(Say("e"), 0), said += "d"; }, -1);  // while it is closed
+  LoadingScreen::Show(Note("b"), 5);  // while it closes: the 3 frames of the first call apply
+  EXPECT_NE(FramesUntil(States::Waiting), never);
+  EXPECT_EQ(calls, "ab");
+  EXPECT_EQ(FramesUntil(States::Hide), 4) << "it must open after 3 more frames, as the first call says";
+  LoadingScreen::Show(Note("c"));  // while it opens
+  EXPECT_NE(FramesUntil(States::Waiting), never);
+  EXPECT_EQ(calls, "abc");
+  LoadingScreen::Show([&] { LoadingScreen::Show(Note("e"), 0), calls += "d"; }, -1);  // while it is closed
   world.Step();
   world.Step();
-  EXPECT_EQ(said, "abcde");
-  EXPECT_NE(Until(States::Idle), -1);
+  EXPECT_EQ(calls, "abcde");
+  EXPECT_NE(FramesUntil(States::Idle), never);
 }
 
-TEST_F(Curtain, WaitsForHideWheneverThatComes) {
-  LoadingScreen::Show(Say("a"), -1);
-  EXPECT_NE(Until(States::Waiting), -1);
-  EXPECT_EQ(Until(States::Hide), -1);
-  LoadingScreen::Hide(0);
-  EXPECT_EQ(Until(States::Hide), 1);
-  EXPECT_NE(Until(States::Idle), -1);
+TEST_F(LoadingScreenTest, StaysClosedUntilHideIsCalled) {
+  constexpr int untilHide = -1;
+  LoadingScreen::Show(Note("a"), untilHide);
+  EXPECT_NE(FramesUntil(States::Waiting), never);
+  EXPECT_EQ(FramesUntil(States::Hide), never);
+  LoadingScreen::Hide(/*waitAfterCallbackExecution=*/0);
+  EXPECT_EQ(FramesUntil(States::Hide), 1);
+  EXPECT_NE(FramesUntil(States::Idle), never);
 
-  LoadingScreen::Show(Say("b"), -1);
-  LoadingScreen::Hide(1);  // before the curtain has closed
-  EXPECT_NE(Until(States::Idle), -1);
+  LoadingScreen::Show(Note("b"), untilHide);
+  LoadingScreen::Hide(/*waitAfterCallbackExecution=*/1);  // before it has closed
+  EXPECT_NE(FramesUntil(States::Idle), never);
   Engine::Log::Quiet(true);
-  LoadingScreen::Show([] { throw std::runtime_error("no such level"); }, -1);
-  LoadingScreen::Show(Say("c"));
-  EXPECT_NE(Until(States::Idle), -1) << "the curtain must open although the callback has failed";
-  EXPECT_EQ(said, "abc");
+  LoadingScreen::Show([] { throw std::runtime_error("no such level"); }, untilHide);
+  LoadingScreen::Show(Note("c"));
+  EXPECT_NE(FramesUntil(States::Idle), never)
+      << "the loading screen must open although the callback has failed";
+  EXPECT_EQ(calls, "abc");
 }
 
-TEST_F(Curtain, LosesNoCallbackInAnyOrder) {
+TEST_F(LoadingScreenTest, RunsEachCallbackOnceAfterRandomCalls) {
   Engine::Random random;
   random.Seed(5);
   Engine::Log::Quiet(true);
-  int asked = 0, ran = 0;
+  int callbacks = 0, ran = 0;
   for (int i = 0; i < 20'000; ++i) {
     const int frames = random.Int(-1, 4);
     switch (random.Int(0, 8)) {
-      case 0: ++asked, LoadingScreen::Show([&] { ++ran; }, frames); break;
+      case 0: ++callbacks, LoadingScreen::Show([&] { ++ran; }, frames); break;
       case 1:
-        ++asked;
+        ++callbacks;
         LoadingScreen::Show(
             [&ran] {
               ++ran;
@@ -113,29 +116,34 @@ TEST_F(Curtain, LosesNoCallbackInAnyOrder) {
     if (LoadingScreen::State() == States::Waiting) LoadingScreen::Hide(0);
   }
   EXPECT_EQ(LoadingScreen::State(), States::Idle);
-  EXPECT_EQ(ran, asked);
+  EXPECT_EQ(ran, callbacks);
 }
 
-TEST_F(Curtain, TheSpinnerGivesUpAndMayStartAnew) {
-  LoadingScreen::ShowSpinner([this] { LoadingScreen::ShowSpinner(Say("second"), 1), said += "first "; }, 1);
+TEST_F(LoadingScreenTest, AfterItsTimeoutTheSpinnerCanBeShownAgain) {
+  const auto showAgain = [this] {
+    LoadingScreen::ShowSpinner(/*onTimeout=*/Note("second"), /*timeout=*/1);
+    calls += "first ";
+  };
+  LoadingScreen::ShowSpinner(/*onTimeout=*/showAgain, /*timeout=*/1);
   EXPECT_TRUE(LoadingScreen::IsLoadingScreenOrSpinnerActive());
   EXPECT_FALSE(LoadingScreen::IsActive());
   world.Play(1.2);
-  EXPECT_EQ(said, "first ");
+  EXPECT_EQ(calls, "first ");
   EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
   world.Play(1);
-  EXPECT_EQ(said, "first second");
+  EXPECT_EQ(calls, "first second");
   EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
 }
 
-TEST_F(Curtain, TheSpinnerStaysForTheLastWait) {
-  auto purchase = LoadingScreen::HoldSpinner(5), link = LoadingScreen::HoldSpinner(1, Say("given up"));
-  LoadingScreen::HideSpinner();  // an answer to something else
+TEST_F(LoadingScreenTest, TheSpinnerStaysUntilNobodyHoldsIt) {
+  auto purchase = LoadingScreen::HoldSpinner(/*timeout=*/5),
+       link = LoadingScreen::HoldSpinner(/*timeout=*/1, /*onTimeout=*/Note("link timed out"));
+  LoadingScreen::HideSpinner();  // only ends what ShowSpinner began
   world.Step(1.2);
   world.Step(0);
-  EXPECT_EQ(said, "given up");
+  EXPECT_EQ(calls, "link timed out");
   EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
-  purchase = {};
+  purchase = {};  // no longer holds the spinner
   EXPECT_FALSE(LoadingScreen::IsSpinnerActive());
 }
 
@@ -150,7 +158,7 @@ struct Work : LoadingScreenProgressPart {
 };
 ENGINE_REGISTER(Work);
 
-TEST(LoadingScreenProgress, RunsPartsInTurnAndTriesAgainWhatFailed) {
+TEST(LoadingScreenProgress, RunsItsPartsOneAfterAnotherAndRetriesThoseThatFailed) {
   Engine::TestWorld world(
       {{"Fade.tree",
         "+Machine\n  trigger Show\n  trigger Hide\n  state Shown\n    to Hiding when=Hide\n"
@@ -165,7 +173,8 @@ TEST(LoadingScreenProgress, RunsPartsInTurnAndTriesAgainWhatFailed) {
   auto& b = *world.Place("B +Work").Get<Work>();
   int done = 0;
   const auto callback = [&] { ++done; };
-  EXPECT_THROW(LoadingScreenProgress::Show(callback, {{0.5f, &a}, {0.4f, &b}}), std::logic_error);
+  EXPECT_THROW(LoadingScreenProgress::Show(callback, {{0.5f, &a}, {0.4f, &b}}), std::logic_error)
+      << "the shares of the bar must add up to 1";
   world.Step();
   EXPECT_EQ(LoadingScreenProgress::State(), LoadingScreenProgress::States::Show)
       << "the loading screen must cover the game from the start";
@@ -176,7 +185,7 @@ TEST(LoadingScreenProgress, RunsPartsInTurnAndTriesAgainWhatFailed) {
   EXPECT_EQ(b.started, 0);
   a.SetProgress(0.5f);
   world.Step();
-  EXPECT_EQ(text("Percent"), "12%");
+  EXPECT_EQ(text("Percent"), "12%") << "half of the first part is 12.5% of all";
   a.Finish();
   b.SetProgress(1);  // reports 100% too early
   world.Step();

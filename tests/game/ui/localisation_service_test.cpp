@@ -10,7 +10,7 @@
 namespace Vexo {
 namespace {
 
-TEST(LocalisationService, TranslatesTheValuesOfEnumerations) {
+TEST(LocalisationService, ReplacesThePlaceholdersInTheTermOfAnEnumerationsValue) {
   Engine::TestWorld world;
   Engine::Terms::Import("Key,English\nItemType/Coins,{0} coins for {1}\n");
   world.Place("A +LocalisationService");

@@ -77,8 +77,10 @@ class ScreensTest : public testing::Test {
     service.GetUIContainer<Island>().Show();
     world.Step();
   }
-  int OverlaysOut() { return overlays.ActiveItemCount(); }
-  static bool TakesHits(UIContainer& container) { return container.Get<Engine::HitTest>()->IsEnabled(); }
+  static constexpr int firstPopupOrder = 20;  // the sorting order of a single popup
+  /// Also counts backdrops that are still fading out.
+  int BackdropCount() { return overlays.ActiveItemCount(); }
+  static bool CanBeTapped(UIContainer& container) { return container.Get<Engine::HitTest>()->IsEnabled(); }
 
   WorldOfScreens world;
   UIService& service =

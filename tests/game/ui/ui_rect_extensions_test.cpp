@@ -8,7 +8,7 @@
 namespace Vexo {
 namespace {
 
-TEST(UIRectExtensions, CoversAButtonOnAnotherCanvas) {
+TEST(UIRectExtensions, CopyPositionCoversAButtonThatIsOnACanvasAtAnotherDistance) {
   Engine::TestWorld world;
   auto& camera = *world.Place("Camera tag=MainCamera +Camera").Get<Engine::Camera>();
   auto& screen = world.Place(
@@ -22,14 +22,14 @@ TEST(UIRectExtensions, CoversAButtonOnAnotherCanvas) {
 
   auto& button = *Engine::Rect::Of(*screen.Find("Panel/Button"));
   auto& cover = *Engine::Rect::Of(*tutorial.Child("Cover"));
-  UIRectExtensions::CopyPosition(cover, button, {0, 0}, {20, 10}, &camera);
-  const auto corner = [&](Engine::Rect& rect) {
+  UIRectExtensions::CopyPosition(cover, button, /*offset=*/{0, 0}, /*inset=*/{20, 10}, &camera);
+  const auto cornerOnScreen = [&](Engine::Rect& rect) {
     const Engine::Box area = rect.Area();
     return camera.WorldToScreen(rect.GetTransform().PointToWorld({area.Right(), area.bottom, 0}));
   };
-  EXPECT_NEAR(corner(cover).x, corner(button).x, 0.1);
-  EXPECT_NEAR(corner(cover).y, corner(button).y, 0.1);
-  EXPECT_EQ(cover.Size(), Engine::Vec2(280, 110));
+  EXPECT_NEAR(cornerOnScreen(cover).x, cornerOnScreen(button).x, 0.1);
+  EXPECT_NEAR(cornerOnScreen(cover).y, cornerOnScreen(button).y, 0.1);
+  EXPECT_EQ(cover.Size(), Engine::Vec2(300 - 20, 120 - 10));
 }
 
 }  // namespace

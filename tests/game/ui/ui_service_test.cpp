@@ -13,58 +13,59 @@ ENGINE_REGISTER(Island, StartScreen, Notice, Shop, Offer, KeptOffer);
 using State = UIContainer::State;
 
 /// Writes down the events that a container sends.
-struct Steps : Engine::Tracked {
-  std::string said;
-  void Open(UIContainer*) { said += "open "; }
-  void Opening(UIContainer*) { said += "opening "; }
-  void Opened(UIContainer*) { said += "opened "; }
-  void Close(UIContainer*) { said += "close "; }
-  void Closed(UIContainer*) { said += "closed "; }
-  void Listen(UIContainer& c) {
-    c.OnOpen.RegisterListener(Engine::Listen<&Steps::Open>(this));
-    c.RegisterListenerToOnOpening(Engine::Listen<&Steps::Opening>(this));
-    c.OnOpened.RegisterListener(Engine::Listen<&Steps::Opened>(this));
-    c.OnClose.RegisterListener(Engine::Listen<&Steps::Close>(this));
-    c.OnClosed.RegisterListener(Engine::Listen<&Steps::Closed>(this));
+struct ContainerEvents : Engine::Tracked {
+  std::string names;
+  void Open(UIContainer*) { names += "open "; }
+  void Opening(UIContainer*) { names += "opening "; }
+  void Opened(UIContainer*) { names += "opened "; }
+  void Close(UIContainer*) { names += "close "; }
+  void Closed(UIContainer*) { names += "closed "; }
+  void ListenTo(UIContainer& c) {
+    c.OnOpen.RegisterListener(Engine::Listen<&ContainerEvents::Open>(this));
+    c.RegisterListenerToOnOpening(Engine::Listen<&ContainerEvents::Opening>(this));
+    c.OnOpened.RegisterListener(Engine::Listen<&ContainerEvents::Opened>(this));
+    c.OnClose.RegisterListener(Engine::Listen<&ContainerEvents::Close>(this));
+    c.OnClosed.RegisterListener(Engine::Listen<&ContainerEvents::Closed>(this));
   }
-  std::string Said() { return std::exchange(said, {}); }
+  /// Returns the names of the events since the last time.
+  std::string Take() { return std::exchange(names, {}); }
 };
 
-TEST_F(ScreensTest, APopupTellsOfEachStepAndTakesHitsOnlyWhileItIsOpen) {
+TEST_F(ScreensTest, APopupReportsEachStepAndCanBeTappedOnlyWhileItIsOpen) {
   OpenIsland();
   auto& popup = service.GetUIContainer<Notice>();
-  Steps steps;
-  steps.Listen(popup);
+  ContainerEvents events;
+  events.ListenTo(popup);
   popup.Show();
-  EXPECT_EQ(steps.Said(), "open opening ");
+  EXPECT_EQ(events.Take(), "open opening ");
   EXPECT_EQ(popup.CurrentState(), State::Initialized);
   EXPECT_TRUE(popup.Open());
   world.Play(0.2);
-  EXPECT_FALSE(TakesHits(popup)) << "a popup that is still opening must not take hits";
+  EXPECT_FALSE(CanBeTapped(popup)) << "a popup that is still opening must not take hits";
   world.Play(0.2);
-  EXPECT_EQ(steps.Said(), "opened ");
-  EXPECT_TRUE(TakesHits(popup));
+  EXPECT_EQ(events.Take(), "opened ");
+  EXPECT_TRUE(CanBeTapped(popup));
 
   popup.Close();
-  EXPECT_EQ(steps.Said(), "close ");
-  EXPECT_FALSE(TakesHits(popup));
+  EXPECT_EQ(events.Take(), "close ");
+  EXPECT_FALSE(CanBeTapped(popup));
   EXPECT_EQ(service.PopupCount(), 0);
-  EXPECT_EQ(OverlaysOut(), 1) << "the backdrop must still be fading out";
-  const Engine::Ref<Notice> gone = &popup;
+  EXPECT_EQ(BackdropCount(), 1) << "the backdrop must still be fading out";
+  const Engine::Ref<Notice> closingPopup = &popup;
   world.Play(0.3);
-  EXPECT_EQ(steps.Said(), "closed ");
-  EXPECT_EQ(OverlaysOut(), 0);
-  EXPECT_FALSE(gone) << "a standard popup must be destroyed after it has closed";
+  EXPECT_EQ(events.Take(), "closed ");
+  EXPECT_EQ(BackdropCount(), 0);
+  EXPECT_FALSE(closingPopup) << "a standard popup must be destroyed after it has closed";
 }
 
-TEST_F(ScreensTest, ClosesEvenBeforeAnybodySawIt) {
+TEST_F(ScreensTest, APopupThatIsClosedInTheFrameInWhichItWasShownCanBeShownAgain) {
   OpenIsland();
   auto& shop = service.GetUIContainer<Shop>();
   shop.Show();
   shop.Close();
   world.Play(0.1);
   EXPECT_EQ(shop.CurrentState(), State::Cached);
-  EXPECT_EQ(OverlaysOut(), 0);
+  EXPECT_EQ(BackdropCount(), 0);
   shop.Show();
   world.Play(0.4);
   EXPECT_EQ(shop.CurrentState(), State::Open);
@@ -88,50 +89,50 @@ TEST_F(ScreensTest, TheScreenBelowStaysDarkWhenOnePopupFollowsAnother) {
   first.Show();
   world.Play(0.5);
   first.Close();
-  float least = Darkness(service.Object());
-  EXPECT_EQ(least, 1);
+  float leastDarkness = Darkness(service.Object());  // 1 with an open popup, 0 without one
+  EXPECT_EQ(leastDarkness, 1);
   for (int frame = 0; frame < 30; ++frame) {
     world.Step();
-    least = std::min(least, Darkness(service.Object()));
+    leastDarkness = std::min(leastDarkness, Darkness(service.Object()));
   }
-  EXPECT_GT(least, 0.5);
+  EXPECT_GT(leastDarkness, 0.5) << "the screen must not flash between the popups";
   EXPECT_EQ(Darkness(service.Object()), 1);
 }
 
-TEST_F(ScreensTest, TheScreenBelowTakesHitsAsSoonAsThePopupHasGone) {
+TEST_F(ScreensTest, TheBackdropBlocksTapsUntilItsPopupHasClosed) {
   OpenIsland();
-  const auto overlayIsHit = [] {
+  const auto backdropBlocksTaps = [] {
     std::vector<Engine::UIHit> hits;
     Engine::UIEvents::HitsAt({Engine::Screen::Width() / 2.f, Engine::Screen::Height() / 2.f}, hits);
     return std::ranges::any_of(hits, [](const Engine::UIHit& hit) {
       return hit.object->FindInSelfOrAncestors<UIOverlay>() != nullptr;
     });
   };
-  for (int opening = 0; opening < 2; ++opening) {  // the overlay comes back from its pool
+  for (int opening = 0; opening < 2; ++opening) {  // the second one gets the same backdrop from a pool
     auto& popup = service.GetUIContainer<Notice>();
     popup.Show();
     world.Play(0.1);
-    EXPECT_TRUE(overlayIsHit());
+    EXPECT_TRUE(backdropBlocksTaps());
     world.Play(0.4);
     popup.Close();
     bool closed = false;
     popup.OnClosed.RegisterListener([&](UIContainer*) { closed = true; });
     while (!closed) {
-      EXPECT_TRUE(overlayIsHit());
+      EXPECT_TRUE(backdropBlocksTaps());
       world.Step();
     }
     world.Step();
-    EXPECT_FALSE(overlayIsHit());
-    EXPECT_EQ(OverlaysOut(), 1) << "the backdrop must still be fading out";
+    EXPECT_FALSE(backdropBlocksTaps());
+    EXPECT_EQ(BackdropCount(), 1) << "the backdrop must still be fading out";
     world.Play(0.3);
   }
 }
 
-TEST_F(ScreensTest, OpensAfreshWhileItCloses) {
+TEST_F(ScreensTest, APopupCanBeShownAgainWhileItIsClosing) {
   OpenIsland();
-  for (const bool kept : {true, false}) {
+  for (const bool cached : {true, false}) {
     UIContainer& popup =
-        kept ? static_cast<UIContainer&>(service.GetUIContainer<Shop>()) : service.GetUIContainer<Notice>();
+        cached ? static_cast<UIContainer&>(service.GetUIContainer<Shop>()) : service.GetUIContainer<Notice>();
     popup.Show();
     world.Play(0.4);
     popup.Close();
@@ -142,11 +143,11 @@ TEST_F(ScreensTest, OpensAfreshWhileItCloses) {
     EXPECT_EQ(service.GetTopUIContainer(), &popup);
     popup.InstantClose();
     world.Step();
-    EXPECT_EQ(OverlaysOut(), 0);
+    EXPECT_EQ(BackdropCount(), 0);
   }
 }
 
-TEST_F(ScreensTest, SortsPopupsAndTheirBackdrops) {
+TEST_F(ScreensTest, ANewPopupIsAboveAllOthersAndItsBackdropJustBelowIt) {
   OpenIsland();
   auto& first = service.GetUIContainer<Notice>();
   auto& second = service.GetUIContainer<Notice>();
@@ -154,29 +155,29 @@ TEST_F(ScreensTest, SortsPopupsAndTheirBackdrops) {
   first.Show();
   second.Show();
   EXPECT_EQ(service.GetUIContainer<Island>().SortingOrder(), 0);
-  EXPECT_EQ(first.SortingOrder(), 20);
-  EXPECT_EQ(second.SortingOrder(), 30);
-  EXPECT_EQ(overlays.GetActiveItemByIndex(0).Get<Engine::Canvas>()->Order(), 19);
-  EXPECT_EQ(overlays.GetActiveItemByIndex(1).Get<Engine::Canvas>()->Order(), 29);
+  EXPECT_EQ(first.SortingOrder(), firstPopupOrder);
+  EXPECT_EQ(second.SortingOrder(), firstPopupOrder + 10);
+  EXPECT_EQ(overlays.GetActiveItemByIndex(0).Get<Engine::Canvas>()->Order(), firstPopupOrder - 1);
+  EXPECT_EQ(overlays.GetActiveItemByIndex(1).Get<Engine::Canvas>()->Order(), firstPopupOrder + 9);
   EXPECT_EQ(first.Get<Engine::Canvas>()->Distance(), 10);
-  EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), 8);
+  EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), 8) << "a Notice is 2 thick";
 
   Engine::Log::Quiet(true);
   first.Close();  // below the second one
   EXPECT_EQ(service.GetTopUIContainer(), &second);
   auto& third = service.GetUIContainer<Notice>();
   third.Show();
-  EXPECT_EQ(third.SortingOrder(), 40) << "a new popup must be above one that is still open";
+  EXPECT_EQ(third.SortingOrder(), firstPopupOrder + 20) << "a new popup must be above one that is still open";
   second.Close();
   third.Close();
   EXPECT_EQ(service.PopupCount(), 0);
   auto& last = service.GetUIContainer<Notice>();
   last.Show();
-  EXPECT_EQ(last.SortingOrder(), 20);
+  EXPECT_EQ(last.SortingOrder(), firstPopupOrder) << "with all popups closed, the orders must start again";
   EXPECT_EQ(last.Get<Engine::Canvas>()->Distance(), 10);
 }
 
-TEST_F(ScreensTest, ANewMainScreenClosesAllThatWasOpen) {
+TEST_F(ScreensTest, AMainScreenClosesTheOneBeforeAndAllPopups) {
   auto& start = service.GetUIContainer<StartScreen>();
   start.Show();
   auto& popup = service.GetUIContainer<Shop>();
@@ -191,39 +192,40 @@ TEST_F(ScreensTest, ANewMainScreenClosesAllThatWasOpen) {
   EXPECT_EQ(service.PopupCount(), 1) << "closing the old main screen must not close newer popups";
 
   auto& island = service.GetCachedUIContainer<Island>();
-  service.ShowLetterBox();
+  service.ShowLetterBox();  // deactivates the main screen
   EXPECT_FALSE(island.Object().Active());
   service.GetUIContainer<StartScreen>().Show();
   EXPECT_EQ(island.CurrentState(), State::Cached) << "a main screen must close even if it is invisible";
   service.HideLetterBox();
   island.Show();
   EXPECT_EQ(island.CurrentState(), State::Open);
-  EXPECT_THROW(service.GetCachedUIContainer<Notice>(), std::logic_error);
+  EXPECT_THROW(service.GetCachedUIContainer<Notice>(), std::logic_error) << "a Notice is never cached";
 }
 
-TEST_F(ScreensTest, TheLetterboxFollowsItsLastCall) {
-  const auto covers = [this] {
+TEST_F(ScreensTest, TheLetterboxIsVisibleAfterShowAndHiddenAfterHide) {
+  const auto isVisible = [this] {
     world.Play(0.5);
     return Engine::Rect::Of(*service.Object().Find("LetterBox/Above"))->AnchoredPosition().y == 0;
   };
   OpenIsland();
   service.HideLetterBox();
-  EXPECT_FALSE(covers());
+  EXPECT_FALSE(isVisible());
   service.ShowLetterBox();
-  EXPECT_TRUE(covers()) << "hiding the letterbox before its first showing must not suppress it";
+  EXPECT_TRUE(isVisible()) << "hiding the letterbox before its first showing must not suppress it";
   service.ShowLetterBox();
-  EXPECT_TRUE(covers());
+  EXPECT_TRUE(isVisible());
   for (int i = 0; i < 2; ++i) {
     service.HideLetterBox();
-    EXPECT_FALSE(covers());
+    EXPECT_FALSE(isVisible());
   }
   service.ShowLetterBox();
-  EXPECT_TRUE(covers());
+  EXPECT_TRUE(isVisible());
 }
 
-class Queue : public ScreensTest {
+class PopupQueue : public ScreensTest {
  protected:
-  UIContainer& Ask(int priority) {
+  /// Shows a new popup that can wait in the queue.
+  UIContainer& ShowQueued(int priority) {
     auto& offer = service.GetUIContainer<Offer>();
     offer.PopupPriority = priority;
     offer.Show();
@@ -235,9 +237,9 @@ class Queue : public ScreensTest {
   }
 };
 
-TEST_F(Queue, ShowsTheSmallestPriorityFirstAndEqualOnesAsTheyCame) {
+TEST_F(PopupQueue, OpensTheSmallestPriorityFirstAndEqualOnesInTheirOrder) {
   service.GetUIContainer<StartScreen>().Show();
-  UIContainer &a = Ask(5), &b = Ask(1), &c = Ask(5);
+  UIContainer &a = ShowQueued(5), &b = ShowQueued(/*priority=*/1), &c = ShowQueued(5);
   EXPECT_EQ(service.PopupCount(), 0) << "no queued popup may open over the start screen";
   service.GetUIContainer<Notice>().Show();
   CloseTop();
@@ -250,12 +252,12 @@ TEST_F(Queue, ShowsTheSmallestPriorityFirstAndEqualOnesAsTheyCame) {
   EXPECT_EQ(service.PopupCount(), 0);
 }
 
-TEST_F(Queue, AskedForAgainWhileItIsOpenItComesUpOnceMore) {
+TEST_F(PopupQueue, APopupThatIsShownAgainWhileItIsOpenOpensASecondTime) {
   OpenIsland();
   auto& offer = service.GetUIContainer<KeptOffer>();
   offer.Show();
-  service.GetUIContainer<KeptOffer>().Show();
-  UIContainer& other = Ask(7);
+  service.GetUIContainer<KeptOffer>().Show();  // the same object, as this type is cached
+  UIContainer& other = ShowQueued(7);
   offer.Close();
   EXPECT_EQ(service.PopupCount(), 0) << "the popup must not open again while it fades out";
   world.Play(0.2);
@@ -264,7 +266,7 @@ TEST_F(Queue, AskedForAgainWhileItIsOpenItComesUpOnceMore) {
   EXPECT_EQ(service.GetTopUIContainer(), &other);
 }
 
-TEST_F(Queue, WaitsWhileTheLoadingScreenIsClosed) {
+TEST_F(PopupQueue, WaitsWhileTheLoadingScreenIsClosed) {
   Engine::Assets::AddText({{"Curtain.tree",
                             "+Machine\n"
                             "  trigger Show\n"
@@ -282,65 +284,65 @@ TEST_F(Queue, WaitsWhileTheLoadingScreenIsClosed) {
   OpenIsland();
   auto& shown = service.GetUIContainer<Notice>();
   shown.Show();
-  UIContainer& asked = Ask(5);
+  UIContainer& beforeLoading = ShowQueued(5);
   LoadingScreen::Show();
   world.Play(0.3);
   shown.Close();
-  UIContainer& askedBehindIt = Ask(6);
+  UIContainer& duringLoading = ShowQueued(6);
   world.Play(0.3);
   EXPECT_EQ(service.PopupCount(), 0);
   LoadingScreen::Hide();
   world.Play(0.3);
-  EXPECT_EQ(service.GetTopUIContainer(), &asked);
+  EXPECT_EQ(service.GetTopUIContainer(), &beforeLoading);
   CloseTop();
-  EXPECT_EQ(service.GetTopUIContainer(), &askedBehindIt);
+  EXPECT_EQ(service.GetTopUIContainer(), &duringLoading);
 }
 
-TEST_F(Queue, WhoFailsToShowLetsTheNextOneCome) {
+TEST_F(PopupQueue, APopupThatCannotOpenFromTheQueueLetsTheNextOneOpen) {
   OpenIsland();
   auto& shown = service.GetUIContainer<Notice>();
   shown.Show();
-  auto& broken = service.GetUIContainer<Shop>();  // knows nothing of queues
+  auto& broken = service.GetUIContainer<Shop>();  // doesn't implement ShowPopupFromQueue
   broken.PopupPriority = 1;
   broken.Show();
-  UIContainer& next = Ask(2);
+  UIContainer& next = ShowQueued(2);
   Engine::Log::Quiet(true);
   shown.Close();
   EXPECT_EQ(service.GetTopUIContainer(), &next);
 }
 
-struct BackKey : Engine::Tracked {
+struct CallCounter : Engine::Tracked {
   int count = 0;
-  void Press() { ++count; }
+  void Call() { ++count; }
 };
 
-TEST_F(ScreensTest, TheBackKeyReachesWhatIsOpenOnTop) {
+TEST_F(ScreensTest, TheBackKeyClosesTheTopPopupUnlessItIsRedirected) {
   OpenIsland();
   auto& popup = service.GetUIContainer<Shop>();
   popup.Show();
   service.BackButtonPressed();
   EXPECT_EQ(service.PopupCount(), 1) << "the back key must not close a popup that is still opening";
   world.Play(0.4);
-  BackKey other;
-  service.OnBackButtonRedirect.RegisterListener(Engine::Listen<&BackKey::Press>(&other));
+  CallCounter redirected;
+  service.OnBackButtonRedirect.RegisterListener(Engine::Listen<&CallCounter::Call>(&redirected));
   service.BackButtonPressed();
-  EXPECT_EQ(other.count, 1);
-  EXPECT_EQ(service.PopupCount(), 1);
+  EXPECT_EQ(redirected.count, 1);
+  EXPECT_EQ(service.PopupCount(), 1) << "a redirected back key must not close the popup";
   service.OnBackButtonRedirect.Clear();
   service.BackButtonPressed();
   EXPECT_EQ(popup.CurrentState(), State::Closing);
 }
 
-TEST_F(ScreensTest, AllPopupsCloseOneAfterTheOther) {
+TEST_F(ScreensTest, CloseAllPopupsClosesThemOneAfterTheOther) {
   OpenIsland();
   auto& lower = service.GetUIContainer<Shop>();
   lower.Show();
   service.GetUIContainer<Notice>().Show();
   world.Play(0.4);
-  BackKey tutorial;
-  service.OnPostponedFTUE.RegisterListener(Engine::Listen<&BackKey::Press>(&tutorial));
+  CallCounter tutorial;
+  service.OnPostponedFTUE.RegisterListener(Engine::Listen<&CallCounter::Call>(&tutorial));
   service.PostponeFTUE();
-  service.CloseAllPopups(false);
+  service.CloseAllPopups(/*instantly=*/false);
   EXPECT_EQ(tutorial.count, 1) << "the postponed tutorial must go on when the first popup closes";
   EXPECT_EQ(lower.CurrentState(), State::Open);
   world.Play(0.2);
@@ -350,7 +352,7 @@ TEST_F(ScreensTest, AllPopupsCloseOneAfterTheOther) {
   EXPECT_EQ(tutorial.count, 1);
 }
 
-TEST_F(ScreensTest, ElementsShowThroughTheBackdrop) {
+TEST_F(ScreensTest, ABackdropHasAHoleForEachElementThatIsMaskedOrConnected) {
   OpenIsland();
   auto& below = world.Place(
       "Below at=fill +Canvas camera=\n"
@@ -369,63 +371,66 @@ TEST_F(ScreensTest, ElementsShowThroughTheBackdrop) {
   const char* order[] = {"Gems", "Coins", "Level", "Lives"};
   for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(holes[i]->Target()->Object().Name(), order[i]);
   auto& hole = *Engine::Rect::Of(holes[0]->Object());
-  EXPECT_EQ(hole.Size(), Engine::Vec2(98, 38));
+  EXPECT_EQ(hole.Size(), Engine::Vec2(100 - 2, 40 - 2))
+      << "by default, UIMask has the inset 2,2 and the offset 0,2";
   EXPECT_NEAR(hole.AnchoredPosition().x, 100, 0.01);
-  EXPECT_NEAR(hole.AnchoredPosition().y, 202, 0.01);
+  EXPECT_NEAR(hole.AnchoredPosition().y, 200 + 2, 0.01);
   popup.Close();
   EXPECT_EQ(service.Object().Child("Masks")->Get<UIMaskPool>()->ActiveItemCount(), 0);
 }
 
-TEST_F(ScreensTest, OnlyABackdropThatCoversAllSparesTheWorldBelow) {
+TEST_F(ScreensTest, TheWorldIsNotDrawnWhileABackdropWithoutHolesCoversIt) {
   OpenIsland();
   auto& mask = *world.Place("Gems size=100,40 +Canvas +Image +UIMask\n").Get<UIMask>();
-  const auto isHidden = [] {
+  const auto worldIsHidden = [] {
     return std::ranges::any_of(Engine::Canvas::All(), &Engine::Canvas::HidesWorld);
   };
   auto& shop = service.GetUIContainer<Shop>();
   for (const bool withHole : {true, false}) {
     shop.Show();
     world.Play(0.1);
-    EXPECT_FALSE(isHidden()) << "the world must be drawn while the backdrop fades in";
+    EXPECT_FALSE(worldIsHidden()) << "the world must be drawn while the backdrop fades in";
     world.Play(0.2);
-    EXPECT_TRUE(isHidden());
+    EXPECT_TRUE(worldIsHidden());
     if (withHole) {
       shop.AddUIMaskToOverlay(&mask);
-      EXPECT_FALSE(isHidden()) << "the world must be drawn if the backdrop has a hole";
+      EXPECT_FALSE(worldIsHidden()) << "the world must be drawn if the backdrop has a hole";
       world.Step();
-      EXPECT_FALSE(isHidden());
+      EXPECT_FALSE(worldIsHidden());
     }
     shop.Close();
     world.Play(0.1);
-    EXPECT_EQ(OverlaysOut(), 1);
-    EXPECT_FALSE(isHidden()) << "the world must be drawn while the backdrop fades out";
+    EXPECT_EQ(BackdropCount(), 1);
+    EXPECT_FALSE(worldIsHidden()) << "the world must be drawn while the backdrop fades out";
     world.Play(0.3);
   }
 }
 
-TEST_F(ScreensTest, ABackdropShowsTheWorldAndThePetsOfPopupsBelow) {
+TEST_F(ScreensTest, ABackdropShowsTheWorldAndPetsBehindItsPopupButNotThePopupsOwnPet) {
   const Engine::OffscreenGraphics graphics(108, 192);
   OpenIsland();
+  // Three white squares: on the left in the world, in the middle behind the popup, on the right in the popup.
   const std::string square =
       "\n    +ParticleSystem speed=0 size=1.4 life=100\n      bursts\n        - least=1\n";
   auto& firefly = world.Place("Firefly pos=-1.8,0,9\n  Light" + square);
-  auto& petBelow = world.Place("Holder pos=0,0,11 tag=OnScreen\n  Pet" + square);
-  auto& pet = world.Place("Holder pos=1.8,0,9 tag=OnScreen\n  Pet" + square);
+  auto& petBehindPopup = world.Place("Holder pos=0,0,11 tag=OnScreen\n  Pet" + square);
+  auto& petOfPopup = world.Place("Holder pos=1.8,0,9 tag=OnScreen\n  Pet" + square);
   service.GetUIContainer<Shop>().Show();
   world.Play(0.4);
   Engine::Screen::SetSize(108, 180);  // draws the backdrop anew, while the popup's pet is there
   world.Step();
-  for (auto* object : {&firefly, &petBelow, &pet}) object->SetActive(false);
+  for (auto* object : {&firefly, &petBehindPopup, &petOfPopup}) object->SetActive(false);
   world.Step();
-  const Engine::Bitmap seen = Engine::Graphics::ReadScreen();
-  EXPECT_GT(seen.At(22, 90).r, seen.At(86, 90).r + 50)
-      << "the backdrop must show a world object that is nearer than the popup";
-  EXPECT_GT(seen.At(54, 90).r, seen.At(86, 90).r + 50);
+  // What is still visible is in the backdrop's picture.
+  const Engine::Bitmap screen = Engine::Graphics::ReadScreen();
+  const int left = screen.At(22, 90).r, middle = screen.At(54, 90).r, right = screen.At(86, 90).r;
+  EXPECT_GT(left, right + 50) << "the backdrop must show a world object that is nearer than the popup";
+  EXPECT_GT(middle, right + 50) << "the backdrop must show a pet that is farther away than the popup";
 }
 
-TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
+TEST_F(ScreensTest, AfterRandomOpeningAndClosingAllPopupsCanBeClosedAndOpenedAgain) {
   OpenIsland();
-  Engine::Log::Quiet(true);  // each close from below is logged
+  Engine::Log::Quiet(true);  // closing a popup that isn't on top is logged
   for (int seed = 1; seed <= 10; ++seed) {
     SCOPED_TRACE(seed);
     Engine::Random random;
@@ -450,7 +455,7 @@ TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
         case 8:
           if (any) any->InstantClose();
           break;
-        case 9: service.CloseAllPopups(random.Int(0, 2) == 0); break;
+        case 9: service.CloseAllPopups(/*instantly=*/random.Int(0, 2) == 0); break;
         case 10: service.BackButtonPressed(); break;
         case 11: world.Step(0.05); break;
       }
@@ -459,11 +464,11 @@ TEST_F(ScreensTest, NothingIsLeftAfterAnyOrderOfOpeningAndClosing) {
       service.CloseAllPopups();
       world.Play(0.4, 0.05);
     }
-    EXPECT_EQ(OverlaysOut(), 0);
+    EXPECT_EQ(BackdropCount(), 0);
     EXPECT_FALSE(service.HasActivePopups());
     auto& popup = service.GetUIContainer<Shop>();
     popup.Show();
-    EXPECT_EQ(popup.SortingOrder(), 20);
+    EXPECT_EQ(popup.SortingOrder(), firstPopupOrder);
     EXPECT_EQ(popup.Get<Engine::Canvas>()->Distance(), 10);
     world.Play(0.4);
     service.BackButtonPressed();

@@ -7,10 +7,10 @@
 namespace Vexo::CSVSupport {
 namespace {
 
-TEST(CSVParser, ReadsTables) {
+TEST(CSVParser, KeepsQuotedCommasAndRejectsRowsOfUnequalLength) {
   struct {
     const char* text;
-    Grid grid;
+    Grid grid;  // empty if there is nothing or the table is rejected
   } cases[] = {
       {"a,b,c", {{"a", "b", "c"}}},
       {"\"a,b\",c\r\n\r\nx ,  y\n", {{"a,b", "c"}, {"x", "y"}}},
@@ -18,21 +18,22 @@ TEST(CSVParser, ReadsTables) {
       {"\"a,b", {{"\"a,b"}}},
       {"", {}},
       {"\n\r\n", {}},
+      // The second of two columns may contain commas without quotes.
       {"k,v\nkey,one,two", {{"k", "v"}, {"key", "one,two"}}},
       {"a,b,c\n1,2,3,4", {}},
       {"a,b\nx,", {}},
   };
   Engine::Log::Quiet(true);
-  for (auto& c : cases) EXPECT_EQ(ParseCSVContents(c.text, false), c.grid) << c.text;
-  EXPECT_EQ(ParseCSVContents("k,v\n1,2", true), (Grid{{"1", "2"}}));
+  for (auto& c : cases) EXPECT_EQ(ParseCSVContents(c.text, /*ignoreFirstRow=*/false), c.grid) << c.text;
+  EXPECT_EQ(ParseCSVContents("k,v\n1,2", /*ignoreFirstRow=*/true), (Grid{{"1", "2"}}));
   EXPECT_EQ(TotalFields("\r\nk,v\n1"), 2u);
 }
 
-TEST(CSVParser, ReadsBackWhatItWrote) {
+TEST(CSVParser, ReadsBackWhatItWroteButWithApostrophesForQuotes) {
   const Grid grid{{"a", "say \"hi\""}, {"b, c", " d"}};
   const std::string text = PrepareCSVContents(grid);
   EXPECT_EQ(text, "\"a\",\"say 'hi'\"\n\"b, c\",\" d\"\n");
-  EXPECT_EQ(ParseCSVContents(text, false), (Grid{{"a", "say 'hi'"}, {"b, c", " d"}}));
+  EXPECT_EQ(ParseCSVContents(text, /*ignoreFirstRow=*/false), (Grid{{"a", "say 'hi'"}, {"b, c", " d"}}));
 }
 
 }  // namespace

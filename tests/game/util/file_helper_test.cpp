@@ -29,26 +29,26 @@ const std::string json = R"({"Level":12,"Name":"Mimi"})";
 class SaveFiles : public testing::Test {
  protected:
   SaveFiles() { Engine::Log::Quiet(true); }
-  void Put(std::string_view content) { ASSERT_TRUE(Engine::Files::Write(path, content)); }
-  std::string Content() { return Engine::Files::Read(path).value_or("nothing"); }
+  void WriteFile(std::string_view content) { ASSERT_TRUE(Engine::Files::Write(path, content)); }
+  std::string FileContent() { return Engine::Files::Read(path).value_or("nothing"); }
 
   const std::string path = Engine::Files::DataFolder() + "/save.dat";
   CrashReportsForTests reports;
 };
 
-// The second text comes from the openssl command line: enc -aes-256-cbc, with the 48 bytes of
+// The expected encrypted text comes from the openssl command line: enc -aes-256-cbc, with the 48 bytes of
 // kdf … PBKDF2 over the password's SHA-256 as key and start.
-TEST_F(SaveFiles, HaveTheFormThatPlayersHaveOnTheirDisks) {
+TEST_F(SaveFiles, KeepTheirFormatSoThatOldSavesCanBeRead) {
   EXPECT_TRUE(WriteSaltedBase64JsonFile(json, salt, path));
-  EXPECT_EQ(Content(), salt + "eyJMZXZlbCI6MTIsIk5hbWUiOiJNaW1pIn0=");
+  EXPECT_EQ(FileContent(), salt + "eyJMZXZlbCI6MTIsIk5hbWUiOiJNaW1pIn0=");
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), json);
 
   EXPECT_TRUE(WriteEncryptedJsonFile(json, password, path));
-  EXPECT_EQ(Content(), "qu9nYlFUv22MqNrk6dfZ96O7s+rOHFsujgFqAiz56FE=");
+  EXPECT_EQ(FileContent(), "qu9nYlFUv22MqNrk6dfZ96O7s+rOHFsujgFqAiz56FE=");
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), json);
 
   EXPECT_TRUE(WriteEncryptedJsonFile("", password, path));
-  EXPECT_EQ(Content().size(), 24u);
+  EXPECT_EQ(FileContent().size(), 24u);
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "");
   EXPECT_TRUE(WriteSaltedBase64JsonFile("", salt, path));
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), "");
@@ -56,25 +56,28 @@ TEST_F(SaveFiles, HaveTheFormThatPlayersHaveOnTheirDisks) {
   EXPECT_THAT(reports.Take(), IsEmpty());
 }
 
-TEST_F(SaveFiles, ReportWhatIsDamagedAndNotWhatIsMissing) {
+TEST_F(SaveFiles, ADamagedFileIsReportedButAMissingOrForeignOneIsNot) {
+  // No file, an empty one, and one with the salt of something else.
   EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
-  Put("");
+  WriteFile("");
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
-  Put(std::string(salt.size(), 'x') + "AAAA");
+  WriteFile(std::string(salt.size(), 'x') + "AAAA");
   EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt)) << "another kind of file must not be read";
   EXPECT_THAT(reports.Take(), IsEmpty());
 
-  Put("short");
+  // Damaged files.
+  WriteFile("short");
   EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
-  Put(salt + "no Base64");
+  WriteFile(salt + "no Base64");
   EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
   EXPECT_THAT(reports.Take(), ElementsAre(HasSubstr("ReadSaltedBase64JsonFile | exceptionMessage: "),
                                           HasSubstr("saveFilePath: " + path)));
-  Put("AAAA");
+  WriteFile("AAAA");
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
   EXPECT_THAT(reports.Take(), ElementsAre(HasSubstr("ReadEncryptedJsonFile | ")));
 
+  // A folder that doesn't exist. The report must not contain the saved text, here the name Mimi.
   const std::string nowhere = Engine::Files::DataFolder() + "/missing/save.dat";
   EXPECT_FALSE(WriteSaltedBase64JsonFile(json, salt, nowhere));
   EXPECT_FALSE(WriteEncryptedJsonFile(json, password, nowhere));
@@ -84,48 +87,48 @@ TEST_F(SaveFiles, ReportWhatIsDamagedAndNotWhatIsMissing) {
                                           testing::Not(HasSubstr("Mimi"))));
 }
 
-TEST_F(SaveFiles, FallBackOnTheSaveBeforeADamagedOne) {
+TEST_F(SaveFiles, ADamagedSaveIsReplacedByTheOneBeforeButNotByADeletedOne) {
   for (const char* state : {"first", "second", "third"})
     ASSERT_TRUE(WriteEncryptedJsonFile(state, password, path));
-  Put("damaged");
+  WriteFile("damaged");
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "second");
   EXPECT_EQ(reports.Take().size(), 1u);
-  Put("");
+  WriteFile("");
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "second");
 
   Engine::Files::Delete(path);
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password))
       << "a deleted file must not come back from an older copy";
   ASSERT_TRUE(WriteEncryptedJsonFile("new player", password, path));
-  Put("damaged");
+  WriteFile("damaged");
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password)) << "the save that was deleted must not come back";
 }
 
-TEST_F(SaveFiles, SurviveAKillAtAnyMoment) {
+TEST_F(SaveFiles, AKillWhileWritingLosesNoCompletedSave) {
   const std::string padding(20'000, '.');
   const Engine::TemporaryFolder home;
   const std::string path = home.Path() + "/player/save.dat";
-  int known = 0;
+  int known = 0;  // the number in the last save that the child process reported as complete
   for (int kill = 0; kill < 30; ++kill) {
-    int said[2];
-    ASSERT_EQ(pipe(said), 0);
+    int reported[2];  // a pipe through which the child reports each complete save
+    ASSERT_EQ(pipe(reported), 0);
     const pid_t child = fork();
     if (child == 0) {
       const Engine::State game;
       Engine::Files::UseFolder(home.Path());
       for (int n = known + 1;; ++n)
         if (!WriteSaltedBase64JsonFile(std::to_string(n) + padding, salt, path) ||
-            write(said[1], &n, sizeof n) != sizeof n)
+            write(reported[1], &n, sizeof n) != sizeof n)
           _exit(1);
     }
-    close(said[1]);
-    ASSERT_EQ(read(said[0], &known, sizeof known), static_cast<ssize_t>(sizeof known));
-    usleep(static_cast<useconds_t>(kill * 37 % 1000));
+    close(reported[1]);
+    ASSERT_EQ(read(reported[0], &known, sizeof known), static_cast<ssize_t>(sizeof known));
+    usleep(static_cast<useconds_t>(kill * 37 % 1000));  // so that each kill hits another step of the writing
     ::kill(child, SIGKILL);
-    while (read(said[0], &known, sizeof known) > 0) {}
-    close(said[0]);
+    while (read(reported[0], &known, sizeof known) > 0) {}  // until the last report before the kill
+    close(reported[0]);
     waitpid(child, nullptr, 0);
-    const Engine::State next;
+    const Engine::State nextRun;
     CrashReportsForTests reports;
     ASSERT_EQ(Engine::Files::UseFolder(home.Path()), Engine::Files::ProfileResult::Opened);
     const auto found = ReadSaltedBase64JsonFile(path, salt);
@@ -139,41 +142,44 @@ TEST_F(SaveFiles, SurviveAKillAtAnyMoment) {
   }
 }
 
-TEST_F(SaveFiles, MayBePlainText) {
+TEST_F(SaveFiles, PlainTextFilesCanBeDeletedAfterReading) {
   EXPECT_TRUE(WriteToFile(path, "plain"));
-  EXPECT_FALSE(WriteToFile(path, ""));
+  EXPECT_FALSE(WriteToFile(path, "")) << "an empty text must be refused";
   EXPECT_FALSE(WriteToFile("", "text"));
-  EXPECT_EQ(ReadFromFile(path, true), "plain");
+  EXPECT_EQ(ReadFromFile(path, /*deleteIfReadSuccess=*/true), "plain");
   EXPECT_FALSE(ReadFromFile(path, false)) << "the file must be deleted after it was read";
-  Put("");
+  WriteFile("");
   EXPECT_EQ(ReadFromFile(path, true), "");
-  EXPECT_TRUE(Engine::Files::Exists(path));
+  EXPECT_TRUE(Engine::Files::Exists(path)) << "an empty file must not be deleted";
 }
 
-TEST_F(SaveFiles, ArePlainForDevelopersAndNeverInAStoreBuild) {
+TEST_F(SaveFiles, StoreBuildsNeitherWriteNorReadPlainJson) {
   const bool forStore = QIV::BuildInfo::Environment() == QIV::BuildEnvironment::Store;
   std::string withDigest = json;
   JsonDigest::Append(withDigest);
   Platform::ServiceSettings::Set("plain_saves", "yes");
   EXPECT_TRUE(WriteSaltedBase64JsonFile(withDigest, salt, path));
-  EXPECT_EQ(Content() == "{\n  \"Level\": 12,\n  \"Name\": \"Mimi\"\n}", !forStore);
+  // A plain file is written without the digest, and indented.
+  EXPECT_EQ(FileContent() == "{\n  \"Level\": 12,\n  \"Name\": \"Mimi\"\n}", !forStore);
   EXPECT_TRUE(WriteEncryptedJsonFile(json, password, path));
-  EXPECT_EQ(Content().starts_with('{'), !forStore);
+  EXPECT_EQ(FileContent().starts_with('{'), !forStore);
 
+  // Builds for developers read plain files even without the setting.
   Platform::ServiceSettings::Set("plain_saves", "no");
   Engine::Files::Delete(Engine::Files::OlderCopy(path));
-  Put(json);
-  const auto taken = forStore ? std::nullopt : std::optional(json);
-  EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), taken);
-  EXPECT_EQ(ReadEncryptedJsonFile(path, password), taken);
+  WriteFile(json);
+  const auto expected = forStore ? std::nullopt : std::optional(json);
+  EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), expected);
+  EXPECT_EQ(ReadEncryptedJsonFile(path, password), expected);
 }
 
-TEST_F(SaveFiles, FallBackToTheOlderCopyWhenTheSaltIsDamaged) {
+TEST_F(SaveFiles, ASaveWhoseSaltIsDamagedIsReplacedByTheOneBefore) {
   WriteSaltedBase64JsonFile(json, salt, path);
   WriteSaltedBase64JsonFile("{}", salt, path);
-  Put(std::string(Content().size(), '\0'));
+  WriteFile(std::string(FileContent().size(), '\0'));  // the file is now all zeros, its salt, too
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), json);
-  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, std::string(salt.size(), 'x')));
+  const std::string otherSalt(salt.size(), 'x');
+  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, otherSalt));
 }
 
 struct Basket {
@@ -185,12 +191,12 @@ struct Crate {
   int apples = 0;
 };
 
-TEST_F(SaveFiles, GiveBackAnObjectOnlyAsItsOwnType) {
+TEST_F(SaveFiles, AreOnlyReadAsTheTypeThatWasWritten) {
   ASSERT_TRUE(SerializeToFile(Basket{7}, path));
-  EXPECT_FALSE(DeserializeFromFile<Crate>(path, true));
+  EXPECT_FALSE(DeserializeFromFile<Crate>(path, /*deleteIfReadSuccess=*/true));
   EXPECT_THAT(reports.Take(), ElementsAre(HasSubstr("DeserializeFromFile")));
-  EXPECT_EQ(DeserializeFromFile<Basket>(path, true).value().apples, 7);
-  EXPECT_FALSE(DeserializeFromFile<Basket>(path, true));
+  EXPECT_EQ(DeserializeFromFile<Basket>(path, /*deleteIfReadSuccess=*/true).value().apples, 7);
+  EXPECT_FALSE(DeserializeFromFile<Basket>(path, true)) << "the file must be deleted after it was read";
   EXPECT_THAT(reports.Take(), IsEmpty());
 }
 

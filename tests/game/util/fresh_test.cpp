@@ -11,86 +11,95 @@ namespace {
 
 std::string heard;
 
-struct Counter : Engine::Tracked {
-  explicit Counter(char name) : name(name) {}
+struct Subscriber : Engine::Tracked {
+  explicit Subscriber(char name) : name(name) {}
   void Show(int value) {
     heard += name + std::to_string(value) + ' ';
     if (const auto now = act) now(value);
   }
-  Fresh<int>::CallBack Listener() { return Engine::Listen<&Counter::Show>(this); }
-  void Watch(ReadOnlyFresh<int>& value) { value.Get(this, Listener()); }
+  Fresh<int>::CallBack Listener() { return Engine::Listen<&Subscriber::Show>(this); }
+  void SubscribeTo(ReadOnlyFresh<int>& value) { value.Get(this, Listener()); }
   char name;
   std::function<void(int)> act;
 };
 
-struct Counters {
-  Counter a{'A'}, b{'B'}, c{'C'};
+struct Subscribers {
+  Subscriber a{'A'}, b{'B'}, c{'C'};
 };
 
 struct FreshTest : testing::Test {
   FreshTest() { heard.clear(); }
-  std::string Heard() { return std::exchange(heard, {}); }
+  /// Returns the calls since the last time: the subscriber's letter with the value that it got.
+  std::string TakeCalls() { return std::exchange(heard, {}); }
+  static constexpr bool onlyIfChanged = false;  // the value for Set's parameter forceUpdateToSubscribers
 };
 
-TEST_F(FreshTest, TellsTheCurrentValueAtOnceAndThenEachThatIsSet) {
-  Counters s;
+TEST_F(FreshTest, ASubscriberGetsTheCurrentValueAtOnceAndThenEachThatIsSet) {
+  Subscribers subscribers;
   Fresh<int> lives;
-  s.a.Watch(lives);
+  subscribers.a.SubscribeTo(lives);
   EXPECT_FALSE(lives.HasValue());
-  EXPECT_EQ(Heard(), "");
-  EXPECT_EQ(lives.Set(3, false), 3) << "the first value must always be reported";
-  s.b.Watch(lives);
-  EXPECT_EQ(Heard(), "A3 B3 ");
+  EXPECT_EQ(TakeCalls(), "") << "there is no value yet";
+  EXPECT_EQ(lives.Set(3, onlyIfChanged), 3);
+  subscribers.b.SubscribeTo(lives);
+  EXPECT_EQ(TakeCalls(), "A3 B3 ") << "the first value must always be reported";
   lives.Set(3);
-  EXPECT_EQ(Heard(), "A3 B3 ");
-  lives.Set(3, false);
-  EXPECT_EQ(Heard(), "");
-  lives.DontRunCallbackOnFirstSubscribe();
-  s.c.Watch(lives);
-  lives.Unsubscribe(s.a.Listener());
-  EXPECT_EQ(lives.Set(4, false) + lives, 8);
-  EXPECT_EQ(Heard(), "B4 C4 ");
+  EXPECT_EQ(TakeCalls(), "A3 B3 ") << "by default, Set must report an unchanged value, too";
+  lives.Set(3, onlyIfChanged);
+  EXPECT_EQ(TakeCalls(), "");
+
+  lives.DontRunCallbackOnFirstSubscribe();  // so C doesn't get the 3
+  subscribers.c.SubscribeTo(lives);
+  lives.Unsubscribe(subscribers.a.Listener());
+  EXPECT_EQ(lives.Set(4, onlyIfChanged), 4);
+  EXPECT_EQ(lives, 4);
+  EXPECT_EQ(TakeCalls(), "B4 C4 ");
 }
 
-TEST_F(FreshTest, DropsWhoeverIsNoLongerInterested) {
-  Counters s;
+TEST_F(FreshTest, DropsASubscriberWhoseConditionFailsOrWhoseObjectIsGone) {
+  Subscribers subscribers;
   Engine::Tracked label;
   Fresh<int> score(0);
   bool interested = true;
-  score.Get([&] { return interested; }, s.a.Listener());
-  score.Get(&label, s.b.Listener());
-  s.c.Watch(score);
-  EXPECT_EQ(Heard(), "A0 B0 C0 ");
+  score.Get([&] { return interested; },
+            subscribers.a.Listener());          // A subscribes for as long as this returns true,
+  score.Get(&label, subscribers.b.Listener());  // and B for as long as the label exists
+  subscribers.c.SubscribeTo(score);
+  EXPECT_EQ(TakeCalls(), "A0 B0 C0 ");
   interested = false;
-  label.MarkDestroyed();
+  label.MarkDestroyed();  // as if it were destroyed
   score.Set(1);
-  interested = true;
+  interested = true;  // too late: A has lost its subscription
   score.Set(2);
-  EXPECT_EQ(Heard(), "C1 C2 ");
+  EXPECT_EQ(TakeCalls(), "C1 C2 ");
 }
 
-TEST_F(FreshTest, BearsChangesWhileItTells) {
-  Counters s;
+TEST_F(FreshTest, ASubscriberMaySetTheValueSubscribeOthersThrowOrVanishDuringItsCall) {
+  Subscribers subscribers;
   Fresh<int> score;
-  s.a.Watch(score);
-  s.b.Watch(score);
-  s.a.act = [&](int value) {
-    if (value == 1) s.c.Watch(score), score.Set(2);
+  subscribers.a.SubscribeTo(score);
+  subscribers.b.SubscribeTo(score);
+  subscribers.a.act = [&](int value) {
+    if (value != 1) return;
+    subscribers.c.SubscribeTo(score);
+    score.Set(2);
   };
   score.Set(1);
-  EXPECT_EQ(Heard(), "A1 C1 A2 B2 C2 B1 ")
-      << "each watcher must hear each value once, also if added during a call";
-  s.a.act = [](int) { throw 1; };
+  EXPECT_EQ(TakeCalls(), "A1 C1 A2 B2 C2 B1 ")
+      << "each subscriber must get each value once, also if added during a call";
+
+  subscribers.a.act = [](int) { throw 1; };
   EXPECT_THROW(score.Set(5), int);
   EXPECT_EQ(score, 5);
-  EXPECT_EQ(Heard(), "A5 ");
-  s.a.act = [&](int) { s.b.MarkDestroyed(); };
+  EXPECT_EQ(TakeCalls(), "A5 ");
+
+  subscribers.a.act = [&](int) { subscribers.b.MarkDestroyed(); };  // as if B were destroyed
   score.Set(6);
-  EXPECT_EQ(Heard(), "A6 C6 ");
+  EXPECT_EQ(TakeCalls(), "A6 C6 ");
 }
 
-TEST_F(FreshTest, TellsWithoutTheHeap) {
-  Engine::Tracked who;
+TEST_F(FreshTest, SettingAValueAllocatesNothing) {
+  Engine::Tracked subscriber;
   Fresh<int> score(0);
   int sum = 0;
   struct Adder : Engine::Tracked {
@@ -98,18 +107,19 @@ TEST_F(FreshTest, TellsWithoutTheHeap) {
     void Add(int value) { sum += value; }
     int& sum;
   } adder(sum);
-  for (int i = 0; i < 3; ++i) score.Get(&who, Engine::Listen<&Adder::Add>(&adder));
+  for (int i = 0; i < 3; ++i) score.Get(&subscriber, Engine::Listen<&Adder::Add>(&adder));
   score.Set(1);
   const auto before = Engine::Memory::Allocations();
   for (int i = 0; i < 10; ++i) score.Set(i);
   EXPECT_EQ(Engine::Memory::Allocations(), before);
-  EXPECT_EQ(sum, 3 + 3 * 45);
+  // Each of the three subscriptions adds the 1, and then the numbers from 0 to 9.
+  EXPECT_EQ(sum, 3 * (1 + 45));
 }
 
-TEST_F(FreshTest, TakesNegativeZeroForAChange) {
+TEST_F(FreshTest, NegativeZeroIsAChangeFromZero) {
   Fresh<float> value(0.f);
-  value.Set(-0.f, false);
-  EXPECT_TRUE(std::signbit(value.Value()));
+  value.Set(-0.f, onlyIfChanged);
+  EXPECT_TRUE(std::signbit(value.Value())) << "-0 must have replaced 0, although they compare equal";
 }
 
 }  // namespace

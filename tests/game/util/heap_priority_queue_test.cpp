@@ -8,11 +8,12 @@
 namespace Vexo {
 namespace {
 
-TEST(HeapPriorityQueue, GivesTheLowestPriorityFirstWhateverHappensMeanwhile) {
+/// Compares the queue with a plain search through all nodes, after each of many random changes.
+TEST(HeapPriorityQueue, ItsFirstNodeHasTheLowestPriorityAndAmongEqualsIsTheOldest) {
   std::mt19937 random(4);
   std::vector<PriorityQueueNode> nodes(50);
   HeapPriorityQueue<PriorityQueueNode> queue(50);
-  auto later = [](auto* a, auto* b) {
+  const auto comesLater = [](auto* a, auto* b) {
     return std::pair(a->Priority, a->InsertionIndex) > std::pair(b->Priority, b->InsertionIndex);
   };
   for (int step = 0; step < 20000; ++step) {
@@ -24,10 +25,14 @@ TEST(HeapPriorityQueue, GivesTheLowestPriorityFirstWhateverHappensMeanwhile) {
       queue.UpdatePriority(node, priority);
     else
       queue.Remove(node);
+
     PriorityQueueNode* first = nullptr;
     int count = 0;
     for (auto& n : nodes)
-      if (queue.Contains(n)) ++count, first = !first || later(first, &n) ? &n : first;
+      if (queue.Contains(n)) {
+        ++count;
+        if (!first || comesLater(first, &n)) first = &n;
+      }
     ASSERT_EQ(queue.Count(), count);
     ASSERT_EQ(queue.First(), first);
     ASSERT_TRUE(queue.IsValidQueue());
@@ -39,8 +44,8 @@ TEST(HeapPriorityQueue, GivesTheLowestPriorityFirstWhateverHappensMeanwhile) {
   queue.Clear();
   EXPECT_EQ(queue.Dequeue(), nullptr);
   for (auto& n : nodes) queue.Enqueue(n, 1);
-  PriorityQueueNode more;
-  EXPECT_THROW(queue.Enqueue(more, 1), std::logic_error);
+  PriorityQueueNode oneTooMany;
+  EXPECT_THROW(queue.Enqueue(oneTooMany, 1), std::logic_error);
 }
 
 }  // namespace

@@ -15,10 +15,10 @@ using Country = Language::LanguageCountry;
 using Continent = Language::LanguageContinent;
 using Strings = std::vector<std::string>;
 
-TEST(Babelfish, ReadsTagsAndNamesAllTheirForms) {
+TEST(Babelfish, ListsAllTagsThatMeanTheSameLanguageTheMostExactFirst) {
   struct {
     const char* tag;
-    Strings forms;
+    Strings all;  // empty: the tag is rejected, as it names no language
   } cases[] = {
       {"zh-Hans_CN", {"zh-Hans_CN", "zh-CHS_CN", "zh-Hans", "zh-CHS", "zh_CN", "zh"}},
       {"zh_TW", {"zh-Hant_TW", "zh-CHT_TW", "zh-Hant", "zh-CHT", "zh_TW", "zh"}},
@@ -34,27 +34,28 @@ TEST(Babelfish, ReadsTagsAndNamesAllTheirForms) {
   for (auto& c : cases) {
     SCOPED_TRACE(c.tag);
     auto language = BabelfishLanguage::FromString(c.tag);
-    ASSERT_EQ(language.has_value(), !c.forms.empty());
+    ASSERT_EQ(language.has_value(), !c.all.empty());
     if (!language) continue;
     language->DeduceScript();
-    EXPECT_EQ(language->GetAllSerializations(), c.forms);
+    EXPECT_EQ(language->GetAllSerializations(), c.all);
   }
   EXPECT_EQ(BabelfishLanguage().ToString(), "Unknown");
 }
 
-TEST(Babelfish, FallsBackAfterTheDevicesLanguages) {
+TEST(Babelfish, ListsTheFallbackLanguagesAfterThatOfTheDevice) {
   Engine::TestWorld world;
   Babelfish::AddFallbackLanguage("fr");
   world.Place("A +Babelfish fallbackLanguages=[de-AT en]");
   world.Step();
-  world.Place("B +Babelfish fallbackLanguages=[it]");
+  world.Place("B +Babelfish fallbackLanguages=[it]");  // ignored: only the first Babelfish counts
   world.Step();
-  Strings all = Babelfish::GetAllSerializations();
+  const Strings all = Babelfish::GetAllSerializations();  // begins with the device's own language
   ASSERT_GE(all.size(), 4u);
   EXPECT_EQ(Strings(all.end() - 4, all.end()), (Strings{"de_AT", "de", "en", "fr"}));
 }
 
-TEST(Language, IsReadFromTagsAndFromItsOwnText) {
+TEST(Language, IsReadFromTagsSystemNamesAndItsOwnText) {
+  // What a tag lacks is English or the United Kingdom. Language() is an unknown language.
   EXPECT_EQ(Language(*BabelfishLanguage::FromString("de_DE")), Language(Country::Germany, Name::German));
   EXPECT_EQ(Language(*BabelfishLanguage::FromString("es")),
             Language(Country::UnitedKingdom, Name::SpainSpanish));
@@ -67,8 +68,8 @@ TEST(Language, IsReadFromTagsAndFromItsOwnText) {
     EXPECT_EQ(Language(wrong), Language()) << wrong;
 }
 
-TEST(Language, KnowsTheContinents) {
-  EXPECT_EQ(static_cast<int>(Country::Zimbabwe), 198);
+TEST(Language, EachCountryBelongsToItsContinent) {
+  EXPECT_EQ(static_cast<int>(Country::Zimbabwe), 198) << "it must be the last country";
   std::map<Continent, int> countries;
   for (int i = 1; i <= 198; ++i) ++countries[Language::GetContinentByCountry(static_cast<Country>(i))];
   EXPECT_EQ(countries, (std::map<Continent, int>{{Continent::NorthAmerica, 24},

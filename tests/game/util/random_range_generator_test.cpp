@@ -12,60 +12,72 @@ namespace {
 using Engine::Random;
 using testing::ElementsAre;
 
-/// How many draws the rules' generator makes during the call.
+/// Returns how many numbers the call takes from the generator Random::Gameplay().
 template <class F>
-int Draws(F call) {
+int RandomNumbersUsed(F call) {
   Random::Gameplay().Seed(3);
   call();
   const auto next = Random::Gameplay().Next();
   Random::Gameplay().Seed(3);
-  int draws = 0;
-  while (Random::Gameplay().Next() != next) ++draws;
-  return draws;
+  int count = 0;
+  while (Random::Gameplay().Next() != next) ++count;
+  return count;
 }
 
-TEST(RandomRangeGenerator, MakesOneDrawForEachElement) {
+TEST(RandomRangeGenerator, UsesOneRandomNumberForEachSelectedElement) {
   RandomIndexRangeGenerator indices;
-  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2, 5, 10); }), 3);
+  // Asks for ten of the numbers 2, 3 and 4.
+  EXPECT_EQ(RandomNumbersUsed([&] { indices.GenerateRandomIndices(2, 5, 10); }), 3);
   EXPECT_TRUE(std::ranges::equal(indices, std::array{2, 3, 4}));
-  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(2); }), 0)
-      << "nothing may be drawn if there are enough elements";
+  EXPECT_EQ(RandomNumbersUsed([&] { indices.GenerateRandomIndices(2); }), 0)
+      << "no random number may be used if the selection is large enough";
   EXPECT_TRUE(indices.Remove(3));
-  indices.Set(0, 9);
-  EXPECT_TRUE(std::ranges::equal(indices, std::array{4, 9}));
-  EXPECT_EQ(Draws([&] { indices.GenerateRandomIndices(5, 5, 3); }), 0);
+  indices.Set(0, 9);  // replaces the 2
+  EXPECT_TRUE(std::ranges::equal(indices, std::array{4, 9})) << "the selection must stay sorted";
+  EXPECT_EQ(RandomNumbersUsed([&] { indices.GenerateRandomIndices(5, 5, 3); }), 0)
+      << "the range from 5 to 5 is empty";
   EXPECT_THROW(indices.GetOneRandomElement(true), std::logic_error);
   indices.GenerateRandomElements(std::array{10, 20, 30}, 3);
   EXPECT_TRUE(std::ranges::equal(indices, std::array{0, 1, 2})) << "the result must be positions, not values";
 }
 
-TEST(RandomRangeGenerator, DependsOnTheCandidatesAlone) {
-  auto draw = [](std::initializer_list<int> candidates) {
+TEST(RandomRangeGenerator, ASeedSelectsTheSameInWhateverOrderTheCandidatesWereAdded) {
+  const auto selectWithSameSeed = [](std::initializer_list<int> candidates) {
     Random::Gameplay().Seed(8);
     RandomElementRangeGenerator<int> generator;
     generator.Select(candidates.begin()[0]);
     for (int candidate : candidates) generator.Add(candidate);
-    return std::pair(generator.GetOneRandomElement(false), generator.GetOneRandomElement(true));
+    return std::pair(generator.GetOneRandomElement(/*removeReturnedElementFromRange=*/false),
+                     generator.GetOneRandomElement(/*removeReturnedElementFromRange=*/true));
   };
-  EXPECT_EQ(draw({7, 3, 5, 9}), draw({9, 5, 3, 7}));
+  EXPECT_EQ(selectWithSameSeed({7, 3, 5, 9}), selectWithSameSeed({9, 5, 3, 7}));
 }
 
-TEST(ListExtensions, TakesAndAddsAndRemoves) {
+TEST(ListExtensions, TakeARandomElementAndAddOrRemoveSeveral) {
   std::vector<int> list;
-  EXPECT_EQ(
-      Draws([&] { EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), true, 9), 9); }),
-      0);
+  constexpr int defaultValue = 9;
+  const auto takeFromEmptyList = [&] {
+    EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), /*removeElementFromList=*/true,
+                                                   defaultValue),
+              defaultValue);
+  };
+  EXPECT_EQ(RandomNumbersUsed(takeFromEmptyList), 0);
   list = {4};
   EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay()), 4);
-  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), true), 4);
+  EXPECT_EQ(ListExtensions::TakeOneRandomElement(list, Random::Gameplay(), /*removeElementFromList=*/true),
+            4);
+  EXPECT_THAT(list, ElementsAre());
+
   ListExtensions::AddRangeGCFreeUnique(list, std::array{1, 2, 1, 3});
-  EXPECT_THAT(list, ElementsAre(1, 2, 3));
+  EXPECT_THAT(list, ElementsAre(1, 2, 3)) << "no element may be added twice";
+
   list = {1, 2, 1};
   ListExtensions::RemoveRangeGCFree(list, std::array{1, 7});
-  EXPECT_THAT(list, ElementsAre(2, 1));
+  EXPECT_THAT(list, ElementsAre(2, 1)) << "only the first 1 must be removed";
 }
 
-TEST(RandomExtension, GivesPointsOnTheUnitCircle) {
+TEST(RandomExtension, ReturnsThePointOnTheUnitCircleAtAnAngle) {
+  // Between 90 and 90 degrees there is only one point to choose.
   const auto point = RandomExtension::OnUnitCircleXZ(Random::Visuals(), 90, 90);
   EXPECT_NEAR(point.x, 0, 1e-6);
   EXPECT_EQ(point.y, 0);

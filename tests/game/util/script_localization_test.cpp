@@ -5,7 +5,7 @@
 namespace Loc::ScriptLocalization {
 namespace {
 
-TEST(ScriptLocalization, SaysATermByNameInTheCurrentLanguage) {
+TEST(ScriptLocalization, ReturnsTermsInTheCurrentLanguage) {
   Engine::Terms::Import("Key,English,German\nMisc/Share,Share,Teilen\nRate Us/Text,Stars?,Sterne?\n");
   Engine::Terms::SetLanguage("English", "en", false);
   EXPECT_EQ(Misc::Share(), "Share");

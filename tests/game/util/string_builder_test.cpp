@@ -11,11 +11,11 @@
 namespace Vexo::GCFree::Strings {
 namespace {
 
-TEST(StringBuilder, FillsFormats) {
+TEST(StringBuilder, FormatsNumbersAndTexts) {
   constexpr float infinity = std::numeric_limits<float>::infinity();
   struct {
     std::string_view format;
-    StringBuilder::Argument argument;
+    StringBuilder::Argument argument;  // {0} in the format. {1} is always 12
     std::string_view text;
   } cases[] = {
       {"{0} / {1}", 3, "3 / 12"},
@@ -45,16 +45,17 @@ TEST(StringBuilder, FillsFormats) {
   };
   StringBuilder builder(10);
   for (auto& c : cases) EXPECT_EQ(builder.OverwriteWithFormat(c.format, c.argument, 12).ToString(), c.text);
+  // A brace that is never closed throws, after the text before it was written.
   for (auto format : {"ab{", "ab{0", "ab{0:", "ab{0:X", "ab{0:.0"}) {
     EXPECT_THROW(builder.OverwriteWithFormat(format, 1), std::out_of_range) << format;
     EXPECT_EQ(builder.ToString(), "ab");
   }
 }
 
-TEST(StringBuilder, WritesWithoutTheHeap) {
+TEST(StringBuilder, WritingAndDrawingAllocatesNothing) {
   StringBuilder builder(40);
   auto& label = Engine::World::Current().Make("label").Add<Engine::Text>();
-  label.Set("something longer than all that comes");
+  label.Set("something longer than all that comes");  // reserves the memory
   const auto before = Engine::Memory::Allocations();
   for (int i = 0; i < 1000; ++i) {
     builder.Overwrite(i).Append(" of ").Append(1000u, 5, ' ').Append(' ').Append(0.5f, 1);
@@ -65,12 +66,12 @@ TEST(StringBuilder, WritesWithoutTheHeap) {
   EXPECT_EQ(label.Value(), "999 99.90 ready");
 }
 
-TEST(StringBuilder, DoublesItsCapacityAndFillsIt) {
-  StringBuilder text(2);
-  text.SetText("abc", true);
+TEST(StringBuilder, DoublesItsCapacityAndFillsTheRestWithBlanks) {
+  StringBuilder text(/*capacity=*/2);
+  text.SetText("abc", /*fillOverflow=*/true);
   EXPECT_EQ(text.ToString(), "abc ");
   EXPECT_EQ(text.SpaceLeft(), 0);
-  EXPECT_TRUE(text.StringEquals("ab"));
+  EXPECT_TRUE(text.StringEquals("ab")) << "the beginning must count as equal";
   EXPECT_FALSE(text.StringEquals("abc  "));
 }
 

@@ -27,17 +27,17 @@ TEST(StringExtension, ReadsValuesTheSameInEveryLocale) {
   EXPECT_EQ(Convert<std::string>(" a "), " a ");
 }
 
-TEST(StringExtension, LogsWhatItCannotRead) {
-  struct Ear : Engine::Tracked {
+TEST(StringExtension, ATextThatCannotBeConvertedIsLoggedAndGivesZero) {
+  struct LogListener : Engine::Tracked {
     void Hear(const Engine::LogLine& line) { lines += line.text + '\n'; }
     std::string lines;
-  } ear;
+  } listener;
   Engine::Log::Quiet(true);
-  Engine::Log::OnLine().Add(Engine::Listen<&Ear::Hear>(&ear));
+  Engine::Log::OnLine().Add(Engine::Listen<&LogListener::Hear>(&listener));
   EXPECT_EQ(Convert<std::int8_t>("300"), 0);
   EXPECT_EQ(Convert<float>("1,5"), 0);
   EXPECT_EQ(Convert<Paint>("Blue"), Paint{});
-  EXPECT_EQ(ear.lines,
+  EXPECT_EQ(listener.lines,
             "value '300' can't be converted to type signed char\n"
             "value '1,5' can't be converted to type float\n"
             "value 'blue' can't be converted to type Paint\n");
@@ -47,23 +47,25 @@ struct Brush {
   int width;
 };
 
-TEST(StringExtension, WritesPairsAndCells) {
+TEST(StringExtension, WritesPairsAndListsAsText) {
   EXPECT_EQ(ToText(Data::KeyValuePair<Paint, int>{Paint::Red, 5}), "(Red, 5)");
-  EXPECT_EQ(ToText(Data::KeyValuePair<Paint, Engine::Ref<Engine::Tracked>>{Paint::Red}), "(Red, )");
-  EXPECT_EQ(ToText(Data::KeyValuePair<Paint, Brush>{Paint::Red}), "(Red, Brush)");
+  EXPECT_EQ(ToText(Data::KeyValuePair<Paint, Engine::Ref<Engine::Tracked>>{Paint::Red}), "(Red, )")
+      << "a reference to nothing must be written as nothing";
+  EXPECT_EQ(ToText(Data::KeyValuePair<Paint, Brush>{Paint::Red}), "(Red, Brush)")
+      << "an object without a text of its own must be written as its type's name";
   EXPECT_EQ(EnumerableToString(std::vector{IntVector2(3, -4), IntVector2(0, 1)}), "(3, -4)\n(0, 1)\n");
 }
 
-TEST(StringExtension, GivesDigestsAsText) {
+TEST(StringExtension, WritesAnMd5SumInHexadecimal) {
   EXPECT_EQ(Md5Sum(""), "d41d8cd98f00b204e9800998ecf8427e");
   EXPECT_EQ(Md5Sum("über"), "860828352d2d9e23a47335120b84fd9c");
 }
 
-TEST(StringHelper, JoinsParts) {
+TEST(StringHelper, JoinsPathsAndUrlsAndRemovesTheApplicationsId) {
   EXPECT_EQ(MultiUrlCombine({"a", "b/", "c"}), "a/b//c");
   EXPECT_EQ(MultiUrlCombine({}), "");
   EXPECT_EQ(MultiPathCombine({"a", "", "b/", "c"}), "a/b/c");
-  EXPECT_EQ(MultiPathCombine({"a", "/b"}), "/b");
+  EXPECT_EQ(MultiPathCombine({"a", "/b"}), "/b") << "an absolute part must replace all before it";
   EXPECT_EQ(TruncateApplicationBundleIdentifier("app.id.Shop to app.id.Pets app.id", "app.id"),
             "Shop to Pets app.id");
 }
@@ -71,7 +73,7 @@ TEST(StringHelper, JoinsParts) {
 TEST(StringHelper, MakesIdsFromAllLettersAndDigits) {
   const std::string id = GenerateRandomAlphaNumericStringOfLength(5000);
   EXPECT_EQ(id.size(), 5000u);
-  EXPECT_EQ(std::set(id.begin(), id.end()).size(), 62u);
+  EXPECT_EQ(std::set(id.begin(), id.end()).size(), 26u + 26u + 10u);
   EXPECT_EQ(GenerateRandomAlphaNumericStringOfLength(-1), "");
 }
 

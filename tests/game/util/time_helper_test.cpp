@@ -20,24 +20,28 @@ TEST(TimeHelper, TellsDurationsInTheTwoLargestUnits) {
   for (auto& [seconds, text] : cases) EXPECT_EQ(TimeHelper::FormatDuration(seconds), text);
 }
 
-TEST(TimeHelper, FindsTheNextMoment) {
+TEST(TimeHelper, FindsTheNextTimeOfDayOrFullInterval) {
   const Vexo::DateTime day = sys_days(2024y / 2 / 28);
   const vo::MomentVO halfPastTen{10, 30};
+  // Takes and returns the time since the beginning of the day.
   const auto next = [&](auto time) { return TimeHelper::GetNextDate(halfPastTen, day + time) - day; };
   EXPECT_EQ(next(9h), 10h + 30min);
   EXPECT_EQ(next(10h + 30min + 45s), 10h + 30min) << "the moment must count until its minute is over";
-  EXPECT_EQ(next(10h + 31min), 34h + 30min);
+  EXPECT_EQ(next(10h + 31min), 24h + 10h + 30min);
+
+  // Every eight hours: at midnight, 8 and 16 o'clock.
   EXPECT_EQ(TimeHelper::GetNextIntervalByHours(8, day + 9h + 15min), day + 16h);
   EXPECT_EQ(TimeHelper::GetNextIntervalByHours(8, day + 16h), day + 16h);
+
   EXPECT_EQ(Vexo::ToIso8601(day + 24h + 9h + 5min + 999ms), "2024-02-29T09:05:00Z");
   EXPECT_EQ(Vexo::ToIso8601(Vexo::startOfTime), "1900-01-01T00:00:00Z");
 }
 
-TEST(LocaHelper, TakesTheTextForTheAmount) {
-  Engine::Terms::Import("Key,English\nGem,{0} gems\nGem_A1,one gem\n");
-  EXPECT_EQ(LocaHelper::GetLocalizationWithAmount("Gem", 1, true), "one gem");
+TEST(LocaHelper, UsesTheTermForAnAmountIfThereIsOne) {
+  Engine::Terms::Import("Key,English\nGem,{0} gems\nGem_A1,one gem\n");  // _A1: for the amount 1
+  EXPECT_EQ(LocaHelper::GetLocalizationWithAmount("Gem", 1, /*fillInAmount=*/true), "one gem");
   EXPECT_EQ(LocaHelper::GetLocalizationWithAmount("Gem", 5, true), "5 gems");
-  EXPECT_EQ(LocaHelper::GetLocalizationWithAmount("Gem", 5, false), "{0} gems");
+  EXPECT_EQ(LocaHelper::GetLocalizationWithAmount("Gem", 5, /*fillInAmount=*/false), "{0} gems");
   EXPECT_FALSE(LocaHelper::LocalizationForAmountExists("Gem", 5));
 }
 

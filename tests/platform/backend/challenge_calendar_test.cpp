@@ -25,6 +25,7 @@ TEST(ChallengeCalendar, HasANewChallengeEachDayAndKeepsWhatItHasAnnounced) {
     EXPECT_LE(today.value("startDateUtc", ""), DateText(now));
     EXPECT_GT(today.value("endDateUtc", ""), DateText(now));
     EXPECT_EQ(today.at("endDateUtc"), entries.at(1).at("startDateUtc"));
+    // The game has seen today's challenge yesterday, so it must not have changed.
     EXPECT_TRUE(day == 0 || today == announced);
     announced = entries.at(1);
     EXPECT_TRUE(ids.insert(today.value("id", "")).second);

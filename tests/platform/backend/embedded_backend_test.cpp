@@ -58,10 +58,11 @@ class EmbeddedBackendTest : public testing::Test {
   Client ada = LogIn("ada's phone");
 };
 
-TEST_F(EmbeddedBackendTest, ADeviceFindsItsAccountAndItsSaveAgain) {
+TEST_F(EmbeddedBackendTest, ADeviceGetsItsAccountAndItsSavedDataAgain) {
   EXPECT_EQ(ada.login["NewlyCreated"], true);
   EXPECT_EQ(ada.login["InfoResultPayload"]["UserVirtualCurrency"].dump(),
             R"({"CO":500,"GE":50,"EN":5,"XP":0,"CI":0})");
+  // Text that would do harm if it became part of an SQL command.
   const std::string save = "'); DROP TABLE user_data; -- ä";
   ada.Send("UpdateUserData", {{"Data", {{"UserData", save}, {save, ""}, {"Old", "1"}}}});
   ada.Send("UpdateUserData", {{"Data", Json::object()}, {"KeysToRemove", {"Old"}}});
@@ -80,11 +81,14 @@ TEST_F(EmbeddedBackendTest, ADeviceFindsItsAccountAndItsSaveAgain) {
 
   EXPECT_TRUE(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", false}}).is_null());
   EXPECT_EQ(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", true}})["InfoResultPayload"], info);
+  // A session ends after a day. Error 1100 asks for a new login.
   Clock::Skip(day);
   EXPECT_EQ(ada.Send("GetPlayerCombinedInfo", Json::object())["errorCode"], 1100);
 }
 
-TEST_F(EmbeddedBackendTest, ASocialAccountLeadsToOneAccount) {
+// Error 1011: the game account is linked to another Facebook account. Error 1012: the Facebook account is
+// linked to another game account.
+TEST_F(EmbeddedBackendTest, AFacebookAccountBelongsToOneGameAccount) {
   const Client bob = LogIn("bob's phone");
   EXPECT_EQ(ada.Send("LoginWithFacebook", Token("11"))["error"], "AccountNotFound");
   EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("11"))["code"], 200);
@@ -102,7 +106,8 @@ TEST_F(EmbeddedBackendTest, ASocialAccountLeadsToOneAccount) {
   EXPECT_EQ(bob.Send("LoginWithIOSDeviceID", {{"DeviceId", "tablet"}})["data"]["PlayFabId"], ada.id);
 }
 
-TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
+// A player has up to 5 lives (EN).
+TEST_F(EmbeddedBackendTest, ALifeComesBackEvery30Minutes) {
   const auto expect = [&](int lives, int secondsToNext) {
     Json info = ada.Info();
     EXPECT_EQ(info["UserVirtualCurrency"]["EN"], lives);
@@ -112,6 +117,7 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
   expect(5, 0);
   EXPECT_EQ(ada.Run("setLives", {{"Amount", 4}})["VirtualCurrency"]["EN"], 4);
   Clock::Skip(1000);
+  // A change of the number doesn't restart the 1800 seconds.
   ada.Run("setLives", {{"Amount", 1}});
   expect(1, 800);
   Clock::Skip(799.5);
@@ -142,21 +148,23 @@ TEST_F(EmbeddedBackendTest, LivesComeBackByTheClockAndKeepTheirRhythm) {
   expect(5, 0);
 }
 
-TEST_F(EmbeddedBackendTest, ATotalOfLivesYieldsToWhatHasChangedSinceItWasCounted) {
-  const auto setLives = [&](int lives, int age) {
-    return ada.Run("setLives", {{"Amount", lives}, {"Age", age}})["VirtualCurrency"]["EN"];
+// The device sends how many lives it has counted, and how many seconds ago.
+TEST_F(EmbeddedBackendTest, ACountOfLivesIsIgnoredIfTheyWereRefilledSince) {
+  const auto setLives = [&](int lives, int secondsAgo) {
+    return ada.Run("setLives", {{"Amount", lives}, {"Age", secondsAgo}})["VirtualCurrency"]["EN"];
   };
   EXPECT_EQ(setLives(0, 0), 0);
   Clock::Skip(600);
   ada.Buy("RefillLivesBundle", 15);
-  EXPECT_EQ(setLives(1, 300), 5);
-  EXPECT_EQ(setLives(4, 0), 4);
+  EXPECT_EQ(setLives(1, 300), 5) << "the refill came after this count";
+  EXPECT_EQ(setLives(4, 0), 4) << "this count is newer than the refill";
   EXPECT_EQ(setLives(3, 20), 3) << "a count must be accepted if only another count has arrived since";
   Clock::Skip(600);
   EXPECT_EQ(setLives(2, 600), 2) << "a count must be accepted if nothing has changed since";
   EXPECT_EQ(setLives(3, 600), 3) << "a correction of the same count must be accepted";
 }
 
+// A new player has 500 coins (CO) and 50 gems (GE).
 TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   EXPECT_EQ(ada.Run("addCurrencyV2", {{"Currency", "CO"}, {"Amount", 20}}).dump(),
             R"({"Status":true,"Balance":520})");
@@ -164,6 +172,7 @@ TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   EXPECT_EQ(ada.Run("subtractCurrency", {{"Currency", "CO"}, {"Amount", 400}}).dump(),
             R"({"Status":true,"Balance":120})");
 
+  // convertCoins pays gems for the coins that are missing up to Amount.
   const auto convert = [&](const Json& parameter) {
     return ada.Send("ExecuteCloudScript", Client::Script("convertCoins", parameter))["data"];
   };
@@ -175,7 +184,8 @@ TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   EXPECT_EQ(ada.Balance("GE"), 50 - 22);
 }
 
-TEST_F(EmbeddedBackendTest, AStackHasOneInstanceWhoseIdNeverComesBack) {
+// A bundle has three fireballs. They are one item with three uses, and a player can have four.
+TEST_F(EmbeddedBackendTest, EqualItemsShareOneIdWhichIsNeverUsedAgain) {
   Json first = ada.Buy("FireballBundle", 15)["data"]["Items"];
   ASSERT_EQ(first.size(), 1u);
   const std::string id = first[0]["ItemInstanceId"];
@@ -188,6 +198,7 @@ TEST_F(EmbeddedBackendTest, AStackHasOneInstanceWhoseIdNeverComesBack) {
   const auto consume = [&](int count) {
     return ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", count}});
   };
+  // Once all are used, the id is gone, and new fireballs get another one.
   EXPECT_EQ(consume(1)["data"]["RemainingUses"], 3);
   EXPECT_EQ(consume(4)["error"], "NoRemainingUses");
   EXPECT_EQ(consume(3)["data"]["RemainingUses"], 0);
@@ -195,7 +206,8 @@ TEST_F(EmbeddedBackendTest, AStackHasOneInstanceWhoseIdNeverComesBack) {
   EXPECT_NE(ada.Buy("FireballBundle", 15)["data"]["Items"][0]["ItemInstanceId"], id);
 }
 
-TEST_F(EmbeddedBackendTest, APetIsBoughtOnceByItsRarityAndRemembersItsIsland) {
+// Pet2 is common and costs 149 of the 500 coins. Pet1 costs 449, and Pet3 is only part of an offer.
+TEST_F(EmbeddedBackendTest, APetIsSoldOnceAtThePriceOfItsRarityAndRemembersItsIsland) {
   Json pet = ada.Run("purchasePet", {{"ItemId", "Pet2"}, {"Catalog", "Small"}});
   EXPECT_FALSE(pet.contains("Status"));
   ASSERT_EQ(pet["Items"].size(), 1u);
@@ -220,23 +232,27 @@ TEST_F(EmbeddedBackendTest, APetIsBoughtOnceByItsRarityAndRemembersItsIsland) {
   EXPECT_EQ(ada.Run("getDropTables").dump(), R"({"1":["Pet2"],"12":["Pet1","Pet3"]})");
 }
 
+// The right prices are 6 gems for a fireball and 149 coins for Pet2. Pet3 is only part of an offer.
 TEST_F(EmbeddedBackendTest, SellsAPetAndASingleItemOnlyAtItsOwnPrice) {
   const struct {
     const char *item, *currency;
     int price;
-    const char* error;
+    const char* expectedError;
   } cases[] = {{"Fireball", "GE", 1, "WrongPrice"},         {"Fireball", "GE", 6, ""},
                {"Pet2", "GE", 1, "WrongVirtualCurrency"},   {"Pet2", "CO", 1, "WrongPrice"},
                {"Pet3", "CO", 999, "WrongVirtualCurrency"}, {"Pet2", "CO", 149, ""},
                {"Pet2", "CO", 149, "LimitExceeded"}};
   for (const auto& c : cases)
-    EXPECT_EQ(ada.Buy(c.item, c.price, c.currency).value("error", ""), c.error) << c.item << ' ' << c.price;
+    EXPECT_EQ(ada.Buy(c.item, c.price, c.currency).value("error", ""), c.expectedError)
+        << c.item << ' ' << c.price;
   EXPECT_EQ(ada.Balance("GE"), 50 - 6);
   EXPECT_EQ(ada.Balance("CO"), 500 - 149);
   EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 1);
   EXPECT_EQ(ada.Instance("Pet2")["ItemClass"], "PurchasablePet");
 }
 
+// A new player has 500 coins and 50 gems. The chest has 400 coins, the reward for the tutorials 10 gems, the
+// prize 5 gems, and the free gems of each day are 3.
 TEST_F(EmbeddedBackendTest, ChestsRewardsAndFreeGemsAreGrantedOnce) {
   EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Items"].size(), 2u);
   EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Status"], "AlreadyGranted");
@@ -257,6 +273,7 @@ TEST_F(EmbeddedBackendTest, ChestsRewardsAndFreeGemsAreGrantedOnce) {
   EXPECT_EQ(ada.Balance("GE"), 50 + 10 + 5);
 
   EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["grantedItemId"], "DailyGems");
+  // The tests begin at 10:00, so the next day begins in 14 hours.
   Clock::Skip(14 * 3600 - 1);
   EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["status"], false);
   Clock::Skip(1);
@@ -265,7 +282,8 @@ TEST_F(EmbeddedBackendTest, ChestsRewardsAndFreeGemsAreGrantedOnce) {
   EXPECT_EQ(ada.Balance("GE"), 65 + 2 * 3);
 }
 
-TEST_F(EmbeddedBackendTest, AnOrderIsGrantedOnceAndOnlyWithItsSignature) {
+// The order gives 100 coins, to the 500 of a new player, six fireballs and a pet.
+TEST_F(EmbeddedBackendTest, APaidOrderIsGrantedOnceAndOnlyWithAValidSignature) {
   Json swapped = Receipt("Gems40", "order 1");
   swapped["ProductId"] = "PetOffer";
   EXPECT_EQ(ada.Run("redeemStoreReceipt", swapped)["Status"], "InvalidReceipt");
@@ -283,7 +301,8 @@ TEST_F(EmbeddedBackendTest, AnOrderIsGrantedOnceAndOnlyWithItsSignature) {
             "ReceiptAlreadyUsed");
 }
 
-TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
+// Each paid order gives 100 coins, and must not get lost with the database.
+TEST_F(EmbeddedBackendTest, RestoresItsCopyWhenTheDatabaseIsLostOrDamaged) {
   const std::string path = Options().databasePath;
   const struct {
     const char* name;
@@ -325,7 +344,7 @@ TEST_F(EmbeddedBackendTest, GoesOnFromItsCopyWhenTheDatabaseIsLostOrDamaged) {
   }
 }
 
-TEST_F(EmbeddedBackendTest, BeginsAnewWhenItsCopyIsDamagedToo) {
+TEST_F(EmbeddedBackendTest, StartsWithAnEmptyDatabaseWhenItsCopyIsDamagedToo) {
   const std::string path = Options().databasePath;
   ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
   backend.reset();
@@ -335,16 +354,17 @@ TEST_F(EmbeddedBackendTest, BeginsAnewWhenItsCopyIsDamagedToo) {
   Restart();
   const Client anew = LogIn("ada's phone");
   Engine::Log::Quiet(false);
-  EXPECT_NE(anew.id, ada.id);
+  EXPECT_NE(anew.id, ada.id) << "Ada must get a new account";
   EXPECT_TRUE(std::filesystem::exists(path + ".broken"));
   EXPECT_FALSE(std::filesystem::exists(path + ".new"));
 }
 
-TEST_F(EmbeddedBackendTest, ADamagedTextShutsNobodyOut) {
+TEST_F(EmbeddedBackendTest, DamagedDataOfOneFieldLocksNobodyOut) {
   ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
   backend.reset();
   {
     const auto database = EmbeddedBackend::OpenDatabase(Options().databasePath);
+    // Neither text is valid JSON any more.
     database->Run("UPDATE user_data SET value = CAST(x'7bff' AS TEXT)");
     database->Run("UPDATE items SET custom_data = '{'");
   }
@@ -356,7 +376,8 @@ TEST_F(EmbeddedBackendTest, ADamagedTextShutsNobodyOut) {
   EXPECT_EQ(ada.Run("removeMessages", {{"messageIds", {"none"}}})["messages"].size(), 1u);
 }
 
-TEST_F(EmbeddedBackendTest, KeepsACopyNowAndThenHoweverTheDeviceIsSet) {
+TEST_F(EmbeddedBackendTest, CopiesItsDatabaseEveryTenMinutesEvenIfTheClockWasChanged) {
+  // The clock is five hours ahead.
   Clock::SetServerUtc(Clock::TrueUtcMilliseconds() + 5 * 3600 * 1000);
   Restart();
   ada = LogIn("ada's phone");
@@ -369,9 +390,11 @@ TEST_F(EmbeddedBackendTest, KeepsACopyNowAndThenHoweverTheDeviceIsSet) {
   EXPECT_TRUE(std::filesystem::exists(copy));
 }
 
-TEST_F(EmbeddedBackendTest, LivesReachTheirRecipientsInTheSendersOwnName) {
+TEST_F(EmbeddedBackendTest, GiftedLivesReachFriendsInTheNameOfTheirSender) {
   const Client bob = LogIn("bob's phone");
   ada.Send("LinkFacebookAccount", Token("11"));
+  // Players can't send lives to themselves, and "99" isn't Ada's Facebook id. Bob is named twice in each
+  // call, but gets one life.
   for (int i = 0; i < 2; ++i)
     ada.Run("sendLives", {{"playfabIds", {bob.id, bob.id, ada.id, "nobody"}}, {"facebookId", "99"}});
   const auto messagesOf = [](const Client& player) {
@@ -387,6 +410,7 @@ TEST_F(EmbeddedBackendTest, LivesReachTheirRecipientsInTheSendersOwnName) {
   EXPECT_EQ(messagesOf(bob).size(), 1u);
 }
 
+// Each player begins with 500 coins. An action is known by its id, here "first" and "second".
 TEST_F(EmbeddedBackendTest, ARepeatedActionGetsItsFirstAnswerAndChangesNothing) {
   const Json tenCoins = {{"Currency", "CO"}, {"Amount", 10}};
   const std::string request = Client::Script("addCurrencyV2", tenCoins, "first").dump();
@@ -510,13 +534,14 @@ TEST_F(EmbeddedBackendTest, EightClientsThatBuyAtOnceNeverSpendACoinTwice) {
       }
     });
   for (std::thread& client : clients) client.join();
+  // Ada has 500 coins, and each purchase costs 7.
   EXPECT_EQ(bought, 500 / 7);
   EXPECT_EQ(refused, 8 * 20 - 500 / 7);
   EXPECT_EQ(ada.Balance("CO"), 500 % 7);
   EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 500 / 7);
 }
 
-TEST_F(EmbeddedBackendTest, MutatedRequestsAreCarriedOutOrRefusedAndReachNoOtherPlayer) {
+TEST_F(EmbeddedBackendTest, MutatedRequestsAreCarriedOutOrRefusedButNeverChangeOtherPlayers) {
   Restart(/*allowsCheats=*/true);
   const Client bob = LogIn("bob's phone");
   bob.Buy("FireballBundle", 15);

@@ -72,7 +72,8 @@ class GroupHandlers : public testing::Test {
   Member ada = LogIn("1"), bob = LogIn("2"), cy = LogIn("3");
 };
 
-TEST_F(GroupHandlers, ARewardIsGrantedFromItsCostOnAndOnce) {
+// Reward 0 costs 100 items and gives 300 coins, to the 500 of a new player. CI counts a player's items.
+TEST_F(GroupHandlers, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
   ada.Buy("ItemPack", 1);  // before the group: it doesn't count
   EXPECT_FALSE(Claims(ada, 0));
   EXPECT_EQ(Join(ada).dump(), R"({"id":"collection-2027-02-28","collectedRewards":[],"participants":[]})");
@@ -97,17 +98,19 @@ TEST_F(GroupHandlers, ARewardIsGrantedFromItsCostOnAndOnce) {
   EXPECT_TRUE(Claims(bob, 0));
 }
 
-TEST_F(GroupHandlers, AnInvitationMovesAPlayerWhileThereIsRoom) {
+// A group has room for two. Ada, Bob and Cy have the Facebook ids 1, 2 and 3. Others returns the other
+// members of a group as "id:items ".
+TEST_F(GroupHandlers, AnInvitationMovesAPlayerToTheFriendsGroupIfItHasRoom) {
   Join(ada), Join(bob);
   Submit(bob, 7);
-  Accept(bob, ada, "3");  // not her id
-  Accept(ada, cy, "3");   // he takes no part
+  Accept(bob, ada, "3");  // this isn't Ada's id
+  Accept(ada, cy, "3");   // Cy has joined no event
   EXPECT_EQ(Others(ada), "");
   Accept(bob, ada, "1");
   Accept(bob, ada, "1");
   EXPECT_EQ(Others(ada), "2:7 ");
   EXPECT_EQ(Others(bob), "1:0 ");
-  Accept(cy, ada, "1");  // her group is full
+  Accept(cy, ada, "1");  // Ada's group is full
   EXPECT_TRUE(GroupOf(cy).is_null());
 
   bob.Buy("ItemPack", 1);
@@ -120,7 +123,9 @@ TEST_F(GroupHandlers, AnInvitationMovesAPlayerWhileThereIsRoom) {
   EXPECT_EQ(Others(cy), "1:0 ");
 }
 
-TEST_F(GroupHandlers, TheFinishGrantsWhatIsLeftOnceAndTakesNothingFromTheOthers) {
+// Reward 0 costs 100 items and gives 300 coins. Reward 1 costs 200 items and is a pet, or 60 gems for players
+// who have it. New players have 500 coins and 50 gems.
+TEST_F(GroupHandlers, TheEndOfAnEventGrantsUnclaimedRewardsOnce) {
   Join(ada);
   Accept(bob, ada, "1");  // as a character does, without joining
   Submit(ada, 150);
@@ -135,7 +140,7 @@ TEST_F(GroupHandlers, TheFinishGrantsWhatIsLeftOnceAndTakesNothingFromTheOthers)
   EXPECT_EQ(ada.Balance("GE"), 50);
   EXPECT_FALSE(ada.Instance("Pet3").is_null());
   EXPECT_TRUE(GroupOf(ada).is_null());
-  EXPECT_EQ(Others(bob), "1:150 ");
+  EXPECT_EQ(Others(bob), "1:150 ") << "Bob must still see Ada's items";
 
   // A player who goes straight into the next event has the old one finished first.
   Pass(5 * day);

@@ -19,6 +19,7 @@ std::string DataOf(const Title& title, const std::string& key, std::int64_t now 
   return "absent";
 }
 
+// The content of this title is in small_title.h.
 TEST(Title, ContentBecomesTheJsonThatTheGameReads) {
   const Title title = Title::Read(SmallTitle());
   EXPECT_EQ(DataOf(title, "sample"),
@@ -35,7 +36,8 @@ TEST(Title, ContentBecomesTheJsonThatTheGameReads) {
     EXPECT_NE(title.catalogJson.find(item), std::string::npos) << item;
 }
 
-TEST(Title, AnOfferHasTheWindowThatIsOpenOrComesNext) {
+// The pet offer runs for three days each week, from Friday to Sunday.
+TEST(Title, AnOfferIsSentWithItsCurrentOrNextDates) {
   const Title title = Title::Read(SmallTitle());
   const auto window = [&](std::int64_t now) {
     const auto offer = nlohmann::json::parse(
@@ -48,11 +50,12 @@ TEST(Title, AnOfferHasTheWindowThatIsOpenOrComesNext) {
     EXPECT_EQ(window(monday + day * millisecondsPerDay), "2027-03-05T00:00:00Z 2027-03-07T23:59:59Z");
 }
 
+// Each case replaces a text of a sound file with a wrong one.
 TEST(Title, MistakesAreToldWithFileAndLine) {
   const char *catalog = "backend/catalog.tree", *data = "backend/title_data.tree",
              *pets = "Configurations/PetConfiguration.tree";
   const struct {
-    const char *file, *sound, *wrong, *mistake;
+    const char *file, *sound, *wrong, *expectedMessage;
   } cases[] = {
       {catalog, "[Fireball:3]", "[Firebal:3]", "catalog.tree:7: the catalog has no item \"Firebal\""},
       {catalog, "[Fireball:3]", "[FireballBundle]",
@@ -81,7 +84,7 @@ TEST(Title, MistakesAreToldWithFileAndLine) {
       Title::Read(files);
       ADD_FAILURE() << "accepted despite a mistake: " << c.wrong;
     } catch (const Engine::ContentError& mistake) {
-      EXPECT_STREQ(mistake.what(), c.mistake);
+      EXPECT_STREQ(mistake.what(), c.expectedMessage);
     }
   }
 }
@@ -108,12 +111,13 @@ TEST(Title, TheGamesOwnHasAllThatItsCodeNames) {
     }
 }
 
-TEST(Title, KnowsThePetsThatNobodyCouldGet) {
+TEST(Title, FindsPetsThatPlayersCouldNeverGet) {
   Engine::TestWorld world;
   Engine::OpenContent();
   Title title = Title::Read(TitleFiles::FromContent());
   EXPECT_EQ(title.PetsOutOfReach(), std::vector<std::string>());
 
+  // Removes an event and an offer. Each was the only way to get its pet.
   const std::string petOfEvent = title.collectionEvents.themes.back().petId;
   title.collectionEvents.themes.pop_back();
   std::erase_if(title.offers, [](const Offer& offer) { return offer.item == "KingCrumbleOffer"; });
@@ -122,7 +126,8 @@ TEST(Title, KnowsThePetsThatNobodyCouldGet) {
       std::ranges::is_permutation(title.PetsOutOfReach(), std::vector<std::string>{petOfEvent, "Pet172"}));
 }
 
-TEST(CoinPrice, FollowsTheTableAndRoundsHalvesToEven) {
+// The table has pairs of coins and their price in gems. -1 means that there is no price.
+TEST(CoinPrice, IsInterpolatedFromTheTableAndRoundedHalvesToEven) {
   const std::vector<CoinPrice> table{{0, 0}, {100, 10}, {1000, 50}, {10000, 300}};
   for (const auto& [missing, price] :
        {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})

@@ -32,7 +32,9 @@ class EmbeddedLevelServerTest : public testing::Test {
   EmbeddedLevelServer server{EmbeddedLevelServer::Options::For(Engine::Files::SharedFolder())};
 };
 
-TEST_F(EmbeddedLevelServerTest, HandsOutTheLevelsOwnSeedsAndWhatIsTuned) {
+// Level 5 has the seeds 51 and 52, and level 6 has 61, or 62 and 63 for experts. Level 7 has none, and there
+// are no others.
+TEST_F(EmbeddedLevelServerTest, SendsTheSeedsOfLevelsAndTunedHopperSizes) {
   const std::string seeds = "/qiv/levels/Levels.php?getSeeds&list=";
   EXPECT_EQ(Get(seeds + "5,6,7,9,99999999999"), R"({"level":5,"seeds":[51,52]}|{"level":6,"seeds":[61]})");
   EXPECT_EQ(Get(seeds + "6,5&expert"), R"({"level":6,"seeds":[62,63]}|{"level":5,"seeds":[51,52]})");
@@ -43,7 +45,8 @@ TEST_F(EmbeddedLevelServerTest, HandsOutTheLevelsOwnSeedsAndWhatIsTuned) {
             R"({"version":"00000000000000","hopper":[{"l":0,"h":0}]})");
 }
 
-TEST_F(EmbeddedLevelServerTest, TakesAReportOnceAndOnlyWithItsDigest) {
+TEST_F(EmbeddedLevelServerTest, AcceptsAReportOnlyOnceAndOnlyWithTheRightHash) {
+  // Report returns the address of a valid report, signed with the secret for "dev" or "live" games.
   const auto changed = [](std::string report, const std::string& from, const std::string& to) {
     return report.replace(report.find(from), from.size(), to);
   };
@@ -58,7 +61,7 @@ TEST_F(EmbeddedLevelServerTest, TakesAReportOnceAndOnlyWithItsDigest) {
   EXPECT_EQ(Get(Report("dev&", "dev", 1)), "1");
 }
 
-TEST_F(EmbeddedLevelServerTest, BeginsAnewWhenItsReportsAreDamaged) {
+TEST_F(EmbeddedLevelServerTest, StartsWithAnEmptyDatabaseIfTheOldOneIsDamaged) {
   const std::string path = Engine::Files::SharedFolder() + "/level_server.db";
   ASSERT_TRUE(Engine::Files::Write(path, std::string(5000, 'x')));
   EXPECT_EQ(Get(Report("", "live")), "1");

@@ -99,8 +99,7 @@ void PlayFabConsumeItemAction::Send() {
          const int remainingUses = data.value("RemainingUses", 0);
          auto& inventory = InventoryService::Instance();
          if (auto* item = inventory.GetItemInstance(instanceId)) {
-           // Other uses may still wait in the queue. UsesLeft subtracts them.
-           item->RemainingUses = InventoryService::UsesLeft(instanceId, remainingUses);
+           item->RemainingUses = InventoryService::SubtractQueuedUses(instanceId, remainingUses);
            DataCortexTrackingService::Instance().SendItemConsumptionEvent(item->ItemId, remainingUses);
          }
          inventory.CacheToDiskDeferred();

@@ -41,7 +41,8 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   const vo::PreGameBoostCustomData& GetPreGameBoostData(std::string_view itemId) const;
   const vo::ItemVO* GetPetItemByUnlockLevel(int level) const;
 
-  /// Replaces the catalog and writes the cache. An empty list changes nothing.
+  /// Replaces the catalog. An empty list changes nothing. Only the first of these functions also writes the
+  /// cache.
   void UpdateItems(const std::vector<PlayFab::CatalogItem>& items);
   void UpdateItems(vo::CatalogCacheVO cache);
   void LoadCacheFromDisk();

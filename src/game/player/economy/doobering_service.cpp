@@ -69,7 +69,6 @@ void DooberingService::Initialize() {
       Engine::Listen<&DooberingService::OnApplicationPause>(this));
 }
 
-/// Replaces the settings with those in the title data. Keeps the old ones if these are missing or unreadable.
 void DooberingService::SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info) {
   const std::string* json = info.FindTitleData(BackendSettings::PlayFabDooberingTitleDataKey);
   if (!json) return;
@@ -117,7 +116,6 @@ void DooberingService::FeedPet(const ShowReward& showReward) {
   OnPetFed.CallListeners();
 }
 
-/// Tells the island to feed its pets if the time of the next feeding has come.
 void DooberingService::CheckPetFeeding() {
   if (DateUtilities::GetCurrentLocalTimestamp() >= UserService::Instance().dooberingData.nextGrant)
     OnFeedingDue.CallListeners();
@@ -153,6 +151,7 @@ void DooberingService::OnApplicationPause(bool pause) {
   if (pause) ScheduleFeedPetsNotification();
 }
 
+/// Schedules a notification for the time when the pets can be fed again.
 void DooberingService::ScheduleFeedPetsNotification() {
   auto* notifications = ServiceLocator::GetNotificationService();
   const std::int64_t nextGrant = UserService::Instance().dooberingData.nextGrant;

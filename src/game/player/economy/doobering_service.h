@@ -21,15 +21,17 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
 
   /// Registers for the app's pause event.
   void Initialize();
-  /// Updates BackendSettings::dooberingSettings from the title data.
+  /// Replaces BackendSettings::dooberingSettings with those in the title data. Keeps the old ones if these
+  /// are missing or unreadable.
   void SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
 
+  /// May grant the player some coins or XP.
   void TapPet(const ShowReward& showReward);
   /// Grants a reward if the player is online, and sets the time of the next feeding.
   void FeedPet(const ShowReward& showReward);
   /// Returns a timestamp in local time: the next DooberingSettings::feedingMoment.
   static std::int64_t NextFeedingTimestamp();
-  /// Raises OnFeedingDue if the time of the next feeding has come.
+  /// Calls the listeners of OnFeedingDue if the time of the next feeding has come.
   void CheckPetFeeding();
   bool ReachedDailyTapLimits() const;
   /// What the last feeding granted.

@@ -69,11 +69,11 @@ int InventoryService::GetItemCount(std::string_view itemClass) const {
   return static_cast<int>(std::ranges::count(inventory.Items, itemClass, &vo::ItemVO::ItemClass));
 }
 
-/// If the first pet in the inventory has no purchase date, returns that pet.
 InventoryService::PetId InventoryService::GetLatestPurchasedPet(PetId fallback) const {
   const vo::ItemVO* latest = nullptr;
   for (const vo::ItemVO& item : inventory.Items) {
     if (!item.IsPet()) continue;
+    // A pet without a purchase date is never replaced by a later one.
     if (!latest || (latest->PurchaseDate && item.PurchaseDate > latest->PurchaseDate)) latest = &item;
   }
   return latest ? QIV::ItemTypeStringExtension::ToPetId(latest->ItemId) : fallback;
@@ -88,7 +88,6 @@ int InventoryService::GetCurrencyAmount(std::string_view code) {
   return currency ? currency->Amount : -1;
 }
 
-/// Changes only the balance on this device.
 void InventoryService::AddToCurrency(std::string_view code, std::int64_t amount) {
   vo::CurrencyVO* currency = GetCurrency(code);
   if (!currency) return;
@@ -128,7 +127,7 @@ void InventoryService::ReplaceItemsAndCurrencies(
   Clear();
   for (const PlayFab::ItemInstance& instance : items) {
     vo::ItemVO& item = inventory.Items.emplace_back(instance);
-    item.RemainingUses = UsesLeft(item.ItemInstanceId, item.RemainingUses);
+    item.RemainingUses = SubtractQueuedUses(item.ItemInstanceId, item.RemainingUses);
   }
   for (const auto& [code, amount] : amounts) {
     vo::CurrencyVO currency{.Id = code, .Amount = amount};
@@ -144,8 +143,9 @@ void InventoryService::ReplaceItemsAndCurrencies(
 
 void InventoryService::UpdateItems(const std::vector<PlayFab::ItemInstance>& instances) {
   for (const PlayFab::ItemInstance& instance : instances) {
+    const int usesOnBackend = instance.RemainingUses.value_or(-1);  // -1: its uses aren't counted
     if (vo::ItemVO* known = GetItemInstance(instance.ItemInstanceId))
-      known->RemainingUses = UsesLeft(instance.ItemInstanceId, instance.RemainingUses.value_or(-1));
+      known->RemainingUses = SubtractQueuedUses(instance.ItemInstanceId, usesOnBackend);
     else
       inventory.Items.emplace_back(instance);
   }
@@ -153,8 +153,7 @@ void InventoryService::UpdateItems(const std::vector<PlayFab::ItemInstance>& ins
   OnInventoryUpdated.CallListeners({.itemUpdateOnly = true});
 }
 
-/// The backend doesn't know yet of the uses that wait in the action queue, so this function subtracts them.
-int InventoryService::UsesLeft(std::string_view itemInstanceId, int usesOnBackend) {
+int InventoryService::SubtractQueuedUses(std::string_view itemInstanceId, int usesOnBackend) {
   int usesLeft = usesOnBackend;
   for (const auto* consumption : ActionService::Instance().Waiting<QIV::Backend::PlayFabConsumeItemAction>())
     if (consumption->Record().itemInstance == itemInstanceId && usesLeft > 0)
@@ -198,7 +197,6 @@ void InventoryService::LoadCacheFromDisk() {
   if (result == QIV::Backend::CacheFile::ReadResult::Damaged) Clear();
 }
 
-/// If the file can't be written, tries again later.
 void InventoryService::CacheToDisk() {
   isCachingScheduled = false;
   OnInventoryCacheToDisk.CallListeners();

@@ -39,12 +39,13 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void GetItems(std::string_view itemClass, std::vector<const vo::ItemVO*>& list) const;
   int GetItemCount(std::string_view itemClass) const;
   bool ContainsItem(std::string_view itemId) { return !itemId.empty() && GetItem(itemId); }
+  /// Returns `fallback` if the player has no pet.
   PetId GetLatestPurchasedPet(PetId fallback) const;
 
   vo::CurrencyVO* GetCurrency(std::string_view code);
   /// -1 when the player has no such currency.
   int GetCurrencyAmount(std::string_view code);
-  /// Changes only the local balance. The listeners get itemUpdateOnly, so that LivesService doesn't
+  /// Changes only the balance on this device. The listeners get itemUpdateOnly, so that LivesService doesn't
   /// recalculate the lives.
   void AddToCurrency(std::string_view code, std::int64_t amount);
   const QIV::Backend::VirtualCurrencyDetailEntry* GetVirtualCurrencyDetails(std::string_view code) const;
@@ -56,9 +57,9 @@ class InventoryService : public Vexo::Singleton<InventoryService> {
   void UpdateInventory(vo::InventoryCacheVO cache);
   /// Updates the RemainingUses of known instances, and adds the others.
   void UpdateItems(const std::vector<PlayFab::ItemInstance>& instances);
-  /// Returns `usesOnBackend` minus the uses that wait in the action queue. Returns -1 if the item's uses
-  /// aren't counted.
-  static int UsesLeft(std::string_view itemInstanceId, int usesOnBackend);
+  /// Returns `usesOnBackend` minus the uses that wait in the action queue, as the backend doesn't know of
+  /// them yet. Returns -1 if the item's uses aren't counted.
+  static int SubtractQueuedUses(std::string_view itemInstanceId, int usesOnBackend);
   void UpdatePetDropTables(std::vector<vo::PetDropTableVO> tables);
   void UpdateVirtualCurrencyDetails(QIV::Backend::VirtualCurrencyDetails details);
   /// Removes the item if it has no uses left.

@@ -88,13 +88,14 @@ void LivesService::SetLives(int amount, SetOptions options) {
   const seconds timePerLife(RechargeRateInSeconds());
   const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
 
+  // Set the time when the next life will have recharged.
   if (options.calculateNextLifeGainThroughInventory && currency)
     nextLifeGain = now + seconds(currency->SecondsToRecharge);
   else if (before == maxLives && after < maxLives)  // the first life begins to recharge
     nextLifeGain = now + timePerLife;
-  else if (after == maxLives)  // no life has to recharge
+  else if (after == maxLives)  // no life has to recharge, so the time is in the past
     nextLifeGain = now - seconds(1);
-  else if (nextLifeGain < now && before < after)  // the new lives have recharged
+  else if (nextLifeGain < now && before < after)  // lives have recharged: wait for the one after them
     nextLifeGain += timePerLife * (after - before);
 
   countedAt = Vexo::DateUtilities::GetCurrentTimestamp();
@@ -103,8 +104,6 @@ void LivesService::SetLives(int amount, SetOptions options) {
   if (!options.skipPlayFabUpdate) SendLivesToBackend();
 }
 
-/// Takes the number of lives from the inventory. With `calculateLocalOnly`, or if the inventory's number is
-/// out of date, only adds the lives that have recharged.
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
   // While a PlayFabSetLivesAction is queued, the number of lives in the inventory is out of date.
   const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
@@ -121,12 +120,13 @@ bool LivesService::AddRechargedLives() {
   LimitWaitForNextLife();
   const double secondsOverdue = -NextLifeGainInSeconds();
   if (secondsOverdue <= 0) return false;
+  // One life at nextLifeGain, and one more for each recharge period since.
   const double rechargedLives = std::floor(secondsOverdue / RechargeRateInSeconds()) + 1;
   SetLivesKeepingCountedAt(static_cast<int>(std::min<double>(Lives.Value() + rechargedLives, maxLives)));
   return true;
 }
 
-/// For lives that have recharged or are returned: countedAt is the time when the player won or used a life.
+/// For lives that have recharged or are returned. They don't count as a new change, so countedAt stays.
 void LivesService::SetLivesKeepingCountedAt(int amount) {
   const std::int64_t countedBefore = countedAt;
   SetLives(amount, {.skipPlayFabUpdate = true});
@@ -180,7 +180,6 @@ void LivesService::ApplicationPause(bool pause) {
   ScheduleFullLivesNotification();
 }
 
-/// Also adds the lives that have recharged since the last frame.
 void LivesService::DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedSymbol) {
   const auto setText = [&](const std::string& value) {
     if (text.Value() != value) text.Set(value);
@@ -200,6 +199,8 @@ void LivesService::DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedS
     unlimitedSymbol->SetActive(isUnlimited);
 }
 
+/// Schedules a notification for the time when all lives have recharged. Players who have many lives now, or
+/// who have finished all levels, get none.
 void LivesService::ScheduleFullLivesNotification() {
   auto* notifications = QIV::ServiceLocator::GetNotificationService();
   if (!notifications || !QIV::ServiceLocator::GetGameService() || !Lives.HasValue()) return;
@@ -214,10 +215,10 @@ void LivesService::ScheduleFullLivesNotification() {
                                            Loc::ScriptLocalization::Notifications::FullLives());
 }
 
-/// Sends a life to the friend who asks for one in a Facebook request. A request can be reported twice.
 void LivesService::OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request) {
   if (request.type != FB_APP_REQUEST_TYPE) return;
   lib::facebook::FacebookService::Instance().DeleteAppRequest(requestId);
+  // Facebook can report a request again before it is deleted.
   if (std::ranges::count(sendLivesAppInviteProccessdForRequests, requestId) > 0) return;
   sendLivesAppInviteProccessdForRequests.push_back(requestId);
   SendLives({request.pfId});

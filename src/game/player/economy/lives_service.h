@@ -49,15 +49,17 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// `amount` is clamped to between 0 and MaxLives.
   void SetLives(int amount) { SetLives(amount, SetOptions{}); }
   void SetLives(int amount, SetOptions options);
-  /// Sets `Lives` to the number in the inventory. With `calculateLocalOnly`, only adds the recharged lives.
+  /// Sets `Lives` to the number in the inventory. With `calculateLocalOnly`, or if the inventory's number is
+  /// out of date, only adds the lives that have recharged.
   void RecalculateLives(bool calculateLocalOnly);
 
-  /// Call it in every frame of a screen that shows the countdown. `unlimitedSymbol` is shown while lives are
-  /// unlimited.
+  /// Shows the time until the next life, and adds the lives that have recharged. Call it in every frame of a
+  /// screen that shows this countdown. `unlimitedSymbol` is shown while lives are unlimited.
   void DrawTimer(Engine::Text& text, Engine::SceneObject* unlimitedSymbol = nullptr);
   void ScheduleFullLivesNotification();
 
-  /// Sends a life to a friend who asked for one, once for each request.
+  /// Called for each Facebook request from a friend. Sends a life to a friend who asked for one, once for
+  /// each request.
   void OnAppRequestProcessed(const std::string& requestId, const vo::FbAppRequestVO& request);
   /// Accepts the lives that friends have sent, as far as there is room, and sends one back for each. Calls
   /// `onDone` only if it accepted any.

@@ -21,7 +21,6 @@ std::string OldFilePath() { return Engine::Files::DataFolder() + '/' + IslandUpg
 
 IslandUpgradeModel::IslandUpgradeModel() : file(SAVE_FILE, islandFileSalt, crashReportTitle) {}
 
-/// Sets the list of islands, and gives each its index.
 void IslandUpgradeModel::LoadIslandUpgradeData(const QIV::Backend::AllIslandData& allIslandData) {
   islands = allIslandData.islands;
   islandUpgradeData.clear();

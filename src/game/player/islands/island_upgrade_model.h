@@ -20,7 +20,7 @@ class IslandUpgradeModel {
 
   IslandUpgradeModel();
 
-  /// Gives each island its index.
+  /// Sets the list of islands, and gives each its index.
   void LoadIslandUpgradeData(const QIV::Backend::AllIslandData& allIslandData);
   /// The position in both lists is the island's index.
   const std::vector<const IslandUpgradeVO*>& IslandUpgradeData() const { return islandUpgradeData; }

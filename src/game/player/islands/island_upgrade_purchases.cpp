@@ -151,8 +151,8 @@ void IslandUpgradeService::UnlockUpgrade(std::string_view upgradeId, bool isMajo
   (isMajor ? OnMajorUpgradeUnlocked : OnMinorUpgradeUnlocked).CallListeners(upgrade);
 }
 
-/// Buys the island after the highest unlocked one, if it is for sale and the player has the coins. Returns
-/// that island even if it wasn't bought.
+/// Buys the island after the highest unlocked one, if everything on that one is built and the player has the
+/// coins. Returns the next island even if it wasn't bought, or null if there is none.
 const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::UnlockNextIsland() {
   const IslandUpgradeUserDataEntryVO* highestIsland = GetActiveIslandUpgradeUserData();
   if (!highestIsland) return nullptr;

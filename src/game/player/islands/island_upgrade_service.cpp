@@ -19,7 +19,7 @@ void IslandUpgradeService::UnlockIsland(int index) {
   if (!IsIslandUnlocked(index)) model.UserIslandUpgradeData().push_back({.IslandIndex = index});
 }
 
-/// Returns the progress on the highest unlocked island, as players unlock the islands in order.
+/// Players unlock the islands in order, so the last entry is the highest island.
 IslandUpgradeService::IslandUpgradeUserDataEntryVO* IslandUpgradeService::GetActiveIslandUpgradeUserData() {
   return HasUserData() ? &model.UserIslandUpgradeData().back() : nullptr;
 }

@@ -51,7 +51,7 @@ BackendSettings& BackendSettings::Instance() {
     }
     Engine::Asset<BackendSettings> asset;
   };
-  return *Engine::State::Get<Loaded>().asset;
+  return *Engine::State::Get<Loaded>().asset;  // the first call creates `Loaded`
 }
 
 std::string BackendSettings::PlayFabTitleId() const {

@@ -17,6 +17,7 @@ void MessageVO::AfterRead() {
   type = *knownType;
 }
 
+/// Parses the payload into `to`, an object of the type `payloadType`.
 bool MessageVO::ReadPayload(void* to, const Engine::ValueType& payloadType) const {
   if (payload.empty()) return false;
   try {

@@ -187,6 +187,7 @@ void UserData::SaveData::Describe(Engine::Description<SaveData>& d) {
       .Fields<&T::whatsNewVersionDisplayed, &T::collectionEventLevelIndex>();
 }
 
+/// Lists the members that the backend stores. Their names are the keys.
 void UserData::OnlineData::Describe(Engine::Description<OnlineData>& d) {
   using T = OnlineData;
   d.Fields<&T::savedAt, &T::currentLevel, &T::lostLevels, &T::todaysXP, &T::todaysCoins, &T::todaysPowerUps,

@@ -159,9 +159,10 @@ class UserData : public KeptUserData {
   void Clear();
   SaveData ToSaveData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
   OnlineData ToOnlineData(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) const;
-  /// These two functions don't set the feeding times, day counters and tutorials. LoadOnlineData doesn't set
-  /// CurrentLevel, either.
+  /// Copies the save file's data into this record, except the feeding times, day counters and tutorials.
   void LoadSaveData(const SaveData& data);
+  /// Copies the backend's copy into this record, except CurrentLevel, the feeding times, day counters and
+  /// tutorials.
   void LoadOnlineData(const OnlineData& data);
 
  private:

@@ -31,7 +31,7 @@ ISocial::Then ListenerFor(QIV::Backend::ActionBaseGeneric& action,
 void FacebookLoginAction::Send() {
   auto& user = QIV::Backend::UserService::Instance();
   const bool wasValid = TimeLeft(SocialClient().CurrentToken()).count() > 0;
-  // Give the Facebook client the token that the player's record holds.
+  // If the Facebook client has lost its token since this action was created, restore the player's stored one.
   if (!wasValid && TimeLeft(record.accessToken).count() > 0) user.UpdateFacebookToken(user.FacebookToken);
 
   if (const auto token = SocialClient().CurrentToken(); TimeLeft(token).count() > 0) {
@@ -49,7 +49,7 @@ void FacebookLoginAction::Send() {
                        }));
 }
 
-/// If refreshing fails, the token stays valid, and the next login tries again.
+/// Extends the time for which the token is valid. If that fails, the next login tries again.
 void FacebookLoginAction::RefreshToken() {
   const auto refresh = std::make_shared<FacebookRefreshTokenAction>();
   refresh->OnDone().RegisterListener([](const SocialResult& result) {

@@ -28,9 +28,9 @@ constexpr int deviceIdLength = 32;
 /// The key of a setting that exists until the reward for linking is paid. It contains the account's id, as
 /// each account can earn the reward for linking.
 std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
-// In seconds. The spinner must cover a whole change of account, so `longestSwitch` includes all retries of
+// In seconds. The spinner must cover a whole change of account, so `switchTimeout` includes all retries of
 // the login.
-constexpr float longestWaitForQueue = 15, longestSwitch = 180;
+constexpr float queueTimeout = 15, switchTimeout = 180;
 
 void NotifyLinked(const SocialAccount::Action& afterLinking) {
   FacebookService::Instance().OnAccountLinkedToFacebook.CallListeners();
@@ -47,10 +47,11 @@ void ConnectToFacebook(const SocialAccount::Token& token) {
   UserService::Instance().UpdateFacebookToken(token);
 }
 
-/// Saves immediately. Otherwise, if the game were killed, it could start with the new login but the old
-/// account's record.
-void SaveNewAccount() {
+/// Saves the new account's record, and tells the support chat who plays now.
+void SaveAndAnnounceNewAccount() {
   UserService& user = UserService::Instance();
+  // Save immediately. Otherwise, if the game were killed, it could start with the new login but the old
+  // account's record.
   user.SaveUserData({.onlySaveOffline = true});
   HelpshiftService::Instance().LoginPlayer(user.PlayFabUserId(), user.FacebookName);
 }
@@ -97,12 +98,13 @@ void SocialAccount::SendLinkRequest(const LinkRequest& request) {
 /// Called when the backend has linked the two accounts.
 void SocialAccount::FinishLinking(const LinkRequest& request) {
   UserService& user = UserService::Instance();
-  EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);
+  EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);  // for the analytics
   user.PlayFabFacebookId = request.token.userId;
   accountLinkedInThisRun = user.PlayFabUserId();
   PayLinkReward();
-  ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());
+  ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());  // fetches the name
   user.SaveUserData();
+  // The start screen's `afterLinking` starts the game, so cover the screen first.
   if (IsStartScreenShowing())
     LoadingScreen::Show([request] { NotifyLinked(request.afterLinking); });
   else
@@ -110,7 +112,6 @@ void SocialAccount::FinishLinking(const LinkRequest& request) {
   DataCortexTrackingService::Instance().SendFacebookAccountLinkStatusEvent(true);
 }
 
-/// Pays the reward for linking, but only once for each account.
 void SocialAccount::PayLinkReward() {
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
   if (!rewards || !Engine::Settings::Has(UnpaidLinkKey()) || !IsLinkedOnBackend()) return;
@@ -120,6 +121,7 @@ void SocialAccount::PayLinkReward() {
   for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
 }
 
+/// Called when the backend has not linked the two accounts, or when its answer was lost.
 void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequest& request) {
   const UserService& user = UserService::Instance();
   // Do nothing if the player no longer uses this token, for example after a logout.
@@ -127,13 +129,14 @@ void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequ
   const auto isError = [&](PlayFabErrorCode code) {
     return errorCode == std::to_string(static_cast<int>(code));
   };
-  const bool isPlayerLinked = isError(PlayFabErrorCode::AccountAlreadyLinked);
-  const bool isFacebookClaimed = isError(PlayFabErrorCode::LinkedAccountAlreadyClaimed);
-  if (request.earnsReward && (isPlayerLinked || isFacebookClaimed))
+  // Either account can already be linked: the player's one, or the Facebook account.
+  const bool hasOtherFacebookAccount = isError(PlayFabErrorCode::AccountAlreadyLinked);
+  const bool hasOtherBackendAccount = isError(PlayFabErrorCode::LinkedAccountAlreadyClaimed);
+  if (request.earnsReward && (hasOtherFacebookAccount || hasOtherBackendAccount))
     Engine::Settings::Delete(UnpaidLinkKey());  // refused, so this link earns no reward
-  if (isPlayerLinked) {
+  if (hasOtherFacebookAccount) {
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(request.token, request.afterLinking);
-  } else if (isFacebookClaimed) {
+  } else if (hasOtherBackendAccount) {
     HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(request.token, request.afterLinking);
   } else if (!request.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
     LinkRequest secondTry = request;  // the link may have worked, but its answer was lost
@@ -146,7 +149,6 @@ void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequ
 
 // ---- conflicts
 
-/// Asks the player whether to switch to the backend account that this Facebook account is linked to.
 void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
                                                                                  const Action& afterLinking) {
   UserService::Instance().ClearFacebookToken();
@@ -158,7 +160,6 @@ void SocialAccount::HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount
                         });
 }
 
-/// Offers to switch to the backend account of the new Facebook account, or to a new one if there is none.
 void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(const Token& token,
                                                                                 const Action& afterLinking) {
   UserService::Instance().ClearFacebookToken();
@@ -181,7 +182,7 @@ void SocialAccount::SwitchToLinkedAccount(const Token& token, const Action& afte
     UserService::Instance().PlayFabFacebookId = token.userId;
   };
   const auto showNewAccount = [=, this](const BackendService::CombinedInfo&) {
-    SaveNewAccount();
+    SaveAndAnnounceNewAccount();
     if (IsStartScreenShowing())
       return LoadingScreen::Show([=, this] {
         switchSpinner = {};
@@ -207,14 +208,14 @@ void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLi
     user.Gems.Set(0);
   };
   const auto showNewAccount = [=, this](const BackendService::CombinedInfo&) {
-    SaveNewAccount();
+    SaveAndAnnounceNewAccount();
     if (IsStartScreenShowing())
-      switchSpinner = {};
+      switchSpinner = {};  // uncovers the start screen
     else
       ShowNewIsland();
     // Don't set PlayFabFacebookId yet, as linking can still fail. After a success, FinishLinking sets it.
     ConnectToFacebook(token);
-    LinkFacebookAccount(token, afterLinking, LoadingScreen::HoldSpinner(longestLink));
+    LinkFacebookAccount(token, afterLinking, LoadingScreen::HoldSpinner(linkTimeout));
   };
   SwitchAccount({.deviceId = deviceId, .onLoggedIn = replaceAccount, .onImported = showNewAccount});
 }
@@ -226,29 +227,29 @@ void SocialAccount::ShowNewIsland() {
 }
 
 /// Covers the game, and switches to the other account when all changes of the old one are uploaded.
-void SocialAccount::SwitchAccount(BackendService::AccountSwitch change) {
-  switchSpinner = LoadingScreen::HoldSpinner(longestSwitch, /*onTimeout=*/{}, /*coversGame=*/true);
-  change.onFailed = [this] {
+void SocialAccount::SwitchAccount(BackendService::AccountSwitch accountSwitch) {
+  switchSpinner = LoadingScreen::HoldSpinner(switchTimeout, /*onTimeout=*/{}, /*coversGame=*/true);
+  accountSwitch.onFailed = [this] {
     LoadingScreen::Show([this] {
       switchSpinner = {};
       ShowError();
     });
   };
   UserService::Instance().SaveUserData();
-  ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(change)));
+  ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(accountSwitch)));
 }
 
 /// Waits until the backend has all changes of the old account. Otherwise, they would be missing if the player
 /// used the old account on another device.
-Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change) {
+Engine::Routine SocialAccount::SwitchWhenQueueIsEmpty(BackendService::AccountSwitch accountSwitch) {
   const auto& queue = ActionService::Instance();
   BackendService& backend = *ServiceLocator::GetBackendService();
-  const Vexo::Duration timeout(longestWaitForQueue, /*startDirectly=*/true);
+  const Vexo::Duration timeout(queueTimeout, /*startDirectly=*/true);
   co_await Engine::Until([&] { return queue.IsBackendUpToDate() || timeout.Ended() || !backend.IsOnline(); });
   if (queue.IsBackendUpToDate())
-    backend.SwitchToFacebookAccount(std::move(change));
+    backend.SwitchToFacebookAccount(std::move(accountSwitch));
   else
-    change.onFailed();
+    accountSwitch.onFailed();
 }
 
 }  // namespace QIV::Backend

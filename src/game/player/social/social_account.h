@@ -21,11 +21,11 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   static void ShowError();
 
   /// The longest time in seconds that linking can take, including a second try.
-  static constexpr float longestLink = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
+  static constexpr float linkTimeout = 2 * BackendClient::RequestTimeoutMs / 1000 + 1;
   /// If linking fails, the next login tries again. An error is shown only while the player is waiting.
   void LinkFacebookAccount(const Token& token, const Action& afterLinking, Vexo::SpinnerToken spinner = {});
-  /// Pays the reward for the account's first link, once. Also called at each start and login, in case the
-  /// link's answer was lost, or the rewards weren't loaded yet.
+  /// Pays the reward for the account's first link to Facebook, but only once. Also called at each start and
+  /// login, in case the link's answer was lost, or the rewards weren't loaded yet.
   void PayLinkReward();
   /// Offers to switch to the backend account that the Facebook account is linked to.
   void HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(const Token& token,
@@ -52,8 +52,8 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
                              const Action& onAccountNotFound = {});
   void SwitchToNewAccount(const Token& token, const Action& afterLinking);
   void ShowNewIsland();
-  void SwitchAccount(BackendService::AccountSwitch change);
-  Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch change);
+  void SwitchAccount(BackendService::AccountSwitch accountSwitch);
+  Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch accountSwitch);
   bool IsStartScreenShowing() const { return screens && screens->IsStartScreenShowing(); }
 
   Engine::Ref<IAccountScreens> screens;

@@ -27,7 +27,7 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int purchaseTimeout = 20, secondsUntilRedeemingAgain = 30;
-constexpr ItemType itemOfFailure = ItemType::Pet;  // listeners ignore the item of a failed purchase
+constexpr ItemType ignoredItem = ItemType::Pet;  // OnPurchaseEnded needs an item even after a failure
 // Keys of settings: the last order for unlimited lives, and the time when they end.
 constexpr const char *livesOrderKey = "Store/UnlimitedLivesOrder", *livesEndKey = "Store/UnlimitedLivesEnd";
 
@@ -84,12 +84,13 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
-/// Records the purchase of a promotion that was granted late, for example after a restart. If the player is
-/// still waiting for the purchase, PromotionUI records it.
+/// If the product belongs to a promotion (a special offer), stores that the player has bought it, so that it
+/// isn't offered again. Only for purchases that are granted late, for example after a restart. While the
+/// player waits for a purchase, PromotionUI does this.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
   const auto sellsProduct = [&](const PromotionBundleData& offer) {
-    if (offer.promotionKind == Promotion::DiamondShopOffer) return false;
+    if (offer.promotionKind == Promotion::DiamondShopOffer) return false;  // may be bought again
     if (offer.itemIdInCatalogue == productId) return true;
     // Players who already own the offer's pet buy its fallback item.
     return offer.fallbackItemIdInCatalogue == productId && user.IsRunningPromotion(offer) &&
@@ -102,7 +103,8 @@ void RecordLatePromotion(const std::string& productId) {
   user.OnPromotionsUpdate.CallListeners();
 }
 
-/// Adds time only once for each order. After the game was killed, the store may send an order again.
+/// Extends the unlimited lives by the time that the player has bought. Adds this time only once for each
+/// order: after the game was killed, the store may send an order again.
 void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   UserService& user = UserService::Instance();
   if (Engine::Settings::Text(livesOrderKey) != receipt.orderId) {
@@ -119,7 +121,6 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
 
 // ---- products
 
-/// Gives the store the list of products. OnInitialized or OnInitializeFailed is called with its answer.
 void InAppPurchaseService::Finalize() {
   if (hasSentProducts) return;
   hasSentProducts = true;
@@ -199,7 +200,7 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
   if (!product || !product->availableToPurchase) {
     Engine::Log::Warning("The store does not sell " + productId);
     ClearPurchase();
-    OnPurchaseEnded.CallListeners(itemOfFailure, /*success=*/false);
+    OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
     return OnPurchaseFailedEvent.CallListeners();
   }
   pendingPurchases.push_back(
@@ -217,8 +218,9 @@ void InAppPurchaseService::ShowSpinnerUntilTimeout() {
 /// Lets the purchase fail after purchaseTimeout. The countdown only begins when the player has left the
 /// store's window.
 Engine::Routine InAppPurchaseService::WaitForTimeout() {
-  int secondsWaited = 0;
+  int secondsWaited = 0;  // stays 0 while the store's window is open
   while (secondsWaited < purchaseTimeout) {
+    // Hold a new spinner each time, as the old one could time out while the player is in the store's window.
     if (secondsWaited == 0) spinner = LoadingScreen::HoldSpinner(purchaseTimeout + 1);
     co_await Engine::Seconds(1);
     secondsWaited = Store().IsAskingPlayer() ? 0 : secondsWaited + 1;
@@ -259,7 +261,7 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
     FinishPurchase(&purchase);
-    OnPurchaseEnded.CallListeners(itemOfFailure, /*success=*/false);
+    OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
   }
   OnPurchaseFailedEvent.CallListeners();
 }
@@ -296,7 +298,8 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   action->OnDone().RegisterListener(
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
         if (!result.InfoResultPayload) return RejectPurchase(receipt, result.Status);
-        // If the player has changed the inventory meanwhile, this answer is dropped and a new pull follows.
+        // The answer contains the new inventory. If the player has changed the inventory in the meantime,
+        // ApplyInventory fetches it again.
         ServiceLocator::GetBackendService()->ApplyInventory(
             *result.InfoResultPayload,
             {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
@@ -309,7 +312,8 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// Called when the inventory holds the purchase.
+/// Called when the purchase has arrived in the inventory. Confirms the order, so that the store doesn't send
+/// it again, and tells the player.
 void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
@@ -357,6 +361,7 @@ void InAppPurchaseService::TrackPurchase(const std::string& productId, bool succ
   const Platform::Product* found = FindProduct(productId);
   const Platform::Product product = found ? *found : Platform::Product{};
   const int cents = GetUSDPrice(productId, /*inCents=*/true);
+  // The names of these fields come from the analytics service.
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency = "USD",
        .spendType = success ? "cash_purchase" : "failed_purchase",
@@ -369,6 +374,7 @@ void InAppPurchaseService::TrackPurchase(const std::string& productId, bool succ
        .sendImmediate = true});
   if (!success) return;
   const ItemVO* item = CatalogService::Instance().GetItem(productId);
+  // Report milestones to the analytics.
   if (item && item->HasTag(PromotionTag)) EventTrigger::CheckEventTrigger(EventTriggerEnum::SpecialPurchase);
   EventTrigger::InAppPurchase(cents / 100., "USD");
 }

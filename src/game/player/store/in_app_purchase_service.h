@@ -48,14 +48,15 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void AddProduct(std::string productId, Platform::ProductType type) {
     addedProducts.push_back({.id = std::move(productId), .type = type});
   }
-  /// Tells the store which products the game sells. Load the catalog first. May be called again after a
-  /// failure.
+  /// Starts the store: tells it which products the game sells. The store then calls OnInitialized or
+  /// OnInitializeFailed. Load the catalog first. After a failure, this function may be called again.
   void Finalize();
   bool IsInitialized() const { return initialized; }
   bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }
   /// The first pending purchase of the product, or null. Valid until the next frame.
   const InAppPurchase* GetInAppPurchaseByProduct(std::string_view productId) const;
-  /// Shows the spinner until the purchase ends or times out. While another is pending, only shows a notice.
+  /// Opens the store's window, where the player pays. Shows the spinner until the purchase ends or times out.
+  /// While another purchase is pending, only shows a notice.
   void BuyProduct(const std::string& productId);
 
   /// The store's price in the player's currency; nullopt or 0 if the store doesn't list the product.

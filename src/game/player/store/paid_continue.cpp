@@ -37,9 +37,9 @@ bool PaidContinue::MayStillArrive() {
       QIV::Backend::UserService::Instance().PlayFabUserId());
 }
 
-/// Finds out whether an interrupted order was paid. Sends the order again with the same action id, but with
-/// the price 0. If the order was already carried out, the backend repeats its first answer. Otherwise, the
-/// backend refuses the wrong price, and the player buys nothing.
+/// Finds out whether an interrupted order of more shots was paid. Sends the order again with the same action
+/// id, but with the price 0. If the order was already carried out, the backend repeats its first answer.
+/// Otherwise, the backend refuses the wrong price, and the player buys nothing.
 void PlayFabLateContinueAction::Send() {
   const Engine::Json request{{"ItemId", BackendSettings::PlayFabDesperateBuy},
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},

@@ -95,12 +95,11 @@ void UserService::OnPauseApplication(bool pause) {
   ScheduleReturnNotifications();
 }
 
-/// Assigns the pets to their islands now, and after each change of the inventory.
 void UserService::InitializeGame() {
   auto& inventory = InventoryService::Instance();
   inventory.OnInventoryUpdated.RegisterListener(Listen<&UserService::OnInventoryUpdated>(this));
   ResetPetAndIslandAssociationData();
-  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload=*/false);
+  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload=*/false);  // finds an island for each pet
   if (!PlayFabFacebookId.empty())
     FacebookService::Instance().LoadAndCachedProfilePictures({PlayFabFacebookId}, profilePictureSize);
 }
@@ -134,6 +133,7 @@ void UserService::RegisterPlayFabPush(const std::string& token) {
       [](const PlayFabError&) {});  // an error does no harm: each login registers the token again
 }
 
+/// Called when the player has answered the game's question about notifications.
 void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
   softNotificationOptIn = answer;
   SaveUserData({.onlySaveOffline = true, .deferred = true});
@@ -143,12 +143,11 @@ void UserService::OnSoftNotificationOptIn(SoftNotificationOptIn answer) {
     notifications->CancelAndClearLocalNotifications();
 }
 
-/// The next import then takes the backend's record, as holdsAccountProgress is false.
 void UserService::Clear() {
   UserData::Clear();
   SetDeviceId("");
   RewardService::Instance().Clear();
-  holdsAccountProgress = false;
+  holdsAccountProgress = false;  // so that the next import takes the backend's copy
   UpdateEnergySaverMode();
 }
 
@@ -161,10 +160,20 @@ void UserService::OnResetPlayerProgress() {
   SaveUserData();  // otherwise the next login would restore the old progress
 }
 
-/// Deletes the old account's data from this device. The files change only when accountChange is committed,
-/// which happens when the new account's record is saved.
 void UserService::ForgetAccount(std::string newDeviceId) {
+  // Begin a transaction: the files change only when WriteUserData commits it.
   if (!accountChange) accountChange.emplace();
+  ForgetRecord();
+  ForgetProgressInServices();
+  const auto* backend = ServiceLocator::GetBackendService();
+  if (const auto* firstIsland = backend ? backend->GetIslandData(0) : nullptr)
+    CurrentIslandId = firstIsland->Id();
+  SetDeviceId(std::move(newDeviceId));
+  InitialiseDeviceRelatedData();
+}
+
+/// Resets everything in this record that belongs to the old account, and deletes the save file.
+void UserService::ForgetRecord() {
   const DeviceSwitches deviceSettings = *this;
   Clear();
   static_cast<DeviceSwitches&>(*this) = deviceSettings;  // they don't belong to the account
@@ -180,7 +189,10 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   for (const char* key : {LatestPurchasedPetPrefsKey, ExperimentConstants::SETTINGS_KEY_UNLOCKED_EXPR_LIST})
     Engine::Settings::Delete(key);
   userDataFile.Delete();
+}
 
+/// Deletes the old account's upgrades, inventory, messages and progress in events and tutorials.
+void UserService::ForgetProgressInServices() {
   auto& islands = IslandUpgradeService::Instance();
   islands.Model().DeleteFromDisk();
   islands.CreateInitialIslandUpgradeUserData();
@@ -192,16 +204,9 @@ void UserService::ForgetAccount(std::string newDeviceId) {
   MessageService::Instance().Clear();
   if (ILiveEvents* events = LiveEvents()) events->Clear();
   TutorialProgress().ResetProgress();
-
   ResetPetAndIslandAssociationData();
-  auto* backend = ServiceLocator::GetBackendService();
-  if (const auto* firstIsland = backend ? backend->GetIslandData(0) : nullptr)
-    CurrentIslandId = firstIsland->Id();
-  SetDeviceId(std::move(newDeviceId));
-  InitialiseDeviceRelatedData();
 }
 
-/// Copies the progress that was loaded so far into the new object.
 void UserService::SetTutorialProgress(Engine::Ref<ITutorialProgress> progress) {
   const Vexo::FTUE::FTUEStepSaveData progressSoFar = TutorialProgress().CreateFTUESaveData();
   tutorialProgress = progress;
@@ -214,7 +219,6 @@ ITutorialProgress& UserService::TutorialProgress() {
   return storedTutorialProgress;
 }
 
-/// Goes to `level` or, if that is empty, to the next one. Only the latter counts as reaching a level.
 int UserService::ToNextLevel(std::optional<int> level) {
   LastFinishedLevel = CurrentLevel;
   CurrentLevel = level.value_or(CurrentLevel + 1);

@@ -56,7 +56,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// True from ForgetAccount until the new account's record is saved.
   bool IsChangingAccount() const { return accountChange.has_value(); }
   void RegisterOnApplicationEvents();
-  /// Assigns the pets to their islands. Call it after the islands are loaded.
+  /// Assigns the pets to their islands, now and after each change of the inventory. Call it after the islands
+  /// are loaded.
   void InitializeGame();
   /// Fills in device id, session, system and model where they are empty.
   void InitialiseDeviceRelatedData();
@@ -107,7 +108,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Sets TodaysXP, TodaysCoins and TodaysPowerUps to 0 if a new day (UTC) has begun. Call this function
   /// before you use these numbers.
   void RefreshDayCounters();
-  /// Downloads the tuning file, unless a download is already running. If that fails, the stored values stay.
+  /// Downloads the tuned numbers of shots for the levels, unless a download is already queued or running. If
+  /// the download fails, the stored numbers stay.
   void FetchTuning();
 
   // ---- The backend's copy and its conflict rules: user_service_import.cpp
@@ -180,8 +182,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   const PreGameBoostList& PreGameBoosts() const { return preGameBoosts; }
   /// Runs whenever the catalog changes.
   void UpdatePreGameBoosters();
-  /// True until today's gems (UTC) are granted. `timeLeft` is the time until the next gems, or 0 if they are
-  /// allowed now.
+  /// True until today's free gems (UTC) are granted. `timeLeft` is the time until the next gems, or 0 if they
+  /// are allowed now.
   bool IsDailyFreeDiamondsAllowed(std::chrono::milliseconds& timeLeft) const;
 
   bool HasAvailablePromotion() const { return !CurrentAvailablePromotions().empty(); }
@@ -246,7 +248,9 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
 
   // ---- The Facebook account: user_service_facebook.cpp
 
-  /// If linking fails, shows an error only if `spinner` is set, as the player is waiting then.
+  /// Calls `onDone` if the Facebook account is already linked to the backend account. Otherwise, links the
+  /// two and calls `afterLinking`. If linking fails, shows an error only if `spinner` is set, as the player
+  /// is waiting then.
   void LoginToFacebook(Action onDone = {}, Action afterLinking = {}, Vexo::SpinnerToken spinner = {});
   void LogoutFromFacebook(Action onDone = {});
   void ClearFacebookToken();
@@ -264,8 +268,11 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void OnQuitApplication() { SaveUserData(); }
   void OnPauseApplication(bool pause);
   void OnSoftNotificationOptIn(SoftNotificationOptIn answer);
+  void ForgetRecord();
+  void ForgetProgressInServices();
 
   bool WriteUserData(bool onlySaveOffline);
+  void QueueUpload(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials);
   void LateUpdateSaving();
   void ReadSaveData(std::string_view json);
   void LoadProgressOfQueuedSave();

@@ -45,7 +45,7 @@ void SaveSpending() { InventoryService::Instance().CacheToDisk(); }
 /// Returns a callback that pulls the inventory from the backend, and then calls `onError`. The backend
 /// refuses a purchase if another device has spent the money or bought the item; without the pull, the player
 /// could try the same again for ever.
-UserService::ErrorCallback PullInventoryBefore(UserService::ErrorCallback onError) {
+UserService::ErrorCallback PullInventoryThen(UserService::ErrorCallback onError) {
   return [onError = std::move(onError)](const std::string& error) {
     const auto reportError = [onError, error] {
       if (onError) onError(error);
@@ -105,6 +105,7 @@ void UserService::SetToBackendBalance(ItemType currency, bool status, int balanc
   const bool isOutdated = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
                           // `balance` may or may not include the rewards of claims that are still running.
                           !actions.Running<PlayFabClaimRewardAction>().empty() ||
+                          // `balance` may lack a change that has ended in the meantime.
                           actions.HasOvertakenInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
                           (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
@@ -122,9 +123,11 @@ bool UserService::HasEnoughCurrency(ItemType currency, std::uint32_t amount) con
   }
 }
 
+/// Sets coins, gems and XP to the amounts in the inventory.
 void UserService::SetCurrenciesToInventoryValues() {
   // Read all amounts before setting any balance. Setting a balance calls listeners, which may save the
-  // inventory. That would overwrite the other new amounts with the old balances.
+  // inventory. That would overwrite the other new amounts with the old balances. An amount of -1 means that
+  // the inventory lacks the currency.
   std::array<int, balanceCurrencies.size()> amounts{};
   for (std::size_t i = 0; i < amounts.size(); ++i)
     amounts[i] = InventoryService::Instance().GetCurrencyAmount(ToPlayfabString(balanceCurrencies[i]));
@@ -209,6 +212,7 @@ void UserService::ConsumeItems(const std::vector<ItemVO*>& items) {
   for (const ItemVO* item : items) SendConsumption(*item, /*amount=*/1, /*onDone=*/{}, /*onError=*/{});
 }
 
+/// Buys the item. The balances on this device change when the backend has confirmed the purchase.
 void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, ErrorCallback onError) {
   const ItemPriceCurrency cost = GetItemPriceAndCurrency(item);
   if (!MaySpendOrShowNotice(cost.currency)) return;
@@ -223,7 +227,7 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
   SendRequest(
       PlayFabPurchaseItemVO{
           .itemId = item.ItemId, .currency = cost.currency, .price = static_cast<int>(cost.price)},
-      onPurchased, PullInventoryBefore(std::move(onError)));
+      onPurchased, PullInventoryThen(std::move(onError)));
 }
 
 void UserService::PurchaseItem(int price, std::variant<ItemType, PetId> item, ItemType currency,
@@ -239,9 +243,10 @@ void UserService::PurchaseItem(int price, std::variant<ItemType, PetId> item, It
     order.petId = *pet;
   else
     order.itemType = std::get<ItemType>(item);
-  SendRequest(std::move(order), onPurchased, PullInventoryBefore(std::move(onError)));
+  SendRequest(std::move(order), onPurchased, PullInventoryThen(std::move(onError)));
 }
 
+/// Buys the pet. The balances on this device change when the backend has confirmed the purchase.
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
   const auto onPurchased = [this, cost = GetItemPriceAndCurrency(pet),
                             id = ItemTypeStringExtension::ToPetId(pet.ItemId),
@@ -254,15 +259,16 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
         ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(item));
     if (onDone) onDone(items);
   };
-  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, onPurchased, PullInventoryBefore(std::move(onError)));
+  SendRequest(PlayFabPurchasePetVO{pet.ItemId}, onPurchased, PullInventoryThen(std::move(onError)));
 }
 
-/// Adds the currencies that the player has received with the item to the balances on this device.
+/// Some items contain coins, gems or XP. Adds these to the balances on this device. The backend has already
+/// added them to its own.
 void UserService::ProcessItemPurchaseVirtualCurrencies(const ItemVO* item) {
   if (!item) return;
   for (const auto& [code, amount] : item->BundledVirtualCurrencies) {
     const ItemType currency = ItemTypeStringExtension::ToItemType(code);
-    if (currency == ItemType::CI)  // UserData has no balance for it
+    if (currency == ItemType::CI)  // items of a collection event: only the inventory counts them
       InventoryService::Instance().AddToCurrency(code, amount);
     else
       AddToLocalBalance(currency, amount);
@@ -290,6 +296,7 @@ void UserService::GrantItem(const Reward& reward, ItemsCallback onDone, ErrorCal
   SendRequest(std::move(request), onGranted, std::move(onError));
 }
 
+/// Returns the price in gems or, if there is none, in coins.
 ItemPriceCurrency UserService::GetItemPriceAndCurrency(const ItemVO& item) const {
   // An item of the inventory has no prices, so look for the same item in the catalog.
   const bool isOwned = !item.ItemInstanceId.empty();

@@ -23,7 +23,8 @@ std::int64_t ToMilliseconds(const std::string& text) {
 }
 }  // namespace
 
-/// Logs in to Facebook. If this Facebook account isn't linked to the backend account yet, links the two.
+/// Logs in to Facebook. If this Facebook account is already linked to the backend account, calls `onDone`.
+/// Otherwise, links the two and then calls `afterLinking`.
 void UserService::LoginToFacebook(Action onDone, Action afterLinking, Vexo::SpinnerToken spinner) {
   // Linking needs a session, and there is none if the game was started offline.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
@@ -56,7 +57,7 @@ void UserService::LinkAfterLogin(const Platform::SocialToken& token, const Actio
     // Use a new spinner, as the old one may have timed out.
     SocialAccount::Instance().LinkFacebookAccount(
         token, afterLinking,
-        spinner ? Vexo::LoadingScreen::HoldSpinner(SocialAccount::longestLink) : spinner);
+        spinner ? Vexo::LoadingScreen::HoldSpinner(SocialAccount::linkTimeout) : spinner);
   else if (spinner)
     SocialAccount::ShowError();
 }

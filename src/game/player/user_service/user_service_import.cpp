@@ -155,7 +155,8 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
   OnProgressLoaded.CallListeners();
 }
 
-/// Takes the device id that the account is linked to. If there is none, links the account to this device.
+/// The game logs in with a device id. Takes the id that the account is linked to. If there is none, links the
+/// account to the id of this device.
 void UserService::ImportOrLinkDeviceId(const CombinedInfo& info) {
   const std::string& linkedId = info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId;
   if (!linkedId.empty()) SetDeviceId(linkedId);
@@ -165,15 +166,18 @@ void UserService::ImportOrLinkDeviceId(const CombinedInfo& info) {
         ActionFactory::CreateActionForVO(PlayFabLinkAndroidAccountVO{DeviceId()}));
 }
 
+/// Title data are the game's settings that the backend sends at login. ImportTitleRecord leaves a record
+/// unchanged if its title data are missing or unreadable.
 void UserService::ImportTitleData(const CombinedInfo& info) {
   if (PetIDStringList pets; ImportTitleRecord(info, titleKeyFTUEFirstPetStorePetIDs, pets))
     ftuePetStorePetIds = std::move(pets.Items);
   ImportTitleRecord(info, titleKeyHardLevelIds, HardLevelIds);
-  ImportTitleRecord(info, titleKeyLinks, Links, "Links title data JSON exception");
+  ImportTitleRecord(info, titleKeyLinks, Links, /*reportName=*/"Links title data JSON exception");
   ImportTitleRecord(info, titleKeyConvertCoinsGemsTable, ConvertCoinsGemsTable,
-                    "ConvertCoinsGemsTable config from JSON exception");
+                    /*reportName=*/"ConvertCoinsGemsTable config from JSON exception");
   ImportTitleRecord(info, titleKeyPetBonusItems, PetBonusItems);
 
+  // These two services read their settings from the title data, too.
   InitializeAds();
   RateUsService::Instance().Initialize();
 
@@ -206,7 +210,9 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
   auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
   if (json && !json->empty() && (compareScores || !islands.HasUserData())) {
-    backendIslandsUnreadable = true;  // stays true if ImportValue catches an exception
+    // Stays true if ImportValue catches an exception. Then no save overwrites the backend's upgrades, so that
+    // they can still be repaired.
+    backendIslandsUnreadable = true;
     ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& upgrades) {
       if (!islands.HasUserData() || islands.Model().IsBehind(upgrades)) {
         islands.Model().SetUserIslandUpgradeDataJson(upgrades);
@@ -235,6 +241,7 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
   const bool isNewer = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
+  // A record that doesn't hold the account's progress yet is always replaced.
   if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;
   LoadOnlineData(online);
   LoadTimers(online);
@@ -251,7 +258,7 @@ void UserService::OnInventoryResult(const CombinedInfo& info) {
     FacebookService::Instance().LoadAndCachedProfilePictures(facebookIds, profilePictureSize);
 
   InventoryService::Instance().UpdateInventory(info);
-  // Set the balances before calling any listener. Listeners may save, and this would write the old balances
+  // Set the balances before calling the listeners below. They may save, and this would write the old balances
   // into the new inventory.
   SetCurrenciesToInventoryValues();
   OnPetsUpdated.CallListeners();

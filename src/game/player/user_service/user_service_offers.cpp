@@ -11,20 +11,22 @@ namespace QIV::Backend {
 
 namespace {
 
-/// True if the player owns what the promotion sells, or has already bought it during this promotion.
+/// A promotion is a special offer that each player can buy once. Returns true if the player has bought it, or
+/// already owns what it sells.
 bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
   auto& inventory = InventoryService::Instance();
   const auto ownsPetInBundle = [&](const std::string& itemId) {
     return inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
   };
+  // Players who own the pet of an ExclusivePetOffer are offered its fallback item instead.
   const bool sellsFallback =
       bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(bundle.itemIdInCatalogue);
   const std::string& offered = sellsFallback ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
   if (offered.empty() || inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
-    return bought.ItemId == bundle.itemIdInCatalogue &&
-           (bundle.IsFlexiblePromotion() ||
-            (bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC));
+    // The same item may have been bought in an earlier promotion, which had other dates.
+    const bool isWithinDates = bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC;
+    return bought.ItemId == bundle.itemIdInCatalogue && (bundle.IsFlexiblePromotion() || isWithinDates);
   });
 }
 
@@ -47,7 +49,8 @@ void UserService::SetCheatUnlimitedLivesTime(Vexo::DateTime purchaseTime, int du
   TryUpdateUnlimitedLivesTargetDate(purchaseTime + std::chrono::seconds(durationInSeconds));
 }
 
-/// Looks up each pre-game boost and the bundle that sells it in the catalog.
+/// Looks up in the catalog what each boost costs that players can buy before a level. Each is sold in a
+/// bundle, for gems or for coins.
 void UserService::UpdatePreGameBoosters() {
   const CatalogService& catalog = CatalogService::Instance();
   preGameBoosts = {};
@@ -82,18 +85,22 @@ bool UserService::HasRunningPromotion() {
   });
 }
 
-/// Whether the game offers the promotion now. Starts a flexible promotion that the player has just reached.
+/// Whether the game offers the promotion (a special offer) now. A promotion has fixed dates or is flexible. A
+/// flexible one starts for each player when this function is first called after its level was reached, and
+/// then runs for flexiblePromotionTime.
 bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
   const Vexo::DateTime now = ServerNow();
   const Promotion kind = bundle.promotionKind;
   if (CurrentLevel < bundle.availableFromLevel) return false;
   if (bundle.IsFlexiblePromotion()) {
-    if (CheckIfStartTimeIsRequired(kind)) TryAddFlexiblePromotion({kind, Vexo::ToIso8601(now)});
+    const bool hasStarted = !CheckIfStartTimeIsRequired(kind);
+    if (!hasStarted) TryAddFlexiblePromotion({kind, /*startTime=*/Vexo::ToIso8601(now)});
     if (GetFlexiblePromotionTimeRemaining(kind, bundle.flexiblePromotionTime) < 0) return false;
   } else if (now < bundle.StartTimeUTC || now > bundle.EndTimeUTC) {
     return false;
   }
-  if (kind != Promotion::DiamondShopOffer && IsPromotionUsedUp(bundle, PurchasedPromotions)) return false;
+  const bool canBeBoughtAgain = kind == Promotion::DiamondShopOffer;
+  if (!canBeBoughtAgain && IsPromotionUsedUp(bundle, PurchasedPromotions)) return false;
   return kind != Promotion::EventOffer || (LiveEvents() && LiveEvents()->IsCollectionEventOpen());
 }
 
@@ -109,7 +116,8 @@ bool UserService::TryAddFlexiblePromotion(FlexiblePromotionData promotion) {
   return true;
 }
 
-/// Returns the time in seconds, or -1 if the promotion is over or has not started.
+/// A flexible promotion has no fixed dates: it starts for each player at another time. Returns the seconds
+/// until its end, or -1 if it is over or has not started.
 int UserService::GetFlexiblePromotionTimeRemaining(Promotion kind, int lengthInSeconds) const {
   for (const FlexiblePromotionData& started : StartedFlexiblePromotions) {
     if (started.promotionKind != kind) continue;

@@ -96,6 +96,7 @@ void UserService::ResetPetAndIslandAssociationData() {
   for (const auto& island : AllIslands()) island->ResetPetToIslandAssociation();
 }
 
+/// Assigns all pets to islands again.
 void UserService::OnInventoryUpdated(InventoryService::Update) {
   ResetPetAndIslandAssociationData();
   CheckItemsBeforeAddingToInventory(InventoryService::Instance().Items(), /*upload=*/true);
@@ -119,15 +120,16 @@ void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
     AssignPetToIslandOnline(item, GetIslandIndexForPet(), upload);
 }
 
-/// Stores the island's index in the pet's custom data, and puts the pet there. If an older client has chosen
-/// another island that has room, the pet stays on that one.
+/// Lets the pet live on the island, and stores the island's index in the pet's custom data. With `upload`,
+/// also sends this data to the backend. Old versions of the game stored an island's id instead of its index.
+/// If the pet has such an id, and that island has room, the pet stays there.
 void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
   const std::optional<int> indexBefore = ReadIslandNumber(item, islandIndexKey);
-  const int oldClientsIndex = IslandIndexFromOldClient(item);
-  if (IslandUpgradeService::Instance().IsIslandUnlocked(oldClientsIndex) &&
-      HasIslandFreeSpawnPoints(oldClientsIndex)) {
-    islandIndex = oldClientsIndex;
+  const int oldIslandIndex = IslandIndexFromOldClient(item);
+  if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIslandIndex) &&
+      HasIslandFreeSpawnPoints(oldIslandIndex)) {
+    islandIndex = oldIslandIndex;
     upload = true;
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
@@ -147,7 +149,8 @@ void UserService::AssignPetToIslandLocal(const ItemVO& item) {
     island->AssociatedPetIDs().push_back(pet);
 }
 
-/// Wakes the exhausted pets when they have rested long enough.
+/// A pet that has given its reward in a level is exhausted. When the pets have rested long enough, lets all
+/// of them give rewards again.
 void UserService::CheckPetRefresh() {
   const std::int64_t secondsLeft = exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
   const std::int64_t longestRest = std::int64_t{BackendSettings::Instance().petRefreshTimer} * 3600;
@@ -155,7 +158,7 @@ void UserService::CheckPetRefresh() {
   if (secondsLeft < 0 || wasClockWrong) exhaustedPets = {};
 }
 
-/// Of the player's pets that aren't exhausted, returns those with the highest rarity.
+/// Returns the player's pets of the highest rarity, but ignores exhausted pets.
 std::vector<UserData::PetId> UserService::RarestRestedPets() const {
   auto& inventory = InventoryService::Instance();
   std::vector<PetId> rarestPets;
@@ -173,8 +176,8 @@ std::vector<UserData::PetId> UserService::RarestRestedPets() const {
   return rarestPets;
 }
 
-/// Chooses the pet that joins the player in a level, and stores it in currentPetIfExhausted. If all pets are
-/// exhausted, that is the one bought last.
+/// Chooses the pet that joins the player in a level: one of RarestRestedPets or, if all pets are exhausted,
+/// the one bought last. Stores it in currentPetIfExhausted, even if it isn't exhausted.
 UserData::PetId UserService::GetNextRestedPet() {
   CheckPetRefresh();
   const std::vector<PetId> pets = RarestRestedPets();

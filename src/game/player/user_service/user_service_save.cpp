@@ -32,7 +32,7 @@ constexpr std::int64_t secondsOfDay = 86400;
 std::string FacebookTokenPath() { return Engine::Files::DataFolder() + "/facebook_token.dat"; }
 std::string FacebookTokenPassword() { return Platform::ServiceSettings::Secret("facebook_token_password"); }
 
-/// Replaces `record`, but only if the whole file can be read.
+/// Replaces `record` with the one in the file. Leaves it unchanged if a part of the file can't be read.
 template <class Record>
 void ReadWholeRecord(CacheFile& file, Record& record) {
   file.Read([&](std::string_view json) {
@@ -69,22 +69,18 @@ void UserService::LateUpdateSaving() {
 bool UserService::WriteUserData(bool onlySaveOffline) {
   if (!isUserServiceInitDone) return false;  // the file has not been read yet
   RefreshDayCounters();
+  // The time 0 tells ReadSaveData that the account's progress was not loaded yet.
   const std::int64_t savedAt = holdsAccountProgress ? DateUtilities::GetCurrentTimestamp() : 0;
   const Vexo::FTUE::FTUEStepSaveData tutorials = TutorialProgress().CreateFTUESaveData();
 
   // Write the queue file first. Otherwise, if the game were killed in between, the other files could contain
   // changes that never reach the backend.
-  auto& islands = IslandUpgradeService::Instance().Model();
-  if (holdsAccountProgress && !onlySaveOffline && islands.HasValidUserIslandUpgradeData())
-    ActionService::Instance().EnqueueAction(
-        ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(
-            backendIslandsUnreadable ? "" : islands.UserIslandUpgradeDataJson(),
-            Engine::ToJsonText(ToOnlineData(savedAt, tutorials)))));
+  if (holdsAccountProgress && !onlySaveOffline) QueueUpload(savedAt, tutorials);
   ActionService::Instance().SaveChanges();
 
   InventoryService::Instance().CacheToDisk();
   // The islands were already saved after each change, but the disk may have been full then.
-  islands.SaveUserIslandUpgradeDataToDisk();
+  IslandUpgradeService::Instance().Model().SaveUserIslandUpgradeDataToDisk();
   const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
   rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));
@@ -93,17 +89,33 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   Settings::Save();
 
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  // If Commit fails, the next save calls it again.
+  // After a change of account, the files of the new one replace those of the old one now. If Commit fails,
+  // the next save calls it again.
   if (accountChange && isCompletelyLoaded && accountChange->Commit()) accountChange.reset();
   return written;
 }
 
+/// Queues a copy of the record and of the island upgrades for the backend. Does nothing if the upgrades are
+/// missing, for example because their file was damaged.
+void UserService::QueueUpload(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) {
+  const auto& islands = IslandUpgradeService::Instance().Model();
+  if (!islands.HasValidUserIslandUpgradeData()) return;
+  // An empty text leaves the upgrades on the backend as they are.
+  const std::string upgrades = backendIslandsUnreadable ? "" : islands.UserIslandUpgradeDataJson();
+  const std::string record = Engine::ToJsonText(ToOnlineData(savedAt, tutorials));
+  ActionService::Instance().EnqueueAction(
+      ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(upgrades, record)));
+}
+
+/// Reads the save file and the smaller files beside it. UserDataCacheValid then says whether the save file
+/// could be read.
 void UserService::ReadUserDataFromFile() {
   RefreshDayCounters();
   const auto result = userDataFile.Read([this](std::string_view json) { ReadSaveData(json); });
   UserDataCacheValid = result == CacheFile::ReadResult::Loaded;
   if (result == CacheFile::ReadResult::Damaged) ForgetDamagedSaveData();
 
+  // These two records come from the backend. Their files are for players who start offline.
   ReadWholeRecord(unlocksFile, IslandUpgradeRarities);
   ReadWholeRecord(rarityPricesFile, RarityPrices);
   ReadFacebookToken();
@@ -113,8 +125,9 @@ void UserService::ReadUserDataFromFile() {
   OnProgressLoaded.CallListeners();
 }
 
-/// Loads level and upgrades from the queue file if that file is ahead of the save file, for example after the
-/// game was killed. Otherwise an offline player could win the same level again, and be paid for it twice.
+/// The queue file holds what still has to be sent to the backend. If its copy of the record is ahead of the
+/// save file, for example after the game was killed, loads level and upgrades from that copy. Otherwise an
+/// offline player could win the same level again, and be paid for it twice.
 void UserService::LoadProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
@@ -139,6 +152,7 @@ void UserService::LoadProgressOfQueuedSave() {
   OnProgressLoaded.CallListeners();
 }
 
+/// Copies the content of the save file into this record.
 void UserService::ReadSaveData(std::string_view json) {
   SaveData data;
   Engine::FromJsonText(data, json);
@@ -146,7 +160,8 @@ void UserService::ReadSaveData(std::string_view json) {
   LoadTimers(data);
   TutorialProgress().LoadFTUESaveData(data.ftueStepSaveData, data.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);
-  holdsAccountProgress = data.savedAt > 0;  // WriteUserData stores 0 if it was false
+  // WriteUserData stores the time 0 if the account's progress was not loaded yet.
+  holdsAccountProgress = data.savedAt > 0;
 }
 
 /// The device id stays, so the next login finds the same account and brings the progress back.
@@ -157,8 +172,10 @@ void UserService::ForgetDamagedSaveData() {
   InitialiseDeviceRelatedData();
 }
 
-/// Loads the feeding times and the day counters from a save file or the backend's copy.
+/// Loads the times when the pets are fed, and the counters of what they have brought today, from a save file
+/// or the backend's copy.
 void UserService::LoadTimers(const SharedUserData& data) {
+  // Old saves may count from 1970 instead of 1900, so convert their timestamps.
   dooberingData.lastGranted =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc=*/false);
   dooberingData.nextGrant =
@@ -185,7 +202,8 @@ void UserService::RefreshDayCounters() {
   dayOfCounters = today;
 }
 
-/// Downloads the tuned hopper sizes of the levels, unless a download is already queued or running.
+/// Downloads the tuned numbers of shots for the levels (hopper sizes), unless a download is already queued or
+/// running.
 void UserService::FetchTuning() {
   using Fetch = PlayFabFetchTuningAction;
   const ActionService& actions = ActionService::Instance();
@@ -213,6 +231,7 @@ void UserService::ReadFacebookToken() {
   facebookTokenOnDisk = FacebookToken;
 }
 
+/// Writes the token to its encrypted file, unless the file is up to date.
 void UserService::WriteFacebookToken() {
   // If the last write failed after its return, there is no file.
   const bool isOnDisk = FacebookToken.tokenString.empty() || Engine::Files::Exists(FacebookTokenPath());

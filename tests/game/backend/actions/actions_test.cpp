@@ -31,6 +31,7 @@ void Start(const ActionPtr& action, std::string& heard) {
   ScriptedBackend::Queue().ExecuteImmediate(action);
 }
 
+// The backend can answer "OK" and still refuse, in a different way for each function.
 TEST(Actions, TellARefusalFromASuccess) {
   ScriptedBackend backend;
   backend.LogIn();
@@ -38,7 +39,7 @@ TEST(Actions, TellARefusalFromASuccess) {
   const struct {
     ActionPtr action;
     TestJson functionResult;
-    const char* heard;
+    const char* outcome;  // "done" or the error
   } cases[] = {
       {ActionOf(vo::PlayFabGrantItemVO{"Fireball"}), {{"Status", false}}, "Error granting item Fireball"},
       {ActionOf(vo::PlayFabPurchasePetVO{"Pet3"}), {{"Status", 0}}, "Error granting pet Pet3"},
@@ -61,19 +62,20 @@ TEST(Actions, TellARefusalFromASuccess) {
     std::string heard;
     Start(c.action, heard);
     backend.AnswerScript(c.functionResult);
-    EXPECT_EQ(heard, c.heard) << c.action->GetName();
+    EXPECT_EQ(heard, c.outcome) << c.action->GetName();
   }
   EXPECT_EQ(user.Coins.Value(), 0);
   EXPECT_TRUE(user.LastDailyDiamondsGrantedTimestamp == lastGems);
 }
 
-TEST(Actions, WithCountedRetriesGiveUpAfterThem) {
+// Each case fails with the same HTTP code until the action gives up.
+TEST(Actions, ThatAreTriedOnlyAFewTimesReportTheErrorAfterwards) {
   ScriptedBackend backend;
   backend.LogIn();
   const struct {
     ActionPtr action;
-    int httpCode, sendings;
-    const char* heardBegins;
+    int httpCode, expectedTries;
+    const char* errorBegins;
   } cases[] = {
       {std::make_shared<PlayFabLoginAndroidAction>("device"), 503, 3, "refused"},
       {std::make_shared<PlayFabLoginFacebookAction>("token"), 503, 2, "refused"},
@@ -86,15 +88,15 @@ TEST(Actions, WithCountedRetriesGiveUpAfterThem) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.action->GetName());
-    std::string heard;
-    Start(c.action, heard);
-    int sendings = 0;
-    for (; !backend.open.empty() && sendings < 10; backend.WaitForRequest(2), ++sendings) {
-      EXPECT_EQ(heard, "");
+    std::string error;
+    Start(c.action, error);
+    int tries = 0;
+    for (; !backend.open.empty() && tries < 10; backend.WaitForRequest(2), ++tries) {
+      EXPECT_EQ(error, "");
       backend.Refuse(c.httpCode, 1012);
     }
-    EXPECT_EQ(sendings, c.sendings);
-    EXPECT_TRUE(heard.starts_with(c.heardBegins)) << heard;
+    EXPECT_EQ(tries, c.expectedTries);
+    EXPECT_TRUE(error.starts_with(c.errorBegins)) << error;
   }
 }
 
@@ -120,7 +122,7 @@ TEST(Actions, BuyByIdByTypeOrByPet) {
   }
 }
 
-TEST(Actions, SignTheLevelReportAndTakeOnlyHopperSizesThatCanBePlayed) {
+TEST(Actions, SignTheReportOfALevelAndIgnoreImpossibleHopperSizes) {
   ScriptedBackend backend;
   backend.LogIn();
   using gen::buildsystem::BuildInfo;
@@ -135,6 +137,8 @@ TEST(Actions, SignTheLevelReportAndTakeOnlyHopperSizesThatCanBePlayed) {
       std::string(store ? "played.php?" : "played.php?dev&") + "level=57&seed=1034&status=0&time=" + time +
           "&version=3&user=A%261&desp=2&hash=" + Vexo::StringExtension::Md5Sum("secret571034" + time + "3"));
 
+  // The hopper is the number of bubbles to shoot. The server sends -4, 30 and 9999, and only 30 can be
+  // played.
   std::vector<int> levels;
   auto tuning = std::make_shared<PlayFabFetchTuningAction>();
   tuning->OnDone().RegisterListener([&](const auto& hoppers) {

@@ -29,7 +29,8 @@ auto SaveOf(const char* text) {
 }
 auto AskForCatalog() { return std::make_shared<QIV::Backend::PlayFabGetCatalogItemsAction>(); }
 
-TEST(ActionService, CombinesAndOverridesWhatWaitsAndRunsItWithoutPauses) {
+// Additions of 10 and 15 coins become one of 25, and the second save replaces the first.
+TEST(ActionService, CombinesActionsThatWaitAndThenSendsThemWithoutPauses) {
   ScriptedBackend backend;
   auto& queue = backend.Queue();
   queue.ExecuteImmediate(SaveOf("first"));
@@ -38,18 +39,18 @@ TEST(ActionService, CombinesAndOverridesWhatWaitsAndRunsItWithoutPauses) {
   queue.EnqueueAction(AddCoins(15));
   queue.EnqueueAction(SaveOf("second"));
   backend.world.Play(1);
-  EXPECT_EQ(backend.Open(), Names{}) << "nothing may be sent before the login";
+  EXPECT_EQ(backend.OpenRequests(), Names{}) << "nothing may be sent before the login";
   EXPECT_EQ(queue.ActionQueueCount(), 3);
 
   backend.LogIn();
   backend.WaitForRequest();
-  EXPECT_EQ(backend.Open(), (Names{"UpdateUserData", "addCurrencyV2 25"}));
+  EXPECT_EQ(backend.OpenRequests(), (Names{"UpdateUserData", "addCurrencyV2 25"}));
   const auto save = backend.Answer();
   EXPECT_EQ(save.Body()["Data"]["UserData"], "second");
   EXPECT_EQ(save.call.Header("X-Authorization"), "ticket");
   EXPECT_FALSE(save.call.followsRedirects)
       << "requests with a ticket must not follow redirects: another server might get it";
-  EXPECT_EQ(backend.Open(), (Names{"addCurrencyV2 25", "GetCatalogItems"}))
+  EXPECT_EQ(backend.OpenRequests(), (Names{"addCurrencyV2 25", "GetCatalogItems"}))
       << "the next requests must be sent in the frame of the answer";
   EXPECT_NE(backend.AnswerScript().ActionId(), save.ActionId());
   EXPECT_EQ(backend.Answer({{"Catalog", ScriptedBackend::Json::array()}}).ActionId(), "");
@@ -92,7 +93,8 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
       << "an action that has reported an error must leave the queue";
 }
 
-TEST(ActionService, WritesItsFileOnceTheDiskAllowsItAgain) {
+// A write can fail at once, as on a full disk, or later on another thread, after it has reported success.
+TEST(ActionService, WritesItsFileAsSoonAsTheDiskAllowsIt) {
   for (const bool failsAfterReturn : {false, true}) {
     SCOPED_TRACE(failsAfterReturn);
     ScriptedBackend backend;
@@ -120,18 +122,21 @@ TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {
   ScriptedBackend backend;
   backend.LogIn();
   backend.Queue().ExecuteImmediate(AddCoins(5));
+  // The backend no longer knows the session.
   const std::string id = backend.Refuse(401, 1074).ActionId();
   backend.LogIn(/*playFabId=*/"");
   EXPECT_FALSE(QIV::Backend::BackendClient::Instance().IsClientLoggedIn())
       << "a login without a player id must be refused";
   backend.WaitForRequest();
-  EXPECT_EQ(backend.Open(), Names{});
+  EXPECT_EQ(backend.OpenRequests(), Names{});
   backend.LogIn();
   backend.WaitForRequest();
   EXPECT_EQ(backend.AnswerScript().ActionId(), id);
 }
 
-TEST(ActionService, SpendsNothingBeforeItWasEarnedAndAddsNothingToWhatMayHaveArrived) {
+// The answer to the first change is lost, so the backend may have carried it out. It is sent again as it was:
+// coins that are earned later must not be added to it, and the purchase must not overtake it.
+TEST(ActionService, SendsChangesOfCoinsInOrderAndAltersNoneThatMayHaveArrived) {
   ScriptedBackend backend;
   backend.LogIn();
   backend.Queue().ExecuteImmediate(AddCoins(100));
@@ -155,39 +160,42 @@ TEST(ActionService, NeverSendsAFailedSaveAfterANewerOne) {
   backend.WaitForRequest();
   EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "new");
   backend.WaitForRequest();
-  EXPECT_EQ(backend.Open(), Names{});
+  EXPECT_EQ(backend.OpenRequests(), Names{}) << "the old save must not follow";
 }
 
 TEST(ActionService, IsNotStalledByActionsThatSendNothingOrThrow) {
   ScriptedBackend backend;
   auto& queue = backend.Queue();
+  // None of these can be sent: an amount of 0, too many lives, no pet, an empty save, and no item.
   queue.EnqueueAction(AddCoins(0));
   queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabSetLivesVO{7}));
   queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchasePetVO{""}));
   queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabSaveUserDataAndIslandProgressVO()));
   queue.EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchaseItemVO{.price = 5}));
-  queue.EnqueueAction(Spend(3));
+  queue.EnqueueAction(Spend(3));  // can be sent
   backend.LogIn();
   std::optional<bool> flushed;
   queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
-  ASSERT_EQ(backend.Open(), Names{"subtractCurrency 3"});
+  ASSERT_EQ(backend.OpenRequests(), Names{"subtractCurrency 3"});
   EXPECT_EQ(backend.crashes.Take().size(), 1u) << "the purchase without an item must be reported";
   backend.AnswerScript("no balance");
   EXPECT_EQ(flushed, true) << "an answer that can't be read must end its action, too";
   queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
-  EXPECT_EQ(flushed, false);
+  EXPECT_EQ(flushed, false) << "nothing was left to send";
 }
 
-TEST(ActionService, ReportsTheFailureOfAllThatItHasStarted) {
+TEST(ActionService, ReportsEachActionThatFails) {
   ScriptedBackend backend;
   backend.Queue().EnqueueAction(AskForCatalog());
   backend.Queue().EnqueueAction(AddCoins(1));
   backend.LogIn();
   backend.WaitForRequest();
   while (!backend.open.empty()) backend.Refuse(400);
-  EXPECT_EQ(backend.crashes.Take().size(), 2u);
+  EXPECT_EQ(backend.crashes.Take().size(), 2u) << "one report for each action";
 }
 
+// A flush sends all that waits, and then calls back. Here the backend fails for now, so the action is tried
+// again until the network is gone.
 TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
   ScriptedBackend backend;
   backend.Queue().EnqueueAction(AddCoins(1));
@@ -203,7 +211,8 @@ TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
   EXPECT_TRUE(backend.Queue().IsInQueue<PlayFabAddCoinsAction>());
 }
 
-TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
+// The game is killed twice, and two accounts, A1 and B2, take turns on the device.
+TEST(ActionService, SendsWhatAKillHasInterruptedButOnlyForTheAccountThatCausedIt) {
   const Engine::TemporaryFolder home;
   std::string idInFlight;
   {
@@ -220,6 +229,7 @@ TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
   }
   {
     ScriptedBackend backend(home.Path());
+    // Two changes and the save of A1 wait in the file. The request for the catalog was not kept.
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 3);
     backend.LogIn("B2");
     std::optional<bool> flushed;
@@ -238,12 +248,14 @@ TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
   ScriptedBackend backend(home.Path());
   backend.LogIn("A1");
   backend.Queue().FlushActionQueue([](bool) {});
-  ASSERT_EQ(backend.Open(), Names{"addCurrencyV2 2"});
+  // A1 is back, so its actions are sent, the interrupted one first and with its old id.
+  ASSERT_EQ(backend.OpenRequests(), Names{"addCurrencyV2 2"});
   EXPECT_EQ(backend.AnswerScript().ActionId(), idInFlight);
   EXPECT_EQ(backend.Refuse(400).Body()["FunctionParameter"]["ItemId"], "Pet20");
   EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of A1");
   backend.world.Play(0.3);
-  EXPECT_EQ(backend.Open(), Names{});
+  EXPECT_EQ(backend.OpenRequests(), Names{});
+  // The coins of B2 wait for its own login.
   backend.LogIn("B2");
   backend.WaitForRequest();
   EXPECT_EQ(backend.AnswerScript().Name(), "addCurrencyV2 4");
@@ -251,7 +263,10 @@ TEST(ActionService, BringsBackWhatWasNotAnsweredForItsOwnAccountOnly) {
   EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 }
 
-TEST(ActionService, BuysNoContinueThatAnOlderVersionHasKeptAndOnlyAsksWhetherItWasPaid) {
+// A continue is an offer of more shots in a lost level ("DesperateBuy"). Once the level is over, it must no
+// longer be bought. But the player gets one that was paid, so the game asks the backend by repeating the
+// order with a price of 0.
+TEST(ActionService, AsksWhetherAnOldContinueWasPaidButNeverBuysItLate) {
   using Order = vo::PlayFabPurchaseItemVO;
   const auto kept = [](const std::string& itemId) {
     return ScriptedBackend::Json{
@@ -264,7 +279,8 @@ TEST(ActionService, BuysNoContinueThatAnOlderVersionHasKeptAndOnlyAsksWhetherItW
   const struct {
     int refusal;
     bool wasPaid;
-  } answers[] = {{1053, false}, {9006, true}};  // the price is wrong; the action was done long ago
+  } answers[] = {{1053, false},  // the price is wrong, so the order is new to the backend
+                 {9006, true}};  // the action was done long ago
   for (const auto& answer : answers) {
     SCOPED_TRACE(answer.refusal);
     const Engine::TemporaryFolder home;
@@ -287,7 +303,8 @@ TEST(ActionService, BuysNoContinueThatAnOlderVersionHasKeptAndOnlyAsksWhetherItW
   }
 }
 
-TEST(ActionService, GivesNoAnswerToAnotherAccountThatHasLoggedInMeanwhile) {
+// Two requests of account A1 are answered after account B2 has logged in.
+TEST(ActionService, GivesNoAnswerOfOneAccountToAnother) {
   ScriptedBackend backend;
   backend.LogIn("A1");
   int pulls = 0, paid = 0;
@@ -304,7 +321,7 @@ TEST(ActionService, GivesNoAnswerToAnotherAccountThatHasLoggedInMeanwhile) {
   EXPECT_EQ(pulls + paid, 0);
 
   backend.WaitForRequest();
-  EXPECT_EQ(backend.Open(), Names{"GetPlayerCombinedInfo"})
+  EXPECT_EQ(backend.OpenRequests(), Names{"GetPlayerCombinedInfo"})
       << "the request must be repeated for the new account";
   backend.Answer(info);
   EXPECT_EQ(pulls, 1);
@@ -314,7 +331,9 @@ TEST(ActionService, GivesNoAnswerToAnotherAccountThatHasLoggedInMeanwhile) {
       << "the repeated action must keep its id, so that the backend doesn't run it twice";
 }
 
-TEST(ActionService, BuysNoContinueForAnAccountThatComesBackAndOnlyAsksWhetherItWasPaid) {
+// A continue is an offer of more shots in a lost level ("DesperateBuy"). The account has changed before the
+// answer came. The game asks whether it was paid by repeating the order with a price of 0.
+TEST(ActionService, AsksWhetherAContinueWasPaidWhenItsAccountComesBackButNeverBuysItLate) {
   ScriptedBackend backend;
   backend.LogIn("A1");
   const auto order = std::make_shared<PlayFabPurchaseItemAction>(
@@ -331,7 +350,7 @@ TEST(ActionService, BuysNoContinueForAnAccountThatComesBackAndOnlyAsksWhetherItW
   EXPECT_TRUE(PaidContinue::UseUp());
 }
 
-TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {
+TEST(ActionService, SavesAndSendsABatchAtItsEndAndSavesNoAccessToken) {
   ScriptedBackend backend;
   backend.LogIn();
   {
@@ -339,10 +358,10 @@ TEST(ActionService, WritesABatchAtOnceAndNoAccessToken) {
     backend.Queue().ExecuteImmediate(AddCoins(1));
     backend.Queue().ExecuteImmediate(
         ActionFactory::CreateActionForVO(vo::PlayFabLinkFacebookAccountVO{"secret token"}));
-    EXPECT_EQ(backend.Open(), Names{});
+    EXPECT_EQ(backend.OpenRequests(), Names{});
     EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
   }
-  EXPECT_EQ(backend.Open().front(), "addCurrencyV2 1");
+  EXPECT_EQ(backend.OpenRequests().front(), "addCurrencyV2 1");
   const std::string file = Engine::Files::Read(backend.QueueFile()).value();
   EXPECT_NE(file.find("PlayFabLinkFacebookAccountVO"), file.npos);
   EXPECT_EQ(file.find("secret token"), file.npos);
@@ -371,7 +390,8 @@ TEST(ActionService, RestoresAllOrNothingOfADamagedFile) {
     return queue.ActionQueueCount();
   };
   EXPECT_EQ(restore(whole), 3);
-  EXPECT_EQ(restore(std::string(whole).replace(whole.find("PurchaseItemVO"), 8, "Surprise")), 0);
+  EXPECT_EQ(restore(std::string(whole).replace(whole.find("PurchaseItemVO"), 8, "Surprise")), 0)
+      << "one unknown action must make the whole file unusable";
   EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()));
   EXPECT_EQ(crashes.Take().size(), 1u);
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-std::multiset<std::string> Names(const char* file, const char* pattern) {
+std::multiset<std::string> FindAll(const char* file, const char* pattern) {
   std::stringstream text;
   text << std::ifstream(file).rdbuf();
   const std::string all = text.str();
@@ -22,9 +22,9 @@ std::multiset<std::string> Names(const char* file, const char* pattern) {
   return names;
 }
 
-TEST(AudioActionNames, AreTheEventsOfTheContent) {
-  const auto names = Names("src/game/core/audio/audio_action_names.h", "= \"(\\w+)\";");
-  const auto events = Names("content/game/Audio/Effects.sounds", "^(\\w+)(?: |$)");
+TEST(AudioActionNames, EachHasASoundEventInContentAndViceVersa) {
+  const auto names = FindAll("src/game/core/audio/audio_action_names.h", "= \"(\\w+)\";");
+  const auto events = FindAll("content/game/Audio/Effects.sounds", "^(\\w+)(?: |$)");
   EXPECT_FALSE(names.empty());
   std::vector<std::string> withoutEvent, withoutName;
   std::ranges::set_difference(names, events, std::back_inserter(withoutEvent));

@@ -13,12 +13,12 @@
 namespace {
 
 using Engine::Audio, Engine::Samples;
-using Heard = std::vector<std::int16_t>;  // left and right in turn
+using Recording = std::vector<std::int16_t>;  // left and right in turn
 
-constexpr int softened = 24000;  // the mixer compresses louder peaks
+constexpr int compressedAbove = 24000;  // the mixer compresses louder peaks
 
-Heard Listen(float seconds) {
-  Heard all;
+Recording Record(float seconds) {
+  Recording all;
   for (int frame = 0; frame < static_cast<int>(seconds * 60); ++frame) {
     Engine::Frame::Advance(1 / 60.);
     Audio::Step();
@@ -30,7 +30,7 @@ Heard Listen(float seconds) {
 }
 
 /// Returns the level of each tenth of a second in dB full scale, loudest first.
-std::vector<double> Loudness(const Heard& heard) {
+std::vector<double> Loudness(const Recording& heard) {
   constexpr std::size_t tenth = 2 * Samples::rate / 10;
   std::vector<double> all;
   for (std::size_t at = 0; at + tenth <= heard.size(); at += tenth) {
@@ -42,7 +42,7 @@ std::vector<double> Loudness(const Heard& heard) {
   return all;
 }
 
-int Peak(const Heard& heard) {
+int Peak(const Recording& heard) {
   int most = 0;
   for (int value : heard) most = std::max(most, std::abs(value));
   return most;
@@ -69,32 +69,33 @@ class GameSounds : public testing::Test {
   Engine::TestWorld world;
 };
 
-TEST_F(GameSounds, AreAsLoudAsTheOthersAndNeverTooLoud) {
+TEST_F(GameSounds, AllEffectsAreAboutEquallyLoud) {
   const int count = ForEach(Engine::AssetKind::Sound, [](const Engine::BundleEntry& entry) {
     const std::string name(entry.path.substr(entry.path.rfind('/') + 1));
     SCOPED_TRACE(name);
     Audio::Fire(name);
-    const Heard heard = Listen(1.5f);
+    const Recording heard = Record(/*seconds=*/1.5f);
     Audio::Fire("Silence");
-    Listen(0.5f);
+    Record(0.5f);  // until the sound has faded out
     const double loudest = Loudness(heard)[0];
-    EXPECT_GT(loudest, -32);
+    EXPECT_GT(loudest, -32);  // dB full scale
     EXPECT_LT(loudest, -11);
-    EXPECT_LT(Peak(heard), softened);
+    EXPECT_LT(Peak(heard), compressedAbove) << "the mixer would compress its loudest parts";
   });
   EXPECT_GT(count, 50);
 }
 
-TEST_F(GameSounds, MusicLastsAMinuteAndGoesRoundWithoutAClick) {
+TEST_F(GameSounds, EachPieceOfMusicLastsAMinuteAndLoopsWithoutAClick) {
   const int pieces = ForEach(Engine::AssetKind::Music, [](const Engine::BundleEntry& entry) {
     SCOPED_TRACE(entry.path);
-    const Heard piece = Engine::UnpackMusic(entry.data);
-    EXPECT_GE(piece.size() / 2 / Samples::rate, 60u);
-    EXPECT_LT(Peak(piece), softened);
-    const std::vector<double> loudness = Loudness(piece);
-    EXPECT_GT(loudness.back(), -50) << "the music must not have a silent gap";
+    const Recording piece = Engine::UnpackMusic(entry.data);
+    const std::size_t seconds = piece.size() / 2 / Samples::rate;  // two channels
+    EXPECT_GE(seconds, 60u);
+    EXPECT_LT(Peak(piece), compressedAbove) << "the mixer would compress its loudest parts";
+    const double quietest = Loudness(piece).back();
+    EXPECT_GT(quietest, -50) << "the music must not have a silent gap";
     // Where the loop's end meets its beginning, the waveform has no sharp bend.
-    Heard seam(piece.end() - 8, piece.end());
+    Recording seam(piece.end() - 8, piece.end());
     seam.insert(seam.end(), piece.begin(), piece.begin() + 8);
     EXPECT_LT(SharpestBend(seam), SharpestBend(piece) / 40);
   });

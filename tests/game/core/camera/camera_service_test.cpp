@@ -13,9 +13,9 @@
 namespace QIV {
 namespace {
 
-struct States : Engine::Tracked {
-  std::vector<int> seen;
-  void Note(CameraService::State state) { seen.push_back(static_cast<int>(state)); }
+struct ReportedStates : Engine::Tracked {
+  std::vector<CameraService::State> states;
+  void Note(CameraService::State state) { states.push_back(state); }
 };
 
 class Cameras : public testing::Test {
@@ -33,35 +33,37 @@ class Cameras : public testing::Test {
     service.SetOrbitCamera(&orbit);
     service.SetMetagameCamera(orbit.Get<Engine::Camera>());
   }
-  float FromMiddle() const {
+  float DistanceFromMiddle() const {
     return glm::distance(orbit.GetTransform().Position(), middle.GetTransform().Position());
   }
 };
 
-TEST_F(Cameras, FliesToAPetAndBack) {
+TEST_F(Cameras, FlyToAPetAndBack) {
   auto& input = *world.Place("Input +TouchInputHandler").Get<Input::TouchInputHandler>();
   world.Step();
   const Engine::Quat before = orbit.GetTransform().Rotation();
   const float nearest = orbit.MinDistance();
-  States states;
-  service.OnStateChanged.RegisterListener(Engine::Listen<&States::Note>(&states));
+  ReportedStates reported;
+  service.OnStateChanged.RegisterListener(Engine::Listen<&ReportedStates::Note>(&reported));
   service.AnimateOut();
   EXPECT_EQ(service.AnimationState(), CameraService::State::Idle)
       << "AnimateOut must do nothing before AnimateIn";
 
-  service.AnimateIn(20, 0.5f, 40, 90, {5, 0, 5});
+  const Engine::Vec3 pet{5, 0, 5};
+  service.AnimateIn(/*distance=*/20, /*animationSpeed=*/0.5f, /*xAngle=*/40, /*yAngle=*/90, pet);
   world.Play(8);
-  service.AnimateIn(3, 1, 0, 0, {0, 0, 0});  // ignored, as it is on a target already
+  service.AnimateIn(3, 1, 0, 0, {0, 0, 0});  // ignored, as the camera is on a target already
   EXPECT_EQ(service.AnimationState(), CameraService::State::OnTarget);
-  EXPECT_NEAR(FromMiddle(), 20, 0.1);
+  EXPECT_NEAR(DistanceFromMiddle(), 20, 0.1);
   EXPECT_NEAR(orbit.GetTransform().Angles().y, 90, 0.5);
-  EXPECT_FALSE(Engine::UIEvents::Enabled());
+  EXPECT_FALSE(Engine::UIEvents::Enabled()) << "buttons must be off until the camera is back";
   EXPECT_FALSE(input.IsPaused());
 
   service.AnimateOut();
   world.Play(8);
-  EXPECT_EQ(states.seen, (std::vector<int>{10, 20, 30, 0}));
-  EXPECT_NEAR(FromMiddle(), 40, 0.1);
+  using enum CameraService::State;
+  EXPECT_EQ(reported.states, (std::vector{AnimatingIn, OnTarget, AnimatingOut, Idle}));
+  EXPECT_NEAR(DistanceFromMiddle(), 40, 0.1) << "the camera must be where it was at the start";
   EXPECT_GT(std::fabs(glm::dot(orbit.GetTransform().Rotation(), before)), 0.999f);
   EXPECT_EQ(orbit.MinDistance(), nearest)
       << "the zoom limit must be restored, or fingers can zoom into the island";
@@ -75,33 +77,37 @@ TEST_F(Cameras, AFlightTakesTheSameTimeAtEveryFrameRate) {
     for (; service.AnimationState() != state && seconds < 20; seconds += frame) world.Step(frame);
     return seconds;
   };
-  for (const double rate : {30, 60, 144}) {
-    SCOPED_TRACE(rate);
-    ASSERT_TRUE(service.AnimateIn(20, 0.25f, 40, 0, {0, 0, 0}));
-    EXPECT_NEAR(secondsUntil(CameraService::State::OnTarget, 1 / rate), 119 / 60., 0.05);
+  for (const double framesPerSecond : {30, 60, 144}) {
+    SCOPED_TRACE(framesPerSecond);
+    // At 60 frames per second, the flights take 119 and 117 frames.
+    ASSERT_TRUE(service.AnimateIn(/*distance=*/20, /*animationSpeed=*/0.25f, /*xAngle=*/40, /*yAngle=*/0,
+                                  /*targetPosition=*/{0, 0, 0}));
+    EXPECT_NEAR(secondsUntil(CameraService::State::OnTarget, 1 / framesPerSecond), 119 / 60., 0.05);
     service.AnimateOut();
-    EXPECT_NEAR(secondsUntil(CameraService::State::Idle, 1 / rate), 117 / 60., 0.05);
+    EXPECT_NEAR(secondsUntil(CameraService::State::Idle, 1 / framesPerSecond), 117 / 60., 0.05);
     world.Play(3);
   }
-  ASSERT_TRUE(service.AnimateIn(40, 0.25f, 40, 0, {8, 0, 0}));
+  // The camera is 40 away already, but from another point.
+  ASSERT_TRUE(service.AnimateIn(/*distance=*/40, 0.25f, 40, 0, /*targetPosition=*/{8, 0, 0}));
   EXPECT_GT(secondsUntil(CameraService::State::OnTarget, 1 / 60.), 1)
       << "the camera must fly to a target at the same distance, too";
 }
 
-TEST_F(Cameras, TheWheelZoomsUnlessAScreenLiesUnderTheMouse) {
+TEST_F(Cameras, TheMouseWheelZoomsUnlessAPopupIsUnderTheMouse) {
   const auto turnWheel = [this] {
     Engine::Input::Take({Engine::InputEvent::Kind::MouseMove, 0, {540, 960}});
-    Engine::Input::Take({Engine::InputEvent::Kind::Wheel, 0, {0, 2}});
+    Engine::Input::Take({Engine::InputEvent::Kind::Wheel, 0, {0, /*notches=*/2}});
     world.Play(0.1);
   };
+  ASSERT_EQ(orbit.Distance(), 40);
   turnWheel();
-  EXPECT_NEAR(orbit.Distance(), 32.4, 0.01);
+  EXPECT_NEAR(orbit.Distance(), 40 * 0.9 * 0.9, 0.01) << "each notch must bring the camera 10 % nearer";
   world.Place("Popup at=fill +Canvas +HitTest\n  List at=fill +Image");
   turnWheel();
-  EXPECT_NEAR(orbit.Distance(), 32.4, 0.01);
+  EXPECT_NEAR(orbit.Distance(), 40 * 0.9 * 0.9, 0.01) << "the popup must keep the wheel from the camera";
 }
 
-TEST_F(Cameras, OneOfThemIsTheMainOne) {
+TEST_F(Cameras, TheModeDecidesWhichCameraIsTheMainOne) {
   auto& level = *world.Place("Level +Camera").Get<Engine::Camera>();
   service.SetGameplayCamera(&level);
   service.SetCurrentMode(CameraService::CameraMode::Metagame);
@@ -109,7 +115,7 @@ TEST_F(Cameras, OneOfThemIsTheMainOne) {
   service.SetCurrentMode(CameraService::CameraMode::Gameplay);
   EXPECT_EQ(ServiceLocator::GetMainCamera(), &level);
   EXPECT_EQ(Engine::Camera::Main(), &level);
-  EXPECT_EQ(orbit.Object().Tag(), "Untagged");
+  EXPECT_EQ(orbit.Object().Tag(), "Untagged") << "only the main camera may have the tag MainCamera";
 }
 
 TEST_F(Cameras, FingersTurnTheIslandAndBringItNearer) {
@@ -117,20 +123,22 @@ TEST_F(Cameras, FingersTurnTheIslandAndBringItNearer) {
   Engine::InputScript::Start("turn", "1 down 300,900\n2 move 400,900\n3 move 500,900\n4 up 500,900");
   world.Play(3);
   EXPECT_GT(orbit.GetTransform().Angles().y, 30) << "the island must turn with the finger";
-  EXPECT_NEAR(orbit.GetTransform().Angles().x, 30, 0.1);
+  EXPECT_NEAR(orbit.GetTransform().Angles().x, 30, 0.1) << "a horizontal drag must not tilt the camera";
   Engine::InputScript::Start("pinch",
                              "1 down 400,900\n2 down 600,900 finger=1\n3 move 800,900 finger=1\n"
                              "4 up 800,900 finger=1\n5 up 400,900");
   world.Play(3);
   EXPECT_NEAR(orbit.Distance(), 20, 0.01) << "doubling the distance of the fingers must halve the camera's";
-  EXPECT_NEAR(FromMiddle(), 20, 0.1);
+  EXPECT_NEAR(DistanceFromMiddle(), 20, 0.1);
 }
 
 TEST(ScreenRatio, ShowsTheWholeRackOnEveryScreen) {
   const struct {
     const char* name;
     int width, height;
-    float size, seen, scale;
+    float halfHeight;      // of the camera's view, as the level sets it
+    float seenHalfHeight;  // what it must become to show the whole width of the rack
+    float scale;           // of objects that must keep their size on the screen
   } cases[] = {{"a phone", 1080, 1920, 9, 12.0064f, 1.334f},
                {"a level that needs more height", 1080, 1920, 14, 14, 1},
                {"a tablet", 1536, 2048, 9, 9.0048f, 1.0005f}};
@@ -138,30 +146,31 @@ TEST(ScreenRatio, ShowsTheWholeRackOnEveryScreen) {
     SCOPED_TRACE(c.name);
     Engine::TestWorld world;
     auto& camera =
-        *world.Place("Level +Camera halfHeight=" + std::to_string(c.size) + " +OrthoCameraRatioAdjuster")
+        *world
+             .Place("Level +Camera halfHeight=" + std::to_string(c.halfHeight) + " +OrthoCameraRatioAdjuster")
              .Get<Engine::Camera>();
     const auto& thing = world.Place("Thing scale=2,2 +RatioScaler").GetTransform();
     world.Step();
     Engine::Screen::SetSize(c.width, c.height);  // the window was 1080 x 1920 until now
-    EXPECT_NEAR(camera.HalfHeight(), c.seen, 1e-3);
+    EXPECT_NEAR(camera.HalfHeight(), c.seenHalfHeight, 1e-3);
     EXPECT_NEAR(thing.LocalScale().x, 2 * c.scale, 1e-3);
   }
 }
 
-TEST(ScreenRatio, SeesMoreOfTheIslandOnNarrowScreens) {
+TEST(ScreenRatio, WidensTheIslandCamerasFieldOfViewOnNarrowScreens) {
   Engine::TestWorld world;
   auto& camera = *world.Place("Island +Camera fieldOfView=30 +PerspectiveCameraRatioAdjuster fovCorrection=5")
                       .Get<Engine::Camera>();
   world.Step();
-  Engine::Screen::SetSize(1440, 2960);
+  Engine::Screen::SetSize(1440, 2960);  // a narrow phone
   EXPECT_NEAR(camera.FieldOfView(), 36.67, 0.01);
-  Engine::Screen::SetSize(1536, 2048);
+  Engine::Screen::SetSize(1536, 2048);  // a tablet
   EXPECT_NEAR(camera.FieldOfView(), 30, 0.01);
 }
 
 TEST(ScreenRatio, KeepsPanelsBelowANotch) {
   Engine::TestWorld world;
-  Engine::Screen::SetSafeArea({0, 0, 1080, 1820});
+  Engine::Screen::SetSafeArea({0, 0, 1080, 1820});  // of 1080 x 1920: the upper 100 pixels are unsafe
   auto& panel = world.Place("Screen at=fill +Canvas\n  Panel at=fill +CanvasSafeArea");
   world.Step();
   Engine::Rect& rect = *Engine::Rect::Of(*panel.Child("Panel"));

@@ -7,28 +7,28 @@
 namespace QIV::ItemTypeStringExtension {
 namespace {
 
-TEST(ItemTypes, GoToTheBackendAndBack) {
-  int known = 0;
+TEST(ItemTypes, ConvertToTheBackendsIdsAndBack) {
+  int known = 0;  // how many types the backend has an id for
   for (const ItemType type : Engine::NamesOf<ItemType>::Values()) {
     if (static_cast<int>(type) <= 0) {
       EXPECT_THROW(ToPlayfabString(type), std::out_of_range);
       continue;
     }
     ++known;
-    const bool oneWay = type == ItemType::PetShopReroll;
-    EXPECT_EQ(ToItemType(ToPlayfabString(type)), oneWay ? ItemType::Undefined : type);
+    const bool isNotConvertedBack = type == ItemType::PetShopReroll;
+    EXPECT_EQ(ToItemType(ToPlayfabString(type)), isNotConvertedBack ? ItemType::Undefined : type);
   }
   EXPECT_EQ(known, 17);
   EXPECT_EQ(ToPlayfabString(ItemType::Lives), "EN");
-  EXPECT_EQ(ToItemType("en"), ItemType::Undefined);
+  EXPECT_EQ(ToItemType("en"), ItemType::Undefined) << "the case of an id must count";
   EXPECT_EQ(ToPlayfabBundleString(ItemType::PowerUpFireball), "FireballBundle");
   EXPECT_EQ(ToCurrency(ToItemType(Currency::HardCurrency)), Currency::HardCurrency);
   EXPECT_EQ(ToCurrency(ItemType::Lives), Currency::None);
   EXPECT_FALSE(IsCurrency(ItemType::CI));
-  EXPECT_TRUE(IsPowerUp(ItemType(150)));
+  EXPECT_TRUE(IsPowerUp(ItemType(150))) << "all types from 100 to 199 are power-ups, also future ones";
 }
 
-TEST(ItemTypes, PetsGoByTheirNumbers) {
+TEST(ItemTypes, APetsNameContainsItsNumber) {
   EXPECT_EQ(static_cast<int>(ToPetId("Pet176")), 176);
   for (const char* nobody : {"", "pet176", "Pet999", "Pet0", "Pet012", "PurchasablePet"})
     EXPECT_EQ(static_cast<int>(ToPetId(nobody)), 0) << nobody;

@@ -26,7 +26,7 @@ struct Ear : Engine::Tracked {
   void Tap(const IInputInformation&) { Note("tap"); }
   void Lasting(const IInputInformation&) { Note("lasting"); }
   void Held(const IInputInformation&) { Note("held"); }
-  void Up(const IInputInformation&) { Note("gone"); }
+  void Up(const IInputInformation&) { Note("released"); }
   void Two(const IInputInformation&) { Note("two"); }
   void Swap() { Note("swap"); }
   void Back() { Note("back"); }
@@ -44,13 +44,13 @@ struct Ear : Engine::Tracked {
   }
 };
 
-struct Curtain : Engine::Tracked, Vexo::ILoadingScreen {
+struct FakeLoadingScreen : Engine::Tracked, Vexo::ILoadingScreen {
   bool active = false, spinner = false;
   bool IsActive() const override { return active; }
   bool IsSpinnerActive() const override { return spinner; }
 };
 
-std::string Moving(int frames) {
+std::string DragForFrames(int frames) {
   std::string script = "1 down 100,900\n";
   for (int i = 2; i < frames; ++i)
     script += std::to_string(i) + " move " + std::to_string(100 + 5 * i) + ",900\n";
@@ -62,64 +62,69 @@ class TouchInput : public testing::Test {
   Engine::TestWorld world;
   TouchInputHandler& input = *world.Place("InputHandler +TouchInputHandler").Get<TouchInputHandler>();
   Ear ear{input};
-  Curtain curtain;
+  FakeLoadingScreen loadingScreen;
 
-  std::string Play(std::string script, int frames = 40) {
+  /// Plays the script of touches, one line "FRAME ACTION X,Y" each. Returns which gestures were reported,
+  /// each kind once, in the order of their first report. "released" also comes during a pause.
+  std::string PlayTouches(std::string script, int frames = 40) {
     Engine::InputScript::Start("touches", std::move(script));
     for (int i = 0; i < frames; ++i) world.Step();
     return std::exchange(ear.heard, "");
   }
 };
 
-TEST_F(TouchInput, TellsGestures) {
+TEST_F(TouchInput, TellsTapsFromLongerPressesAndOtherGestures) {
+  // Scripts have a line "FRAME ACTION X,Y" for each touch. There are 60 frames in a second.
   const struct {
     const char* name;
-    std::string script, heard;
+    std::string script;
+    std::string gestures;  // each kind once, in the order of their first report
   } cases[] = {
-      {"a tap", "1 tap 540,960", "began updated tap gone"},
+      {"a tap", "1 tap 540,960", "began updated tap released"},
       {"a finger that rests a fifth of a second", "1 down 540,960\n13 up 540,960",
-       "began updated held lasting gone"},
-      {"a finger that moves a quarter of a second", Moving(15), "began updated tap gone"},
-      {"a finger that moves half a second", Moving(30), "began updated lasting gone"},
+       "began updated held lasting released"},
+      {"a finger that moves a quarter of a second", DragForFrames(15), "began updated tap released"},
+      {"a finger that moves half a second", DragForFrames(30), "began updated lasting released"},
       {"a second finger, and the first one stays longest",
        "1 down 500,900\n3 down 700,900 finger=1\n5 up 700,900 finger=1\n7 up 500,900",
-       "began updated held two swap tap gone"},
+       "began updated held two swap tap released"},
       {"the back key", "1 key Escape", "back"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    EXPECT_EQ(Play(c.script), c.heard);
+    EXPECT_EQ(PlayTouches(c.script), c.gestures);
   }
 }
 
-TEST_F(TouchInput, HoldsItsPauseUntilTheLastRequesterIsGone) {
+TEST_F(TouchInput, StaysPausedUntilEachRequesterHasUnpausedOrIsGone) {
   SmoothOrbitCamera& orbit = *world.Place("Island +SmoothOrbitCamera").Get<SmoothOrbitCamera>();
   CameraService& cameras = *world.Place("Cameras +CameraService").Get<CameraService>();
   ServiceLocator::SetCameraService(&cameras);
   cameras.SetOrbitCamera(&orbit);
-  const auto free = [&] { return orbit.Usable() && orbit.UserZoom() && orbit.IsEnabled(); };
+  const auto cameraIsUsable = [&] { return orbit.Usable() && orbit.UserZoom() && orbit.IsEnabled(); };
 
   auto dialog = std::make_unique<Engine::Tracked>();
   const Engine::Tracked rack;
   input.Pause(dialog.get(), {.ui = true, .cameraMovement = true, .gestures = true});
   input.Pause(&rack, {.gestures = true});
-  EXPECT_FALSE(free());
-  EXPECT_EQ(Play("1 tap 540,960\n5 key Escape"), "gone");
+  EXPECT_FALSE(cameraIsUsable());
+  EXPECT_EQ(PlayTouches("1 tap 540,960\n5 key Escape"), "released");
   input.UnPause(&rack);
   EXPECT_TRUE(input.IsPaused());
   dialog.reset();
-  EXPECT_EQ(Play("2 tap 540,960"), "began updated tap gone") << "a destroyed requester must no longer pause";
-  EXPECT_TRUE(free());
+  EXPECT_EQ(PlayTouches("2 tap 540,960"), "began updated tap released")
+      << "a destroyed requester must no longer pause";
+  EXPECT_TRUE(cameraIsUsable());
 
-  input.Pause(&rack, {});
+  input.Pause(&rack, {});  // even a pause of nothing else pauses the camera
   EXPECT_FALSE(orbit.Usable());
-  EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone")
+  EXPECT_EQ(PlayTouches("1 tap 540,960"), "began updated tap released")
       << "a pause of the camera alone must not block taps";
 }
 
-TEST_F(TouchInput, FreesTheButtonsWhenNobodyIsLeftWhoPausedThem) {
+TEST_F(TouchInput, ButtonsWorkAgainWhenNobodyPausesThemAnyMore) {
   const Engine::Tracked petShop, flight, rack;
-  input.Pause(&petShop, {.cameraMovement = true});
+  input.Pause(&petShop, {.cameraMovement = true});  // stays, but doesn't concern the buttons
   input.Pause(&flight, {.ui = true});
   input.Pause(&rack, {.ui = true});
   input.UnPause(&flight);
@@ -128,24 +133,24 @@ TEST_F(TouchInput, FreesTheButtonsWhenNobodyIsLeftWhoPausedThem) {
   EXPECT_TRUE(Engine::UIEvents::Enabled()) << "buttons must work again, or the shop can't be closed";
 }
 
-TEST_F(TouchInput, FollowsAPressAcrossAPause) {
+TEST_F(TouchInput, ATouchThatEndsDuringAPauseIsNotReportedAsATap) {
   const Engine::Tracked rack;
-  EXPECT_EQ(Play("1 down 540,960\n2 move 550,960\n3 move 560,960", 3), "began updated");
+  EXPECT_EQ(PlayTouches("1 down 540,960\n2 move 550,960\n3 move 560,960", 3), "began updated");
   input.Pause(&rack, {.gestures = true});
-  EXPECT_EQ(Play("1 up 560,960", 3), "gone");
+  EXPECT_EQ(PlayTouches("1 up 560,960", 3), "released");
   input.UnPause(&rack);
-  EXPECT_EQ(Play("1 tap 540,960"), "began updated tap gone");
+  EXPECT_EQ(PlayTouches("1 tap 540,960"), "began updated tap released");
 }
 
-TEST_F(TouchInput, KeepsStillBehindTheCurtain) {
-  ServiceLocator::SetLoadingScreen(&curtain);
-  curtain.active = true;
-  EXPECT_EQ(Play("1 tap 540,960\n5 key Escape\n9 down 540,960", 20), "");
-  curtain.active = false;
-  EXPECT_EQ(Play("1 up 540,960"), "tap gone")
-      << "a touch that began behind the curtain must not be reported as begun";
-  curtain.spinner = true;
-  EXPECT_EQ(Play("1 tap 540,960"), "gone");
+TEST_F(TouchInput, ReportsNothingWhileTheLoadingScreenIsClosed) {
+  ServiceLocator::SetLoadingScreen(&loadingScreen);
+  loadingScreen.active = true;
+  EXPECT_EQ(PlayTouches("1 tap 540,960\n5 key Escape\n9 down 540,960", 20), "");
+  loadingScreen.active = false;
+  EXPECT_EQ(PlayTouches("1 up 540,960"), "tap released")
+      << "a touch that began behind the loading screen must not be reported as begun";
+  loadingScreen.spinner = true;
+  EXPECT_EQ(PlayTouches("1 tap 540,960"), "released");
 }
 
 }  // namespace

@@ -8,23 +8,24 @@ namespace {
 std::string heard;
 
 /// Writes down that it was called, then does what the test says.
-struct Ear : Engine::Tracked {
-  explicit Ear(char name) : name(name) {}
+struct NamedListener : Engine::Tracked {
+  explicit NamedListener(char name) : name(name) {}
   void Hear() {
     heard += name;
     if (const auto now = act) now();
   }
-  Engine::Listener<> Listener() { return Engine::Listen<&Ear::Hear>(this); }
+  Engine::Listener<> Listener() { return Engine::Listen<&NamedListener::Hear>(this); }
   char name;
   std::function<void()> act;
 };
 
-struct Ears {
-  Ear a{'A'}, b{'B'}, c{'C'}, d{'D'};
+struct Listeners {
+  NamedListener a{'A'}, b{'B'}, c{'C'}, d{'D'};
 };
 
+/// Calls the list. Returns the names of the listeners that were called, and "!" if one of them threw.
 template <class List>
-std::string Call(List& list) {
+std::string CalledBy(List& list) {
   heard.clear();
   try {
     list.CallListeners();
@@ -35,111 +36,125 @@ std::string Call(List& list) {
 }
 
 TEST(EventList, CallsEachListenerOnceNewestFirst) {
-  Ears e;
+  Listeners listeners;
   EventList<> list(1);
-  for (Ear* ear : {&e.a, &e.b, &e.a, &e.c}) list.RegisterListener(ear->Listener());
-  EXPECT_EQ(Call(list), "CBA");
-  list.DeregisterListener(e.b.Listener());
-  list.DeregisterListener(e.d.Listener());
-  EXPECT_EQ(Call(list), "CA");
+  for (NamedListener* listener : {&listeners.a, &listeners.b, &listeners.a, &listeners.c})
+    list.RegisterListener(listener->Listener());
+  EXPECT_EQ(CalledBy(list), "CBA");
+  list.DeregisterListener(listeners.b.Listener());
+  list.DeregisterListener(listeners.d.Listener());
+  EXPECT_EQ(CalledBy(list), "CA");
 
   EventList<> outer, copy(list);
-  outer.RegisterListener(e.d.Listener());
+  outer.RegisterListener(listeners.d.Listener());
   outer.RegisterListener(list.CachedAction_CallListeners());
-  EXPECT_EQ(Call(outer), "CAD") << "an event list must be able to listen to another one";
+  EXPECT_EQ(CalledBy(outer), "CAD") << "an event list must be able to listen to another one";
   outer.DeregisterListener(list.CachedAction_CallListeners());
   list.Clear();
-  EXPECT_EQ(Call(outer), "D");
-  EXPECT_EQ(Call(copy), "CA");
+  EXPECT_EQ(CalledBy(outer), "D");
+  EXPECT_EQ(CalledBy(copy), "CA");
 }
 
-TEST(EventList, BearsChangesDuringACall) {
+TEST(EventList, AListenerMayChangeTheListDuringACall) {
   struct {
     const char* name;
-    std::function<void(EventList<>&, Ears&)> act;  // what C does when it is called, as the first of three
-    const char *first, *second;
+    // What C does when it is called, as the first of three.
+    std::function<void(EventList<>&, Listeners&)> act;
+    // Who is called then, and in the next call of the list: "CBA" means C, B, A. A "!" means that one throws.
+    const char *firstCall, *secondCall;
   } cases[] = {
-      {"removes itself", [](auto& l, Ears& e) { l.DeregisterListener(e.c.Listener()); }, "CBA", "BA"},
-      {"removes the next listener", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CA",
-       "CA"},
-      {"adds a listener", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener()); }, "CBA", "DCBA"},
+      {"removes itself",
+       [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.c.Listener()); }, "CBA",
+       "BA"},
+      {"removes the next listener",
+       [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.b.Listener()); }, "CA", "CA"},
+      {"adds a listener",
+       [](auto& list, Listeners& listeners) { list.RegisterListener(listeners.d.Listener()); }, "CBA",
+       "DCBA"},
       {"removes itself and registers again",
-       [](auto& l, Ears& e) {
-         l.DeregisterListener(e.c.Listener());
-         l.RegisterListener(e.c.Listener());
+       [](auto& list, Listeners& listeners) {
+         list.DeregisterListener(listeners.c.Listener());
+         list.RegisterListener(listeners.c.Listener());
        },
        "CBA", "BA"},
-      {"clears the list", [](auto& l, Ears&) { l.Clear(); }, "C", ""},
+      {"clears the list", [](auto& list, Listeners&) { list.Clear(); }, "C", ""},
       {"clears the list and adds a listener",
-       [](auto& l, Ears& e) {
-         l.Clear();
-         l.RegisterListener(e.d.Listener());
+       [](auto& list, Listeners& listeners) {
+         list.Clear();
+         list.RegisterListener(listeners.d.Listener());
        },
        "CD", "D"},
       {"calls again, then removes a listener",
-       [](auto& l, Ears& e) {
-         e.c.act = nullptr;
-         l.CallListeners();
-         l.DeregisterListener(e.c.Listener());
+       [](auto& list, Listeners& listeners) {
+         listeners.c.act = nullptr;
+         list.CallListeners();
+         list.DeregisterListener(listeners.c.Listener());
        },
        "CCBABA", "BA"},
-      {"throws", [](auto&, Ears&) { throw 1; }, "C!", "C!"},
+      {"throws", [](auto&, Listeners&) { throw 1; }, "C!", "C!"},
       {"removes itself and throws",
-       [](auto& l, Ears& e) {
-         l.DeregisterListener(e.c.Listener());
+       [](auto& list, Listeners& listeners) {
+         list.DeregisterListener(listeners.c.Listener());
          throw 1;
        },
        "C!", "BA"},
-      {"destroys another listener's object", [](auto&, Ears& e) { e.b.MarkDestroyed(); }, "CA", "CA"},
+      {"destroys another listener's object", [](auto&, Listeners& listeners) { listeners.b.MarkDestroyed(); },
+       "CA", "CA"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Ears e;
+    Listeners listeners;
     EventList<> list;
-    for (Ear* ear : {&e.a, &e.b, &e.c}) list.RegisterListener(ear->Listener());
-    e.c.act = [&] { c.act(list, e); };
-    EXPECT_EQ(Call(list), c.first);
-    EXPECT_EQ(Call(list), c.second);
+    for (NamedListener* listener : {&listeners.a, &listeners.b, &listeners.c})
+      list.RegisterListener(listener->Listener());
+    listeners.c.act = [&] { c.act(list, listeners); };
+    EXPECT_EQ(CalledBy(list), c.firstCall);
+    EXPECT_EQ(CalledBy(list), c.secondCall);
   }
 }
 
-TEST(EventList, CallsOnceWhatWasRegisteredOnce) {
+TEST(EventList, CallsAListenerOnceAfterRegisterOnce) {
   struct {
     const char* name;
-    std::function<void(EventList<>&, Ears&)> act;  // what C does when it is called, as the first of three
-    const char *first, *second;
+    // What C does when it is called, as the first of three.
+    std::function<void(EventList<>&, Listeners&)> act;
+    // Who is called then, and in the next call of the list: "CBA" means C, B, A. A "!" means that one throws.
+    const char *firstCall, *secondCall;
   } cases[] = {
-      {"nothing", [](auto&, Ears&) {}, "CBA", "A"},
-      {"registers itself again", [](auto& l, Ears& e) { l.RegisterOnce(e.c.Listener()); }, "CBA", "CA"},
-      {"registers itself for good", [](auto& l, Ears& e) { l.RegisterListener(e.c.Listener()); }, "CBA",
-       "CA"},
-      {"adds a listener", [](auto& l, Ears& e) { l.RegisterOnce(e.d.Listener()); }, "CBA", "DA"},
-      {"removes the next listener", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CA",
+      {"nothing", [](auto&, Listeners&) {}, "CBA", "A"},
+      {"registers itself again",
+       [](auto& list, Listeners& listeners) { list.RegisterOnce(listeners.c.Listener()); }, "CBA", "CA"},
+      {"registers itself for good",
+       [](auto& list, Listeners& listeners) { list.RegisterListener(listeners.c.Listener()); }, "CBA", "CA"},
+      {"adds a listener", [](auto& list, Listeners& listeners) { list.RegisterOnce(listeners.d.Listener()); },
+       "CBA", "DA"},
+      {"removes the next listener",
+       [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.b.Listener()); }, "CA", "A"},
+      {"calls again", [](auto& list, Listeners&) { list.CallListeners(); }, "CBAA", "A"},
+      {"throws", [](auto&, Listeners&) { throw 1; }, "C!", "BA"},
+      {"destroys its own object", [](auto&, Listeners& listeners) { listeners.c.MarkDestroyed(); }, "CBA",
        "A"},
-      {"calls again", [](auto& l, Ears&) { l.CallListeners(); }, "CBAA", "A"},
-      {"throws", [](auto&, Ears&) { throw 1; }, "C!", "BA"},
-      {"destroys its own object", [](auto&, Ears& e) { e.c.MarkDestroyed(); }, "CBA", "A"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Ears e;
+    Listeners listeners;
     EventList<> list;
-    list.RegisterListener(e.a.Listener());
-    list.RegisterOnce(e.b.Listener());
-    list.RegisterOnce(e.c.Listener());
-    e.c.act = [&] { c.act(list, e); };
-    EXPECT_EQ(Call(list), c.first);
-    EXPECT_EQ(Call(list), c.second);
+    list.RegisterListener(listeners.a.Listener());
+    list.RegisterOnce(listeners.b.Listener());
+    list.RegisterOnce(listeners.c.Listener());
+    listeners.c.act = [&] { c.act(list, listeners); };
+    EXPECT_EQ(CalledBy(list), c.firstCall);
+    EXPECT_EQ(CalledBy(list), c.secondCall);
   }
 }
 
-TEST(EventList, OwnsFunctionsUntilTheyHaveReturned) {
+TEST(EventList, KeepsAFunctionAliveUntilItHasReturned) {
   auto list = std::make_unique<EventList<std::string>>();
   const auto held = std::make_shared<std::string>("held");
   list->RegisterListener(std::function<void(std::string)>());
   list->RegisterListener([held](const std::string& text) { heard += text + '1'; });
   list->RegisterOnce([held](const std::string& text) { heard += text + '2'; });
-  EXPECT_EQ(list->ListenerCount(), 2);
+  EXPECT_EQ(list->ListenerCount(), 2) << "an empty function must not be registered";
   heard.clear();
   list->CallListeners("a");
   list->CallListeners("b");
@@ -147,7 +162,7 @@ TEST(EventList, OwnsFunctionsUntilTheyHaveReturned) {
   EXPECT_EQ(held.use_count(), 2) << "a RegisterOnce listener must be freed after its call";
 
   list->RegisterListener([&list, held](const std::string&) {
-    list.reset();
+    list.reset();  // the list owns this function, which still reads `held`
     heard += *held;
   });
   heard.clear();
@@ -156,154 +171,164 @@ TEST(EventList, OwnsFunctionsUntilTheyHaveReturned) {
   EXPECT_EQ(held.use_count(), 1);
 }
 
-TEST(EventList, MayGoDuringItsCall) {
-  Ears e;
+TEST(OrderedEventList, MayBeDestroyedByAListenerDuringACallWithinACall) {
+  Listeners listeners;
   auto list = std::make_unique<OrderedEventList<>>();
-  list->RegisterListener(e.a.Listener());
-  list->RegisterListener(e.b.Listener());
-  e.b.act = [&] {
-    e.b.act = [&] { list.reset(); };
+  list->RegisterListener(listeners.a.Listener());
+  list->RegisterListener(listeners.b.Listener());
+  listeners.b.act = [&] {
+    listeners.b.act = [&] { list.reset(); };  // in the inner call. Then A must not be called any more
     list->CallListeners();
   };
-  EXPECT_EQ(Call(*list), "BB");
+  EXPECT_EQ(CalledBy(*list), "BB");
 }
 
 TEST(EventList, DoesNotCountListenersWhoseObjectIsGone) {
   EventList<> list;
-  Ear stays('A');
+  NamedListener stays('A');
   list.RegisterListener(stays.Listener());
   {
-    Ear goes('B');
+    NamedListener goes('B');
     list.RegisterListener(goes.Listener());
     EXPECT_EQ(list.ListenerCount(), 2);
   }
   EXPECT_EQ(list.ListenerCount(), 1);
-  EXPECT_EQ(Call(list), "A");
+  EXPECT_EQ(CalledBy(list), "A");
 }
 
-TEST(EventList, CallsWithoutTheHeap) {
-  Ears e;
+TEST(EventList, RegisteringAndCallingAllocatesNothing) {
+  Listeners listeners;
   EventList<> list;
   ProxyEventList<> proxy(2);
   const auto before = Engine::Memory::Allocations();
   heard.reserve(1000);
   for (int i = 0; i < 50; ++i) {
     proxy.AssignActualEventList(&list);
-    list.RegisterListener(e.a.Listener());
-    proxy.RegisterListener(e.b.Listener());
+    list.RegisterListener(listeners.a.Listener());
+    proxy.RegisterListener(listeners.b.Listener());
     proxy.CallListeners();
-    list.DeregisterListener(e.a.Listener());
+    list.DeregisterListener(listeners.a.Listener());
     proxy.AssignActualEventList(nullptr);
   }
   EXPECT_LE(Engine::Memory::Allocations(), before + 1) << "only the test's own reserve() may allocate";
 }
 
-TEST(OrderedEventList, CallsTheHighestOrderFirstUntilSomebodyHalts) {
-  Ears e;
+TEST(OrderedEventList, CallsTheHighestOrderFirstUntilAListenerHalts) {
+  Listeners listeners;
   OrderedEventList<> list;
-  list.RegisterListener(e.a.Listener(), 0);
-  list.RegisterListener(e.b.Listener(), 5);
-  list.RegisterListener(e.c.Listener());
-  list.RegisterListener(e.d.Listener(), 5);
-  list.RegisterListener(e.a.Listener(), 9);
-  list.HaltEventPropagation();
-  EXPECT_EQ(Call(list), "DBAC");
+  list.RegisterListener(listeners.a.Listener(), 0);
+  list.RegisterListener(listeners.b.Listener(), 5);
+  list.RegisterListener(listeners.c.Listener());  // order -1
+  list.RegisterListener(listeners.d.Listener(), 5);
+  list.RegisterListener(listeners.a.Listener(), 9);  // ignored, as A is registered already
+  list.HaltEventPropagation();                       // has no effect on later calls
+  EXPECT_EQ(CalledBy(list), "DBAC");
   EXPECT_FALSE(list.PropagationHalted());
-  e.b.act = [&] { list.HaltEventPropagation(); };
-  EXPECT_EQ(Call(list), "DB");
+  listeners.b.act = [&] { list.HaltEventPropagation(); };
+  EXPECT_EQ(CalledBy(list), "DB");
   EXPECT_TRUE(list.PropagationHalted());
-  e.d.act = [&] {
-    e.d.act = nullptr;
-    list.CallListeners();
+
+  listeners.d.act = [&] {
+    listeners.d.act = nullptr;
+    list.CallListeners();  // in this inner call, B halts
   };
-  EXPECT_EQ(Call(list), "DDB") << "halting an inner call must end the outer one, too";
+  EXPECT_EQ(CalledBy(list), "DDB") << "halting an inner call must end the outer one, too";
 }
 
-TEST(OrderedEventList, CallsNobodyTwiceAndSkipsNobodyWhenItChanges) {
+TEST(OrderedEventList, AListenerMayChangeTheListDuringACall) {
   struct {
     const char* name;
-    std::function<void(OrderedEventList<>&, Ears&)> act;  // what B does, between C and A
-    const char *first, *second;
+    // What B does when it is called, after C and before A.
+    std::function<void(OrderedEventList<>&, Listeners&)> act;
+    // Who is called then, and in the next call of the list: "CBA" means C, B, A. A "!" means that one throws.
+    const char *firstCall, *secondCall;
   } cases[] = {
-      {"removes itself", [](auto& l, Ears& e) { l.DeregisterListener(e.b.Listener()); }, "CBA", "CA"},
-      {"was registered once",
-       [](auto& l, Ears& e) {
-         l.DeregisterListener(e.b.Listener());
-         l.RegisterOnce(e.b.Listener(), 2);
-         e.b.act = nullptr;
+      {"removes itself",
+       [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.b.Listener()); }, "CBA",
+       "CA"},
+      {"registers itself again, but for one call",
+       [](auto& list, Listeners& listeners) {
+         list.DeregisterListener(listeners.b.Listener());
+         list.RegisterOnce(listeners.b.Listener(), 2);
+         listeners.b.act = nullptr;
        },
        "CBA", "CBA"},
-      {"removes the next listener", [](auto& l, Ears& e) { l.DeregisterListener(e.a.Listener()); }, "CB",
-       "CB"},
-      {"removes the previous listener", [](auto& l, Ears& e) { l.DeregisterListener(e.c.Listener()); }, "CBA",
+      {"removes the next listener",
+       [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.a.Listener()); }, "CB", "CB"},
+      {"removes the previous listener",
+       [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.c.Listener()); }, "CBA",
        "BA"},
-      {"adds a listener of lower order", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener(), 0); },
-       "CBAD", "CBAD"},
-      {"adds a listener of higher order", [](auto& l, Ears& e) { l.RegisterListener(e.d.Listener(), 9); },
-       "CBA", "DCBA"},
+      {"adds a listener of lower order",
+       [](auto& list, Listeners& listeners) { list.RegisterListener(listeners.d.Listener(), 0); }, "CBAD",
+       "CBAD"},
+      {"adds a listener of higher order",
+       [](auto& list, Listeners& listeners) { list.RegisterListener(listeners.d.Listener(), 9); }, "CBA",
+       "DCBA"},
       {"changes its order",
-       [](auto& l, Ears& e) {
-         l.DeregisterListener(e.b.Listener());
-         l.RegisterListener(e.b.Listener(), 9);
+       [](auto& list, Listeners& listeners) {
+         list.DeregisterListener(listeners.b.Listener());
+         list.RegisterListener(listeners.b.Listener(), 9);
        },
        "CBA", "BCA"},
-      {"clears the list", [](auto& l, Ears&) { l.Clear(); }, "CB", ""},
+      {"clears the list", [](auto& list, Listeners&) { list.Clear(); }, "CB", ""},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Ears e;
+    Listeners listeners;
     OrderedEventList<> list;
-    list.RegisterListener(e.a.Listener(), 1);
-    list.RegisterListener(e.b.Listener(), 2);
-    list.RegisterListener(e.c.Listener(), 3);
-    e.b.act = [&] { c.act(list, e); };
-    EXPECT_EQ(Call(list), c.first);
-    EXPECT_EQ(Call(list), c.second);
+    list.RegisterListener(listeners.a.Listener(), 1);
+    list.RegisterListener(listeners.b.Listener(), 2);
+    list.RegisterListener(listeners.c.Listener(), 3);
+    listeners.b.act = [&] { c.act(list, listeners); };
+    EXPECT_EQ(CalledBy(list), c.firstCall);
+    EXPECT_EQ(CalledBy(list), c.secondCall);
   }
 }
 
-TEST(ProxyEventList, IsHeardInOneBlockWithTheActualList) {
-  Ears e;
+TEST(ProxyEventList, ACallOfEitherListCallsTheListenersOfBoth) {
+  Listeners listeners;
   EventList<> first, second;
   ProxyEventList<> proxy(2);
-  first.RegisterListener(e.a.Listener());
-  proxy.RegisterListener(e.c.Listener());
-  proxy.RegisterListener(e.d.Listener());
-  EXPECT_EQ(Call(proxy), "DC");
+  first.RegisterListener(listeners.a.Listener());
+  proxy.RegisterListener(listeners.c.Listener());
+  proxy.RegisterListener(listeners.d.Listener());
+  EXPECT_EQ(CalledBy(proxy), "DC");
   proxy.AssignActualEventList(&first);
-  first.RegisterListener(e.b.Listener());
-  EXPECT_EQ(Call(first), "BDCA");
-  EXPECT_EQ(Call(proxy), "BDCA");
+  first.RegisterListener(listeners.b.Listener());
+  // The proxy's listeners come together, between A and B, which were registered before and after it.
+  EXPECT_EQ(CalledBy(first), "BDCA");
+  EXPECT_EQ(CalledBy(proxy), "BDCA");
 
   ProxyEventList<> outer(1);
   outer.AssignActualEventList(&proxy);
-  EXPECT_EQ(Call(outer), "BDCA");
+  EXPECT_EQ(CalledBy(outer), "BDCA");
 
+  // The proxy takes its own listeners along to another list.
   proxy.AssignActualEventList(&second);
-  EXPECT_EQ(Call(first), "BA");
-  EXPECT_EQ(Call(second), "DC");
+  EXPECT_EQ(CalledBy(first), "BA");
+  EXPECT_EQ(CalledBy(second), "DC");
   {
     EventList<> gone;
     proxy.AssignActualEventList(&gone);
   }
-  EXPECT_EQ(proxy.ActualEventList(), nullptr);
-  EXPECT_EQ(Call(proxy), "DC");
-  e.d.act = [&] { proxy.Clear(); };
-  EXPECT_EQ(Call(proxy), "D");
+  EXPECT_EQ(proxy.ActualEventList(), nullptr) << "a destroyed list must be forgotten";
+  EXPECT_EQ(CalledBy(proxy), "DC");
+  listeners.d.act = [&] { proxy.Clear(); };
+  EXPECT_EQ(CalledBy(proxy), "D");
 }
 
-TEST(OrderedProxyEventList, HaltsBothLists) {
-  Ears e;
+TEST(OrderedProxyEventList, AListenerOfTheProxyHaltsTheActualListToo) {
+  Listeners listeners;
   OrderedEventList<> list;
   OrderedProxyEventList<> proxy(2);
-  list.RegisterListener(e.a.Listener(), 2);
-  list.RegisterListener(e.b.Listener(), -1);
-  proxy.RegisterListener(e.c.Listener(), 1);
-  proxy.RegisterListener(e.d.Listener(), 5);
-  proxy.AssignActualEventList(&list);
-  EXPECT_EQ(Call(list), "ADCB");
-  e.d.act = [&] { proxy.HaltEventPropagation(); };
-  EXPECT_EQ(Call(proxy), "AD");
+  list.RegisterListener(listeners.a.Listener(), 2);
+  list.RegisterListener(listeners.b.Listener(), -1);
+  proxy.RegisterListener(listeners.c.Listener(), 1);
+  proxy.RegisterListener(listeners.d.Listener(), 5);
+  proxy.AssignActualEventList(&list);  // now a call of either list calls the listeners of both
+  EXPECT_EQ(CalledBy(list), "ADCB");
+  listeners.d.act = [&] { proxy.HaltEventPropagation(); };
+  EXPECT_EQ(CalledBy(proxy), "AD");
   EXPECT_TRUE(list.PropagationHalted() && proxy.PropagationHalted());
   proxy.Clear();
   EXPECT_TRUE(proxy.PropagationHalted()) << "Clear must leave the actual list halted";

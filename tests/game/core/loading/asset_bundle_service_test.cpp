@@ -19,11 +19,11 @@ namespace {
 
 using States = Vexo::LoadingScreenProgressPart::ProgressStates;
 
-struct Traveller : Engine::Tracked {
-  void Arrive(Engine::Bundle* bundle) { heard += bundle ? bundle->Name() + ' ' : "nothing "; }
-  void Fail(webrequest::WebRequestErrorEnum, const std::string&) { heard += "failed "; }
-  std::string Heard() { return std::exchange(heard, ""); }
-  std::string heard;
+struct BundleRequester : Engine::Tracked {
+  void Arrive(Engine::Bundle* bundle) { answers += bundle ? bundle->Name() + ' ' : "nothing "; }
+  void Fail(webrequest::WebRequestErrorEnum, const std::string&) { answers += "failed "; }
+  std::string TakeAnswers() { return std::exchange(answers, ""); }
+  std::string answers;
 };
 
 class AssetBundles : public testing::Test {
@@ -41,6 +41,7 @@ class AssetBundles : public testing::Test {
     world.Place("Game").Add<Vexo::App>();
     world.Step();
   }
+  static constexpr int bundleVersion = 7;
   void MakeBundle(const std::string& name) {
     const std::string text = name + "\n";
     Engine::BundleWriter writer;
@@ -48,15 +49,15 @@ class AssetBundles : public testing::Test {
                std::as_bytes(std::span(text.data(), text.size())));
     ASSERT_TRUE(writer.Write(folder + name));
   }
-  void WriteList(std::int64_t size = 1) {
+  void WriteList(std::int64_t kilobytes = 1) {
     vo::AssetBundleListVO list;
     for (const char* name : {"island_zen", "commons_leveldata"}) {
       auto& entry = list.AssetBundlesList.emplace_back();
       entry.BundleName = name;
       entry.BundleHash = Engine::Crypto::Hex(Engine::Crypto::Sha256(*Engine::Files::Read(folder + name)));
       entry.BundleHash.resize(32);
-      entry.BundleSizeInKB = size;
-      entry.BundleVersion = 7;
+      entry.BundleSizeInKB = kilobytes;
+      entry.BundleVersion = bundleVersion;
     }
     Engine::Files::Write(listFile, Engine::ToJsonText(list));
   }
@@ -66,13 +67,13 @@ class AssetBundles : public testing::Test {
       ASSERT_EQ(service.Progress() == 1, service.ProgressState() == States::Done);
     }
   }
-  AssetBundleService& Start() {
+  AssetBundleService& StartAndWait() {
     auto& service = *world.Place("Bundles +AssetBundleService").Get<AssetBundleService>();
     service.StartProgression();
     Wait(service);
     return service;
   }
-  void LaterRun() {
+  void SimulateLaterRun() {
     Engine::Settings::SetInt("currentVersion", gen::buildsystem::BuildInfo::VersionRawNumber);
   }
 
@@ -80,45 +81,47 @@ class AssetBundles : public testing::Test {
   const std::string folder = Engine::Files::DataFolder() + "/package/android/",
                     listFile = folder + "assetbundleversions.json";
   CrashReportsForTests reports;
-  Traveller traveller;
+  BundleRequester requester;
 };
 
-TEST_F(AssetBundles, AreReadOnceAndThoseOfAllIslandsStay) {
-  LaterRun();
-  AssetBundleService& first = Start();
+TEST_F(AssetBundles, ALaterStartOpensOnlyTheSharedBundles) {
+  SimulateLaterRun();  // not the first run after an installation
+  AssetBundleService& first = StartAndWait();
   EXPECT_EQ(first.ProgressState(), States::Done);
   EXPECT_EQ(first.Progress(), 1);
   EXPECT_TRUE(first.IsAssetBundleLoaded(first.GetAssetBundleVersionVoForBundleName("commons_leveldata")));
   EXPECT_FALSE(first.IsAssetBundleLoaded(first.GetAssetBundleVersionVoForBundleName("island_zen")));
-  EXPECT_EQ(first.GetAssetBundleVersion("commons_leveldata"), 7);
+  EXPECT_EQ(first.GetAssetBundleVersion("commons_leveldata"), bundleVersion);
   EXPECT_EQ(first.GetAssetBundleVersion("island_nowhere"), 0);
   Engine::Files::Delete(folder + "island_zen");
-  EXPECT_EQ(Start().ProgressState(), States::Done)
+  EXPECT_EQ(StartAndWait().ProgressState(), States::Done)
       << "an island that was checked before must not be read again at the start";
   EXPECT_TRUE(reports.Take().empty());
 }
 
-TEST_F(AssetBundles, WaitForARetryWhenOneIsMissingOrBroken) {
+TEST_F(AssetBundles, AMissingOrBrokenFileIsReportedAndCanBeRetried) {
   const struct {
     const char* name;
     std::function<void()> harm, mend;
-    const char *text, *report;
+    const char* errorTerm;  // what the requester sees
+    const char* report;     // how the crash report begins
   } cases[] = {
-      {"no list", [&] { Engine::Files::Delete(listFile); }, [&] { WriteList(); }, "no way",
+      {"no list", [&] { Engine::Files::Delete(listFile); }, [&] { WriteList(); }, "Error/GameFilesMissing",
        "Streaming Asset Bundle Version Download error"},
       {"broken list", [&] { Engine::Files::Write(listFile, "{\"AssetBundlesList\":["); },
-       [&] { WriteList(); }, "broken", "StreamingAassets Asset Bundle Version JSON file is broken"},
-      {"empty list", [&] { Engine::Files::Write(listFile, "{}"); }, [&] { WriteList(); }, "broken",
+       [&] { WriteList(); }, "Error/InternalServerError",
        "StreamingAassets Asset Bundle Version JSON file is broken"},
+      {"empty list", [&] { Engine::Files::Write(listFile, "{}"); }, [&] { WriteList(); },
+       "Error/InternalServerError", "StreamingAassets Asset Bundle Version JSON file is broken"},
       {"broken bundle", [&] { Engine::Files::Write(folder + "island_zen", "rubbish"); },
-       [&] { MakeBundle("island_zen"); }, "no way", "WebRequestError"},
+       [&] { MakeBundle("island_zen"); }, "Error/GameFilesMissing", "WebRequestError"},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
     c.harm();
-    AssetBundleService& service = Start();
+    AssetBundleService& service = StartAndWait();
     EXPECT_EQ(service.ProgressState(), States::Error);
-    EXPECT_EQ(service.ProgressErrorText(), c.text);
+    EXPECT_EQ(service.ProgressErrorText(), Engine::Terms::Get(c.errorTerm));
     const auto sent = reports.Take();
     ASSERT_EQ(sent.size(), 1u);
     EXPECT_TRUE(sent[0].starts_with(c.report)) << sent[0];
@@ -129,37 +132,39 @@ TEST_F(AssetBundles, WaitForARetryWhenOneIsMissingOrBroken) {
   }
 }
 
-TEST_F(AssetBundles, NeedRoomOnTheDisk) {
-  WriteList(std::int64_t{1} << 50);
-  EXPECT_EQ(Start().ProgressErrorText(), "full");
+TEST_F(AssetBundles, ASizeThatDoesNotFitOnTheDiskIsAnError) {
+  WriteList(/*kilobytes=*/std::int64_t{1} << 50);
+  EXPECT_EQ(StartAndWait().ProgressErrorText(), Engine::Terms::Get("Error/NotEnoughFreeDiskSpace"));
 }
 
-TEST_F(AssetBundles, OpenForATravellerAndCloseBehindHim) {
-  AssetBundleService& service = Start();
+TEST_F(AssetBundles, AnIslandsBundleIsOpenedOnRequestAndClosedAgain) {
+  AssetBundleService& service = StartAndWait();
+  // The listeners report the bundle's name, "nothing" if there is no bundle, or "failed".
   const auto load = [&](const char* name, bool withError = false) {
-    service.LoadAssetBundle(name, Engine::Listen<&Traveller::Arrive>(&traveller),
-                            withError
-                                ? AssetBundleService::Failure(Engine::Listen<&Traveller::Fail>(&traveller))
-                                : AssetBundleService::Failure());
+    service.LoadAssetBundle(
+        name, Engine::Listen<&BundleRequester::Arrive>(&requester),
+        withError ? AssetBundleService::Failure(Engine::Listen<&BundleRequester::Fail>(&requester))
+                  : AssetBundleService::Failure());
   };
   load("island_nowhere");
-  EXPECT_EQ(traveller.Heard(), "nothing ");
+  EXPECT_EQ(requester.TakeAnswers(), "nothing ");
   load("island_zen");
-  EXPECT_EQ(traveller.Heard(), "");
+  EXPECT_EQ(requester.TakeAnswers(), "");
   world.Play(0.1);
-  EXPECT_EQ(traveller.Heard(), "island_zen ");
+  EXPECT_EQ(requester.TakeAnswers(), "island_zen ");
   load("island_zen");
-  EXPECT_EQ(traveller.Heard(), "island_zen ") << "a bundle that is open must be reported at once";
+  EXPECT_EQ(requester.TakeAnswers(), "island_zen ") << "a bundle that is open must be reported at once";
   const auto open = Engine::Assets::Bundles().size();
   service.UnloadAssetBundleAssets("island_zen");
-  service.UnloadAssetBundleAssets("island_zen");
+  service.UnloadAssetBundleAssets("island_zen");  // a second call does nothing
   EXPECT_EQ(Engine::Assets::Bundles().size(), open - 1);
 
   Engine::Files::Delete(folder + "island_zen");
   load("island_zen");
-  load("island_zen", true);
+  load("island_zen", /*withError=*/true);
   world.Play(0.1);
-  EXPECT_EQ(traveller.Heard(), "nothing failed ") << "requests for a missing bundle must be answered, too";
+  EXPECT_EQ(requester.TakeAnswers(), "nothing failed ")
+      << "requests for a missing bundle must be answered, too";
   EXPECT_THROW(service.LoadAssetBundle("island_zen", {}), std::logic_error);
 }
 

@@ -12,7 +12,7 @@ namespace com::kvib::lib::webrequest {
 namespace {
 
 struct Caller : Engine::Tracked {
-  WebRequest& Ask(const std::string& address) {
+  WebRequest& StartDownload(const std::string& address) {
     WebRequest& request = WebRequestFactory::GetWebRequest();
     request.OnDone.RegisterListener(Engine::Listen<&Caller::Done>(this));
     request.OnError.RegisterListener(Engine::Listen<&Caller::Fail>(this));
@@ -20,17 +20,17 @@ struct Caller : Engine::Tracked {
     request.Download(address);
     return request;
   }
-  void Done(const std::string& text) { heard += "done " + text + ' '; }
+  void Done(const std::string& text) { result += "done " + text + ' '; }
   void Fail(WebRequestErrorEnum error, const std::string& text) {
-    heard += std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error)) + ' ' + text + ' ';
+    result += std::string(Engine::NamesOf<WebRequestErrorEnum>::Name(error)) + ' ' + text + ' ';
   }
   void Progress(float part) { progress.push_back(part); }
   void Throw(const std::string&) { throw std::runtime_error("a listener's fault"); }
-  std::string heard;
+  std::string result;
   std::vector<float> progress;
 };
 
-Engine::HttpRoute::Handler Says(int status, const std::string& body) {
+Engine::HttpRoute::Handler RespondWith(int status, const std::string& body) {
   return [=](auto&, auto respond) { respond(Engine::HttpReply::WithStatus(status, body)); };
 }
 
@@ -41,79 +41,79 @@ class WebRequests : public testing::Test {
     world.Place("Game").Add<Vexo::App>();
     world.Step();
   }
-  /// Asks for the address, waits for the end, and returns what the caller has heard.
-  std::string Answer(const std::string& address) {
-    caller.Ask(address);
+  /// Asks for the address, waits for the end, and returns the result.
+  std::string DownloadAndReport(const std::string& address) {
+    caller.StartDownload(address);
     Wait();
-    return std::exchange(caller.heard, "");
+    return std::exchange(caller.result, "");
   }
   void Wait(double frame = 0.01) {
-    for (int i = 0; i < 500 && caller.heard.empty(); ++i) world.Step(frame);
+    for (int i = 0; i < 500 && caller.result.empty(); ++i) world.Step(frame);
   }
   Engine::TestWorld world;
   Caller caller;
 };
 
-TEST_F(WebRequests, EndWithATextOrOneError) {
-  const Engine::HttpRoute good("http://good", Says(200, "hello")), empty("http://empty", Says(200, "")),
-      bad("http://bad", Says(503, "no"));
-  EXPECT_EQ(Answer("http://good"), "done hello ");
+TEST_F(WebRequests, AReplyGivesItsTextAndAnEmptyReplyOrAFailureAnError) {
+  const Engine::HttpRoute good("http://good", RespondWith(200, "hello")),
+      empty("http://empty", RespondWith(200, "")), bad("http://bad", RespondWith(503, "no"));
+  EXPECT_EQ(DownloadAndReport("http://good"), "done hello ");
   EXPECT_EQ(caller.progress.at(0), 0) << "progress 0 must be reported inside the call";
-  EXPECT_EQ(Answer("http://empty"), "DownloadedResultIsNull  ");
-  EXPECT_EQ(Answer("http://bad"), "WebRequestError 503 Service Unavailable ");
+  EXPECT_EQ(DownloadAndReport("http://empty"), "DownloadedResultIsNull  ");
+  EXPECT_EQ(DownloadAndReport("http://bad"), "WebRequestError 503 Service Unavailable ");
 }
 
-TEST_F(WebRequests, GiveUpAStandstillOnceAndCanBeTriedAgain) {
-  int calls = 0;
+TEST_F(WebRequests, ARequestWithoutAnAnswerTimesOutOnceAndCanBeRepeated) {
+  int calls = 0;  // the server answers only the second one
   const Engine::HttpRoute server("http://slow", [&](auto&, auto respond) {
     if (++calls > 1) respond(Engine::HttpReply::WithStatus(200, "at last"));
   });
-  WebRequest& request = caller.Ask("http://slow");
+  WebRequest& request = caller.StartDownload("http://slow");
   Wait(0.1);
   world.Play(20, 0.5);
-  EXPECT_EQ(std::exchange(caller.heard, ""), "ConnectionTimeOut  ");
+  EXPECT_EQ(std::exchange(caller.result, ""), "ConnectionTimeOut  ");
   EXPECT_EQ(request.OnError.ListenerCount(), 0) << "a request that has ended must drop its listeners";
-  EXPECT_EQ(Answer("http://slow"), "done at last ");
+  EXPECT_EQ(DownloadAndReport("http://slow"), "done at last ");
 }
 
-TEST_F(WebRequests, GoBackToTheirPoolWhateverAListenerDoes) {
-  const Engine::HttpRoute server("http://good", Says(200, "hello"));
+TEST_F(WebRequests, ARequestReturnsToItsPoolEvenIfAListenerThrows) {
+  const Engine::HttpRoute server("http://good", RespondWith(200, "hello"));
   WebRequest& request = WebRequestFactory::GetWebRequest();
   request.OnDone.RegisterListener(Engine::Listen<&Caller::Done>(&caller));
   request.OnDone.RegisterListener(Engine::Listen<&Caller::Throw>(&caller));  // called first
   request.Download("http://good");
-  EXPECT_THROW(request.Download("http://good"), std::logic_error);
+  EXPECT_THROW(request.Download("http://good"), std::logic_error) << "it is downloading already";
   world.Step();
-  EXPECT_EQ(&WebRequestFactory::GetWebRequest(), &request);
+  EXPECT_EQ(&WebRequestFactory::GetWebRequest(), &request) << "the request must be used again";
 }
 
 /// Runs in real time, as a simulation waits for the whole reply.
-TEST(WebRequestInRealTime, TakesAsLongAsItMoves) {
-  std::atomic<int> due = 0;
+TEST(WebRequestInRealTime, DoesNotTimeOutWhileDataKeepsComing) {
+  std::atomic<int> due = 0;  // how many of the four bytes the server may send
   const LocalServer slow([&due](int client) {
-    LocalServer::Request(client);
-    LocalServer::Say(client, "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n");
+    LocalServer::ReceiveRequest(client);
+    LocalServer::Send(client, "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n");
     for (int sent = 0; sent < 4; ++sent) {
       due.wait(sent);
-      LocalServer::Say(client, ".");
+      LocalServer::Send(client, ".");
     }
   });
   Engine::World::Current().Make("Game").Add<Vexo::App>();
   Engine::StepFrame(0, /*draw=*/false);
   Caller caller;
-  caller.Ask(slow.Address());
+  caller.StartDownload(slow.Address());
   for (int piece = 1; piece <= 4; ++piece) {
-    Engine::StepFrame(6, /*draw=*/false);  // of the 10 s that it may stall
+    Engine::StepFrame(6, /*draw=*/false);  // a request times out after 10 s without data
     const std::size_t before = caller.progress.size();
     due = piece;
     due.notify_one();
     for (const double end = Engine::Clock::RealSeconds() + 20;
-         (piece == 4 || caller.progress.size() == before) && caller.heard.empty() &&  // the last one ends it
+         (piece == 4 || caller.progress.size() == before) && caller.result.empty() &&  // the last one ends it
          Engine::Clock::RealSeconds() < end;
          usleep(1000))
       Engine::StepFrame(0, /*draw=*/false);
   }
-  EXPECT_EQ(caller.heard, "done .... ");
+  EXPECT_EQ(caller.result, "done .... ");
 }
 
 }  // namespace

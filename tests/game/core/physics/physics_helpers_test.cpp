@@ -7,37 +7,41 @@
 
 namespace {
 
-TEST(TriggerContentList, FollowsWhoIsInside) {
+TEST(TriggerContentList, ReportsEachObjectThatEntersOrLeavesItsArea) {
   Engine::TestWorld world;
   auto& list =
       *world.Place("Area +Volume shape=Box sides=4,4,4 trigger=yes +TriggerContentList tagsToCheck=[Pet]")
            .Get<Vexo::Physics::TriggerContentList>();
-  struct Ear {
-    std::string told;
-    void Entered(Engine::Volume* volume) { told += '+' + volume->Object().Name(); }
-    void Left(Engine::Volume* volume) { told += '-' + volume->Object().Name(); }
-  } ear;
-  list.ColliderEntered.RegisterListener(Engine::Listen<&Ear::Entered>(&ear));
-  list.ColliderLeft.RegisterListener(Engine::Listen<&Ear::Left>(&ear));
+  struct Listener {
+    std::string reported;  // "+A": A has entered. "-A": A has left
+    void Entered(Engine::Volume* volume) { reported += '+' + volume->Object().Name(); }
+    void Left(Engine::Volume* volume) { reported += '-' + volume->Object().Name(); }
+  } listener;
+  list.ColliderEntered.RegisterListener(Engine::Listen<&Listener::Entered>(&listener));
+  list.ColliderLeft.RegisterListener(Engine::Listen<&Listener::Left>(&listener));
   auto& a = world.Place("A tag=Pet pos=2.4,0,0 +Volume");
   auto& b = world.Place("B tag=Pet pos=2.4,2.4,0 +Volume");  // outside, though the bounding boxes overlap
   world.Place("Stranger +Volume");
-  const auto after = [&] { return world.Play(0.1), std::exchange(ear.told, ""); };
-  EXPECT_EQ(after(), "+A");
+  const auto playAndTakeReports = [&] {
+    world.Play(0.1);
+    return std::exchange(listener.reported, "");
+  };
+  EXPECT_EQ(playAndTakeReports(), "+A");
   b.GetTransform().SetPosition({0, 0, 0});
   a.GetTransform().SetPosition({2.6f, 0, 0});
-  EXPECT_EQ(after(), "-A+B");
+  EXPECT_EQ(playAndTakeReports(), "-A+B");
+
   list.ManuallyRemoveFromContentList(*a.Get<Engine::Volume>());
   list.ManuallyRemoveFromContentList(*b.Get<Engine::Volume>());
-  EXPECT_EQ(after(), "-B");
+  EXPECT_EQ(playAndTakeReports(), "-B") << "A wasn't in the list any more";
   list.OnDespawned();
-  EXPECT_EQ(after(), "+B");
+  EXPECT_EQ(playAndTakeReports(), "+B") << "after OnDespawned, what is inside must enter again";
   Engine::Destroy(&b);
-  EXPECT_EQ(after(), "");
+  EXPECT_EQ(playAndTakeReports(), "") << "a destroyed object must not be reported";
   EXPECT_TRUE(list.Contents().empty());
 }
 
-TEST(TriggerContentList2D, ListsAnewWhatIsInsideWhenItIsSpawned) {
+TEST(TriggerContentList2D, ListsWhatIsInsideAgainAfterItWasInAPool) {
   Engine::TestWorld world;
   auto& list = *world.Place("Area +Collider trigger=yes +TriggerContentList2D")
                     .Get<Vexo::Physics::TriggerContentList2D>();
@@ -48,6 +52,7 @@ TEST(TriggerContentList2D, ListsAnewWhatIsInsideWhenItIsSpawned) {
   list.OnSpawned();
   EXPECT_EQ(list.Contents(), std::vector{&inside});
 
+  // When its object has got a new collider, the list must use that one.
   Engine::Destroy(list.Collider());
   world.Step();
   EXPECT_EQ(list.Collider(), nullptr);
@@ -57,25 +62,29 @@ TEST(TriggerContentList2D, ListsAnewWhatIsInsideWhenItIsSpawned) {
   EXPECT_EQ(list.Collider(), &another);
 }
 
-TEST(MoveWithTransform, KeepsTheOffset) {
+TEST(MoveWithTransform, BodiesAndCollidersFollowAnotherObjectAtTheirOffset) {
   Engine::TestWorld world;
   auto& root = world.Place(R"(Root
   Leader pos=1,0,0
   Body pos=0,5,0 +MoveBodyWithTransform transformToFollow=../Leader
   Box +Volume centre=0,0,2 +MoveColliderOffsetWithTransform colliderToMove=. transformToFollow=../Leader)");
-  root.Child("Leader")->GetTransform().SetLocalPosition({4, 1, 0});
+  root.Child("Leader")->GetTransform().SetLocalPosition({4, 1, 0});  // from 1, 0, 0
   world.Step();
   EXPECT_EQ(root.Child("Body")->GetTransform().Position(), Engine::Vec3(3, 6, 0));
   EXPECT_EQ(root.Child("Box")->Get<Engine::Volume>()->centre, Engine::Vec3(3, 1, 2));
 }
 
-TEST(PhysicsExtension, FindsWhatReachesIntoTheColumnsOnTheWay) {
+TEST(PhysicsExtension, BoxOverlapFindsObjectsBetweenTwoPointsAtAnyHeight) {
   Engine::TestWorld world;
   auto &first = world.Place("First +Volume radius=0.2"), &high = world.Place("High pos=-3,40,0 +Volume");
   world.Place("Beside pos=-2,0,1.1 +Volume");
   world.Place("Behind pos=1.1,0,0 +Volume");
-  EXPECT_EQ(PhysicsExtension::BoxOverlap({0, 0, 0}, {0, 0, 0}, 1, 1), std::vector{&first});
-  EXPECT_EQ(PhysicsExtension::BoxOverlap({0, 0, 0}, {-2.5f, 0, 0}, 1, 1), (std::vector{&first, &high}));
+  const auto objectsOnTheWayTo = [](Engine::Vec3 end) {
+    return PhysicsExtension::BoxOverlap(/*startPosition=*/{0, 0, 0}, end, /*additionalHeight=*/1,
+                                        /*cubeSize=*/1);
+  };
+  EXPECT_EQ(objectsOnTheWayTo({0, 0, 0}), std::vector{&first});
+  EXPECT_EQ(objectsOnTheWayTo({-2.5f, 0, 0}), (std::vector{&first, &high}));
 }
 
 }  // namespace

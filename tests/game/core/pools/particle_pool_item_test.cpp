@@ -14,7 +14,7 @@ struct Effects : ScenePool<ParticlePoolItem> {
   static void Describe(Engine::Description<Effects>& d) { d.Base<ScenePool>(); }
 };
 
-TEST(ParticlePoolItem, GivesItselfBackByTheClockOfAnimations) {
+TEST(ParticlePoolItem, ReturnsToItsPoolWhenTheEffectEndsByTheAnimationClock) {
   Engine::TestWorld world(
       {{"Pop.tree", "Pop +ParticleSystem duration=0.2 rate=20 life=0.4 +ParticlePoolItem\n"}});
   world.Place("Clocks +TimeManager");
@@ -22,6 +22,7 @@ TEST(ParticlePoolItem, GivesItselfBackByTheClockOfAnimations) {
   auto& pool = world.Place("Pops").Add<Effects>();
   pool.Initialize(*original, 1);
 
+  // In the second round, the effect comes from the pool. It lasts 0.2 s, and its particles live for 0.4 s.
   for (int round = 0; round < 2; ++round) {
     const ParticlePoolItem& item = pool.Spawn();
     world.Play(0.2);

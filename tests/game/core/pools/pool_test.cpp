@@ -8,19 +8,19 @@
 namespace Vexo::PoolSystem {
 namespace {
 
-std::string out;
+std::string calls;
 
 struct Item : ScenePoolItem, IPoolable {
   static void Describe(Engine::Description<Item>& d) { d.Base<ScenePoolItem>(); }
-  void InitializeOnAddedToPool() override { out += "made "; }
+  void InitializeOnAddedToPool() override { calls += "InitializeOnAddedToPool "; }
   void Created() override {
     ScenePoolItem::Created();
-    out += "created ";
+    calls += "Created ";
   }
-  void Enabled() override { out += "on "; }
-  void Disabled() override { out += "off "; }
-  void Spawned() override { out += "spawned "; }
-  void Despawned() override { out += Object().Active() ? "despawned " : "too late "; }
+  void Enabled() override { calls += "Enabled "; }
+  void Disabled() override { calls += "Disabled "; }
+  void Spawned() override { calls += "Spawned "; }
+  void Despawned() override { calls += Object().Active() ? "Despawned " : "Despawned too late "; }
 };
 struct ItemPool : ScenePool<Item> {
   static void Describe(Engine::Description<ItemPool>& d) { d.Base<ScenePool>(); }
@@ -32,29 +32,30 @@ class ScenePoolTest : public testing::Test {
     Engine::SceneObject& original = world.Make("item");
     original.SetActive(false);
     pool.Initialize(original.Add<Item>(), 1);
-    out.clear();
+    calls.clear();
   }
-  std::string Said() { return std::exchange(out, {}); }
+  /// Returns which functions of the item were called since the last time.
+  std::string TakeCalls() { return std::exchange(calls, {}); }
   Engine::World& world = Engine::World::Current();
   ItemPool& pool = world.Make("pool").Add<ItemPool>();
 };
 
-TEST_F(ScenePoolTest, ItemsComeAndGoInTheirOrder) {
-  Item& a = pool.Spawn({1, 2, 0});
-  EXPECT_EQ(Said(), "created on spawned ");
+TEST_F(ScenePoolTest, AnItemIsActiveWhileItIsOutOfThePoolAndIsUsedAgain) {
+  Item& a = pool.Spawn(/*position=*/{1, 2, 0});
+  EXPECT_EQ(TakeCalls(), "Created Enabled Spawned ");
   EXPECT_EQ(a.GetTransform().Position(), Engine::Vec3(1, 2, 0));
   EXPECT_EQ(a.Object().Parent(), nullptr);
   a.Despawn();
-  EXPECT_EQ(Said(), "despawned off ") << "listeners must be called before the item is deactivated";
+  EXPECT_EQ(TakeCalls(), "Despawned Disabled ") << "Despawned must come before the item is deactivated";
   EXPECT_EQ(a.Object().Parent(), &pool.Object());
   a.Despawn();
   EXPECT_EQ(pool.InactiveItemCount(), 1) << "despawning an item twice must return it to the pool once";
   EXPECT_EQ(&pool.SpawnAsleep(), &a);
-  EXPECT_FALSE(a.Object().Active());
+  EXPECT_FALSE(a.Object().Active()) << "SpawnAsleep must not activate the item";
   EXPECT_EQ(pool.ActiveItemCount(), 1);
 }
 
-TEST_F(ScenePoolTest, GrowsByItsSizeAndAtMostBy64) {
+TEST_F(ScenePoolTest, DoublesItsSizeButAddsAtMost64ItemsAtOnce) {
   std::vector<int> sizes;
   for (int i = 0; i < 200; ++i) {
     pool.Spawn();
@@ -64,18 +65,19 @@ TEST_F(ScenePoolTest, GrowsByItsSizeAndAtMostBy64) {
   EXPECT_EQ(sizes, (std::vector{1, 2, 4, 8, 16, 32, 64, 128, 192, 256}));
   pool.DespawnAll();
   EXPECT_EQ(pool.ActiveItemCount(), 0);
-  auto use = [&] {
+
+  const auto spawnAndDespawnOften = [&] {
     for (int i = 0; i < 1000; ++i) pool.Spawn().Despawn();
     world.RunEarlyUpdates();
-    out.clear();
+    calls.clear();
   };
-  use();
+  spawnAndDespawnOften();
   const auto before = Engine::Memory::Allocations();
-  use();
-  EXPECT_EQ(Engine::Memory::Allocations(), before);
+  spawnAndDespawnOften();
+  EXPECT_EQ(Engine::Memory::Allocations(), before) << "a pool that has grown must allocate nothing";
 }
 
-TEST_F(ScenePoolTest, WithoutTemplateItSaysWhichPoolItWas) {
+TEST_F(ScenePoolTest, AnExceptionNamesThePoolThatHasNoTemplate) {
   Engine::Log::Quiet(true);
   auto& empty = world.Make("lonely").Add<SimpleSceneObjectPool>();
   try {
@@ -86,7 +88,7 @@ TEST_F(ScenePoolTest, WithoutTemplateItSaysWhichPoolItWas) {
   }
 }
 
-TEST_F(ScenePoolTest, ForgetsItemsThatAreDestroyedWithTheirParent) {
+TEST_F(ScenePoolTest, ForgetsItemsThatWereDestroyedWithTheirParent) {
   for (int round = 0; round < 10; ++round) {
     Engine::SceneObject& island = world.Make("island");
     pool.Spawn(&island);
@@ -100,16 +102,16 @@ TEST_F(ScenePoolTest, ForgetsItemsThatAreDestroyedWithTheirParent) {
   EXPECT_LE(pool.InactiveItemCount(), 2) << "the pool must replace lost items, but add no more";
 }
 
-TEST(PlainPool, TellsAPoolableItemOfItsComingAndGoing) {
+TEST(PlainPool, CallsSpawnedAndDespawnedOfItsItems) {
   struct Counted : PoolItem, IPoolable {
-    void Spawned() override { calls += 's'; }
-    void Despawned() override { calls += 'd'; }
+    void Spawned() override { calls += "Spawned "; }
+    void Despawned() override { calls += "Despawned "; }
     std::string calls;
   };
   Pool<Counted> pool;
   pool.Initialize();
   pool.Spawn().Despawn();
-  EXPECT_EQ(pool.Spawn().calls, "sds");
+  EXPECT_EQ(pool.Spawn().calls, "Spawned Despawned Spawned ") << "it must be the same item";
 }
 
 }  // namespace

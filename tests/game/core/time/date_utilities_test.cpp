@@ -5,10 +5,11 @@
 namespace Vexo::DateUtilities {
 namespace {
 
-TEST(DateUtilities, CountSecondsFrom1900AndTakeOverOldTimes) {
+TEST(DateUtilities, StoredSecondsSince1970BecomeSecondsSince1900) {
+  // From 1900 to 1970 there were 2,208,988,800 s. So smaller timestamps are taken to count from 1970.
   const struct {
     std::int64_t stored;
-    bool isUtc;
+    bool isUtc;  // if not, it is in the player's time zone, here 9 h ahead
     std::int64_t expected;
   } cases[] = {{1'500'000'000, true, 3'708'988'800},
                {1'500'000'000, false, 3'708'988'800 + 9 * 3600},

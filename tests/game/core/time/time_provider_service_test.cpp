@@ -87,17 +87,19 @@ class ServerTime : public testing::Test {
   Engine::TestWorld* world = nullptr;
 };
 
-TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
-  utcError = -7000;
+TEST_F(ServerTime, StaysRightAfterTheClockWasSetARestartAndAReboot) {
+  utcError = -7000;  // the device's clock is almost two hours slow
   Run([&](auto& service) {
     EXPECT_TRUE(AwaitServerTime(service));
     EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5)
         << "the time must be right although the device's clock is wrong";
-    Clock::SetDeviceError(90'000'000, 0);
+    Clock::SetDeviceError(/*utcMilliseconds=*/90'000'000, /*bootMilliseconds=*/0);
     EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5)
         << "the time must stay right when the player sets the device's clock";
   });
-  port = 1;  // from here on no server answers
+  port = 1;  // from here on no server answers, and the service has only its own file
+
+  // Each run is ten minutes later, and in the meantime somebody has set the clock.
   for (const bool killed : {false, true, false}) {
     passed += 600;
     utcError += 100'000;
@@ -109,6 +111,7 @@ TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
         },
         killed);
   }
+  // Each run is some seconds after a reboot, when the device's uptime has begun at 0 again.
   for (const int sinceBoot : {20, 50}) {
     passed += 1000;
     bootError = -(uptime + passed) + sinceBoot;
@@ -118,16 +121,18 @@ TEST_F(ServerTime, SurvivesAClockSetWrongARestartAndAReboot) {
   }
 }
 
-TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
-  port = 1;
+TEST_F(ServerTime, IsTheDevicesTimeUntilTheServerAnswersForTheFirstTime) {
+  port = 1;  // where no server answers
   Run([&](auto& service) {
     EXPECT_FALSE(service.IsServerTimeAvailable());
     EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5);
-    const auto text =
+    const auto savedState =
         util::FileHelper::ReadEncryptedJsonFile(Engine::Files::DataFolder() + "/tpsvc.dat", password);
-    EXPECT_TRUE(text->starts_with(R"({"IsNtpSyncSuccessAtleastOnce":false,"SystemUptimeOffsetMillis":)"))
-        << *text;
-    setenv("TZ", "Asia/Tokyo", 1);
+    // The names in the file must stay, as players have it on their devices.
+    EXPECT_TRUE(
+        savedState->starts_with(R"({"IsNtpSyncSuccessAtleastOnce":false,"SystemUptimeOffsetMillis":)"))
+        << *savedState;
+    setenv("TZ", "Asia/Tokyo", 1);  // 9 h ahead of UTC
     EXPECT_EQ(round<minutes>(service.DeviceTimeNow() - service.ServerTimeUtc()), 9h);
     unsetenv("TZ");
     port = server.Port();
@@ -136,21 +141,21 @@ TEST_F(ServerTime, BeginsWithTheDevicesTimeWhenThereIsNoNetwork) {
   });
 }
 
-TEST_F(ServerTime, IsOutOfStepWithAServerThatHasNoTime) {
-  const Engine::UdpServer lost(0, [](auto request) { return Reply(request, ""); });
+TEST_F(ServerTime, IsNoLongerAvailableWhenTheServerLosesItsOwnTime) {
+  const Engine::UdpServer withoutTime(0, [](auto request) { return Reply(request, /*time=*/""); });
   Run([&](auto& service) {
     ASSERT_TRUE(AwaitServerTime(service));
-    AskServerAt(lost.Port());
+    AskServerAt(withoutTime.Port());
     for (int i = 0; i < 20 && service.IsServerTimeAvailable(); ++i)
-      world->Play(160, 1);  // once, except on busy machines
+      world->Play(160, 1);  // until the service asks again, after 150 s. Once, except on busy machines
     EXPECT_FALSE(service.IsServerTimeAvailable());
     EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5) << "the last good server time must go on";
   });
 }
 
-/// Runs in real time, as a simulation gets the answer at once.
-TEST_F(ServerTime, ReachesAGameInRealTime) {
-  Clock::SetDeviceError(90'000'000, 0);
+/// Runs in real time, because a simulation would get the server's answer at once.
+TEST_F(ServerTime, ArrivesWhileTheGameIsRunning) {
+  Clock::SetDeviceError(/*utcMilliseconds=*/90'000'000, /*bootMilliseconds=*/0);  // 25 h fast
   AskServerAt(port);
   Engine::World::Current().Make("Game").Add<Vexo::App>();
   Engine::StepFrame(0, /*draw=*/false);
@@ -162,10 +167,12 @@ TEST_F(ServerTime, ReachesAGameInRealTime) {
   EXPECT_NEAR(ErrorInSeconds(service), 0, 5);
 }
 
-TEST(ServerTimeInTheGame, IsThatOfTheBackendThoughTheDeviceIsADayBehind) {
+/// The server's time is a day ahead of the device, as if the player had set the clock back.
+TEST(ServerTimeInTheGame, TheDailyFreeGemsFollowTheServersTimeAndNotTheDevices) {
   const Engine::UdpServer server(0, [](std::string_view request) {
-    const std::int64_t since1900 = Engine::Simulation::defaultDate / 1000 + 2'208'988'800 + 86'400;
-    std::string time(8, '\0');
+    constexpr std::int64_t from1900To1970 = 2'208'988'800, day = 86'400;
+    const std::int64_t since1900 = Engine::Simulation::defaultDate / 1000 + from1900To1970 + day;
+    std::string time(8, '\0');  // the seconds in four bytes, the most significant first, and then a fraction
     for (int i = 0; i < 4; ++i) time[std::size_t(i)] = static_cast<char>(since1900 >> (24 - 8 * i));
     return Reply(request, time);
   });
@@ -181,9 +188,10 @@ TEST(ServerTimeInTheGame, IsThatOfTheBackendThoughTheDeviceIsADayBehind) {
   ASSERT_TRUE(game.Until([&] { return !game.User().IsDailyFreeDiamondsAllowed(timeLeft); }, 5));
 }
 
-TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
-  const std::string_view time("\xe8\x00\x00\x00\x80\x00\x00\x00", 8);
-  const auto changed = [&](std::string_view request, std::size_t at, char value) {
+TEST(TimeExchange, RejectsRepliesThatAreDamagedOrAnswerAnotherRequest) {
+  const std::string_view time("\xe8\x00\x00\x00\x80\x00\x00\x00", 8);  // 0xe8000000 seconds and a half
+  // Returns a good reply in which one byte is changed.
+  const auto replyWith = [&](std::string_view request, std::size_t at, char value) {
     std::string packet = Reply(request, time);
     packet[at] = value;
     return packet;
@@ -193,14 +201,16 @@ TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
     std::function<std::string(std::string_view request)> serve;
     std::int64_t seconds;  // -1: the reply is rejected
   } cases[] = {
+      // Byte 0 says who sends the packet, and byte 1 how good the clock is. The request's time is repeated
+      // from byte 24 on. The server's time begins at byte 40.
       {"sound", [&](auto r) { return Reply(r, time); }, 0xe8000000},
-      {"after the seconds have overflowed", [&](auto r) { return changed(r, 40, 0x10); }, 0x110000000},
+      {"after the seconds have overflowed", [&](auto r) { return replyWith(r, 40, 0x10); }, 0x110000000},
       {"zeros", [&](auto) { return std::string(48, '\0'); }, -1},
       {"short", [&](auto r) { return Reply(r, time).substr(0, 47); }, -1},
-      {"from a client", [&](auto r) { return changed(r, 0, 0x1b); }, -1},
-      {"kiss of death", [&](auto r) { return changed(r, 1, 0); }, -1},
-      {"unsynchronised server", [&](auto r) { return changed(r, 1, 16); }, -1},
-      {"to another question", [&](auto r) { return changed(r, 24, static_cast<char>(r[40] + 1)); }, -1},
+      {"from a client", [&](auto r) { return replyWith(r, 0, 0x1b); }, -1},
+      {"kiss of death", [&](auto r) { return replyWith(r, 1, 0); }, -1},
+      {"unsynchronised server", [&](auto r) { return replyWith(r, 1, 16); }, -1},
+      {"to another question", [&](auto r) { return replyWith(r, 24, static_cast<char>(r[40] + 1)); }, -1},
   };
   std::vector<std::unique_ptr<Engine::UdpServer>> servers;
   std::vector<TimeExchange> exchanges;
@@ -212,13 +222,15 @@ TEST(TimeExchange, BelievesOnlyAnAnswerToItsOwnQuestion) {
     auto answer = exchanges[i].Result();
     for (int again = 0; again < 20 && !answer && cases[i].seconds >= 0; ++again)  // on a busy machine
       answer = TimeExchange("127.0.0.1", servers[i]->Port()).Result();
-    EXPECT_EQ(answer ? answer->utcMilliseconds : -1000 + 500,
-              cases[i].seconds * 1000 + 500)  // the reply's fraction is half a second
-        << cases[i].name;
+    const bool isAccepted = cases[i].seconds >= 0;
+    EXPECT_EQ(answer.has_value(), isAccepted) << cases[i].name;
+    if (answer && isAccepted) {
+      EXPECT_EQ(answer->utcMilliseconds, cases[i].seconds * 1000 + 500) << cases[i].name;
+    }
   }
 }
 
-TEST(TimeExchange, DoesNotHoldUpTheStartWhenNobodyAnswers) {
+TEST(TimeExchange, WaitEndsEvenIfTheServerNeverAnswers) {
   const Engine::UdpServer silent(0, [](auto) { return std::string(); });
   bool returnedFirst = false;                                   // before the exchange gave up by itself
   for (int again = 0; again < 20 && !returnedFirst; ++again) {  // on a busy machine

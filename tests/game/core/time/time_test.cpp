@@ -8,7 +8,7 @@ namespace {
 
 using Engine::World;
 
-void Frame(double seconds) {
+void StepFrame(double seconds) {
   Engine::Frame::Advance(seconds);
   World::Current().RunEarlyUpdates();
   World::Current().RunUpdates();
@@ -16,31 +16,34 @@ void Frame(double seconds) {
   World::Current().FreeDestroyed();
 }
 
-TEST(Durations, RunOnTheirClock) {
+TEST(Durations, RunOnTheirClockAndReportTheirEndInOneFrame) {
   TimeManager::Instance();
-  DurationGamePlay two(2, true);
-  DurationUI other(2, true);
+  DurationGamePlay running(2, /*startDirectly=*/true);
+  DurationUI paused(2, /*startDirectly=*/true);
   Time::UI::Pause();
-  Frame(0.5);
-  EXPECT_FLOAT_EQ(two.TimeRemaining(), 1.5f);
-  EXPECT_FLOAT_EQ(two.PercentagePassed(), 0.25f);
-  EXPECT_FLOAT_EQ(other.TimeRemaining(), 2) << "a paused clock must not advance";
-  EXPECT_TRUE(two.Running());
-  Frame(2);
-  EXPECT_FALSE(two.Running()) << "Running() must not use up JustEnded()";
-  EXPECT_TRUE(two.JustEnded() && two.JustEnded());
-  EXPECT_FLOAT_EQ(two.TimeRemaining(), -0.5f);
-  Frame(0.1);
-  EXPECT_FALSE(two.JustEnded());
-  two.Restart();
-  two.SetRunning(false);
-  Frame(3);
-  EXPECT_TRUE(two.Ended() && !two.JustEnded())
+  StepFrame(0.5);
+  EXPECT_FLOAT_EQ(running.TimeRemaining(), 1.5f);
+  EXPECT_FLOAT_EQ(running.PercentagePassed(), 0.25f);
+  EXPECT_FLOAT_EQ(paused.TimeRemaining(), 2) << "a paused clock must not advance";
+  EXPECT_TRUE(running.Running());
+
+  StepFrame(2);
+  EXPECT_FALSE(running.Running()) << "Running() must not use up JustEnded()";
+  EXPECT_TRUE(running.JustEnded() && running.JustEnded()) << "it must stay true during this frame";
+  EXPECT_FLOAT_EQ(running.TimeRemaining(), -0.5f);
+  StepFrame(0.1);
+  EXPECT_FALSE(running.JustEnded());
+
+  running.Restart();
+  running.SetRunning(false);
+  StepFrame(3);
+  EXPECT_TRUE(running.Ended() && !running.JustEnded())
       << "a duration that is switched off must end without JustEnded()";
-  Duration never(0);
-  EXPECT_TRUE(never.Ended());
-  EXPECT_FALSE(never.JustEnded());
-  EXPECT_FLOAT_EQ(never.PercentageRemaining(), 1);
+
+  Duration neverStarted(0);
+  EXPECT_TRUE(neverStarted.Ended());
+  EXPECT_FALSE(neverStarted.JustEnded());
+  EXPECT_FLOAT_EQ(neverStarted.PercentageRemaining(), 1);
 }
 
 struct Waiter : Engine::Tracked {
@@ -51,50 +54,55 @@ struct Waiter : Engine::Tracked {
   bool done = false;
 };
 
-TEST(Clocks, LetRoutinesWaitLongerWhileTheyStandStill) {
+TEST(Clocks, ARoutineWaitsLongerWhileItsClockIsPaused) {
   TimeManager::Instance();
-  Waiter waiter;
+  Waiter waiter;  // its routine waits for one second of the UI clock
   Engine::Routines::Current().Start(waiter, waiter.Wait());
-  const auto doneAfter = [&](double seconds) {
-    Frame(seconds);
+  const auto isDoneAfter = [&](double seconds) {
+    StepFrame(seconds);
     Engine::Routines::Current().Step(/*endOfFrame=*/false);
     return waiter.done;
   };
   Time::UI::Pause();
-  EXPECT_FALSE(doneAfter(2));
+  EXPECT_FALSE(isDoneAfter(2));
   Time::UI::Resume();
-  EXPECT_FALSE(doneAfter(0.9));
-  EXPECT_TRUE(doneAfter(0.2));
+  EXPECT_FALSE(isDoneAfter(0.9));
+  EXPECT_TRUE(isDoneAfter(0.2));
 }
 
-TEST(Durations, StayExactAfterDays) {
+TEST(Durations, AreStillExactWhenTheGameHasRunForDays) {
   TimeManager::Instance();
-  Frame(6 * 86400.);
-  Duration second(1, true);
-  for (int i = 0; i < 59; ++i) Frame(1 / 60.);
+  constexpr double day = 86400;
+  StepFrame(6 * day);
+  Duration second(1, /*startDirectly=*/true);
+  for (int i = 0; i < 59; ++i) StepFrame(1 / 60.);
   EXPECT_FALSE(second.Ended());
-  Frame(1 / 60.), Frame(1 / 60.);
+  StepFrame(1 / 60.), StepFrame(1 / 60.);
   EXPECT_TRUE(second.Ended());
 }
 
-std::string out;
+std::string calls;
 struct Caller : Engine::Tracked {
-  void Say(char c) { out += c; }
+  void Say(char c) { calls += c; }
   void Throws() { throw std::runtime_error("inside"); }
 };
 
-TEST(DelayedCalls, ComeInTheirFrameAndOnce) {
+TEST(DelayedCalls, EachComesOnceInItsFrameEvenIfAnotherThrows) {
   Engine::Log::Quiet(true);
   World::Current().Make("calls").Add<DelayedEventCaller>();
-  Frame(0.1);
-  out.clear();
-  Caller c;
-  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Throws>(&c), 1);
-  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Say>(&c, '1'), 1);
-  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Say>(&c, '2'), 2);
-  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Say>(&c, 'L'), 1, true);
-  for (int i = 0; i < 4; ++i) out += '|', Frame(0.1);
-  EXPECT_EQ(out, "|1L|2||");
+  StepFrame(0.1);
+  calls.clear();
+  Caller caller;
+  // The numbers say after how many frames to call.
+  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Throws>(&caller), 1);
+  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Say>(&caller, '1'), 1);
+  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Say>(&caller, '2'), 2);
+  DelayedEventCaller::CallMeDelayed(Engine::Listen<&Caller::Say>(&caller, 'L'), 1, /*inLatePhase=*/true);
+  for (int frame = 0; frame < 4; ++frame) {
+    calls += '|';  // begins a frame
+    StepFrame(0.1);
+  }
+  EXPECT_EQ(calls, "|1L|2||");
 }
 
 }  // namespace

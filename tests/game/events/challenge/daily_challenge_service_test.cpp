@@ -129,7 +129,7 @@ struct ChallengeRules : IslandGame {
   ScriptedEvents noEvents;
 };
 
-TEST(DailyChallengeRecords, ReportWhatIsBrokenAndReadOn) {
+TEST(DailyChallengeRecords, ReportBrokenEntriesAndReadTheOthers) {
   Engine::TestWorld world;
   CrashReportsForTests reports;
   Json noStart = EntryOf("b", 0, 1, {});
@@ -147,7 +147,9 @@ TEST(DailyChallengeRecords, ReportWhatIsBrokenAndReadOn) {
   EXPECT_EQ(reports.Take(), Texts{});
 }
 
-TEST(DailyChallenge, BeginsWithTheTutorialWhichStandsForTheChallengeOfItsDay) {
+// The tutorial begins with the win of level 11, has the levels 1001 and 1002, and lasts 5 hours. EntryOf has
+// the hours from now in which a challenge runs.
+TEST(DailyChallenge, BeginsWithATutorialInPlaceOfTheFirstDaysChallenge) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
   auto& service = game.Service();
@@ -161,17 +163,19 @@ TEST(DailyChallenge, BeginsWithTheTutorialWhichStandsForTheChallengeOfItsDay) {
   EXPECT_TRUE(service.IsAbleToPlay());
   EXPECT_FALSE(service.ShowSignPost());
 
-  EXPECT_EQ(game.PlayLevel(true), 1001);
-  EXPECT_EQ(game.PlayLevel(true), 1002);
+  EXPECT_EQ(game.PlayLevel(/*won=*/true), 1001);
+  EXPECT_EQ(game.PlayLevel(/*won=*/true), 1002);
   EXPECT_TRUE(game.Record().Completed);
   EXPECT_EQ(service.CurrentLevelId(), 0);
   EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::UFO);
   EXPECT_EQ(game.RewardsInQueue(), Texts{"tutorial:UFO DailyChallengeTutorialReward"});
+  // Without a screen to show, the callback must run at once.
   int continued = 0;
   service.ShowEndOfChallengeUI([&] { ++continued; });  // no popup opens
   service.ShowEndOfChallengeUI([&] { ++continued; });  // nothing is pending
   EXPECT_EQ(continued, 2);
 
+  // Today's challenge would end in 2 hours. The tutorial stands for it until then.
   Engine::App::SimulateBackground(hour);
   EXPECT_EQ(game.CurrentId(), "tutorial");
   Engine::Clock::Skip(hour);
@@ -181,23 +185,25 @@ TEST(DailyChallenge, BeginsWithTheTutorialWhichStandsForTheChallengeOfItsDay) {
   EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::None);
 }
 
-TEST(DailyChallenge, ThemesFollowEachOtherOverARestartAndOneLossEndsIt) {
+// The themes are Bees and Moles. Bees usually has the levels 1006 and 1007, but today only 1021. Moles has
+// 1011 and 1012. PlayLevel returns the level's id.
+TEST(DailyChallenge, HasOneThemeAfterTheOtherAndEndsWithTheFirstLoss) {
   Json today = EntryOf("today", -1, 2);
   today["themeOverrides"] = Json::parse(R"([{"theme": "Bees", "rewardItemId": "", "levels": [1021]}])");
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({today, EntryOf("tomorrow", 2, 26)}));
   const int lives = game.Lives();
-  EXPECT_EQ(game.PlayLevel(true), 1021);
+  EXPECT_EQ(game.PlayLevel(/*won=*/true), 1021);
   EXPECT_EQ(game.RewardsInQueue(), Texts{"today:Bees DailyChallengeRewardBees"});
   EXPECT_EQ(game.Service().VisibleDailyChallenge()->Theme, Theme::Bees);
   EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
-  EXPECT_EQ(game.PlayLevel(true), 1011);
+  EXPECT_EQ(game.PlayLevel(/*won=*/true), 1011);
 
   game.Kill();
   ASSERT_TRUE(game.Relaunch());
   EXPECT_TRUE(game.Service().IsAbleToPlay());
   ASSERT_TRUE(game.AwaitIsland());
-  EXPECT_EQ(game.PlayLevel(false), 1012);
+  EXPECT_EQ(game.PlayLevel(/*won=*/false), 1012);
   EXPECT_FALSE(game.Service().IsAbleToPlay());
   EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles);
   EXPECT_EQ(game.RewardsInQueue().size(), 1u);
@@ -205,10 +211,11 @@ TEST(DailyChallenge, ThemesFollowEachOtherOverARestartAndOneLossEndsIt) {
   EXPECT_EQ(game.User().CurrentLevel, 20);
 
   Engine::App::SimulateBackground(2 * hour);
-  EXPECT_EQ(game.PlayLevel(true), 1006) << "the override must last only one day";
+  EXPECT_EQ(game.PlayLevel(/*won=*/true), 1006) << "the override must last only one day";
 }
 
-TEST(DailyChallenge, FollowsTheServersClockAlone) {
+// EntryOf has the hours from now in which a challenge runs.
+TEST(DailyChallenge, RunsByTheServersClockAndNotByTheDevices) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("first", 1, 2), EntryOf("second", 2, 4),
                                       EntryOf("within", 3, 5), EntryOf("after a gap", 6, 7)}));
@@ -218,6 +225,7 @@ TEST(DailyChallenge, FollowsTheServersClockAlone) {
   game.Play(0.1);
   EXPECT_EQ(game.CurrentId(), "none");
 
+  // Each step takes an hour, in turn in the background and in the running game.
   bool inBackground = false;
   for (const char* id : {"first", "second", "second", "within", "none", "after a gap", "none"}) {
     (inBackground = !inBackground) ? Engine::App::SimulateBackground(hour) : Engine::Clock::Skip(hour);
@@ -228,7 +236,8 @@ TEST(DailyChallenge, FollowsTheServersClockAlone) {
   EXPECT_EQ(game.ended, (Texts{"first", "second", "within", "after a gap"}));
 }
 
-TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
+// The device's clock is 3 hours ahead, so tomorrow's challenge seems to run.
+TEST(DailyChallenge, GoesBackToTodaysChallengeWhenTheServerCorrectsAClockThatWasAhead) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
   Engine::Clock::SetDeviceError(0, std::llround(3 * hour * 1000));
@@ -242,7 +251,9 @@ TEST(DailyChallenge, EndsWhenTheServersClockSaysThatItHasNotBegun) {
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
-TEST(DailyChallenge, GoesOnWhenTheClockWasAheadAtAStartWithoutANetwork) {
+// The player has won a level of today's challenge. Then the game starts offline with a clock that is 3 hours
+// ahead, so today's challenge seems to be over. Once online, it must go on where it was.
+TEST(DailyChallenge, KeepsItsProgressWhenTheClockWasAheadAtAnOfflineStart) {
   for (const bool isOnBackend : {false, true})
     for (const bool isKilled : {false, true})   // before the time server has answered
       for (const double nextStart : {2, 10}) {  // by the wrong clock, the next one has begun or not
@@ -280,18 +291,20 @@ TEST(DailyChallenge, GoesOnWhenTheClockWasAheadAtAStartWithoutANetwork) {
       }
 }
 
-TEST(DailyChallenge, GoesOnThoughAWrongClockHadEndedTheTutorialOfItsDayBefore) {
+// The tutorial is lost, and today's challenge follows it. Twice, the game starts offline with a clock that is
+// many hours ahead, so tomorrow's challenge seems to run. Once online, today's must go on where it was.
+TEST(DailyChallenge, KeepsItsProgressWhenAWrongClockHadEndedItAfterTheTutorial) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", -1, 12), EntryOf("tomorrow", 12, 60)}));
   game.PlayLevel(/*won=*/true, GameplayMode::Standard);
   game.User().ToNextLevel();
   game.User().SaveUserData();
   game.PlayLevel(/*won=*/false);
-  for (const int won : {0, 1}) {
+  for (const int levelsWon : {0, 1}) {
     game.Launch();
     game.SetOnline(false);
     const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
-    Engine::Clock::SetDeviceError(std::llround((won + 1) * 14 * hour * 1000), sinceBoot);
+    Engine::Clock::SetDeviceError(std::llround((levelsWon + 1) * 14 * hour * 1000), sinceBoot);
     ASSERT_TRUE(game.Load());
     game.DoWithoutScreens();
     ASSERT_TRUE(game.AwaitIsland());
@@ -299,12 +312,14 @@ TEST(DailyChallenge, GoesOnThoughAWrongClockHadEndedTheTutorialOfItsDayBefore) {
 
     game.SetOnline(true);
     ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
-    EXPECT_EQ(game.Record().LevelIndex, won);
+    EXPECT_EQ(game.Record().LevelIndex, levelsWon);
     game.PlayLevel(/*won=*/true);
   }
 }
 
-TEST(DailyChallenge, FollowsATutorialThatADeviceWithAWrongClockHasDatedAhead) {
+// The tutorial is played while the device's clock is a month ahead. The next challenge must not wait for a
+// month.
+TEST(DailyChallenge, BeginsInTimeAfterATutorialWhoseDateWasAMonthAhead) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
   constexpr double month = 30 * 24 * hour;
@@ -325,12 +340,13 @@ TEST(DailyChallenge, FollowsATutorialThatADeviceWithAWrongClockHasDatedAhead) {
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
-TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeThatItBeganIn) {
+TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeInWhichItBegan) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("a", -1, 1), EntryOf("b", 1, 2), EntryOf("c", 2, 3)}));
   for (const bool won : {true, false}) {
     game.StartLevel();
     const std::string played = game.CurrentId();
+    // The next challenge begins during the level.
     Engine::App::SimulateBackground(hour);
     game.Level().OnLevelEnded().CallListeners(won);
     EXPECT_EQ(game.Service().PlayedDailyChallenge()->Id, played);
@@ -361,11 +377,14 @@ TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
   }
 }
 
-TEST(DailyChallenge, AStartTellsOfOneThatEndedMeanwhile) {
+// The challenge "old" has two themes of two levels. The player has won the first one, Bees, when the
+// challenge ends during the second one, Moles.
+TEST(DailyChallenge, AStartShowsTheEndOfAChallengeThatEndedMeanwhile) {
   for (const bool anotherRuns : {false, true}) {
     ChallengeRules game;
     ASSERT_TRUE(game.BeginPastTutorial({EntryOf("old", -1, 1), EntryOf("new", 3, 4)}));
-    game.PlayLevel(true), game.PlayLevel(true);
+    game.PlayLevel(/*won=*/true);
+    game.PlayLevel(/*won=*/true);
     game.Quit();
     game.Wait((anotherRuns ? 3 : 2) * hour);
     ASSERT_TRUE(game.Relaunch());
@@ -376,12 +395,14 @@ TEST(DailyChallenge, AStartTellsOfOneThatEndedMeanwhile) {
   }
 }
 
-TEST(DailyChallenge, TakesTheBackendsRecordOnlyWhenItIsFurther) {
+// This device has won the first of the two levels of the theme Bees, and goes on with level 1007. The second
+// theme has the levels 1011 and 1012. The backend's records come one after another.
+TEST(DailyChallenge, TakesProgressFromTheBackendOnlyIfItIsFurther) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
-  game.PlayLevel(true);
+  game.PlayLevel(/*won=*/true);
   const struct {
-    const char* remote;
+    const char* recordOnBackend;
     int nextLevel;  // 0: the challenge is over
   } steps[] = {{"{not JSON", 1007},
                {"null", 1007},
@@ -392,21 +413,22 @@ TEST(DailyChallenge, TakesTheBackendsRecordOnlyWhenItIsFurther) {
                {R"({"Id": "today", "LevelIndex": 1})", 1011},
                {R"({"Id": "today", "ThemeIndex": 1, "LevelIndex": 1})", 1012},
                {R"({"Id": "today", "ThemeIndex": 1, "Failed": true})", 0}};
-  for (const auto& [remote, nextLevel] : steps) {
-    game.Service().DeserializeRemotePlayerData(remote);
+  for (const auto& [record, nextLevel] : steps) {
+    game.Service().DeserializeRemotePlayerData(record);
     game.Service().SetIsIntroDialogDone(true);
     const auto level = QIV::LevelPlay::Current().GetCurrentLevelData(GameplayMode::DailyChallenge);
-    EXPECT_EQ(level ? level->LevelId() : 0, nextLevel) << remote;
+    EXPECT_EQ(level ? level->LevelId() : 0, nextLevel) << record;
   }
 }
 
-TEST(DailyChallenge, AStartAsksFirstHowFarAnotherDeviceHasCome) {
+TEST(DailyChallenge, ANewChallengeBeginsWithTheProgressFromAnotherDevice) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", 1, 3)}));
   game.SetOnline(true);
   ASSERT_TRUE(game.EmptyQueue());
   game.StartLevel(GameplayMode::Standard);  // no other pull comes in a level
   game.SaveOnBackend(R"({"Id":"today","LevelIndex":1})");
+  // The first three requests to the backend fail.
   Platform::Faults::Of(Platform::Service::Backend).FailNext(3);
   Engine::App::SimulateBackground(hour + 1);
   ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
@@ -414,26 +436,28 @@ TEST(DailyChallenge, AStartAsksFirstHowFarAnotherDeviceHasCome) {
   EXPECT_EQ(game.Record().LevelIndex, 1);
 }
 
-TEST(DailyChallenge, AWinWithoutANetworkTakesNothingFromAnotherDevice) {
+TEST(DailyChallenge, AWinWhileOfflineTakesNothingFromAnotherDevice) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 3)}));
   game.SetOnline(true);
   ASSERT_TRUE(game.EmptyQueue());
+  // Another device has finished the first theme.
   game.SaveOnBackend(R"({"Id":"today","ThemeIndex":1})");
   game.SetOnline(false);
-  game.PlayLevel(true);
+  game.PlayLevel(/*won=*/true);
   game.SetOnline(true);
   EXPECT_EQ(game.RecordOnBackend()["ThemeIndex"], 1);
   EXPECT_EQ(game.Record().ThemeIndex, 1);
 }
 
-TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
+// This device has won a level, so its LevelIndex is 1. The backend's records come one after another.
+TEST(DailyChallenge, SendsItsProgressAgainWhenTheBackendIsBehind) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
-  game.PlayLevel(true);
+  game.PlayLevel(/*won=*/true);
   const struct {
-    const char* remote;
-    bool sends;
+    const char* recordOnBackend;
+    bool sendsItsOwn;
   } steps[] = {{"", true},
                {R"({"Id": "today", "LevelIndex": 0})", true},
                {R"({"Id": "yesterday", "ThemeIndex": 1})", true},
@@ -442,21 +466,22 @@ TEST(DailyChallenge, SendsItsRecordAgainWhenTheBackendIsBehind) {
                {R"({"Id": "today", "LevelIndex": 0, "Failed": true})", true},
                {R"({"Id": "today", "LevelIndex": 2})", false},
                {R"({"Id": "tomorrow"})", false}};
-  for (const auto& [remote, sends] : steps) {
-    SCOPED_TRACE(remote ? remote : "the challenge ends");
+  for (const auto& [record, sendsItsOwn] : steps) {
+    SCOPED_TRACE(record ? record : "the challenge ends");
     game.SetOnline(true);
     ASSERT_TRUE(game.EmptyQueue());
     game.SetOnline(false);
-    if (remote)
-      game.Service().DeserializeRemotePlayerData(remote);
+    if (record)
+      game.Service().DeserializeRemotePlayerData(record);
     else
       Engine::App::SimulateBackground(2 * hour);
-    EXPECT_EQ(game.Queue().IsInQueue<action::PlayFabSaveDailyChallengePlayerAction>(), sends);
+    EXPECT_EQ(game.Queue().IsInQueue<action::PlayFabSaveDailyChallengePlayerAction>(), sendsItsOwn);
     EXPECT_EQ(game.Record().LevelIndex, 1);
   }
 }
 
-TEST(DailyChallenge, BeginsForAnotherAccountThatHasReachedItsLevel) {
+// The player has not reached the daily challenges, and changes to an account on level 20.
+TEST(DailyChallenge, BeginsForAnAccountThatHasReachedItsLevel) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", -1, 1)}));
   ASSERT_FALSE(game.Service().PlayerData());
@@ -472,11 +497,11 @@ TEST(DailyChallenge, BeginsForAnotherAccountThatHasReachedItsLevel) {
   EXPECT_EQ(static_cast<int>(game.Record().AffectedPetId), 7);
 }
 
-TEST(DailyChallenge, AnotherAccountBeginsWithoutARecord) {
+TEST(DailyChallenge, ANewAccountBeginsWithoutTheProgressOfTheLast) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
   game.PlayLevel(/*won=*/false);
-  QIV::LiveEvents::Instance().Clear();
+  QIV::LiveEvents::Instance().Clear();  // as in a change of account
   EXPECT_FALSE(game.Service().PlayerData());
   EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
   EXPECT_TRUE(game.Service().IsAbleToStart());
@@ -484,7 +509,7 @@ TEST(DailyChallenge, AnotherAccountBeginsWithoutARecord) {
   EXPECT_FALSE(game.Service().PlayerData());
 }
 
-TEST(DailyChallenge, OutlastsABrokenConfigurationADamagedFileAndAFullDisk) {
+TEST(DailyChallenge, SurvivesABrokenConfigurationADamagedFileAndAFullDisk) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
   CrashReportsForTests reports;
@@ -493,8 +518,9 @@ TEST(DailyChallenge, OutlastsABrokenConfigurationADamagedFileAndAFullDisk) {
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 
   Engine::Simulation::FillDisk(true);
-  game.PlayLevel(true);
+  game.PlayLevel(/*won=*/true);
   Engine::Simulation::FillDisk(false);
+  // Damages the file and its older copy.
   for (int copies = 0; copies < 2; ++copies)
     lib::util::FileHelper::WriteSaltedBase64JsonFile(
         "[1, 2", DailyChallengeService::FILE_ENCRYPTION_KEY.fallback,
@@ -502,7 +528,7 @@ TEST(DailyChallenge, OutlastsABrokenConfigurationADamagedFileAndAFullDisk) {
   ASSERT_TRUE(game.Relaunch());
   EXPECT_FALSE(game.Service().IsFeatureEnabled());
   EXPECT_EQ(game.Record().Id, "today");
-  EXPECT_EQ(game.Record().LevelIndex, 1);
+  EXPECT_EQ(game.Record().LevelIndex, 1) << "the win must have been saved once the disk had room";
 }
 
 }  // namespace

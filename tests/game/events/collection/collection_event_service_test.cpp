@@ -59,6 +59,7 @@ testing::AssertionResult Invite(Game& game, std::string_view name) {
   return answered;
 }
 
+// The dates are days of March 2027, and now is 1 March.
 TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
   Game game;
   ASSERT_TRUE(game.Open());
@@ -66,7 +67,7 @@ TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
   const struct {
     const char* name;
     std::vector<Json> events;
-    const char *chosen, *report = nullptr;
+    const char *chosenId, *report = nullptr;
   } cases[] = {
       {"two run", {EventOfDays("soon", 3, 4), EventOfDays("a", 1, 3), EventOfDays("b", 1, 2)}, "a"},
       {"none runs", {EventOfDays("late", 5, 6), EventOfDays("early", 3, 4)}, "late"},
@@ -82,7 +83,7 @@ TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     game.Event().DeserializeConfig(Json{{"activated", true}, {"collectionEvents", c.events}}.dump());
-    EXPECT_EQ(game.Event().Id(), c.chosen);
+    EXPECT_EQ(game.Event().Id(), c.chosenId);
     EXPECT_EQ(reports.Take(), c.report ? std::vector<std::string>{c.report} : std::vector<std::string>{});
   }
   EXPECT_EQ(game.Event().LocalizationPrefix(), "CollectionEventNone");
@@ -97,7 +98,7 @@ TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
   EXPECT_EQ(game.Event().Id(), "") << "events must be ignored unless \"activated\" is set";
 }
 
-TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
+TEST(CollectionEventService, RunsByTheServersClockForPlayersWhoHaveReachedItsFirstLevel) {
   Game game;
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1));
   game.Pull();
@@ -107,6 +108,7 @@ TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
   EXPECT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 1.2));
   EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
 
+  // A wrong clock of the device must not matter.
   for (const std::int64_t days : {30, -30}) {
     Engine::Clock::SetDeviceError(days * 86'400'000, 0);
     App::SimulateBackground(1);
@@ -115,11 +117,13 @@ TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
     EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
   }
 
+  // This event has the levels 2001 and 2002, which are repeated after the last one. Only a win leads to the
+  // next.
   game.Event().SetLevelIndex(7);  // of an earlier event with more levels
   for (const int id : {2001, 2002, 2001}) {
-    game.Event().LevelEnded(false);
+    game.Event().LevelEnded(/*won=*/false);
     EXPECT_EQ(game.Event().CurrentLevelId(), id);
-    game.Event().LevelEnded(true);
+    game.Event().LevelEnded(/*won=*/true);
   }
 
   App::SimulateBackground(Game::untilTheEnd);
@@ -127,14 +131,15 @@ TEST(CollectionEventService, RunsByServerTimeFromThePlayersLevelOn) {
   game.Event().SubmitItems(5);
   game.Play(2);
   EXPECT_EQ(game.Event().EventTimeLeft(), -1);
-  EXPECT_EQ(game.BalanceOnBackend("CI"), 0);
+  EXPECT_EQ(game.BalanceOnBackend("CI"), 0) << "items that are collected after the end must not count";
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
+// The first reward costs 100 collected items.
+TEST(CollectionEventService, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
   Game game;
   ASSERT_TRUE(game.Join());
-  const int coins = game.User().Coins.Value() + game.AmountOf(0);
+  const int coins = game.User().Coins.Value() + game.RewardAmount(0);
   game.Event().SubmitItems(0), game.Event().SubmitItems(-3);
   game.Collect(99);
   EXPECT_FALSE(game.Event().IsAbleToCollectReward());
@@ -162,27 +167,28 @@ TEST(CollectionEventService, AClaimNeedsItsCostAndIsGrantedOnce) {
   EXPECT_EQ(game.CoinsOnBackend(), coins);
 }
 
-TEST(CollectionEventService, AClaimGivesBackNothingThatIsSpentMeanwhile) {
-  constexpr int price = 100;
+TEST(CollectionEventService, AClaimNeverBringsBackCoinsThatThePlayerSpendsMeanwhile) {
+  constexpr int spent = 100;
   Game game;
   ASSERT_TRUE(game.Join());
   game.Collect(100);
-  const int coins = game.User().Coins.Value() - price, reward = game.AmountOf(0);
+  const int coinsLeft = game.User().Coins.Value() - spent, reward = game.RewardAmount(0);
   BackendFaults().SetDelay(1);
   game.Event().GrantReward(game.Event().GetRewards()[0], {}, {});
-  game.User().ConsumeCoins(price);
+  game.User().ConsumeCoins(spent);
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_TRUE(game.User().Coins.Value() == coins || game.User().Coins.Value() == coins + reward);
+    EXPECT_TRUE(game.User().Coins.Value() == coinsLeft || game.User().Coins.Value() == coinsLeft + reward);
     return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
   }));
-  EXPECT_EQ(game.User().Coins.Value(), coins + reward);
+  EXPECT_EQ(game.User().Coins.Value(), coinsLeft + reward);
 }
 
-TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToTheFallback) {
+// The four rewards cost 100, 150, 200 and 250 items. The third one is gems, and the last one a pet.
+TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetThatThePlayerHas) {
   Game game;
   ASSERT_TRUE(game.Join());
   const auto rewards = game.Event().GetRewards();
-  const int gems = game.User().Gems.Value() + game.AmountOf(2);
+  const int gems = game.User().Gems.Value() + game.RewardAmount(2);
   const std::string id = game.Event().Id();
   game.Collect(245);
   ASSERT_EQ(game.Claim(0), "done");
@@ -205,6 +211,7 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
 
+  // In the next event, the player has the pet already.
   App::SimulateBackground(Game::fromEndToStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 3));
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 0);
@@ -213,20 +220,22 @@ TEST(CollectionEventService, WhatIsLeftComesOnceAtTheEndAndAnOwnedPetGivesWayToT
   EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId("Pet165"));
   game.Collect(250);
   EXPECT_EQ(game.Claim(3), "done");
-  EXPECT_EQ(game.User().Gems.Value(), gems + game.AmountOf(3));
+  EXPECT_EQ(game.User().Gems.Value(), gems + game.RewardAmount(3));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventService, SendsOneFinishAtATimeAndForgetsItWithTheAccount) {
+TEST(CollectionEventService, AsksOnceForTheRewardsOfAnEndedEventAndForgetsThemWithTheAccount) {
   Game game;
   ASSERT_TRUE(game.Join());
   game.Collect(100);
   const auto reload = [] { lib::message::MessageService::Instance().Load(); };
   game.SetOnline(false);
+  // Now there is no event. Each load of the messages would ask for the rewards of the last one.
   game.Event().DeserializeConfig(R"({"activated":true})");
   reload(), reload();
-  EXPECT_EQ(game.Queue().ActionQueueCount(), 1);
+  EXPECT_EQ(game.Queue().ActionQueueCount(), 1) << "the second load must not ask again";
 
+  // As in a change of account.
   game.Event().Clear();
   Engine::Clock::Skip(Game::untilTheEnd);
   game.SetOnline(true);
@@ -236,11 +245,12 @@ TEST(CollectionEventService, SendsOneFinishAtATimeAndForgetsItWithTheAccount) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventService, AJoinWithoutAGroupIsTriedAgainOnlyWithTheNextMessages) {
+TEST(CollectionEventService, AFailedJoinIsTriedAgainOnlyWhenTheMessagesAreLoadedAgain) {
   Game game;
   game.Wait(2 * Game::day);  // the backend has no event now
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex));
-  const auto joins = [&game](const std::function<void()>& cause) {
+  // Counts the requests to join in the 300 frames after `cause`.
+  const auto countJoins = [&game](const std::function<void()>& cause) {
     int sent = 0;
     cause();
     for (int frame = 0, before = 0; frame < 300; ++frame, game.Step()) {
@@ -251,14 +261,16 @@ TEST(CollectionEventService, AJoinWithoutAGroupIsTriedAgainOnlyWithTheNextMessag
     EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
     return sent;
   };
-  EXPECT_EQ(joins([&] {
+  EXPECT_EQ(countJoins([&] {
               game.Event().DeserializeConfig(
                   Json{{"activated", true}, {"collectionEvents", {EventOfDays("a", 1, 9)}}}.dump());
             }),
             1);
-  EXPECT_EQ(joins([] { lib::message::MessageService::Instance().Load(); }), 1);
+  EXPECT_EQ(countJoins([] { lib::message::MessageService::Instance().Load(); }), 1);
 }
 
+// Ann invites Bob, who plays on a second profile, and Pippa, a character of the game. The ranking shows how
+// many items each has collected.
 TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGroup) {
   Game game;
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1, "bob"));
@@ -294,9 +306,11 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventService, CallsThePlayerBackBeforeTheEndAndAtTheNextStart) {
+// The event ends 38 hours after the start of the test, and the first notification comes 6 hours before that.
+TEST(CollectionEventService, SchedulesNotificationsBeforeItsEndAndForTheNextEvent) {
   Game game;
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1));
+  // Returns in how many hours the notifications with this text come.
   const auto scheduled = [](const char* term) {
     App::SetPaused(true);
     const Vexo::DateTime now = lib::time::TimeProviderService::Instance().DeviceTimeNow();

@@ -13,24 +13,25 @@ using QIV::DynamicUIElementId;
 using QIV::Metagame::CollectionEventThemeId;
 using QIV::Metagame::ThemedGraphic;
 
-TEST(CollectionEventThemeConfig, HoldsOneThemeAtATime) {
+TEST(CollectionEventThemeConfig, HoldsOnlyTheLastLoadedThemeInMemory) {
   WholeGame game;
   game.Launch();
-  const auto remember = [](CollectionEventThemeId id) {
+  // Such a reference is null once its theme is no longer in memory.
+  const auto loadTheme = [](CollectionEventThemeId id) {
     return Engine::Ref<CollectionEventThemeConfig>(CollectionEventThemeConfig::GetConfigById(id).Get());
   };
-  const auto halloween = remember(CollectionEventThemeId::Halloween);
+  const auto halloween = loadTheme(CollectionEventThemeId::Halloween);
   ASSERT_TRUE(halloween);
-  EXPECT_EQ(remember(CollectionEventThemeId::Halloween), halloween);
-  const auto donut = remember(CollectionEventThemeId::Donut);
+  EXPECT_EQ(loadTheme(CollectionEventThemeId::Halloween), halloween);
+  const auto donut = loadTheme(CollectionEventThemeId::Donut);
   EXPECT_TRUE(donut);
   EXPECT_FALSE(halloween);
 
-  EXPECT_FALSE(remember(CollectionEventThemeId::None));
+  EXPECT_FALSE(loadTheme(CollectionEventThemeId::None));
   EXPECT_FALSE(donut);
   EXPECT_EQ(game.Errors(),
             std::vector<std::string>{"No event configuration file found for the given ID 'None'"});
-  EXPECT_TRUE(remember(CollectionEventThemeId::Donut));
+  EXPECT_TRUE(loadTheme(CollectionEventThemeId::Donut));
 }
 
 TEST(CollectionEventThemeConfig, UsesDefaultsForWhatContentLeavesOut) {
@@ -45,6 +46,7 @@ TEST(CollectionEventThemeConfig, UsesDefaultsForWhatContentLeavesOut) {
                                  "  dynamicUI\n"
                                  "    DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge\n"},
        {"Misspelt.tree", firstLines + "  welcomeScreen\n    sprites PanelBaze=ui/night\n"}});
+  // The welcome screen has a sprite and a colour of its own. All else must come from the first lines.
   const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");
   EXPECT_EQ(theme->WelcomeScreen().Sprite("PanelBase")->Path(), "ui/night");
   EXPECT_EQ(theme->FTUEScreen().Sprite("PanelBase")->Path(), "events/beach/panel");

@@ -63,5 +63,5 @@ notification EndOfEventNotification secondsBeforeEnd=21600
     return outcome;
   }
   /// Returns the amount of the reward's first item in the catalog.
-  static int AmountOf(std::size_t index) { return Event().GetRewards().at(index).Reward.amount; }
+  static int RewardAmount(std::size_t index) { return Event().GetRewards().at(index).Reward.amount; }
 };

@@ -11,7 +11,8 @@ TEST(CalendarCheck, RefusesWhatTheScreensCannotShow) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());
   const struct {
-    const char *file, *from, *to, *mistake;
+    const char *file, *from, *to;  // the text to replace in a calendar
+    const char* mistake;           // empty: the screens can show the changed calendar
   } cases[] = {
       {ChallengeCalendar::file, "1009 1010]", "1009]", ""},
       {ChallengeCalendar::file, "1024 1025]", "1024 1025 1006]", "a theme has 6 levels"},
@@ -25,12 +26,12 @@ TEST(CalendarCheck, RefusesWhatTheScreensCannotShow) {
     TitleFiles files = TitleFiles::FromContent();
     std::string& text = files.files.at(c.file).text;
     text.replace(text.find(c.from), std::string_view(c.from).size(), c.to);
-    std::string told;
+    std::string reported;
     for (const char* screen : {"events/challenge/Overview", "events/collection/MainUI"})
       QIV::CheckCalendarsFitScreen(Engine::Load<Engine::ObjectTree>(screen)->Root(), files,
-                                   [&](const std::string& mistake) { told += mistake; });
-    EXPECT_EQ(told.empty(), *c.mistake == 0) << told;
-    EXPECT_NE(told.find(c.mistake), told.npos) << told;
+                                   [&](const std::string& mistake) { reported += mistake; });
+    EXPECT_EQ(reported.empty(), *c.mistake == 0) << reported;
+    EXPECT_NE(reported.find(c.mistake), reported.npos) << reported;
   }
 }
 

@@ -60,7 +60,7 @@ TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
   const Engine::Vec2 seen = PixelOf(
       Island().FindUpgrade("major1", /*isMajor=*/true)->Object().Child("Target")->GetTransform().Position());
   EXPECT_NEAR(seen.x, 540, 50);
-  EXPECT_NEAR(seen.y, 960 + 175, 50);
+  EXPECT_NEAR(seen.y, 960 + 175, 50);  // 960 is half of the screen's height
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
   EXPECT_TRUE(BuiltObject("major1").Active());
   Play(3);
@@ -99,22 +99,22 @@ TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
   BuyPet();
   MarkBuilt(/*majors=*/1, /*minors=*/0);
   ASSERT_TRUE(ReloadAndAwaitIsland());
-  ASSERT_TRUE(Island().Pets().at(0)->Dooberable());
-  const auto shows = [] { return Engine::World::Current().FindByName("Coin") != nullptr; };
-  ASSERT_TRUE(shows());
+  ASSERT_TRUE(Island().Pets().at(0)->Dooberable()) << "the pet must have a coin to give";
+  const auto showsCoin = [] { return Engine::World::Current().FindByName("Coin") != nullptr; };
+  ASSERT_TRUE(showsCoin());
   BuyUpgrade(cottage, /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_FALSE(shows());
+  EXPECT_FALSE(showsCoin());
   ASSERT_TRUE(Tap("ColorPickerDialogView/Apply"));
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
-  EXPECT_TRUE(shows());
+  EXPECT_TRUE(showsCoin());
 
   Press(CottagePixel(), 1);
   Play(0.5);
-  EXPECT_FALSE(shows());
+  EXPECT_FALSE(showsCoin());
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
   Play(0.5);
-  EXPECT_TRUE(shows());
+  EXPECT_TRUE(showsCoin());
 }
 
 TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
@@ -179,7 +179,7 @@ TEST_F(IslandLifeTest, APetWithoutAModelTakesNoPlaceFromOthers) {
   BuyPet();
   auto& living = Island().IslandData()->AssociatedPetIDs();
   const int places = Island().IslandData()->CurrentlyAvailableSpawnPoints();
-  living.insert(living.begin(), places, PetId{999});
+  living.insert(living.begin(), places, PetId{999});  // an unknown pet for each place
   Island().Activate();
   EXPECT_EQ(Island().Pets().size(), 1u);
   expectedErrors.assign(places, "Pet999 has no model, so it is not placed");
@@ -187,13 +187,13 @@ TEST_F(IslandLifeTest, APetWithoutAModelTakesNoPlaceFromOthers) {
 
 TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
   MarkBuilt(/*majors=*/99, /*minors=*/0);  // as an import does it
-  constexpr std::size_t pets = 6;          // more than there is room for at first
+  constexpr std::size_t pets = 6;          // more than the open island has places for
   for (std::size_t i = 0; i < pets; ++i) {
     BuyPet();
     User().OnPetsUpdated.CallListeners();
   }
   ASSERT_LT(Island().Pets().size(), pets);
-  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();
+  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();  // now it has more
   EXPECT_TRUE(Island().HasFreeSpaceForNewPets());
   User().OnPetsUpdated.CallListeners();
   EXPECT_EQ(Island().Pets().size(), pets);
@@ -214,14 +214,14 @@ TEST_F(IslandLifeTest, ATappedPetGivesItsCoinsOnce) {
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   Pet& pet = *Island().Pets().at(0);
-  ASSERT_TRUE(pet.Dooberable());
+  ASSERT_TRUE(pet.Dooberable()) << "the pet must have coins to give";
   const int before = User().Coins.Value();
   ASSERT_TRUE(Tap("Pet/Container/Body"));
-  const int paid = User().Coins.Value();
-  EXPECT_GT(paid, before);
+  const int afterFirstTap = User().Coins.Value();
+  EXPECT_GT(afterFirstTap, before);
   Play(2);
   ASSERT_TRUE(Tap("Pet/Container/Body"));
-  EXPECT_EQ(CoinsOnBackend(), paid);
+  EXPECT_EQ(CoinsOnBackend(), afterFirstTap);
 }
 
 TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
@@ -241,7 +241,8 @@ TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
         << "feeding must wait for a tap, longer than a new pet's arrival takes";
     SetOnline(online);
     Press(sky, 0.4);
-    EXPECT_EQ(QIV::Backend::DooberingService::Instance().LatestGrants().size(), online ? 1u : 0u);
+    const auto& gifts = QIV::Backend::DooberingService::Instance().LatestGrants();
+    EXPECT_EQ(gifts.size(), online ? 1u : 0u) << "only the backend can grant the reward for feeding";
     if (online) {
       ASSERT_TRUE(CloseRewardPopup());
     }
@@ -253,16 +254,16 @@ TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
 TEST_F(IslandLifeTest, ADialogThatOpensDuringACameraFlightCanBeClosed) {
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
-  const auto dialogComes = [&] {
+  const auto dialogCanBeClosed = [&] {
     Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
     if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
     return IslandTakesTapsAgain();
   };
-  for (const double seconds : {0.1, 5.}) {
+  for (const double seconds : {0.1, 5.}) {  // while the camera flies to the pets, and when it is there
     SCOPED_TRACE(seconds);
     Island().FeedPets();
     Play(seconds);
-    ASSERT_TRUE(dialogComes());
+    ASSERT_TRUE(dialogCanBeClosed());
   }
   Island().FeedPets();
   EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "the pets must still be hungry";
@@ -272,7 +273,7 @@ TEST_F(IslandLifeTest, ADialogThatOpensDuringACameraFlightCanBeClosed) {
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_GT(Screens().PopupCount(), 0) << "the building's toaster must be open";
-  ASSERT_TRUE(dialogComes());
+  ASSERT_TRUE(dialogCanBeClosed());
 }
 
 TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
@@ -282,7 +283,7 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
   };
   const struct {
     std::string name;
-    std::function<void()> comes;
+    std::function<void()> open;
     const char* button;
   } cases[] = {{"a dialog", [] { Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text"); },
                 "Dialog/Confirm"},
@@ -300,14 +301,14 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
   Cameras().OrbitCamera()->SetRotation(fromBehind);  // so that the camera has a long way to turn
   Step();
   for (const auto& c : cases) {
-    bool away = true;
-    for (double seconds = 0; away; seconds += 0.1) {
+    bool isCameraAway = true;
+    for (double seconds = 0; isCameraAway; seconds += 0.1) {
       SCOPED_TRACE(c.name + " after " + std::to_string(seconds));
       MarkBuilt(/*majors=*/0, /*minors=*/0);
       BuyUpgrade("major1", /*isMajor=*/true);
       Play(seconds);
-      away = Cameras().AnimationState() != State::Idle;
-      c.comes();
+      isCameraAway = Cameras().AnimationState() != State::Idle;
+      c.open();
       ASSERT_TRUE(AwaitCamera(State::Idle));
       if (Screens().GetTopUIContainer()->Class().name == "ImageToaster") Press(sky, 0.5);
       ASSERT_TRUE(Tap(c.button));
@@ -321,24 +322,24 @@ TEST_F(IslandLifeTest, ATapAfterABuildingDoesNotCloseTheTextOfALesson) {
   toaster.Show(Vexo::FTUE::TalkingHeadCharacter::None, "Follow the arrow", {});
   Island().IslandUpgradeCompletedForceInput();
   Press(sky, 0.5);
-  EXPECT_TRUE(toaster.InitializedOrOpen());
+  EXPECT_TRUE(toaster.InitializedOrOpen()) << "only the lesson may close its own text";
 }
 
 TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
-  const PetId bought = BuyPet();
+  const PetId first = BuyPet();
   Island().ClearSpawnpoints();
   Island().Activate();
   ASSERT_EQ(Island().Pets().size(), 1u);
   const PetId second = BuyPet();
   Island().SetPurchasedPet(second);
   Island().SpawnLatestPurchasedPet();
-  Island().SpawnLatestPurchasedPet();
+  Island().SpawnLatestPurchasedPet();  // must not bring the pet twice
   Island().FeedPets();
   EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "feeding must not begin while the camera shows a new pet";
   EXPECT_EQ(Island().Pets().size(), 1u);
   ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_EQ(Island().Pets().size(), 2u);
-  EXPECT_EQ(Island().Pets()[0]->PetId(), bought);
+  EXPECT_EQ(Island().Pets()[0]->PetId(), first);
   EXPECT_EQ(Island().Pets()[1]->PetId(), second);
   EXPECT_NEAR(Island().Pets()[1]->GetTransform().Scale().y, 1, 0.01);
 }

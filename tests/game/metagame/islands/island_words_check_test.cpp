@@ -12,9 +12,9 @@ TEST(IslandWordsCheck, ReportsATermWhoseTutorialStepDoesNotExist) {
                                                      "Key,English\n"
                                                      "FTUEStep/ContextualIslandUnlock_8_major12,Tea!\n"
                                                      "FTUEStep/ContextualIslandUnlock_8_major99,More!\n"}});
-  std::string told;
-  Engine::ContentCheck::Run(bundle, [&](const std::string& mistake) { told += mistake; });
-  EXPECT_EQ(told,
+  std::string reported;
+  Engine::ContentCheck::Run(bundle, [&](const std::string& mistake) { reported += mistake; });
+  EXPECT_EQ(reported,
             "Localization/islands/Cove.csv:1: the term FTUEStep/ContextualIslandUnlock_8_major99 has no step "
             "of that "
             "name in src/game/core/ids/ftue_step.h");

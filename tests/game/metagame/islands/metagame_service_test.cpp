@@ -24,12 +24,14 @@ class MetagameServiceTest : public testing::Test, public IslandGame {
   }
   void TearDown() override { EXPECT_EQ(Errors().size(), expectedErrors) << testing::PrintToString(Errors()); }
 
-  void Unloaded(QIV::Metagame::IslandData& island) { events += " unload" + std::to_string(island.Index()); }
-  void Loading(QIV::Metagame::IslandData& island) { events += " load" + std::to_string(island.Index()); }
+  void Unloaded(QIV::Metagame::IslandData& island) { Log("unload " + std::to_string(island.Index())); }
+  void Loading(QIV::Metagame::IslandData& island) { Log("load " + std::to_string(island.Index())); }
   void Initialized(QIV::Metagame::IIslandService& island) {
-    events += " there" + std::to_string(island.IslandData()->Index());
+    Log("open " + std::to_string(island.IslandData()->Index()));
   }
-  void Ready() { events += " ready"; }
+  void Ready() { Log("ready"); }
+  void Log(const std::string& event) { events += (events.empty() ? "" : ", ") + event; }
+  /// Returns what has happened to islands since the last call.
   std::string TakeEvents() { return std::exchange(events, {}); }
   static int IslandsAlive() {
     int count = 0;
@@ -47,10 +49,10 @@ TEST_F(MetagameServiceTest, TravellingUnloadsTheOldIslandBeforeItLoadsTheNewOne)
   const struct {
     int to;
     const char* events;
-  } travels[] = {{1, " unload0 load1 there1 ready"},
-                 {1, " unload1 load1 there1 ready"},
-                 {5, " unload1 load0 there0 ready"},  // locked
-                 {99, " unload0 load0 there0 ready"}};
+  } travels[] = {{1, "unload 0, load 1, open 1, ready"},
+                 {1, "unload 1, load 1, open 1, ready"},
+                 {5, "unload 1, load 0, open 0, ready"},    // island 5 is locked
+                 {99, "unload 0, load 0, open 0, ready"}};  // there is no island 99
   for (const auto& travel : travels) {
     Metagame().TravelTo(travel.to);
     ASSERT_TRUE(AwaitIsland());
@@ -61,19 +63,19 @@ TEST_F(MetagameServiceTest, TravellingUnloadsTheOldIslandBeforeItLoadsTheNewOne)
 }
 
 TEST_F(MetagameServiceTest, IfLoadsOverlapThePlayerEndsOnTheIslandRequestedLast) {
-  int done = 0;
+  int callbacks = 0;
   for (const int index : {1, 0, 2})
-    Metagame().LoadIsland(index, /*showLoadingScreen=*/false, [&] { ++done; });
+    Metagame().LoadIsland(index, /*showLoadingScreen=*/false, [&] { ++callbacks; });
   ASSERT_TRUE(AwaitIsland());
-  EXPECT_EQ(TakeEvents(), " unload0 load1 there1 unload1 load2 there2 ready");
-  EXPECT_EQ(done, 3);
+  EXPECT_EQ(TakeEvents(), "unload 0, load 1, open 1, unload 1, load 2, open 2, ready");
+  EXPECT_EQ(callbacks, 3) << "each load must call back, even a replaced one";
   EXPECT_EQ(IslandsAlive(), 1);
 }
 
 TEST_F(MetagameServiceTest, AnIslandThatCannotBeLoadedLeavesThePlayerOnTheOldOne) {
   expectedErrors = 1;
   const std::string package = Engine::Files::Package();
-  Engine::Files::SetPackage(Home());
+  Engine::Files::SetPackage(Home());  // a folder without islands
   Metagame().TravelTo(1);
   const auto noticed = Tap("Dialog/Confirm");
   Engine::Files::SetPackage(package);
@@ -92,7 +94,7 @@ TEST_F(MetagameServiceTest, IfTheFirstIslandCannotBeLoadedClosingTheNoticeTriesA
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Start());
   const std::string package = Engine::Files::Package();
-  Engine::Files::SetPackage(Home());
+  Engine::Files::SetPackage(Home());  // a folder without islands
   const auto noticed = [this] { return Until([] { return CanTap("Dialog/Confirm"); }); };
   bool noticedAgain = false;
   if (Tap("StartScreen/Play") && noticed()) {
@@ -116,12 +118,12 @@ TEST_F(MetagameServiceTest, TravellingDuringTheIntroZoomRestoresTheCamerasSpeed)
 }
 
 TEST_F(MetagameServiceTest, FetchesTheAccountAtOnceWhenThePlayerComesBackToTheGame) {
-  int pulls = 0;
+  int fetches = 0;
   const Engine::HttpRoute counted =
-      Answering("GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &pulls);
+      Answering("GetPlayerCombinedInfo", 200, R"({"code":200,"data":{"InfoResultPayload":{}}})", &fetches);
   Engine::App::SimulateBackground(1);
   Play(0.5);
-  EXPECT_EQ(pulls, 1);
+  EXPECT_EQ(fetches, 1);
 }
 
 TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools) {
@@ -130,8 +132,8 @@ TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools)
   const Engine::Ref<QIV::PetGraphicsTemplate> model =
       Island().Pets().at(0)->Object().FindInSubtree<QIV::PetGraphicsTemplate>();
   auto& game = *QIV::ServiceLocator::GetGameService();
-  for (const char* expected : {" unload0 load2 there2 ready", " ready"}) {
-    QIV::Backend::BackendClient::Instance().ForgetAllCredentials();
+  for (const char* expected : {"unload 0, load 2, open 2, ready", "ready"}) {
+    QIV::Backend::BackendClient::Instance().ForgetAllCredentials();  // the way back must log in again
     game.StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
     ASSERT_TRUE(Until([] { return !Metagame().Activated() && !Vexo::LoadingScreen::IsActive(); }));
     EXPECT_TRUE(Island().Pets().empty());
@@ -150,7 +152,7 @@ TEST(IslandBehindAPopup, IsVisibleEvenIfThePopupOpenedWhileItWasLoading) {
   const Engine::OffscreenGraphics graphics(108, 192);
   IslandGame game;
   const auto notice = [&] { game.Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message"); };
-  const auto sky = [&] {
+  const auto colourOfSky = [&] {
     game.Play(1);
     Engine::StepFrame(1 / 60.);
     const Engine::Bitmap screen = Engine::Graphics::ReadScreen();
@@ -166,10 +168,11 @@ TEST(IslandBehindAPopup, IsVisibleEvenIfThePopupOpenedWhileItWasLoading) {
   ASSERT_FALSE(game.Metagame().IslandLoaded());
   notice();
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsActive(); }));
-  const Engine::Vec3 early = sky();
+  const Engine::Vec3 withEarlyPopup = colourOfSky();
   game.Screens().CloseAllPopups();
   notice();
-  EXPECT_LT(glm::distance(early, sky()), 8);
+  EXPECT_LT(glm::distance(withEarlyPopup, colourOfSky()), 8)
+      << "the sky must look the same below both popups";
 }
 
 }  // namespace

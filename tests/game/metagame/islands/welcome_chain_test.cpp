@@ -17,6 +17,7 @@ using QIV::RewardService;
 using QIV::FTUE::FTUEStep;
 using Steps = QIV::FTUE::DurationExtensions;
 
+/// What could open a popup when the player arrives on the island, and what can prevent it.
 enum Due {
   OldChallenge = 1,
   Introduction = 2,
@@ -102,9 +103,9 @@ TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
 
   const struct {
     const char* name;
-    int level, due;
+    int level, due;  // the player's level, and flags of Due
     std::string shown;
-    int endsShown = 0;
+    int endsShown = 0;  // how often the end of a challenge was shown
   } cases[] = {
       {"nothing", 12, 0, nothing},
       {"leaving threats come first", 12, OldChallenge | Introduction | EndedChallenge | OptIn, nothing},
@@ -137,8 +138,8 @@ TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
     EXPECT_EQ(Shown(game), c.shown);
     EXPECT_LE(game.Screens().PopupCount(), 1);
     EXPECT_EQ(events.endsShown, c.endsShown);
-    if (c.level == 8) {
-      EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712);
+    if (c.level == 8) {  // the newcomer
+      EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712) << "the news must count as seen";
     }
     game.Screens().CloseAllPopups();
     game.Play(0.1);
@@ -174,7 +175,7 @@ TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
     game.Screens().GetTopUIContainer()->BackButtonPressed();
   }
   EXPECT_FALSE(RewardService::Instance().HasPendingRewards());
-  EXPECT_EQ(events.rewardTheme, "UFO");
+  EXPECT_EQ(events.rewardTheme, "UFO") << "the reward must be shown in its challenge's theme";
   EXPECT_EQ(game.CoinsOnBackend(), game.User().Coins.Value());
 }
 
@@ -185,8 +186,8 @@ TEST(WelcomeChain, BeginsOnlyTheFirstIntroductionThatIsDue) {
   using StepList = std::vector<FTUEStep>;
   const struct {
     const char* name;
-    int level, due;
-    StepList complete, begun;
+    int level, due;               // the player's level, and flags of Due
+    StepList complete, begun;     // before and after the player arrives
     const char* shown = nullptr;  // null: whatever the step's script shows
     StepList begunAfterTutorial{};
   } cases[] = {

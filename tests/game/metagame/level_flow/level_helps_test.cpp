@@ -39,6 +39,10 @@ struct LevelsOfAnEvent : Engine::Tracked, IEventLevels {
 
 class PowerUpGame : public AccountGame {
  public:
+  static constexpr double untilTheSpinnerGivesUp = 21, laterThanTheSpinner = 25;  // seconds
+  static constexpr int boughtAtOnce = 3;  // power-ups or boosts in a bundle
+  static constexpr int bubblesOfContinueOffer = 5;
+
   ~PowerUpGame() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
 
   /// Launches at this level, and plays until the pet has brought its gifts.
@@ -153,14 +157,14 @@ TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
     game.DoubleTap(c.button);
     ASSERT_TRUE(game.PowerUpIsArmed());
     ASSERT_TRUE(game.Tap("PutBack"));
-    LevelPlay::Current().PowerUpUI().Abort();  // with nothing armed
-    game.Level().OnPowerUpPutBack().CallListeners(c.item);
+    LevelPlay::Current().PowerUpUI().Abort();               // must do nothing, as nothing is armed
+    game.Level().OnPowerUpPutBack().CallListeners(c.item);  // nor must this
     ASSERT_TRUE(game.AwaitReadyLauncher());
     EXPECT_FALSE(game.PowerUpIsArmed());
     EXPECT_EQ(game.Owned(c.item), 3);
     EXPECT_EQ(game.BubblesLeft(), bubbles);
 
-    for (const int left : {2, 1}) {
+    for (const int left : {2, 1}) {  // after the first and the second shot
       ASSERT_TRUE(game.AwaitReadyLauncher());
       game.Level().DrainCharger(100);  // a full bar would load its special bubble
       ASSERT_TRUE(game.Tap(c.button));
@@ -169,14 +173,15 @@ TEST(PowerUps, CostOneUseWhenFiredAndNothingWhenTakenBack) {
       ASSERT_TRUE(game.Until([&] { return !game.PowerUpIsArmed(); }, 5));
       EXPECT_EQ(game.Owned(c.item), left);
     }
-    EXPECT_GE(game.BubblesLeft(), bubbles);  // more when the charge bar is full and has loaded its own
+    EXPECT_GE(game.BubblesLeft(), bubbles)  // more if a full charge bar has added some
+        << "a power-up must not use up a bubble";
     EXPECT_EQ(game.OwnedOnBackend(c.item), 1);
   }
 }
 
 TEST(PowerUps, AQuickTapFiresAnOwnedOneButNotOneThatWasJustBought) {
   for (const bool isBought : {false, true}) {
-    SCOPED_TRACE(isBought);
+    SCOPED_TRACE(isBought ? "just bought" : "owned before");
     PowerUpGame game;
     ASSERT_TRUE(game.StartAtLevel(30));
     if (!isBought) game.Give(ItemType::PowerUpFireball, 1);
@@ -191,7 +196,8 @@ TEST(PowerUps, AQuickTapFiresAnOwnedOneButNotOneThatWasJustBought) {
     ASSERT_TRUE(game.Level().LauncherOfLevel().AllowInput());
     Engine::TapTargets::Tap({540, 1200});
     game.Play(0.1);
-    EXPECT_EQ(game.Level().LauncherOfLevel().ContainsSpecialBubble(), isBought);
+    const bool isStillInLauncher = game.Level().LauncherOfLevel().ContainsSpecialBubble();
+    EXPECT_EQ(isStillInLauncher, isBought) << "a tap so soon after a purchase may be meant for the dialog";
   }
 }
 
@@ -202,18 +208,19 @@ TEST(PowerUps, AreArmedOnceBoughtAndAGiftWaitsUntilTheyAreShot) {
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.DoubleTap("PurchaseConfirmUI/Confirm");
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
-  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), 3);
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.boughtAtOnce);
   EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("FireballBundle"));
 
+  // A pet's fireball is armed once the bought one is shot. It costs nothing, and can't be put back.
   game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
   game.Play(1);
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), 2);
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.boughtAtOnce - 1);
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
   game.Play(1);
   EXPECT_FALSE(game.CanTap("PutBack"));
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 2);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.boughtAtOnce - 1);
 
   // An armed power-up is spent when its level ends. A gift that waits does not reach the next level.
   ASSERT_TRUE(game.AwaitReadyLauncher());
@@ -224,7 +231,7 @@ TEST(PowerUps, AreArmedOnceBoughtAndAGiftWaitsUntilTheyAreShot) {
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_FALSE(game.PowerUpIsArmed());
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.boughtAtOnce - 2);
 }
 
 TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
@@ -236,6 +243,8 @@ TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
     ASSERT_TRUE(game.StartAtLevel(30));
     Engine::TapTargets::Tap(pixel);
     ASSERT_TRUE(game.Until([&] { return game.Level().Launcher()->FilledSlots() < 2; }, 1));
+    // The pet brings a fireball, which is armed once the shot bubble has arrived. Before that, a finger comes
+    // down.
     game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
     game.Play(secondsAfterShot);
     Engine::Input::Take({Kind::TouchDown, 0, pixel});
@@ -243,7 +252,7 @@ TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
     game.Play(1);
     Engine::Input::Take({Kind::TouchUp, 0, pixel});
     game.Play(2);
-    EXPECT_TRUE(game.PowerUpIsArmed());
+    EXPECT_TRUE(game.PowerUpIsArmed()) << "lifting that finger must not fire it";
     ASSERT_TRUE(game.Shoot());
     EXPECT_TRUE(game.Until([&] { return !game.PowerUpIsArmed(); }, 5));
   }
@@ -266,12 +275,12 @@ TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
 
   EXPECT_FALSE(game.CanTap("ClusterBomb/Button"));
-  for (const bool first : {true, false}) {
+  for (const bool isTutorials : {true, false}) {
     ASSERT_TRUE(game.AwaitReadyLauncher());
     ASSERT_TRUE(game.Tap("Fireball/Button"));
     game.Play(1);
     ASSERT_TRUE(game.PowerUpIsArmed());
-    EXPECT_EQ(game.CanTap("PutBack"), !first);
+    EXPECT_EQ(game.CanTap("PutBack"), !isTutorials) << "only the player's own may be put back";
     ASSERT_TRUE(game.Shoot());
   }
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
@@ -281,10 +290,11 @@ TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
 TEST(BoostsAndPowerUps, AFreeOneOfATutorialIsUsedBeforeThePlayersOwn) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(18));
-  game.Give(ItemType::PowerUpFireball, 2);
+  constexpr int owned = 2;
+  game.Give(ItemType::PowerUpFireball, owned);
   game.CompleteTutorialsExcept({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot});
   auto& bar = LevelPlay::Current().PowerUpUI();
-  bar.grantInfinitAmountofFreePowerupsForFTUE = false;
+  bar.grantInfinitAmountofFreePowerupsForFTUE = false;  // only amountOfFreeFTUEItemsToGrant are free
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   using Supply = Gameplay::UI::PowerUpItemUI::Supply;
@@ -293,7 +303,7 @@ TEST(BoostsAndPowerUps, AFreeOneOfATutorialIsUsedBeforeThePlayersOwn) {
     ASSERT_TRUE(game.AwaitReadyLauncher());
     EXPECT_EQ(button.CurrentSupply(),
               use < bar.amountOfFreeFTUEItemsToGrant ? Supply::Tutorial : Supply::Inventory);
-    if (use == 0) {
+    if (use == 0) {  // a paused bar must ignore the tap
       bar.Pause();
       ASSERT_TRUE(game.Tap("Fireball/Button"));
       game.Play(1);
@@ -304,7 +314,7 @@ TEST(BoostsAndPowerUps, AFreeOneOfATutorialIsUsedBeforeThePlayersOwn) {
     ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 2));
     ASSERT_TRUE(game.Shoot());
   }
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1);
 }
 
 TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
@@ -321,7 +331,7 @@ TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
   const std::pair<PreGameUI::PreGameUIState, GameplayMode> events[] = {
       {PreGameUI::PreGameUIState::CollectionEventStandard, GameplayMode::CollectionEvent},
       {PreGameUI::PreGameUIState::DailyChallengeStandard, GameplayMode::DailyChallenge}};
-  int owned = 2;
+  int owned = 2;  // one is used in each event
   for (const auto& [state, mode] : events) {
     SCOPED_TRACE(owned);
     ASSERT_TRUE(game.LeaveAndOpenPreGame());
@@ -330,7 +340,7 @@ TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
     screen.Show(*ServiceLocator::GetGameService(), state, mode);
     ASSERT_TRUE(game.Tap("Boost2/Button"));
     ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_FALSE(game.CanTap("ClusterBomb/Button"));
+    EXPECT_FALSE(game.CanTap("ClusterBomb/Button")) << "a power-up must be locked until its tutorial";
     ASSERT_TRUE(game.Shoot());
     EXPECT_EQ(game.Owned(ItemType::AdditionalLauncherSlot), --owned);
   }
@@ -342,7 +352,7 @@ TEST(PowerUps, ArmingAndPuttingBackAllocatesNoMemory) {
   game.Give(ItemType::PowerUpFireball, 1);
   Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
   std::uint64_t allocations = 0;
-  for (int round = 0; round < 3; ++round) {  // the last one counts
+  for (int round = 0; round < 3; ++round) {  // only the last round is judged: the others fill the pools
     const std::uint64_t before = Engine::Memory::Allocations();
     bar.FindPowerUpDataByItemType(ItemType::PowerUpFireball)->Clicked();
     game.Play(1);
@@ -363,9 +373,9 @@ TEST(BoostsAndPowerUps, AllocateNoMemoryInALevelOnceItsPoolsHaveGrown) {
   for (const ItemType item :
        {ItemType::AimLineExtension, ItemType::AdditionalLauncherSlot, ItemType::AdditionalHopperBubbles})
     game.Give(item, tries);
-  game.User().exhaustedPets.noticeShown = true;
+  game.User().exhaustedPets.noticeShown = true;  // so that no banner covers the level
   std::uint64_t allocations = 0;
-  for (int i = 0; i < tries; ++i) {  // the last one counts
+  for (int i = 0; i < tries; ++i) {  // only the last try is judged: the others fill the pools
     ASSERT_TRUE(game.LoseLevel());
     for (const char* button : {"Boost1/Button", "Boost2/Button", "Boost3/Button", "PreGameUI/Retry"})
       ASSERT_TRUE(game.Tap(button));
@@ -394,12 +404,15 @@ TEST(PowerUps, GiftsOfTheContinueOfferAndOfAPetCostNothing) {
   ASSERT_TRUE(game.StartAtLevel(30));
   game.Give(ItemType::PowerUpClusterBomb, 1);
   const int bubbles = game.BubblesLeft();
-  game.Level().DesperateAction(5, ItemType::PowerUpClusterBomb);
+  // The player buys a continue offer that contains a cluster bomb.
+  game.Level().DesperateAction(game.bubblesOfContinueOffer, ItemType::PowerUpClusterBomb);
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 10));
-  EXPECT_EQ(game.BubblesLeft(), bubbles + 5) << "the power-up must wait for the bought bubbles";
+  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer)
+      << "the power-up must wait for the bought bubbles";
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpClusterBomb), 1);
 
+  // The mythic pet brings a fireball into the next level.
   constexpr Gameplay::GameplayPet::PetId mythicPet{172};
   constexpr ItemType gift = ItemType::PowerUpFireball;
   Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
@@ -433,12 +446,12 @@ TEST(BoostsAndPowerUps, ArePaidOnceEvenIfTheAnswerIsLostOrLate) {
   const struct {
     const char* name;
     std::function<void()> arrange;
-    int bundles;
+    int bundlesBought;
   } answers[] = {
       {"lost", [&] { faults().LoseNextAnswers(1); }, 1},
       {"after failures", [&] { faults().FailNext(2); }, 1},
       {"refused", [&] { refusal.reset(new Engine::HttpRoute(AccountGame::Refusing("PurchaseItem"))); }, 0},
-      {"late", [&] { faults().SetDelay(25); }, 1}};
+      {"late", [&] { faults().SetDelay(PowerUpGame::laterThanTheSpinner); }, 1}};
   for (const auto& [item, button] : {std::pair(ItemType::PowerUpFireball, "Fireball/Button"),
                                      std::pair(ItemType::AimLineExtension, "Boost1/Button")})
     for (const auto& answer : answers) {
@@ -454,17 +467,17 @@ TEST(BoostsAndPowerUps, ArePaidOnceEvenIfTheAnswerIsLostOrLate) {
           static_cast<int>(ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Price());
       answer.arrange();
       game.DoubleTap("PurchaseConfirmUI/Confirm");
-      game.Play(21, 0.1);
+      game.Play(PowerUpGame::untilTheSpinnerGivesUp, 0.1);
       if (game.Queue().ActionQueueCount() > 0) {  // the spinner has given up, and the player tries again
         game.Tap(button, 1);
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
       }
       Platform::Faults::Clear();
       refusal.reset();
-      EXPECT_EQ(game.GemsOnBackend(), gems - price * answer.bundles);
-      EXPECT_EQ(game.User().Gems.Value(), gems - price * answer.bundles);
-      EXPECT_EQ(game.OwnedOnBackend(item), 3 * answer.bundles);
-      EXPECT_EQ(game.Owned(item), 3 * answer.bundles);
+      EXPECT_EQ(game.GemsOnBackend(), gems - price * answer.bundlesBought);
+      EXPECT_EQ(game.User().Gems.Value(), gems - price * answer.bundlesBought);
+      EXPECT_EQ(game.OwnedOnBackend(item), game.boughtAtOnce * answer.bundlesBought);
+      EXPECT_EQ(game.Owned(item), game.boughtAtOnce * answer.bundlesBought);
       EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
     }
 }
@@ -508,29 +521,30 @@ TEST(ContinueOffer, AsksThePlayerToWaitForALateAnswerAndIsPaidOnce) {
   ASSERT_TRUE(game.StartAtLevel(18));
   const int gems = game.GemsOnBackend(), bubbles = game.BubblesLeft();
   game.OpenContinueOffer();
-  Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
+  Platform::Faults::Of(Platform::Service::Backend).SetDelay(PowerUpGame::laterThanTheSpinner);
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-  game.Play(21, 0.1);
+  game.Play(PowerUpGame::untilTheSpinnerGivesUp, 0.1);
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-  EXPECT_TRUE(game.Until([&] { return game.CanTap("Dialog/Confirm"); }, 2));
+  EXPECT_TRUE(game.Until([&] { return game.CanTap("Dialog/Confirm"); }, 2))
+      << "a notice must ask the player to wait";
   Platform::Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0)
       << "the answer must close the offer and the notice";
-  EXPECT_EQ(game.BubblesLeft(), bubbles + 5);
+  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
   EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
 }
 
 TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
   for (const bool isKilled : {false, true}) {
-    SCOPED_TRACE(isKilled);
+    SCOPED_TRACE(isKilled ? "the game is killed before the next offer" : "the game goes on");
     PowerUpGame game;
     ASSERT_TRUE(game.StartAtLevel(18));
     const int gems = game.GemsOnBackend();
     game.OpenContinueOffer();
-    Platform::Faults::Of(Platform::Service::Backend).SetDelay(25);
+    Platform::Faults::Of(Platform::Service::Backend).SetDelay(PowerUpGame::laterThanTheSpinner);
     ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));
     Platform::Faults::Clear();
@@ -543,9 +557,9 @@ TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
       ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
     }
     const int bubbles = game.BubblesLeft();
-    game.OpenContinueOffer();
+    game.OpenContinueOffer();  // already paid for, so the bubbles come without a tap
     ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_EQ(game.BubblesLeft(), bubbles + 5);
+    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
     EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
     game.OpenContinueOffer();
     EXPECT_TRUE(game.Until([] { return AccountGame::CanTap("PurchaseConfirmUI/Continue"); }, 5))
@@ -555,7 +569,8 @@ TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
 
 TEST(ContinueOffer, IfTheGameIsKilledDuringItsPaymentTheNextOfferIsFree) {
   for (const bool isAnswerStillLate : {false, true}) {
-    SCOPED_TRACE(isAnswerStillLate);
+    SCOPED_TRACE(isAnswerStillLate ? "the backend still fails after the restart"
+                                   : "the backend works after the restart");
     PowerUpGame game;
     ASSERT_TRUE(game.StartAtLevel(18));
     const int gems = game.GemsOnBackend();
@@ -579,7 +594,7 @@ TEST(ContinueOffer, IfTheGameIsKilledDuringItsPaymentTheNextOfferIsFree) {
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     }
     ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_EQ(game.BubblesLeft(), bubbles + 5);
+    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
     EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
     EXPECT_EQ(game.User().Gems.Value(), game.GemsOnBackend());
   }
@@ -595,7 +610,7 @@ TEST(GameplayUI, TheBackKeyDoesNotOfferToGiveUpAWonLevel) {
   ASSERT_TRUE(game.Until([&] { return screens.PopupCount() == 0; }))
       << "the banner must close before the result opens";
   screens.BackButtonPressed();
-  EXPECT_EQ(screens.PopupCount(), 0);
+  EXPECT_EQ(screens.PopupCount(), 0) << "the back key must not ask whether to give up";
 }
 
 TEST(PreGameUI, RetryNeedsALifeAndContinuesAfterARefill) {
@@ -614,7 +629,7 @@ TEST(PreGameUI, RetryNeedsALifeAndContinuesAfterARefill) {
     return game.Level().State() == LevelState::Playing;
   }));
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_EQ(game.Lives(), game.allLives - 1);
+  EXPECT_EQ(game.Lives(), game.allLives - 1) << "the refill gives all lives, and the next try takes one";
   EXPECT_EQ(game.LivesOnBackend(), game.allLives - 1);
 }
 
@@ -654,7 +669,7 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  const int plain = game.BubblesLeft();  // the pet rests now
+  const int withoutPet = game.BubblesLeft();  // it is exhausted after the first try
 
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("Boost3/Button"));
@@ -663,13 +678,15 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
   game.DoubleTap("PreGameUI/Retry");
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_EQ(game.Lives(), lives - 1);
-  EXPECT_EQ(game.BubblesLeft(), plain + 5);
-  EXPECT_EQ(game.Owned(ItemType::AdditionalHopperBubbles), 3);
+  constexpr int bubblesOfBoost = 5;
+  EXPECT_EQ(game.BubblesLeft(), withoutPet + bubblesOfBoost);
+  EXPECT_EQ(game.Owned(ItemType::AdditionalHopperBubbles), game.boughtAtOnce);
   ASSERT_TRUE(game.Shoot());
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), 2);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), game.boughtAtOnce - 1);
   EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("AdditionalHopperBubblesBundle"));
 
+  // At the level's end, analytics hears what was used and what is left.
   game.Give(ItemType::PowerUpFireball, 2);
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   ASSERT_TRUE(game.Shoot());
@@ -685,14 +702,14 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
                                                "inventory boosters: 2 - -", "inventory powerups: 1 - -"}));
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_EQ(game.BubblesLeft(), plain);
+  EXPECT_EQ(game.BubblesLeft(), withoutPet) << "a boost must last for one level";
 }
 
 TEST(PreGameUI, WatchingAnAdGivesAFireballForTheNextTry) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   ASSERT_TRUE(game.LoseLevel());
-  Platform::Prompts::SetViewer(nullptr);
+  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
   EXPECT_EQ(game.Level().State(), LevelState::Playing);
@@ -728,7 +745,7 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdWhileAnEventLevelIsPlayed) {
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
   LevelPlay::Current().SetEventLevels(&event);
   ASSERT_TRUE(game.LoseLevel());
-  Platform::Prompts::SetViewer(nullptr);
+  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
@@ -742,7 +759,7 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdWhileAnEventLevelIsPlayed) {
   screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::CollectionEventStandard,
               GameplayMode::CollectionEvent);
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_FALSE(game.PowerUpIsArmed());
+  EXPECT_FALSE(game.PowerUpIsArmed()) << "the fireball is not for levels of an event";
   ASSERT_TRUE(game.Shoot());
 
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
@@ -775,12 +792,12 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdIfNoLifeIsLeftForTheNextTry) {
   screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::DailyChallengeStandard,
               GameplayMode::DailyChallenge);  // needs no life
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_FALSE(game.PowerUpIsArmed());
+  EXPECT_FALSE(game.PowerUpIsArmed()) << "the fireball is not for levels of an event";
 
   LivesService::Instance().SetLives(3);
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
+  EXPECT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5)) << "the next standard level must get it";
 }
 
 TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
@@ -790,7 +807,7 @@ TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
   game.DoubleTap("PreGameUI/Retry");
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   ASSERT_TRUE(game.LoseLevel());
-  Platform::Prompts::SetViewer(nullptr);
+  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
   ASSERT_TRUE(game.LoseLevel());
@@ -811,6 +828,7 @@ TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
     game.Play(2);
     EXPECT_EQ(game.Level().State(), level == 5 ? LevelState::Playing : LevelState::Lost);
     if (level == 5) continue;
+    // From level 6, the player can leave instead.
     ASSERT_TRUE(game.Tap("PreGameUI/Close"));
     ASSERT_TRUE(game.Until([] { return !AccountGame::Level().Level() && !Vexo::LoadingScreen::IsActive(); }));
     EXPECT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 5));
@@ -826,21 +844,21 @@ TEST(ContinueOffer, IsPaidOnceEvenIfTheAnswerIsLateAndDecliningItLosesTheLevel) 
       {"at once", [] {}},
       {"lost", [&] { faults.LoseNextAnswers(1); }},
       {"after failures", [&] { faults.FailNext(2); }},
-      {"late", [&] { faults.SetDelay(25); }}};
+      {"late", [&] { faults.SetDelay(PowerUpGame::laterThanTheSpinner); }}};
   for (const auto& [name, arrange] : answers) {
     SCOPED_TRACE(name);
     const int bubbles = game.BubblesLeft();
     game.OpenContinueOffer();
     arrange();
     game.DoubleTap("PurchaseConfirmUI/Continue");
-    game.Play(21);
-    if (game.CanTap("PurchaseConfirmUI/Continue")) {
+    game.Play(PowerUpGame::untilTheSpinnerGivesUp);
+    if (game.CanTap("PurchaseConfirmUI/Continue")) {  // the player tries again
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     }
     Platform::Faults::Clear();
-    ASSERT_TRUE(game.Until([&] { return game.BubblesLeft() == bubbles + 5; }));
+    ASSERT_TRUE(game.Until([&] { return game.BubblesLeft() == bubbles + game.bubblesOfContinueOffer; }));
     ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_EQ(game.BubblesLeft(), bubbles + 5);
+    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
     EXPECT_EQ(game.GemsOnBackend(), gems -= game.Price("DesperateBuy"));
     EXPECT_EQ(game.User().Gems.Value(), gems);
   }
@@ -852,7 +870,8 @@ TEST(ContinueOffer, IsPaidOnceEvenIfTheAnswerIsLateAndDecliningItLosesTheLevel) 
 }
 
 TEST(GameplayPet, BringsItsBubblesOnceAndIsThenExhaustedUntilMidnight) {
-  for (const int level : {3, 21}) {
+  constexpr int levelWithoutExhaustion = 3;
+  for (const int level : {levelWithoutExhaustion, 21}) {
     SCOPED_TRACE(level);
     PowerUpGame game;
     ASSERT_TRUE(game.StartAtLevel(level));
@@ -860,9 +879,9 @@ TEST(GameplayPet, BringsItsBubblesOnceAndIsThenExhaustedUntilMidnight) {
     ASSERT_NE(pet, Gameplay::GameplayPet::PetId::None);
     const int withPet = game.BubblesLeft();
     ASSERT_TRUE(game.LoseLevel());
-    const auto rest = game.User().exhaustedPets;
-    if (level == 3) {
-      EXPECT_TRUE(rest.pets.empty());
+    const auto exhausted = game.User().exhaustedPets;
+    if (level == levelWithoutExhaustion) {
+      EXPECT_TRUE(exhausted.pets.empty());
       continue;
     }
     ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
@@ -874,11 +893,11 @@ TEST(GameplayPet, BringsItsBubblesOnceAndIsThenExhaustedUntilMidnight) {
     EXPECT_EQ(game.BubblesLeft(), withPet - brought);
 
     namespace Dates = Vexo::DateUtilities;
-    const std::int64_t left = rest.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
+    const std::int64_t left = exhausted.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
     EXPECT_GT(left, 0);
     EXPECT_LE(left, day);
     EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "the pet shop must show the same time";
-    EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0);
+    EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0) << "pets must recover at midnight";
   }
 }
 
@@ -898,6 +917,7 @@ TEST(GameplayPet, IsExhaustedOnlyForTheDayOnWhichItBroughtItsBubbles) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(21));
   constexpr std::int64_t day = 24 * 3600;
+  // The pet has brought its bubbles before midnight, and the first shot comes after it.
   Engine::Clock::Skip(static_cast<double>(day - Vexo::DateUtilities::GetCurrentLocalTimestamp() % day));
   ASSERT_TRUE(game.Shoot());
   EXPECT_FALSE(game.User().exhaustedPets.pets.empty());
@@ -910,25 +930,26 @@ TEST(GameplayPet, StaysExhaustedIfTheNextLevelIsLeftAtOnce) {
   ASSERT_TRUE(game.StartAtLevel(21));
   ASSERT_TRUE(game.Shoot());
   ASSERT_TRUE(game.LoseLevel());
-  const auto rest = game.User().exhaustedPets.pets;
-  ASSERT_FALSE(rest.empty());
+  const auto exhausted = game.User().exhaustedPets.pets;
+  ASSERT_FALSE(exhausted.empty());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
-  EXPECT_EQ(game.User().exhaustedPets.pets, rest);
+  EXPECT_EQ(game.User().exhaustedPets.pets, exhausted);
 }
 
-// A late login may ask about an account conflict at any time. Popups closed out of order log an error.
+// A late login may open a dialog about an account conflict at any time. If a banner closed below it, the game
+// would log an error.
 TEST(LevelBanners, StayOpenUntilADialogAboveThemIsClosed) {
-  for (const bool tapped : {false, true}) {  // just before the question comes
-    SCOPED_TRACE(tapped);
+  for (const bool tapped : {false, true}) {  // the banner, just before the dialog opens
+    SCOPED_TRACE(tapped ? "the banner is tapped" : "nothing is tapped");
     PowerUpGame game;
     ASSERT_TRUE(game.StartAtLevel(21));
     Vexo::UIService& screens = *ServiceLocator::GetUIService();
-    const auto coverUntilAnswered = [&](const std::string& name, bool leaves) {
+    const auto coverUntilAnswered = [&](const std::string& name, bool isTapped) {
       ASSERT_TRUE(game.Until([&] { return AccountGame::CanTap(name + "/Anywhere"); }));
       const Vexo::UIContainer& banner = *screens.GetTopUIContainer();
-      if (leaves) {
+      if (isTapped) {
         ASSERT_TRUE(game.Tap(name + "/Anywhere"));
       }
       auto& question = screens.GetUIContainer<FacebookConflictUI>();
@@ -941,7 +962,7 @@ TEST(LevelBanners, StayOpenUntilADialogAboveThemIsClosed) {
       EXPECT_FALSE(banner.Active()) << name;
     };
     game.Level().InstantLose();
-    coverUntilAnswered("ConfirmLevelFailUI", /*leaves=*/false);  // a tap closes it at once
+    coverUntilAnswered("ConfirmLevelFailUI", /*isTapped=*/false);  // a tap closes it at once
     ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
     coverUntilAnswered("LevelObjectiveUI", tapped);
     coverUntilAnswered("UsedPetsInfoUI", tapped);

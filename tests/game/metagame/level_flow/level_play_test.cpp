@@ -20,12 +20,13 @@ namespace {
 Gameplay::ILevelHost& HostOfLevels() { return *Engine::World::Current().Find<LevelPlay>(true); }
 
 const RewardData& RewardsOfGame() { return *ServiceLocator::GetBackendService()->GetRewardData(); }
-int DefaultPay() { return RewardsOfGame().DefaultLevelReward().at(0).amount; }
+/// Coins for a won level whose data list no other reward.
+int CoinsOfAWin() { return RewardsOfGame().DefaultLevelReward().at(0).amount; }
 
 TEST(LevelPlay, SavesAWinAndReturnsItsLifeBeforeTheResultIsShown) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
-  const int deposit = game.User().Coins.Value();
+  const int coinsBefore = game.User().Coins.Value();
   ASSERT_TRUE(game.EnterLevel());
   EXPECT_EQ(game.Lives(), game.allLives - 1);
   EXPECT_EQ(game.LivesOnBackend(), game.allLives - 1);
@@ -33,7 +34,7 @@ TEST(LevelPlay, SavesAWinAndReturnsItsLifeBeforeTheResultIsShown) {
   game.SetOnline(false);  // so only the files can keep the win
   ASSERT_TRUE(game.WinLevel());
   const int coins = game.User().Coins.Value();
-  EXPECT_GE(coins, deposit + DefaultPay());
+  EXPECT_GE(coins, coinsBefore + CoinsOfAWin());
   EXPECT_EQ(game.Lives(), game.allLives);
   game.Kill();
 
@@ -52,7 +53,7 @@ TEST(LevelPlay, SavesAWinAndReturnsItsLifeBeforeTheResultIsShown) {
 TEST(LevelPlay, KeepsAWinAndAllItsCoinsIfTheGameIsKilledDuringTheCelebration) {
   int coins = 0;
   for (const bool killed : {false, true}) {
-    SCOPED_TRACE(killed);
+    SCOPED_TRACE(killed ? "killed during the celebration" : "not killed");
     AccountGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.EnterLevel());
@@ -69,7 +70,7 @@ TEST(LevelPlay, KeepsAWinAndAllItsCoinsIfTheGameIsKilledDuringTheCelebration) {
       coins = game.User().Coins.Value();
     }
     EXPECT_EQ(game.User().CurrentLevel, 1);
-    EXPECT_EQ(game.User().Coins.Value(), coins);
+    EXPECT_EQ(game.User().Coins.Value(), coins) << "a kill must cost none of the win's coins";
     EXPECT_EQ(game.Lives(), game.allLives);
     EXPECT_EQ(game.CoinsOnBackend(), coins);
     EXPECT_EQ(game.LivesOnBackend(), game.allLives);
@@ -79,21 +80,23 @@ TEST(LevelPlay, KeepsAWinAndAllItsCoinsIfTheGameIsKilledDuringTheCelebration) {
 TEST(LevelPlay, SavesAllOfAWinOrNothingIfTheGameIsKilledWhileSaving) {
   std::set<int> levelsReached;
   for (int writes = 0; writes < 4; ++writes) {
-    SCOPED_TRACE(writes);
+    SCOPED_TRACE("killed after " + std::to_string(writes) + " writes");
     AccountGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.EnterLevel());
-    const int deposit = game.CoinsOnBackend();
+    const int coinsBefore = game.CoinsOnBackend();
     Engine::Log::Quiet(true);
-    Engine::Simulation::Kill(writes);
+    Engine::Simulation::Kill(writes);  // after so many more writes to files
     HostOfLevels().GrantWin(
         {*game.Level().Level(), Gameplay::GameplayMode::Standard, /*won=*/true, /*finalScore=*/0});
     game.Kill();
     ASSERT_TRUE(game.Start());
-    EXPECT_EQ(game.CoinsOnBackend(), deposit + DefaultPay() * game.User().CurrentLevel);
+    EXPECT_EQ(game.CoinsOnBackend(), coinsBefore + CoinsOfAWin() * game.User().CurrentLevel)
+        << "the level must count if, and only if, its coins were paid";
     levelsReached.insert(game.User().CurrentLevel);
   }
-  EXPECT_EQ(levelsReached, (std::set{0, 1}));
+  EXPECT_EQ(levelsReached, (std::set{0, 1}))
+      << "some kills must come before the win is saved, and some after";
 }
 
 TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
@@ -107,8 +110,8 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
     int score;
     std::vector<Reward> ownRewards;
     int coins;
-  } cases[] = {{Mode::Standard, step, {}, DefaultPay()},
-               {Mode::Standard, step + 1, {}, DefaultPay() + bonus},
+  } cases[] = {{Mode::Standard, step, {}, CoinsOfAWin()},
+               {Mode::Standard, step + 1, {}, CoinsOfAWin() + bonus},
                {Mode::Standard, 3 * step - 1, {{ItemType::Coins, 3}}, 3 + 2 * bonus},
                {Mode::DailyChallenge, 9000, {}, 0}};
   for (const auto& c : cases) {
@@ -120,8 +123,10 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
     EXPECT_EQ(game.User().CurrentLevel, level + (c.mode == Mode::Standard));
   }
 
+  // The number of bubbles in a level can be tuned. `l` is the level, `h` the size of its hopper.
   game.User().TunedHoppers = {{.l = 1, .h = 40}, {.l = 4, .h = 33}};
   EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).tunedHopperSize, 33);
+  // After the last level, it is played again.
   const int count = game.Backend().GetAllLevelData()->Count();
   game.User().CurrentLevel = count;
   EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).level->LevelId(), count);
@@ -150,7 +155,7 @@ TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
             "Level 7 done!");
   const auto reports = game.Queue().Waiting<TuningSystemLevelEndAction>();
   ASSERT_EQ(reports.size(), 1u);
-  EXPECT_EQ(reports[0]->Record().level, 8);
+  EXPECT_EQ(reports[0]->Record().level, 8) << "in this order, level 8 comes seventh";
   EXPECT_GT(reports[0]->Record().version % 100, 0);
 }
 
@@ -161,14 +166,15 @@ TEST(LevelPlay, ALostLifeComesBackAfterHalfAnHourEvenIfTheGameWasClosed) {
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.EnterLevel());
   EXPECT_EQ(game.User().LostLevels, 1);
-  EXPECT_EQ(game.Lives(), 3);
+  EXPECT_EQ(game.Lives(), game.allLives - 2) << "one for the lost level, and one for the next";
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   EXPECT_EQ(game.Lives(), game.allLives - 1)
       << "a level left before the first shot must return its life, but only once";
   ASSERT_TRUE(game.EmptyQueue());
 
-  for (const auto& [seconds, lives] : {std::pair{1750, 4}, {50, 5}}) {
+  // The life comes back after 1800 seconds.
+  for (const auto& [seconds, lives] : {std::pair{1750, game.allLives - 1}, {50, game.allLives}}) {
     game.Quit();
     game.Wait(seconds);
     game.Launch();
@@ -196,6 +202,7 @@ TEST(LevelPlay, ReturnsTheLifeIfTheGameWasClosedBeforeTheFirstShot) {
     EXPECT_EQ(game.Lives(), game.allLives);
     EXPECT_EQ(game.LivesOnBackend(), game.allLives);
   }
+
   constexpr auto mode = Gameplay::GameplayMode::Standard;
   ASSERT_TRUE(game.EnterLevel());
   LevelPlay::Current().LevelBegan(
@@ -204,29 +211,28 @@ TEST(LevelPlay, ReturnsTheLifeIfTheGameWasClosedBeforeTheFirstShot) {
   EXPECT_EQ(game.Lives(), game.allLives) << "a kill in the frame that takes the life must return it";
 
   ASSERT_TRUE(game.EnterLevel());
-  game.Play(1);  // a tap at once would be for the banner
-  Engine::TapTargets::Tap({540, 1200});
-  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
+  ASSERT_TRUE(game.ShootFirstBubble());
   ASSERT_TRUE(startAgain(/*killed=*/false));
   EXPECT_EQ(game.Lives(), game.allLives - 1) << "a level that was played must cost a life";
 }
 
 TEST(LevelPlay, ReturnsALifeAtMostOnceIfTheGameIsKilledWhileSaving) {
   for (int writes = 0; writes < 4; ++writes) {
-    SCOPED_TRACE(writes);
+    SCOPED_TRACE("killed after " + std::to_string(writes) + " writes");
     AccountGame game;
     ASSERT_TRUE(game.Start());
-    LivesService::Instance().SetLives(3);
+    constexpr int livesBefore = 3;
+    LivesService::Instance().SetLives(livesBefore);
     ASSERT_TRUE(game.EnterLevel());
     ASSERT_TRUE(game.EmptyQueue());
     Engine::Log::Quiet(true);
-    Engine::Simulation::Kill(writes);
+    Engine::Simulation::Kill(writes);  // after so many more writes to files
     LevelPlay::Current().ReturnLifeIfLeftEarly();
     game.Step();
     game.Kill();
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("MetagameUI/Play"); }));
-    EXPECT_LE(game.Lives(), 3);
+    EXPECT_LE(game.Lives(), livesBefore);
   }
 }
 
@@ -242,22 +248,24 @@ TEST(LevelPlay, ReturningALifeKeepsTheRefillOfASecondDevice) {
   game.Quit();
   game.Wait(120);
 
+  // The tablet refills the lives.
   game.Launch("tablet");
   Engine::Settings::SetText(Backend::UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
   ASSERT_TRUE(game.Load());
-  LivesService::Instance().SetLives(5);
+  LivesService::Instance().SetLives(game.allLives);
   ASSERT_TRUE(game.EmptyQueue());
   game.Quit();
   game.Wait(120);
 
+  // The first device returns the life of its level before it hears of the refill.
   game.Launch();
   game.SetOnline(false);
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("MetagameUI/Play"); }));
-  EXPECT_EQ(game.Lives(), 3);
+  EXPECT_EQ(game.Lives(), 3) << "the life that the level took must be back";
   game.SetOnline(true);
-  EXPECT_TRUE(game.Until([&] { return game.Lives() == 5; }, 60));
+  EXPECT_TRUE(game.Until([&] { return game.Lives() == game.allLives; }, 60));
   EXPECT_EQ(game.LivesOnBackend(), game.allLives);
 }
 
@@ -269,6 +277,7 @@ TEST(LevelPlay, ReturnsALifeEvenWhileItsLossIsStillBeingSent) {
   Engine::App::SimulateBackground(120);
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(1);
   game.SetOnline(true);
+  // The game is just telling the backend that the level took a life.
   ASSERT_TRUE(game.Until([&] { return !game.Queue().Running<PlayFabSetLivesAction>().empty(); }));
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   Platform::Faults::Clear();
@@ -312,13 +321,13 @@ TEST(LevelPlay, DoesNotThreatenAPlayerWithUnlimitedLivesWithALostLife) {
 
 TEST(LevelPlay, ShowsALostLifeOnlyAfterALevelThatTookOne) {
   for (const bool unlimited : {false, true}) {
-    SCOPED_TRACE(unlimited);
+    SCOPED_TRACE(unlimited ? "unlimited lives" : "limited lives");
     AccountGame game;
     ASSERT_TRUE(game.Start());
     game.User().CurrentLevel = 17;
     if (unlimited) game.User().SetCheatUnlimitedLivesTime(ServerNow(), 3600);
     ASSERT_TRUE(game.EnterLevel());
-    Engine::App::SimulateBackground(4000);  // they end
+    Engine::App::SimulateBackground(4000);  // unlimited lives end after 3600 seconds
     game.Level().InstantLose();
     ASSERT_TRUE(game.Until([&] { return game.CanTap("ConfirmLevelFailUI/Anywhere"); }));
     const Vexo::UIContainer* screen = ServiceLocator::GetUIService()->GetTopUIContainer();
@@ -336,7 +345,8 @@ TEST(LevelPlay, APauseDuringARequestDoesNotDelayTheNextLife) {
   game.Step();
   Engine::App::SimulateBackground(900);
   ASSERT_TRUE(game.EmptyQueue());
-  EXPECT_NEAR(LivesService::Instance().NextLifeGainInSeconds(), 900, 20);
+  EXPECT_NEAR(LivesService::Instance().NextLifeGainInSeconds(), 900, 20)
+      << "half of the 1800 seconds until the next life must have passed";
 }
 
 }  // namespace

@@ -9,25 +9,24 @@ namespace QIV {
 namespace {
 
 TEST(UIHelper, AsksBeforeLeavingALevelOnlyOnceABubbleWasShot) {
-  WholeGame game;
+  AccountGame game;
   ASSERT_TRUE(game.Start());
   auto& level = dynamic_cast<Gameplay::GameplayService&>(*ServiceLocator::GetGameService()->Gameplay());
-  const auto takesAShot = [&] {
+  const auto canShoot = [&] {
     if (WholeGame::CanTap("MetagameUI/Play")) game.Tap("MetagameUI/Play");
     return level.Level() && !ServiceLocator::GetInputService()->IsPaused() &&
            level.LauncherOfLevel().AllowInput();
   };
   const auto isLeft = [&] { return !level.Level(); };
 
-  ASSERT_TRUE(game.Until(takesAShot));
+  ASSERT_TRUE(game.Until(canShoot));
   ASSERT_TRUE(game.Tap("TopBar/Settings"));
   ASSERT_TRUE(game.Tap("SettingsUI/Leave"));
   ASSERT_TRUE(game.Until(isLeft, 5));
 
-  ASSERT_TRUE(game.Until(takesAShot));
-  game.Play(1);  // a tap at once would be for the banner
-  Engine::TapTargets::Tap({540, 1200});
-  ASSERT_TRUE(game.Until([&] { return level.CurrentTurn() == 1 && takesAShot(); }));
+  ASSERT_TRUE(game.Until(canShoot));
+  ASSERT_TRUE(game.ShootFirstBubble());
+  ASSERT_TRUE(game.Until(canShoot));
   ASSERT_TRUE(game.Tap("TopBar/Settings"));
   ASSERT_TRUE(game.Tap("SettingsUI/Leave"));
   game.Play(3);
@@ -58,9 +57,7 @@ TEST(UIHelper, ALevelThatIsLeftCountsAsLostOnlyOnceABubbleWasShot) {
     EXPECT_EQ(game.User().LostLevels, lost);
 
     ASSERT_TRUE(enter());
-    game.Play(1);  // a tap at once would be for the banner
-    Engine::TapTargets::Tap({540, 1200});
-    ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
+    ASSERT_TRUE(game.ShootFirstBubble());
     UI::UIHelper::ConfirmedQuitGameplay(*ServiceLocator::GetGameService());
     EXPECT_EQ(game.Lives(), challenge ? 3 : 2);
     EXPECT_EQ(game.User().LostLevels, lost + 1);
@@ -88,9 +85,8 @@ TEST(UIHelper, TheBackKeyEndsAimingWithoutAShot) {
   EXPECT_TRUE(line.PreviewPoints().empty());
 
   ASSERT_TRUE(game.EnterLevel());
-  game.Play(1);  // a tap at once would be for the banner
-  Engine::TapTargets::Tap({540, 1200});
-  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && launcher.AllowInput(); }));
+  ASSERT_TRUE(game.ShootFirstBubble());
+  ASSERT_TRUE(game.Until([&] { return launcher.AllowInput(); }));
   play(aim);
   play("1 key Escape");
   EXPECT_TRUE(line.PreviewPoints().empty());

@@ -49,7 +49,7 @@ class Pets : public testing::Test {
     display = screen->Object().Child("Pet")->Get<PetUIDisplay>();
   }
 
-  static float Value(const PetGraphicsTemplate& pet, const char* name) {
+  static float OutlineValue(const PetGraphicsTemplate& pet, const char* name) {
     return pet.Get<Engine::SkinnedRenderer>()->GetMaterial(1)->Number(
         Engine::Material::Id(name));  // of the outline
   }
@@ -72,6 +72,7 @@ TEST_F(Pets, TheTableHasEveryPetOnceWithAModelAndBeginsAsTheTutorialNeeds) {
     EXPECT_EQ(pet.name, Backend::Data::PetData::PetIdExtension::ToTranslation(id));
   }
   EXPECT_EQ(std::ssize(ids), Backend::Data::PetData::PetIdNames::count);
+  // The first two pets are those that the tutorial's player buys.
   EXPECT_EQ(all->Config()[0].Key, sprout);
   EXPECT_EQ(all->Config()[0].Value.unlockLevel, 0);
   EXPECT_EQ(all->Config()[1].Key, PetId{51});
@@ -86,7 +87,8 @@ TEST_F(Pets, APetListedTwiceGetsOnePoolAndAnUnlistedOneNoModel) {
   EXPECT_FALSE(other.Spawn(biscuit)) << "Spawn must return nothing before Initialize";
   other.Initialize(Engine::Load<PetConfiguration>("Twice"));
   other.Initialize(Engine::Load<PetConfiguration>("Few"));
-  EXPECT_EQ(other.Configuration().GetPetConfig(biscuit).unlockLevel, 4);
+  EXPECT_EQ(other.Configuration().GetPetConfig(biscuit).unlockLevel, 4)
+      << "the first of two entries must count, and a second Initialize must change nothing";
   EXPECT_TRUE(other.Spawn(sprout));
   EXPECT_FALSE(other.Spawn(crumble));
   EXPECT_EQ(other.Object().Children().size(), 3u)
@@ -154,16 +156,17 @@ TEST_F(Pets, OneOnItsBackGetsUpInsteadOfTurningOrSwaying) {
   EXPECT_THROW(Parameters::GetAnimationParameter(Walk, onBack), std::logic_error);
 }
 
-struct IdlingPet : PetBase {
-  static void Describe(Engine::Description<IdlingPet>& d) { d.Base<PetBase>(); }
+/// A pet whose only random animation is to roll onto its back and up again.
+struct RollingPet : PetBase {
+  static void Describe(Engine::Description<RollingPet>& d) { d.Base<PetBase>(); }
   void Take(Engine::Animator* machine) { animator = machine, randomAnimationProbabilities = &table; }
   Metagame::PetAnimationSettings::PetAnimationProbabilityRange table{
       {{GenericAnimationParameter::OnBackEnterExit}}};
 };
 
-TEST_F(Pets, AnIdlePetBeginsAMotionAtEverySecondWrap) {
+TEST_F(Pets, AnIdlePetStartsTheAnimationsOfItsTable) {
   PetGraphicsTemplate& model = *pools->Spawn(sprout);
-  world.Place("Holder").Add<IdlingPet>().Take(model.AnimationStateMachine());
+  world.Place("Holder").Add<RollingPet>().Take(model.AnimationStateMachine());
   std::vector<std::string_view> seen;
   for (int frame = 0; frame < 1200 && seen.size() < 4; ++frame) {
     world.Step();
@@ -178,29 +181,31 @@ TEST_F(Pets, AHoveringPetKeepsItsHeightWhenMotionsAreMixed) {
     if (frame == 30)
       Parameters::TriggerAnimation(AnimationParameter::breathe_lookAround, *pet.AnimationStateMachine());
     world.Step();
-    ASSERT_NEAR(pet.Object().Find("Bones/Root")->GetTransform().LocalPosition().y, 0.2f, 0.06f) << frame;
+    const float height = pet.Object().Find("Bones/Root")->GetTransform().LocalPosition().y;
+    ASSERT_NEAR(height, 0.2f, 0.06f) << "in frame " << frame;
   }
 }
 
 TEST_F(Pets, ShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
   PetGraphicsTemplate &first = *pools->Spawn(sprout), &second = *pools->Spawn(sprout),
                       &dog = *pools->Spawn(biscuit);
+  // The shop shows locked pets still and shaded. The models of one pet share a material.
   first.SetupForEnvironment(Environment::PetList, 0, 0, {0.8f, 0.1f}, PetShadowing::LockedShadowing);
   world.Play(0.1);
   EXPECT_EQ(StateOf(first), "Pose");
   EXPECT_FALSE(first.AnimationStateMachine()->IsEnabled());
-  EXPECT_FLOAT_EQ(Value(second, "_shadowing"), 0.67f);
-  EXPECT_FLOAT_EQ(Value(second, "_UpperEnd"), 0.8f);
-  EXPECT_EQ(Value(dog, "_shadowing"), 0);
+  EXPECT_FLOAT_EQ(OutlineValue(second, "_shadowing"), 0.67f);
+  EXPECT_FLOAT_EQ(OutlineValue(second, "_UpperEnd"), 0.8f);
+  EXPECT_EQ(OutlineValue(dog, "_shadowing"), 0) << "another pet must not be shaded";
   EXPECT_EQ(Engine::Load<Engine::Material>("pets/Outline")->Number(Engine::Material::Id("_UpperEnd")), 1);
 
   first.Despawn();
-  EXPECT_EQ(Value(second, "_shadowing"), 0);
-  EXPECT_EQ(Value(second, "_UpperEnd"), 1);
+  EXPECT_EQ(OutlineValue(second, "_shadowing"), 0);
+  EXPECT_EQ(OutlineValue(second, "_UpperEnd"), 1);
 
   dog.SetupForEnvironment(Environment::PetList, 0, 0, {}, PetShadowing::UnlockedShadowing);
   dog.Despawn();
-  ASSERT_EQ(pools->Spawn(biscuit), &dog);
+  ASSERT_EQ(pools->Spawn(biscuit), &dog) << "the pool must return the same model";
   world.Play(0.1);
   EXPECT_TRUE(dog.AnimationStateMachine()->IsEnabled());
   EXPECT_EQ(StateOf(dog), "Idle");
@@ -209,33 +214,35 @@ TEST_F(Pets, ShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
 TEST_F(Pets, SparksAreDrawnInTheOrderOfTheScreenThatShowsThePet) {
   PetGraphicsTemplate& pet = *pools->Spawn(crumble);
   const auto& sparks = *pet.Object().Child("Sparks")->Get<Engine::Renderer>();
-  const int own = sparks.Order();
-  pet.SetupForEnvironment(Environment::GenericUI, 3, 100);
-  EXPECT_EQ(sparks.Order(), own + 100);
-  EXPECT_EQ(sparks.SortingLayer(), 3);
+  const int ownOrder = sparks.Order();
+  constexpr int layerOfScreen = 3, orderOfScreen = 100;
+  pet.SetupForEnvironment(Environment::GenericUI, layerOfScreen, orderOfScreen);
+  EXPECT_EQ(sparks.Order(), ownOrder + orderOfScreen);
+  EXPECT_EQ(sparks.SortingLayer(), layerOfScreen);
   EXPECT_FALSE(pet.Object().Child("Shadow")->Active());
   pet.SetupForEnvironment(Environment::Island);
-  EXPECT_EQ(sparks.Order(), own);
+  EXPECT_EQ(sparks.Order(), ownOrder);
   EXPECT_TRUE(sparks.Object().Active() && pet.Object().Child("Shadow")->Active());
 }
 
 TEST_F(Pets, ADisplayShowsItsPetAndShrinksItWhenTheScreenCloses) {
   display->Initialize(sprout, *screen);
   world.Play(0.45);
-  EXPECT_FALSE(display->Model());
+  EXPECT_FALSE(display->Model()) << "the pet must wait until the screen has opened";
   world.Play(0.25);
   PetGraphicsTemplate* model = display->Model();
   ASSERT_TRUE(model);
   EXPECT_EQ(model->CurrentDisplayEnvironment(), Environment::GenericUI);
   const float size = 0.75f * model->UIScalingFactor();
   EXPECT_FLOAT_EQ(model->GetTransform().LocalScale().x, size);
+  // The model stands one unit closer to the camera than its display.
   const Engine::Camera& eye = *Engine::Camera::Main();
   EXPECT_LT(glm::distance(eye.WorldToScreen(model->GetTransform().Position()) + Engine::Vec3(0, 0, 1),
                           eye.WorldToScreen(display->GetTransform().Position())),
             0.05f);
 
   screen->OnClose.CallListeners(screen);
-  world.Play(0.25);
+  world.Play(0.25);  // half of the time that it takes to shrink
   EXPECT_NEAR(model->GetTransform().LocalScale().x, size / 2, 0.06f);
   world.Play(0.3);
   screen->OnClosed.CallListeners(screen);
@@ -253,13 +260,14 @@ TEST_F(Pets, APetWithAFixedHeightLooksEquallyTallWithEveryCamera) {
   sized.Object().SetParent(&screen->Object(), false);
   sized.Initialize(sprout, *screen);
   Engine::Camera& eye = *Engine::Camera::Main();
-  for (const float fieldOfView : {40.f, 70.f, 0.f}) {
+  for (const float fieldOfView : {40.f, 70.f, 0.f}) {  // 0: a camera without perspective
     eye.SetFieldOfView(fieldOfView);
     world.Play(0.7);
     const Engine::Transform& model = sized.Model()->GetTransform();
     const float covered =
         eye.WorldToViewport(model.PointToWorld({0, 2, 0})).y - eye.WorldToViewport(model.Position()).y;
-    EXPECT_NEAR(covered * 1920, 600 * sized.Model()->UIScalingFactor(), 1) << fieldOfView;
+    EXPECT_NEAR(covered * 1920 /* the canvas's height */, 600 * sized.Model()->UIScalingFactor(), 1)
+        << fieldOfView;
   }
 }
 
@@ -274,7 +282,7 @@ TEST_F(Pets, TheNextPetOfADisplayIsNeitherAsleepNorShaded) {
   display->ToggleShadowing(PetShadowing::LockedShadowing);
   world.Play(1);
   EXPECT_EQ(StateOf(*display->Model()), "Pose");
-  EXPECT_NEAR(Value(*display->Model(), "_UpperEnd"), 0.75f, 0.01f);
+  EXPECT_NEAR(OutlineValue(*display->Model(), "_UpperEnd"), 0.75f, 0.01f);
   display->Clear();
 
   display->Initialize(sprout, *screen, {.topViewPortPosition = top});

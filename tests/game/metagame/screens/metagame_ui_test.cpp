@@ -86,6 +86,7 @@ TEST(IslandScreen, FillsTheProgressBarPastAStarAndExplainsItOnATap) {
   ASSERT_EQ(bar.StarsGained(nullptr), 1);
   bar.UpdateWidth(nullptr, /*tween=*/true);
   EXPECT_NE(firstStar(), emptyStar);
+  // The bar fills up to the star, starts again from 0, and then shows the progress towards the next star.
   game.Play(0.78);
   const float full = fill();
   game.Play(0.15);
@@ -125,14 +126,14 @@ TEST(IslandScreen, GivesTheThirdStarOnlyOnceTheChestIsOpen) {
     game.MarkAllBuilt();
     while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
     const auto& bar = game.Screen().ProgressBar();
-    const auto comesIn = [&] {
+    const auto hideAndShowScreen = [&] {
       game.Screens().ShowLetterBox();
       game.Play(1);
       game.Screens().HideLetterBox();
       game.Play(1);
     };
-    comesIn();
-    EXPECT_TRUE(bar.JustUnlocked3rdStar());
+    hideAndShowScreen();
+    EXPECT_TRUE(bar.JustUnlocked3rdStar()) << "the star is earned, but the chest is still closed";
     if (onThisDevice) {
       ASSERT_TRUE(game.Tap("Chest"));
       ASSERT_TRUE(game.Shows("RewardUIContainer"));
@@ -143,7 +144,7 @@ TEST(IslandScreen, GivesTheThirdStarOnlyOnceTheChestIsOpen) {
     } else {
       game.Upgrades().GrantTreasureChest();
       ASSERT_TRUE(game.EmptyQueue());
-      comesIn();
+      hideAndShowScreen();
     }
     EXPECT_FALSE(bar.JustUnlocked3rdStar());
   }
@@ -218,16 +219,18 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
 TEST(IslandScreen, MarksAHardLevelOnThePlayButton) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  for (const int level : {19, 20, 21}) {
+  constexpr int hardLevel = 20;  // in the list of hard levels
+  for (const int level : {hardLevel - 1, hardLevel, hardLevel + 1}) {
     game.User().CurrentLevel = level - 1;
     game.User().OnProgressLoaded.CallListeners();
-    EXPECT_EQ(game.Find("MetagameUI/Play/Hard") != nullptr, level == 20) << level;
+    EXPECT_EQ(game.Find("MetagameUI/Play/Hard") != nullptr, level == hardLevel) << level;
   }
 }
 
 TEST(IslandScreen, AdaptsItsProgressBarAndFeedButtonToANewlyLoadedAccount) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
+  constexpr int lastLevelWithoutBar = 5;
   const struct { int level, secondsUntilFeeding; } accounts[] = {{30, 0}, {2, 600}, {30, 600}, {5, 0}};
   for (const auto& account : accounts) {
     SCOPED_TRACE(account.level);
@@ -235,7 +238,7 @@ TEST(IslandScreen, AdaptsItsProgressBarAndFeedButtonToANewlyLoadedAccount) {
     game.User().dooberingData.nextGrant =
         Vexo::DateUtilities::GetCurrentLocalTimestamp() + account.secondsUntilFeeding;
     game.User().OnProgressLoaded.CallListeners();
-    EXPECT_EQ(game.Find("MetagameUI/Progress") != nullptr, account.level > 5);
+    EXPECT_EQ(game.Find("MetagameUI/Progress") != nullptr, account.level > lastLevelWithoutBar);
     EXPECT_EQ(game.Find("MetagameUI/Feed")->Get<Engine::Button>()->Interactable(),
               account.secondsUntilFeeding == 0);
   }
@@ -271,8 +274,9 @@ TEST(IslandScreen, WritesNumbersAsTheChosenLanguageDoes) {
   game.User().Gems.Set(1500);
   ASSERT_TRUE(game.Tap("MetagameUI/Settings"));
   auto& settings = QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::SettingsUI>();
-  for (const char* separator : {".", ","}) {
-    settings.ChangeLanguage(*separator == '.');
+  constexpr int english = 0, german = 1;
+  for (const auto& [language, separator] : {std::pair(german, "."), {english, ","}}) {
+    settings.ChangeLanguage(language);
     game.Play(0.1);
     EXPECT_EQ(CoinsShown(), "12" + std::string(separator) + "480");
     EXPECT_EQ(game.TextOf("MetagameUI/Gems/Count"), "1" + std::string(separator) + "500");
@@ -333,7 +337,7 @@ TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
   const auto highlighted = [&] { return game.Find("MetagameUI/PetShop/Highlight") != nullptr; };
   game.User().CurrentLevel = next->UnlockedAt - 2;
   game.User().ToNextLevel();
-  EXPECT_FALSE(highlighted());
+  EXPECT_FALSE(highlighted()) << "one level is still missing";
   game.User().ToNextLevel();
   EXPECT_TRUE(highlighted());
 

@@ -5,7 +5,8 @@
 
 namespace {
 
-std::string Orders() {
+/// Returns the names of the lines on the open order board.
+std::string LinesOnBoard() {
   std::string names;
   for (const auto& item : ScreensGame::Find("OrderBoardUI/List")->Children()) names += item->Name() + ' ';
   return names;
@@ -14,9 +15,9 @@ std::string Orders() {
 TEST(OrderBoard, ListsOnlyWhatCanBeBuiltNow) {
   constexpr int all = 99;
   const struct {
-    int majors, minors;
-    const char* orders;
-    bool arrow;
+    int majors, minors;  // already built
+    const char* lines;
+    bool hasArrow;  // of the tutorial, at the first upgrades
   } cases[] = {{0, 0, "major1 ", true},
                {4, 0, "major5 minor1 minor2 ", false},
                {1, 0, "major2 ", true},
@@ -24,11 +25,11 @@ TEST(OrderBoard, ListsOnlyWhatCanBeBuiltNow) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.orders);
+    SCOPED_TRACE(c.lines);
     game.MarkBuilt(c.majors, c.minors);
     ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
-    EXPECT_EQ(Orders(), c.orders);
-    EXPECT_EQ(game.Find("OrderBoardUI/List/Arrow") != nullptr, c.arrow);
+    EXPECT_EQ(LinesOnBoard(), c.lines);
+    EXPECT_EQ(game.Find("OrderBoardUI/List/Arrow") != nullptr, c.hasArrow);
     ASSERT_TRUE(game.Tap("OrderBoardUI/Close"));
     ASSERT_TRUE(game.ReturnsToIslandScreen());
   }

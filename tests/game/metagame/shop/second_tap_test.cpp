@@ -9,8 +9,8 @@ namespace {
 
 class SecondTap : public testing::Test, public ChallengeScreensGame {
  protected:
-  /// Taps `button`. True if, within `seconds`, a second tap anywhere on it would press `costly`.
-  bool Uncovers(std::string_view costly, std::string_view button, double seconds) {
+  /// Taps `button`. True if, within `seconds`, a second tap at the same place could press `costly`.
+  bool SecondTapCouldPress(std::string_view costly, std::string_view button, double seconds) {
     EXPECT_TRUE(Until([&] { return CanTap(button); }, 10)) << button;
     Play(0.5);
     const std::vector<Engine::Vec2> pixels = PixelsOf(*Engine::TapTargets::Find(button)->object);
@@ -49,18 +49,18 @@ class SecondTap : public testing::Test, public ChallengeScreensGame {
   }
 };
 
-constexpr double hurry = 0.6, ever = 3;  // seconds
+constexpr double secondsOfHurry = 0.6, secondsOfPatience = 3;
 
 TEST_F(SecondTap, OnLeaveLevelNeverConfirmsGivingUp) {
   ASSERT_TRUE(Begin({}));
   for (const bool isChallenge : {false, true}) {
-    SCOPED_TRACE(isChallenge);
+    SCOPED_TRACE(isChallenge ? "in a challenge" : "in a standard level");
     ASSERT_TRUE(isChallenge ? EnterChallengeLevel() : EnterLevel());
-    Level().CurrentTurn().Set(1);
+    Level().CurrentTurn().Set(1);  // as if a bubble had been shot
     ASSERT_TRUE(Tap("GameplayUI/Settings"));
-    EXPECT_FALSE(
-        Uncovers(isChallenge ? "DontLeave/Leave" : "ConfirmUI2Buttons/Cancel", "SettingsUI/Leave", ever));
-    ASSERT_TRUE(Tap(isChallenge ? "DontLeave/Leave" : "ConfirmUI2Buttons/Cancel"));
+    const char* giveUp = isChallenge ? "DontLeave/Leave" : "ConfirmUI2Buttons/Cancel";
+    EXPECT_FALSE(SecondTapCouldPress(giveUp, /*button=*/"SettingsUI/Leave", secondsOfPatience));
+    ASSERT_TRUE(Tap(giveUp));
     if (!isChallenge) {
       ASSERT_TRUE(AwaitIsland());
     }
@@ -71,7 +71,8 @@ TEST_F(SecondTap, OnRefillDoesNotConfirmThePurchase) {
   ASSERT_TRUE(Arrive());
   LivesService::Instance().SetLives(0);
   ASSERT_TRUE(Tap("MetagameUI/Play"));
-  EXPECT_FALSE(Uncovers("PurchaseConfirmUI/Confirm", "OutOfLivesUI/Refill", hurry));
+  EXPECT_FALSE(
+      SecondTapCouldPress("PurchaseConfirmUI/Confirm", /*button=*/"OutOfLivesUI/Refill", secondsOfHurry));
 }
 
 }  // namespace

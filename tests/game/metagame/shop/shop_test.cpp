@@ -36,6 +36,11 @@ namespace {
 using Metagame::UI::DiamondShopUI, Metagame::UI::PetListUI, Metagame::UI::PetStatsUI;
 using Platform::EmbeddedStore;
 
+constexpr int untilCleared = 1000;  // as a number of calls to fail: more than a test makes
+const std::string noCall = "no call";
+// The first two cards in the gem shop, "Gems0" and "Gems1".
+constexpr int dailyFreeGems = 3, gemsOfSmallestPack = 40;
+
 class Shop : public testing::Test, public IslandGame {
  protected:
   void SetUp() override {
@@ -85,15 +90,17 @@ class Shop : public testing::Test, public IslandGame {
     EXPECT_EQ(User().Gems, gems);
   }
   /// Calls a function as another device of the account would: this one hears of it with its next pull.
-  void CallElsewhere(std::string_view function, const Engine::Json& parameter) {
+  void CallFromAnotherDevice(std::string_view function, const Engine::Json& parameter) {
     bool isDone = false;
     Backend::BackendClient::Instance().ExecuteCloudScript(function, parameter,
                                                           [&](const auto&) { isDone = true; }, {});
     ASSERT_TRUE(Until([&] { return isDone; }, 5));
   }
-  void ChangeElsewhere(std::string_view currency, int amount) {
-    CallElsewhere(amount > 0 ? "addCurrencyV2" : "subtractCurrency",
-                  {{"Currency", currency}, {"Amount", std::abs(amount)}});
+  void ChangeCoinsOnAnotherDevice(int amount) { ChangeOnAnotherDevice("CO", amount); }
+  void ChangeGemsOnAnotherDevice(int amount) { ChangeOnAnotherDevice("GE", amount); }
+  void ChangeOnAnotherDevice(std::string_view currency, int amount) {
+    CallFromAnotherDevice(amount > 0 ? "addCurrencyV2" : "subtractCurrency",
+                          {{"Currency", currency}, {"Amount", std::abs(amount)}});
   }
   void LoseAllLives() {
     LivesService::Instance().SetLives(0);
@@ -118,7 +125,7 @@ TEST(ShopPrices, DiscountsAreRoundedToFivePercentAndHalvesToEven) {
   const struct {
     double now, before;
     int percent;
-  } cases[] = {{2.99, 4.99, 40}, {1.99, 3.99, 50}, {3.75, 10, 60},
+  } cases[] = {{2.99, 4.99, 40}, {1.99, 3.99, 50}, {3.75, 10, 60 /* from 62.5 */},
                {4.99, 4.99, 0},  {1.99, 0, 0},     {0, 1.99, 0}};
   for (const auto& c : cases)
     EXPECT_EQ(Metagame::UI::DiscountPercent(c.now, c.before), c.percent) << c.now << " for " << c.before;
@@ -154,7 +161,7 @@ TEST_F(Shop, CoinsAreBoughtOnceEvenIfTheAnswerIsLostOrLate) {
     c.mishap();
     TapTwice("Coins0/Buy");
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (CanTap("Coins0/Buy")) Tap("Coins0/Buy");
+    if (CanTap("Coins0/Buy")) Tap("Coins0/Buy");  // the player tries again
     Platform::Faults::Clear();
     ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>(40));
     ExpectBalances(coins += 500, gems -= Price("Coins500"));
@@ -174,7 +181,7 @@ TEST_F(Shop, ATapOnAnOffersPictureClaimsFreeGemsButBuysNothing) {
   }
   ASSERT_TRUE(Tap("Gems/Gems0"));
   ASSERT_TRUE(OnTop<RewardUIContainer>());
-  ExpectBalances(coins, gems + 3);
+  ExpectBalances(coins, gems + dailyFreeGems);
 }
 
 TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
@@ -182,12 +189,12 @@ TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
   const struct {
     const char* button;
     int coins, gems;
-  } cases[] = {{"Gems0/Buy", 0, 3}, {"Coins0/Buy", 500, -Price("Coins500")}};
+  } cases[] = {{"Gems0/Buy", 0, dailyFreeGems}, {"Coins0/Buy", 500, -Price("Coins500")}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.button);
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
-    BackendFaults().SetDelay(14);
+    BackendFaults().SetDelay(14);  // longer than the spinner waits
     TapTwice(c.button);
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     ASSERT_TRUE(Tap("DiamondShopUI/Close"));
@@ -205,16 +212,16 @@ TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
 
 TEST_F(Shop, ARefusedPurchaseOpensANoticeOnlyIfThePlayerStillWaits) {
   for (const bool isLate : {false, true}) {
-    SCOPED_TRACE(isLate);
+    SCOPED_TRACE(isLate ? "refused after the player has gone on" : "refused at once");
     LoseAllLives();
     Screen<OutOfLivesUI>().Show({});
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    if (isLate) BackendFaults().FailNext(1000);
-    const Engine::HttpRoute refusal = Refusing(isLate ? "nothing" : "PurchaseItem");
+    if (isLate) BackendFaults().FailNext(untilCleared);
+    const Engine::HttpRoute refusal = Refusing(isLate ? noCall : "PurchaseItem");
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (isLate) {
+    if (isLate) {  // the player closes the dialogs before the backend can be reached again
       Screens().CloseAllPopups();
       const Engine::HttpRoute lateRefusal = Refusing("PurchaseItem");
       Platform::Faults::Clear();
@@ -229,30 +236,31 @@ TEST_F(Shop, TheResultOfALatePetPurchaseIsShownOnceTheIslandIsInViewAgain) {
   const UI::PetOffer offer = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
   User().AddCoins(static_cast<int>(offer.cost.price));
   for (const bool isRefused : {true, false}) {
-    SCOPED_TRACE(isRefused);
+    SCOPED_TRACE(isRefused ? "refused" : "accepted");
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-    BackendFaults().FailNext(1000);
+    BackendFaults().FailNext(untilCleared);
     TapTwice(offer.item.ItemId + "/Buy");
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    // The player waits no longer, and opens the screen before the next level.
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
     ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the backend must not have answered yet";
     Platform::Faults::Clear();
     {
-      const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : "nothing");
+      const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : noCall);
       ASSERT_TRUE(EmptyQueue());
     }
     Backend().UpdateCombinedPlayerInfo();  // happens once a minute
     ASSERT_TRUE(EmptyQueue());
     Play(2);
-    EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
+    EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1)) << "the result must not cover another screen";
     Screens().CloseAllPopups();
     if (isRefused) {
-      EXPECT_TRUE(OnTop<ConfirmUI>());
+      EXPECT_TRUE(OnTop<ConfirmUI>()) << "a notice must say that the purchase was refused";
       Screens().CloseAllPopups();
     }
   }
-  ASSERT_TRUE(OnTop<PetStatsUI>());
+  ASSERT_TRUE(OnTop<PetStatsUI>()) << "the new pet must be presented";
   EXPECT_EQ(Island().Pets().size(), 0u);
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "the camera must fly to the new pet";
@@ -275,10 +283,10 @@ TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
   const struct {
     const char* name;
     bool isKilled;
-    std::string refused;
-    int lives;
-  } cases[] = {{"refill answered late", false, "nothing", 5},
-               {"refill answered after a kill", true, "nothing", 5},
+    std::string refusedCall;
+    int lives;  // in the end
+  } cases[] = {{"refill answered late", false, noCall, allLives},
+               {"refill answered after a kill", true, noCall, allLives},
                {"refill refused", false, "PurchaseItem", 1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -286,7 +294,7 @@ TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
     Screen<OutOfLivesUI>().Show({});
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    BackendFaults().FailNext(1000);
+    BackendFaults().FailNext(untilCleared);
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     Screens().CloseAllPopups();
@@ -296,7 +304,7 @@ TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
     if (c.isKilled) {
       ASSERT_TRUE(Arrive());
     }
-    const Engine::HttpRoute refusal = Refusing(c.refused);
+    const Engine::HttpRoute refusal = Refusing(c.refusedCall);
     EXPECT_EQ(LivesOnBackend(), c.lives);
     Play(1);
     EXPECT_EQ(Lives(), c.lives);
@@ -306,7 +314,7 @@ TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
 
 TEST_F(Shop, ARefillCanBeBoughtBeforeTheBackendKnowsOfTheLostLives) {
   const int coins = User().Coins, gems = User().Gems;
-  BackendFaults().FailNext(1000);
+  BackendFaults().FailNext(untilCleared);
   LivesService::Instance().SetLives(0);
   Play(5);
   Platform::Faults::Clear();  // the lost lives are sent again only after a pause
@@ -320,13 +328,15 @@ TEST_F(Shop, ARefillCanBeBoughtBeforeTheBackendKnowsOfTheLostLives) {
 }
 
 TEST_F(Shop, APurchaseDelayedUntilItIsUselessCostsNothing) {
-  constexpr double hours = 3 * 3600;
+  constexpr double untilAllLivesAreBack = 3 * 3600;
   const int coins = User().Coins, gems = User().Gems;
   const struct {
     const char* name;
-    bool isContinue, isKilled;
-  } cases[] = {
-      {"refill", false, false}, {"refill, then a kill", false, true}, {"continue, then a kill", true, true}};
+    bool isContinue = false;  // buys more bubbles in a level, not a refill of the lives
+    bool isKilled = false;
+  } cases[] = {{.name = "refill"},
+               {.name = "refill, then a kill", .isKilled = true},
+               {.name = "continue, then a kill", .isContinue = true, .isKilled = true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     if (c.isContinue) {
@@ -338,15 +348,15 @@ TEST_F(Shop, APurchaseDelayedUntilItIsUselessCostsNothing) {
       ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     }
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    BackendFaults().FailNext(1000);
+    BackendFaults().FailNext(untilCleared);
     ASSERT_TRUE(Tap(c.isContinue ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
     if (c.isKilled) {
       Kill();
-      Wait(hours);
+      Wait(untilAllLivesAreBack);
     } else {
       Screens().CloseAllPopups();
-      Engine::App::SimulateBackground(hours);
+      Engine::App::SimulateBackground(untilAllLivesAreBack);
     }
     Platform::Faults::Clear();
     if (c.isKilled) {
@@ -391,13 +401,13 @@ TEST_F(Shop, TheOutOfLivesDialogClosesOnceLivesAreBackUnlessARefillStillHelps) {
     const char* name;
     double secondsAway;
     bool asksForRefill;
-    int popupsLeft;
+    int popupsLeft;  // 2: the dialog, and the question whether to buy the refill
   } cases[] = {{"one life is back", 0.7 * hour, false, 0},
                {"one life is back, and a refill adds four", 0.7 * hour, true, 2},
                {"all lives are back", 3 * hour, false, 0},
                {"all lives are back, and a refill adds none", 3 * hour, true, 0}};
   std::vector<OutOfLivesUserActionEnum> answers;
-  const auto lookAtDialog = [&](bool asksForRefill) {
+  const auto openDialogWithoutLives = [&](bool asksForRefill) {
     LoseAllLives();
     PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
     if (!asksForRefill) return;
@@ -406,7 +416,7 @@ TEST_F(Shop, TheOutOfLivesDialogClosesOnceLivesAreBackUnlessARefillStillHelps) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    lookAtDialog(c.asksForRefill);
+    openDialogWithoutLives(c.asksForRefill);
     Engine::App::SimulateBackground(c.secondsAway);
     Play(1);
     EXPECT_EQ(Screens().PopupCount(), c.popupsLeft);
@@ -414,10 +424,11 @@ TEST_F(Shop, TheOutOfLivesDialogClosesOnceLivesAreBackUnlessARefillStillHelps) {
   }
   EXPECT_TRUE(answers.empty());
 
+  // Lives come back while the backend works on the purchase of a refill.
   const int gems = User().Gems;
   for (const bool isOfUse : {false, true}) {
     SCOPED_TRACE(isOfUse ? "the refill is still needed" : "the refill is no longer needed");
-    lookAtDialog(/*asksForRefill=*/true);
+    openDialogWithoutLives(/*asksForRefill=*/true);
     BackendFaults().SetDelay(3);
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     Engine::App::SimulateBackground(isOfUse ? 0.7 * hour : 3 * hour);
@@ -437,13 +448,13 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
   User().Gems.Set(0);
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
-  Engine::App::SimulateBackground(3 * 3600);
+  Engine::App::SimulateBackground(3 * 3600);  // until all lives are back
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   ASSERT_TRUE(Tap("Gems1/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   Play(1);
   EXPECT_EQ(Screens().PopupCount(), 0);
-  ExpectBalances(User().Coins, gems + 40);
+  ExpectBalances(User().Coins, gems + gemsOfSmallestPack);
 }
 
 TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
@@ -472,7 +483,7 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
   const std::string player = User().PlayFabUserId();
   const struct {
     const char* name;
-    int others;  // lives that come back meanwhile
+    int livesBackMeanwhile;
     double secondsUntilAnswer;
   } cases[] = {{"the only life", 0, 0}, {"the last missing life, and later than the spinner", 4, 12}};
   for (const auto& c : cases) {
@@ -489,11 +500,11 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(Tap("OutOfLivesUI/AskFriends"));
     ASSERT_TRUE(OnTop<AskForLivesUI>());
-    LivesService::Instance().SetLives(c.others);
+    LivesService::Instance().SetLives(c.livesBackMeanwhile);
     BackendFaults().SetDelay(c.secondsUntilAnswer);
     ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(20));
-    EXPECT_EQ(Lives(), c.others + 1);
+    EXPECT_EQ(Lives(), c.livesBackMeanwhile + 1);
     Platform::Faults::Clear();
   }
 
@@ -512,26 +523,29 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
 
 TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
   const int gems = User().Gems;
-  int done = 0;
+  int purchasesAllowed = 0;
   const auto buyFortyGems = [&] {
     EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
     TapTwice("Gems1/Buy");
     ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
     Play(0.5);
   };
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70),
+                                      [&] { ++purchasesAllowed; });
   buyFortyGems();
-  EXPECT_EQ(done, 0) << "the purchase must wait until there are enough gems";
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70), [&] { ++done; });
+  EXPECT_EQ(purchasesAllowed, 0) << "the purchase must wait until there are enough gems";
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70),
+                                      [&] { ++purchasesAllowed; });
   buyFortyGems();
-  EXPECT_EQ(done, 1);
+  EXPECT_EQ(purchasesAllowed, 1);
 
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 90), [&] { ++done; });
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 90),
+                                      [&] { ++purchasesAllowed; });
   ASSERT_TRUE(Tap("DiamondShopUI/Close"));
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   buyFortyGems();
-  EXPECT_EQ(done, 1) << "a purchase that was given up must not be completed";
-  ExpectBalances(User().Coins, gems + 120);
+  EXPECT_EQ(purchasesAllowed, 1) << "a purchase that was given up must not be completed";
+  ExpectBalances(User().Coins, gems + 3 * gemsOfSmallestPack);
 }
 
 TEST_F(Shop, FreeGemsComeOnceADay) {
@@ -542,7 +556,7 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
     ASSERT_TRUE(Tap("Claim"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
     EXPECT_FALSE(CanTap("Gems0/Buy"));
-    ExpectBalances(User().Coins, gems + 3 * days);
+    ExpectBalances(User().Coins, gems + dailyFreeGems * days);
     Kill();
     Wait(day);
     ASSERT_TRUE(Arrive());
@@ -560,7 +574,7 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
 }
 
 TEST_F(Shop, FreeGemsClaimedOnAnotherDeviceAreNoLongerOffered) {
-  CallElsewhere("grantDailyFreeDiamonds", {{"CatalogVersion", "Catalog"}});
+  CallFromAnotherDevice("grantDailyFreeDiamonds", {{"CatalogVersion", "Catalog"}});
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   ASSERT_TRUE(Tap("Gems0/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
@@ -588,7 +602,7 @@ TEST_F(Shop, ARefillCostsNothingIfAnotherDeviceHasRefilledTheLives) {
   Screen<OutOfLivesUI>().Show({});
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  CallElsewhere("setLives", {{"Amount", 5}});
+  CallFromAnotherDevice("setLives", {{"Amount", 5}});
   BackendFaults().SetDelay(2);
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
@@ -600,7 +614,7 @@ TEST_F(Shop, IfAnotherDeviceHasSpentTheGemsTheGemShopOpens) {
   ASSERT_TRUE(EnterLevel());
   OpenContinueOffer();
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  ChangeElsewhere("GE", -User().Gems);
+  ChangeGemsOnAnotherDevice(-User().Gems);
   BackendFaults().SetDelay(2);  // the player is quicker than any answer
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
@@ -612,8 +626,8 @@ TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
   constexpr int price = 300, coins = 100;
   const struct {
     const char* name;
-    int change;
-    bool isPulled;
+    int change;     // of the coins, on another device
+    bool isPulled;  // this device hears of the change before the player confirms
   } cases[] = {{"coins earned", 150, true},
                {"enough coins earned just now", 250, false},
                {"coins spent", -90, true},
@@ -627,7 +641,7 @@ TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
     bool isDone = false;
     Screen<ConvertCoinsUI>().Show(Game(), price, [&] { isDone = true; });
     ASSERT_TRUE(OnTop<ConvertCoinsUI>());
-    ChangeElsewhere("CO", c.change);
+    ChangeCoinsOnAnotherDevice(c.change);
     if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // each minute, and when the player comes back
     Play(1);
     BackendFaults().SetDelay(2);
@@ -638,16 +652,17 @@ TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
     }
     EXPECT_TRUE(Until([&] { return isDone; }, 10));
     const int missing = price - coins - c.change;
-    const int cost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
+    const int gemCost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
     Platform::Faults::Clear();
-    ExpectBalances(std::max(price, coins + c.change), gems - cost);
+    ExpectBalances(std::max(price, coins + c.change), gems - gemCost);
     Screens().CloseAllPopups();
   }
 }
 
 TEST_F(Shop, APetCanBeBoughtWithGemsIfCoinsAreMissing) {
   constexpr PetId pet{20};
-  User().ConsumeCoins(User().Coins - 10);
+  constexpr int price = 100, ownedCoins = 10;
+  User().ConsumeCoins(User().Coins - ownedCoins);
   ASSERT_TRUE(EmptyQueue());
   const int gems = User().Gems;
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
@@ -657,12 +672,13 @@ TEST_F(Shop, APetCanBeBoughtWithGemsIfCoinsAreMissing) {
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(OnTop<ConvertCoinsUI>());
   Screens().BackButtonPressed();
-  EXPECT_FALSE(CanTap("ConvertCoinsUI/CloseButton"));
+  EXPECT_FALSE(CanTap("ConvertCoinsUI/CloseButton"))
+      << "only a player with the tutorial's second pet may decline";
   BackendFaults().LoseNextAnswers(1);
   TapTwice("ConvertCoinsUI/Confirm");
   ASSERT_TRUE(OnTop<PetStatsUI>(30));
   EXPECT_TRUE(User().InventoryContainsPet(pet));
-  ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(90));
+  ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(price - ownedCoins));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
   ASSERT_TRUE(IslandTakesTapsAgain());
@@ -679,12 +695,12 @@ TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
   User().ConsumeCoins(User().Coins - 100);
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
-  BackendFaults().FailNext(1000, 503);
+  BackendFaults().FailNext(untilCleared, 503);
   ASSERT_TRUE(Tap("Pet20/Buy"));
   Play(1);
   bool mayPay = false;
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, 100, [&] { mayPay = true; });
-  EXPECT_FALSE(mayPay);
+  EXPECT_FALSE(mayPay) << "the 100 coins are needed for the pet";
   Screens().CloseAllPopups();
 
   ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 30));
@@ -707,7 +723,7 @@ TEST_F(Shop, APetPresentedAboveThePreGameScreenLeavesThatScreenOpen) {
 
 TEST_F(Shop, APetsModelStaysBehindAPopupAboveItsScreen) {
   Engine::Screen::SetSize(1080, 2640);
-  for (const int pet : {20, 1, 172}) {
+  for (const int pet : {20, 1, 172}) {  // a cat, a dog and a bear
     auto& page = Screen<PetStatsUI>();
     page.Show(PetId{pet}, /*justUnlocked=*/false, 0);
     Play(1);
@@ -716,6 +732,7 @@ TEST_F(Shop, APetsModelStaysBehindAPopupAboveItsScreen) {
     const auto& model = *page.Object().FindInSubtree<UI::PetUIDisplay>()->Model();
     auto& body = *model.Get<Engine::SkinnedRenderer>();
     const auto pose = body.SkinningMatrices();
+    // The distance from the camera to the model's nearest vertex.
     float nearest = std::numeric_limits<float>::max();
     for (const Engine::ModelVertex& vertex : body.Mesh()->Packed().vertices) {
       const Engine::Vec3 at(pose[vertex.bones[0]] * Engine::Vec4(vertex.at, 1));
@@ -748,12 +765,12 @@ TEST_F(Shop, ASwipeTurnsThePagesOfThePetShopAndBuysNothing) {
   const auto level = [] { return Screen<PetListUI>().CurrentPage()->SectionLevel(); };
   const auto& tables = *InventoryService::Instance().PetDropTables();
   const Engine::Vec2 price = Engine::TapTargets::Find("Pet20/Buy")->pixel;
-  const float far = static_cast<float>(Engine::Screen::Width()) / 8;
-  Swipe(price, far / 3.5f);
+  const float farEnough = static_cast<float>(Engine::Screen::Width()) / 8;
+  Swipe(price, farEnough / 3.5f);
   EXPECT_EQ(level(), 1) << "a short swipe must not turn the page";
-  Swipe(price, far);
-  EXPECT_EQ(level(), tables.back().UnlockedAt);
-  Swipe(price, -far);
+  Swipe(price, farEnough);
+  EXPECT_EQ(level(), tables.back().UnlockedAt) << "the last page must come before the first";
+  Swipe(price, -farEnough);
   ASSERT_TRUE(Tap("PetListUI/Next"));
   Play(1);
   EXPECT_EQ(level(), tables[1].UnlockedAt);
@@ -767,7 +784,7 @@ TEST_F(Shop, ASwipeTurnsThePagesOfThePetShopAndBuysNothing) {
 TEST_F(Shop, AnOpenScreenWakesPetsWhoseRestEndedInTheBackground) {
   namespace Terms = Loc::ScriptLocalization::PetList;
   const PetId pet = BuyPet();
-  const auto nap = [pet] {
+  const auto exhaustPet = [pet] {
     User().exhaustedPets = {.nextRefresh = Vexo::DateUtilities::GetCurrentTimestamp() + 7200, .pets = {pet}};
   };
   const auto anySleeps = [](Vexo::UIContainer& screen) {
@@ -777,20 +794,20 @@ TEST_F(Shop, AnOpenScreenWakesPetsWhoseRestEndedInTheBackground) {
       return display->Model() && display->Model()->AnimationStateMachine()->State().name == "Sleep";
     });
   };
-  const auto wakesPets = [&](Vexo::UIContainer& screen) {
+  const auto expectPetsToWake = [&](Vexo::UIContainer& screen) {
     ASSERT_TRUE(Until([&] { return anySleeps(screen); }, 5));
     Engine::App::SimulateBackground(3 * 3600);
     EXPECT_TRUE(Until([&] { return !anySleeps(screen); }, 5));
   };
-  nap();
+  exhaustPet();
   Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-  wakesPets(Screen<PetListUI>());
+  expectPetsToWake(Screen<PetListUI>());
   EXPECT_EQ(TextAt(Screen<PetListUI>(), "Panel/Frame/Head/Refresh"), Terms::AllPetsReady());
   Screens().CloseAllPopups();
 
-  nap();
+  exhaustPet();
   Screen<PetStatsUI>().Show(pet, /*justUnlocked=*/false, PetListUI::firstSection);
-  wakesPets(Screen<PetStatsUI>());
+  expectPetsToWake(Screen<PetStatsUI>());
   EXPECT_EQ(
       TextAt(Screen<PetStatsUI>(), "Panel/Card/Texts/Status"),
       FormatTerm(Terms::PetIsReadyToHelp(), Backend::Data::PetData::PetIdExtension::ToTranslation(pet)));
@@ -798,8 +815,8 @@ TEST_F(Shop, AnOpenScreenWakesPetsWhoseRestEndedInTheBackground) {
 
 TEST_F(Shop, RequireLoginLogsInAgainForTheNextTry) {
   Backend::BackendClient::Instance().ForgetAllCredentials();
-  EXPECT_FALSE(PurchaseFlow::RequireLogin());
-  Play(1);
+  EXPECT_FALSE(PurchaseFlow::RequireLogin()) << "without a login, nothing may be bought";
+  Play(1);  // meanwhile the game logs in again
   EXPECT_TRUE(PurchaseFlow::RequireLogin());
 }
 
@@ -807,10 +824,11 @@ TEST_F(Shop, ALockedPetLeadsToTheNextLevelEvenIfANoticeIsOpen) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
   Screen<ConfirmUI>().Show("Sorry", "A late answer");
+  // The last table has the pets for the highest levels.
   const auto& tables = *InventoryService::Instance().PetDropTables();
   UI::PetOffer::For(tables.back().Pets.front()).Choose(Screen<PetListUI>(), PetListUI::firstSection, {});
   ASSERT_TRUE(Tap("Confirm"));
-  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>());
+  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>()) << "the screen before the next level must open";
 }
 
 TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
@@ -833,7 +851,7 @@ TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
   EXPECT_EQ(Screens().PopupCount(), 0) << "the offer must close together with the thanks";
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
   ASSERT_TRUE(IslandTakesTapsAgain());
-  ExpectBalances(coins + 1500, gems + 60);
+  ExpectBalances(coins + 1500, gems + 60);  // as in the starter pack
   EXPECT_FALSE(CanTap("MetagameUI/StarterPack"));
 }
 
@@ -887,7 +905,7 @@ TEST_F(Shop, AnOfferClosesEvenIfItsPaymentArrivesLate) {
   const int coins = User().Coins;
   Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  BackendFaults().SetDelay(25);
+  BackendFaults().SetDelay(25);  // longer than the spinner waits
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("Dialog/Confirm", 25)) << "a notice must say that the payment takes longer";
   Platform::Faults::Clear();
@@ -917,7 +935,7 @@ TEST_F(Shop, AnExclusiveOfferSellsItsFallbackToAPlayerWhoHasItsPet) {
             Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.fallbackItemIdToOverride));
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
-  EXPECT_GT(CoinsOnBackend(), coins);
+  EXPECT_GT(CoinsOnBackend(), coins) << "the fallback must contain coins";
   EXPECT_FALSE(User().IsRunningPromotion(offer));
 }
 
@@ -927,7 +945,7 @@ TEST_F(Shop, AnOfferShowsAPictureOfWhatItContains) {
   const struct {
     const char* item;
     Promotion kind;
-    const char* shown;
+    const char* picture;
   } cases[] = {{"KingCrumbleOffer", Promotion::StarterPack, "Pet/Box"},
                {"CoinOffer", Promotion::StarterPack, "Chest"},
                {"KingCrumbleOffer", Promotion::CurrencyOffer, "Pet/Box"},
@@ -943,9 +961,9 @@ TEST_F(Shop, AnOfferShowsAPictureOfWhatItContains) {
     ASSERT_TRUE(User().IsRunningPromotion(offer));
     screen.Show(Game(), offer, /*manuallyOpened=*/true);
     ASSERT_TRUE(OnTop<PromotionUI>());
-    for (const char* content : {"Pet/Box", "Pet/Heart", "Chest", "Lives"})
+    for (const char* content : {"Pet/Box", "Pet/Heart", "Chest", "Lives"})  // exactly one of them
       EXPECT_EQ(screen.Object().Find("Panel/Window")->Find(content)->Active(),
-                content == std::string_view(c.shown))
+                content == std::string_view(c.picture))
           << content;
     Screens().CloseAllPopups();
     ASSERT_TRUE(Until([&] { return !screen.Open(); }));
@@ -964,11 +982,11 @@ TEST_F(Shop, ARunningOfferReplacesItsPackInTheGemShop) {
   ASSERT_NE(promoted, shown.end());
   EXPECT_EQ(std::ranges::count(shown, offer.itemIdToOverride, &DiamondShopItemVO::itemId), 0);
 
-  const auto place =
+  const auto cardNumber =
       std::ranges::count_if(shown.begin(), promoted, [](const auto& other) { return other.gemAmount > 0; });
   Platform::Prompts::SetViewer(this);
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
-  ASSERT_TRUE(Tap("Gems" + std::to_string(place) + "/Buy"));
+  ASSERT_TRUE(Tap("Gems" + std::to_string(cardNumber) + "/Buy"));
   ASSERT_TRUE(Until([] { return Platform::Prompts::Current(); }, 5));
   EXPECT_EQ(Platform::Prompts::Current()->prompt.detail,
             Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.itemIdInCatalogue));
@@ -1000,13 +1018,13 @@ TEST_F(Shop, PetsLivesAndFreeGemsAreGrantedOnceEvenIfTheAnswerIsLostOrLate) {
       {"late", [] { BackendFaults().SetDelay(25); }}};
   const auto& pets = InventoryService::Instance().PetDropTables()->front().Pets;
   const std::vector<PetId> firstPets(pets.begin(), pets.end());
-  auto pet = firstPets.begin();
-  const auto buy = [this](const std::function<void()>& mishap, const std::string& button) {
+  auto nextPet = firstPets.begin();
+  const auto buyDespite = [this](const std::function<void()>& mishap, const std::string& button) {
     ASSERT_TRUE(EmptyQueue());
     mishap();
     TapTwice(button);
     ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (Queue().ActionQueueCount() > 0) Tap(button, 1);
+    if (Queue().ActionQueueCount() > 0) Tap(button, 1);  // the player tries again
     Platform::Faults::Clear();
     ASSERT_TRUE(EmptyQueue());
     Play(1);
@@ -1015,18 +1033,18 @@ TEST_F(Shop, PetsLivesAndFreeGemsAreGrantedOnceEvenIfTheAnswerIsLostOrLate) {
   };
   for (const auto& [name, mishap] : mishaps) {
     SCOPED_TRACE(name);
-    const UI::PetOffer offer = UI::PetOffer::For(*pet++);
+    const UI::PetOffer offer = UI::PetOffer::For(*nextPet++);
     User().AddCoins(static_cast<int>(offer.cost.price));
     const int coins = User().Coins - static_cast<int>(offer.cost.price);
-    const int gems = User().Gems - Price("RefillLivesBundle") + 3;
+    const int gems = User().Gems - Price("RefillLivesBundle") + dailyFreeGems;
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
-    buy(mishap, "Gems0/Buy");
+    buyDespite(mishap, "Gems0/Buy");
     LoseAllLives();
     Screen<OutOfLivesUI>().Show({});
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-    buy(mishap, "PurchaseConfirmUI/Confirm");
+    buyDespite(mishap, "PurchaseConfirmUI/Confirm");
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-    buy(mishap, offer.item.ItemId + "/Buy");
+    buyDespite(mishap, offer.item.ItemId + "/Buy");
 
     ExpectBalances(coins, gems);
     EXPECT_EQ(Lives(), allLives);
@@ -1094,17 +1112,19 @@ TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
 TEST_F(Shop, TheContinueOfferCountsDownAndStaysOpenUntilItsCallerClosesIt) {
   auto& screen = Screen<PurchaseConfirmUI>();
   const auto& item = *CatalogService::Instance().GetItem("DesperateBuy");
-  int cancelled = 0;
+  int timesCancelled = 0;
   screen.SetTimer(3);
   screen.ShowDesperateBuyPurchase(
-      "More?", "Hurry", "Two to go", 5, {}, item, {}, [&](auto&) { ++cancelled; }, -1);
+      "More?", "Hurry", "Two to go", /*amountOfBubbles=*/5, {}, item, {}, [&](auto&) { ++timesCancelled; },
+      -1);
   EXPECT_EQ(TextAt(screen, "Panel/Timer/Number"), "3");
   Play(4);
   EXPECT_EQ(TextAt(screen, "Panel/Description"), "Two to go");
   Screens().BackButtonPressed();
-  EXPECT_EQ(cancelled, 1);
+  EXPECT_EQ(timesCancelled, 1);
   EXPECT_TRUE(CanTap("PurchaseConfirmUI/Continue")) << "only the callback may close the offer";
 
+  // An ordinary purchase on the same screen has no countdown.
   screen.Close();
   screen.Show("Buy?", "", {}, item, {});
   EXPECT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Confirm"); }, 5));

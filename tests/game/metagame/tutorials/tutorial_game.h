@@ -25,7 +25,7 @@ class TutorialGame : public ServicesGame {
     return !QIV::ServiceLocator::GetInputService()->IsPaused() && Engine::UIEvents::Enabled();
   }
 
-  /// Starts as a player at this level, counted from 1, whose record has no tutorial step.
+  /// Starts as a player at this level, counted from 1, who has seen no tutorial step yet.
   void StartWithoutTutorialRecord(int level) {
     withTutorials = false;
     ASSERT_TRUE(Start());
@@ -49,6 +49,9 @@ class TutorialGame : public ServicesGame {
       Step(frame);
     }
     return testing::AssertionSuccess();
+  }
+  testing::AssertionResult PlayUntilABubbleWasShot() {
+    return PlayUntil([] { return QIV::Debug::Sight::Level() && Level().CurrentTurn() > 0; });
   }
   testing::AssertionResult PlayUntilShown(FTUEStep step) {
     return PlayUntil([step] { return Shows(step); });

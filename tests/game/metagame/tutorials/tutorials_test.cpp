@@ -34,17 +34,20 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   std::set<std::string> seen;
-  std::string phyla, expected;
+  std::string milestones, expected;
   const auto isOver = [&] {
     for (const auto& event : QIV::DataCortexSendEventService::Instance().QueuedEvents())
       if (event.kingdom == "ftue" && seen.insert(event.event_index).second)
-        phyla += event.phylum + ' ' + event.order + ' ';
+        milestones += event.phylum + ' ' + event.order + ' ';
     return TutorialGame::IsComplete(Step::FTUEEndFTUE);
   };
   ASSERT_TRUE(game.PlayUntil(isOver, 1500));
+  // The 40 milestones are numbered "0100" to "4000".
   for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 accept ";
-  EXPECT_EQ(phyla, expected);
-  EXPECT_EQ(game.GemsOnBackend(), 50 + 10) << "the reward must be paid once, and no gem spent";
+  EXPECT_EQ(milestones, expected);
+  constexpr int gemsAtTheStart = 50, reward = 10;
+  EXPECT_EQ(game.GemsOnBackend(), gemsAtTheStart + reward)
+      << "the reward must be paid once, and no gem spent";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -57,7 +60,7 @@ TEST(Tutorials, GoesOnAfterAKillAtEachStep) {
 TEST(Tutorials, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
-  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
   game.Kill();
   ASSERT_TRUE(game.Start());
   for (const Step step :
@@ -77,7 +80,7 @@ TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {
   } ends[] = {
       {"completed elsewhere",
        [] { QIV::FTUE::DurationExtensions::SetAsCompleted(Step::IntroductionToThePetShop1); }},
-      {"a record that is ahead",
+      {"a loaded record is further ahead",
        [] { TutorialGame::Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false); }},
       {"all popups are closed", [] { ServiceLocator::GetUIService()->CloseAllPopups(); }},
       {"its screen is switched off",
@@ -109,13 +112,13 @@ TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::IntroductionToThePetShop1;
   for (const bool tapped : {true, false}) {
-    SCOPED_TRACE(tapped ? "tapped" : "removed");
+    SCOPED_TRACE(tapped ? "the player taps the button" : "the step is completed, which removes the arrow");
     TutorialGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.PlayUntilShown(step));
     Vexo::FTUE::UIArrowHolder& before = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPetShopButton);
     Vexo::FTUE::UIArrowHolder& after = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPlayButton);
-    after.SetID(ArrowID::MetagameUIPetShopButton);
+    after.SetID(ArrowID::MetagameUIPetShopButton);  // now the arrow belongs at the Play button
     game.Play(1);
     EXPECT_TRUE(game.Shows(step));
     EXPECT_TRUE(after.HoldsAnArrow() && !after.TargetButton()->IsEnabled());
@@ -126,7 +129,7 @@ TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
           << "the tap must start the level, as the button says";
     } else {
       QIV::FTUE::DurationExtensions::SetAsCompleted(step);
-      for (const bool enabled : {false, true}) after.SetEnabled(enabled);
+      for (const bool enabled : {false, true}) after.SetEnabled(enabled);  // must not bring the arrow back
       EXPECT_TRUE(!after.HoldsAnArrow() && after.TargetButton()->IsEnabled());
       EXPECT_TRUE(game.Until(game.InputIsFree, 3));
     }
@@ -149,7 +152,7 @@ TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
                          .Find("View/Panel/Speaker")
                          ->Children()
                          .empty())
-            << "the speaker must be gone";
+            << "the film must show its speaker";
       }
       if (byALoad)
         game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false);
@@ -166,6 +169,7 @@ TEST(Tutorials, TheScreenStaysDarkBetweenAFilmAndTheTextAfterIt) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::StartedLevel3Step2));
+  // The film's dark background stays, though the film takes no taps any more.
   const Engine::SceneObject& film = *game.Tutorials().CurrentlyActiveFlowElement().Object().Child("View");
   ASSERT_TRUE(game.Tap("View/Tap"));
   ASSERT_FALSE(game.Shows(Step::StartedLevel3Step2));
@@ -186,28 +190,31 @@ TEST(Tutorials, AStepThatItsFilmDoesNotCompleteIsCompletedByWinningTheLevel) {
   ASSERT_TRUE(game.PlayUntilShown(step));
   Vexo::FTUE::FlowElement& element = game.Tutorials().CurrentlyActiveFlowElement();
   struct : Engine::Tracked {
-    bool completed = false;
-    void Heard() { completed = true; }
-  } ear;
-  element.Components().front()->OnCompleted.RegisterListener(Engine::Listen<&decltype(ear)::Heard>(&ear));
+    bool heard = false;
+    void Hear() { heard = true; }
+  } completion;
+  element.Components().front()->OnCompleted.RegisterListener(
+      Engine::Listen<&decltype(completion)::Hear>(&completion));
   using View = QIV::AnimatedFTUEElementView;
   View& view = *element.Object().FindInSubtree<View>();
+  // Switches the view's private setting off, as content can.
   const Engine::Field* marks = Engine::ClassOf<View>().FindField("MarkStepAsCompleteOnClosingDialog");
   *static_cast<bool*>(marks->at(&view)) = false;
   view.OnPlayerTap();
   game.Play(0.3);
   EXPECT_FALSE(game.Shows(step));
   EXPECT_TRUE(game.InputIsFree());
-  EXPECT_FALSE(ear.completed || game.IsComplete(step));
+  EXPECT_FALSE(completion.heard || game.IsComplete(step));
   game.Level().InstantWin();
-  EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }));
+  EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }))
+      << "winning the level must complete the step";
 }
 
 TEST(Tutorials, AFingerThatIsDownBeforeALessonOpensShootsNothing) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     const char* moment;
-    bool (*isNear)();  // the finger comes down as soon as input is free after that
+    bool (*lessonIsNear)();  // the finger comes down as soon as input is free after that
     Step lesson;
   } cases[] = {
       {"as the banner closes",
@@ -224,16 +231,16 @@ TEST(Tutorials, AFingerThatIsDownBeforeALessonOpensShootsNothing) {
     SCOPED_TRACE(c.moment);
     TutorialGame game;
     ASSERT_TRUE(game.Start());
-    ASSERT_TRUE(game.PlayUntil(c.isNear));
+    ASSERT_TRUE(game.PlayUntil(c.lessonIsNear));
     ASSERT_TRUE(game.Until(game.InputIsFree));
     const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
     Engine::Input::Take({Kind::TouchDown, 0, pixel});
     game.Play(3);
-    ASSERT_FALSE(game.Shows(c.lesson));
+    ASSERT_FALSE(game.Shows(c.lesson)) << "the lesson must wait until the finger is up";
     Engine::Input::Take({Kind::TouchUp, 0, pixel});
     game.Play(2);
     EXPECT_TRUE(game.Shows(c.lesson));
-    EXPECT_EQ(game.Level().CurrentTurn().Value(), 0);
+    EXPECT_EQ(game.Level().CurrentTurn().Value(), 0) << "no bubble may be shot";
   }
 }
 
@@ -241,7 +248,7 @@ TEST(Tutorials, ATapWithASecondFingerDoesNotSkipTheNextLesson) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
     Step before, lesson;
-    bool atBanner = true;
+    bool atBanner = true;  // the first finger comes down on the banner that follows a won level
   } cases[] = {
       {Step::FinishedLevel1Step3ShowingFirstPostgameBanner, Step::FinishedLevel2IslandUpgradeXPButton},
       {Step::StartLevel2Step4, Step::CustomizationIntro},
@@ -262,6 +269,7 @@ TEST(Tutorials, ATapWithASecondFingerDoesNotSkipTheNextLesson) {
     Engine::Input::Take({Kind::TouchDown, 0, middle});
     game.Play(5);  // the banner closes by itself
 
+    // While the first finger is down, a second one taps the Play button.
     const Engine::SceneObject& play =
         game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::MetagameUIPlayButton)->TargetButton()->Object();
     Engine::Rect& rect = *Engine::Rect::Of(play);
@@ -292,7 +300,7 @@ TEST(Tutorials, ALongPressClosesAHintOnTheIslandToo) {
   game.Play(1);
   const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
-  game.Play(0.4);
+  game.Play(0.4);  // longer than a tap
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(hint); }, 2));
 }
@@ -306,6 +314,7 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
     return TutorialGame::Tutorials().ArrowHolder(ArrowID::GameplayUIAimLineTutorial);
   };
   ASSERT_TRUE(game.PlayUntil([&] { return aimLine() != nullptr; }));
+  // Now the step's arrow points at the aim line, which is no button.
   aimLine()->SetID(ArrowID::GameplayUIPowerUpFireBall);
   ASSERT_TRUE(game.Until([&] { return game.Shows(step); }));
   EXPECT_FALSE(game.InputIsFree());
@@ -319,22 +328,22 @@ TEST(Tutorials, ReportsAMilestoneOnlyOnceThePlayerHasReachedIt) {
   using enum QIV::FTUE::DataCortexFTUEEvent;
   constexpr Step fullChargeBar = Step::ContextualIntroToChargeBarFull;
   TutorialGame game;
-  const auto told = [&](auto event) {
+  const auto isReported = [&](auto event) {
     return std::ranges::count(game.User().FiredDataCortexFTUEEvents, event) > 0;
   };
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
-  ASSERT_TRUE(game.Until([&] { return told(StartScreenReached); }));
-  EXPECT_FALSE(told(LoadingScreenPassed));
+  ASSERT_TRUE(game.Until([&] { return isReported(StartScreenReached); }));
+  EXPECT_FALSE(isReported(LoadingScreenPassed));
 
   game.StartWithoutTutorialRecord(7);
-  ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
   game.Tutorials().Progress().ResetFTUEStep(fullChargeBar);
   game.Tutorials().Progress().TriggerFTUEStep(fullChargeBar);
   ASSERT_TRUE(game.PlayUntilShown(fullChargeBar));
-  EXPECT_FALSE(told(ChargeBarFull));
+  EXPECT_FALSE(isReported(ChargeBarFull));
   ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(fullChargeBar); }));
-  EXPECT_TRUE(game.Until([&] { return told(ChargeBarFull); }, 2))
+  EXPECT_TRUE(game.Until([&] { return isReported(ChargeBarFull); }, 2))
       << "the milestone must be reported whatever becomes of the level";
 }
 
@@ -348,9 +357,9 @@ TEST(Tutorials, APetsPowerUpIsArmedAfterThatOfTheLesson) {
     void Armed(QIV::Gameplay::PowerUpRequest request) { types.push_back(request.type); }
   } armed;
   game.Level().OnPowerUpIsRequired().RegisterListener(Engine::Listen<&decltype(armed)::Armed>(&armed));
-  game.Level().OnPetPowerUpIsRequired().CallListeners(gift);
+  game.Level().OnPetPowerUpIsRequired().CallListeners(gift);  // the pet brings it during the lesson
   ASSERT_TRUE(game.PlayUntil([&] { return std::ranges::count(armed.types, gift) > 0; }, 30));
-  EXPECT_EQ(armed.types.front(), QIV::ItemType::PowerUpFireball);
+  EXPECT_EQ(armed.types.front(), QIV::ItemType::PowerUpFireball) << "the lesson's fireball must come first";
 }
 
 TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
@@ -399,7 +408,7 @@ TEST(Tutorials, AfterAKillBetweenTwoLinkedHintsTheFirstComesAgain) {
 TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
   const struct {
     int level;
-    Step next;
+    Step firstLesson;
   } cases[] = {{2, Step::FinishedLevel2IslandUpgradeXPButton},
                {4, Step::PetShopIntro2Step1},
                {7, Step::FTUEEndFTUE},
@@ -415,7 +424,7 @@ TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
         first = showing->Step();
       return first != Step::None;
     }));
-    EXPECT_EQ(Vexo::EnumService::ToName(first), Vexo::EnumService::ToName(c.next));
+    EXPECT_EQ(Vexo::EnumService::ToName(first), Vexo::EnumService::ToName(c.firstLesson));
     EXPECT_TRUE(game.PlayUntil([&] { return game.User().CurrentLevel == c.level; }, 900));
   }
 }
@@ -446,7 +455,7 @@ TEST(Tutorials, TheLessonAboutFreeGemsIsNotRepeatedOnceTheyAreClaimed) {
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([&] {
-    EXPECT_FALSE(game.Tutorials().ShowingComponent());
+    EXPECT_FALSE(game.Tutorials().ShowingComponent()) << "no step of the lesson may be shown again";
     return game.IsComplete(Step::FTUEFreeDailyDiamonds5);
   }));
 }
@@ -482,6 +491,7 @@ TEST(Tutorials, TheLessonsPetArrivesBeforeAQuickPlayerCanStartALevel) {
     ASSERT_TRUE(game.Tap("CoverButton"));
   }
   const auto& metagame = *QIV::ServiceLocator::GetMetagameService();
+  // HasYetToShow is true while the bought pet waits for its arrival to be shown.
   ASSERT_TRUE(game.Until([&] { return metagame.HasYetToShow(); }));
   ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.CanTap("MetagameUI/Play"); }));
   EXPECT_FALSE(metagame.HasYetToShow()) << "no level may begin before the pet has arrived";
@@ -502,18 +512,18 @@ TEST(Tutorials, AnArrowAtAPetIsHiddenWhileAnotherPageIsOpen) {
   EXPECT_TRUE(game.Until([&] { return game.Shows(Step::IntroductionToThePetShop3); }, 3));
 }
 
-TEST(Tutorials, OnlyTheLevelThatIsPlayedOfflineGoesWithoutItsLesson) {
+TEST(Tutorials, APlayerWhoWasOfflineStillGetsTheLessonOfTheNextLevel) {
   for (const bool comesBack : {true, false}) {
     SCOPED_TRACE(comesBack ? "offline until the first shot" : "offline for good");
     TutorialGame game;
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.PlayUntilShown(Step::IntroductionToTheWorld2));
     game.SetOnline(false);
-    ASSERT_TRUE(game.PlayUntil([&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; }));
+    ASSERT_TRUE(game.PlayUntilABubbleWasShot());
     EXPECT_FALSE(game.IsComplete(Step::IntroductionToThePetShop1));
     game.SetOnline(comesBack);
     ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step4));
-    EXPECT_EQ(game.User().CurrentLevel, 1);
+    EXPECT_EQ(game.User().CurrentLevel, 1) << "the lesson must come in the second level";
   }
 }
 
@@ -523,7 +533,7 @@ TEST(Tutorials, TheLessonAboutFreeGemsWaitsForTheStoreWithoutBlockingThePlayer) 
   game.StartWithoutTutorialRecord(12);
   game.Kill();
   game.Launch();
-  Platform::Faults::Of(Platform::Service::Store).FailNext(100);
+  Platform::Faults::Of(Platform::Service::Store).FailNext(100);  // until Clear is called below
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentlyActiveFTUEFlowStep() == lesson; }));
   game.Play(10);
@@ -547,7 +557,8 @@ TEST(Tutorials, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Until([&] { return game.Tutorials().ShowingComponent() != nullptr; }));
   EXPECT_TRUE(game.Shows(Step::StartLevel2Step1));
-  EXPECT_EQ(game.GemsOnBackend(), 50 + 10);
+  constexpr int gemsAtTheStart = 50, reward = 10;
+  EXPECT_EQ(game.GemsOnBackend(), gemsAtTheStart + reward) << "the first lessons' reward must be paid once";
 }
 
 TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
@@ -575,14 +586,14 @@ TEST(Tutorials, ANewBubbleIsIntroducedAgainOnlyIfItsLessonWasNotShown) {
   TutorialGame game;
   game.StartWithoutTutorialRecord(7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
-  const auto plays = [&] { return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0; };
   auto& progress = game.Tutorials().Progress();
-  const auto meet = [&](Step first, Step second) {
+  // As if the player saw two new kinds of bubbles at once: the second lesson waits behind the first.
+  const auto meetTwo = [&](Step first, Step second) {
     for (const Step step : {first, second}) progress.TriggerFTUEStep(step);
     return game.Until([&] { return game.Shows(first); });
   };
-  ASSERT_TRUE(game.PlayUntil(plays));
-  ASSERT_TRUE(meet(puffballs, thorns));
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
+  ASSERT_TRUE(meetTwo(puffballs, thorns));
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs));
@@ -590,13 +601,13 @@ TEST(Tutorials, ANewBubbleIsIntroducedAgainOnlyIfItsLessonWasNotShown) {
       << "a lesson that waited behind another must not count as started";
   EXPECT_TRUE(game.Until(game.InputIsFree, 5));
 
-  ASSERT_TRUE(meet(thorns, wheel));
+  ASSERT_TRUE(meetTwo(thorns, wheel));
   QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
   EXPECT_TRUE(progress.HasFTUEStepBeenSaved(thorns));
   EXPECT_FALSE(progress.HasFTUEStepStarted(wheel))
       << "a lesson must not count as started if its level was left";
   ASSERT_TRUE(game.Until([] { return !QIV::Debug::Sight::Level(); }));
-  ASSERT_TRUE(game.PlayUntil(plays));
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
 
   progress.TriggerFTUEStep(wheel);
   ASSERT_TRUE(game.PlayUntilShown(wheel));
@@ -638,8 +649,8 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   TutorialGame game;
   game.StartWithoutTutorialRecord(9);
   const auto bubbles = [&] { return game.Level().Hopper().RemainingBubbles(); };
-  const auto fireball = [] { return QIV::LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
-  const auto readAllUntil = [&](const std::function<bool()>& holds) {
+  const auto hasFireball = [] { return QIV::LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
+  const auto tapTextsAwayUntil = [&](const std::function<bool()>& holds) {
     return game.Until(
         [&] {
           if (game.Tutorials().ShowingComponent()) Engine::TapTargets::Tap({10, 10});
@@ -648,12 +659,13 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
         10);
   };
   ASSERT_TRUE(game.PlayUntilShown(text));
-  const int own = bubbles();
+  const int withoutGift = bubbles();
   game.Play(4);
-  EXPECT_EQ(bubbles(), own);
+  EXPECT_EQ(bubbles(), withoutGift);
   EXPECT_TRUE(game.User().exhaustedPets.pets.empty())
       << "the pet must not be exhausted yet, or a kill loses its present";
-  EXPECT_TRUE(readAllUntil([&] { return bubbles() > own; })) << "the pet's bubbles must come after the text";
+  EXPECT_TRUE(tapTextsAwayUntil([&] { return bubbles() > withoutGift; }))
+      << "the pet's bubbles must come after the text";
 
   game.Level().InstantLose();
   ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
@@ -661,8 +673,8 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.Shows(text); }));
   game.Play(4);
-  EXPECT_FALSE(fireball());
-  EXPECT_TRUE(readAllUntil(fireball)) << "the ad's fireball must come after the text";
+  EXPECT_FALSE(hasFireball());
+  EXPECT_TRUE(tapTextsAwayUntil(hasFireball)) << "the ad's fireball must come after the text";
 }
 
 TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {

@@ -22,6 +22,8 @@ class ItemCatalog : public PlayerTest {
   }
 };
 
+// The cases name items of this file's small catalog. "Mixed" is a bundle, and "Nested" is a bundle that
+// contains "Mixed".
 TEST_F(ItemCatalog, RewardsAreTheSameFromTheBackendAndFromTheCache) {
   using enum ItemType;
   const std::pair<const char*, std::vector<Reward>> cases[] = {
@@ -35,9 +37,9 @@ TEST_F(ItemCatalog, RewardsAreTheSameFromTheBackendAndFromTheCache) {
   for (const bool fromCache : {false, true}) {
     Catalog().UpdateItems(std::vector<PlayFab::CatalogItem>{});
     if (fromCache) Restart();
-    for (const auto& [id, rewards] : cases) {
+    for (const auto& [id, expectedRewards] : cases) {
       ASSERT_TRUE(Catalog().GetItemRewards(id)) << id;
-      EXPECT_EQ(*Catalog().GetItemRewards(id), rewards) << id << ", from the cache: " << fromCache;
+      EXPECT_EQ(*Catalog().GetItemRewards(id), expectedRewards) << id << ", from the cache: " << fromCache;
     }
     EXPECT_EQ(Catalog().GetPetItemReward("Nested"), "Pet20");
     EXPECT_EQ(Catalog().GetPetItemByUnlockLevel(0)->ItemId, "Pet20");
@@ -45,15 +47,15 @@ TEST_F(ItemCatalog, RewardsAreTheSameFromTheBackendAndFromTheCache) {
   }
 }
 
-TEST_F(ItemCatalog, PricesFollowTheRule) {
+TEST_F(ItemCatalog, ItemsCostGemsIfTheyCanAndPetsCostWhatTheirRarityDoes) {
   User().RarityPrices = FromJson<decltype(User().RarityPrices)>(
       R"({"PetCosts":[{"Rarity":1,"Cost":249},{"Rarity":2,"Cost":0}]})");
   const std::tuple<const char*, ItemType, std::uint32_t> cases[] = {
-      {"Fireball", ItemType::Diamonds, 9},
+      {"Fireball", ItemType::Diamonds, 9},  // has a price in coins, too
       {"AimLineExtensionBundle", ItemType::Coins, 30},
-      {"Pet20", ItemType::Coins, 100},
+      {"Pet20", ItemType::Coins, 100},  // the first pet has a fixed price
       {"Pet21", ItemType::Coins, 249},
-      {"Pet22", ItemType::Coins, 150}};
+      {"Pet22", ItemType::Coins, 150}};  // its rarity has no valid price
   for (const auto& [id, currency, price] : cases) {
     const UserService::ItemVO owned(PlayFab::ItemInstance{.ItemId = id, .ItemInstanceId = "1"});
     for (const auto* item : {Catalog().GetItem(id), &owned}) {
@@ -64,7 +66,9 @@ TEST_F(ItemCatalog, PricesFollowTheRule) {
   EXPECT_THROW(User().GetItemPriceAndCurrency(*Catalog().GetItem("Marker")), std::runtime_error);
 }
 
-TEST_F(ItemCatalog, ABoostWithoutItsBundleIsEmpty) {
+// In this file's small catalog, a bundle of two aim lines costs 30 coins. There is no bundle for the second
+// boost.
+TEST_F(ItemCatalog, ABoostTakesItsPriceFromItsBundleAndIsEmptyWithoutOne) {
   const auto& boosts = User().PreGameBoosts();
   EXPECT_EQ(boosts[0].contentType, ItemType::AimLineExtension);
   EXPECT_EQ(boosts[0].currency, Currency::SoftCurrency);
@@ -76,10 +80,10 @@ TEST_F(ItemCatalog, ABoostWithoutItsBundleIsEmpty) {
 TEST_F(ItemCatalog, WhileAStorePurchaseIsPendingOnlyCoinsAreSpent) {
   static_cast<Platform::IStore::Listener&>(InAppPurchaseService::Instance())
       .ProcessPurchase({.productId = "Gems520", .orderId = "order1"});
-  User().PurchaseItem(*Catalog().GetItem("Fireball"), {}, {});
-  EXPECT_EQ(Waiting("PurchaseItem"), 0);
-  User().PurchaseItem(*Catalog().GetItem("AimLineExtensionBundle"), {}, {});
-  EXPECT_EQ(Waiting("PurchaseItem"), 1);
+  User().PurchaseItem(*Catalog().GetItem("Fireball"), {}, {});  // costs gems
+  EXPECT_EQ(CountQueued("PurchaseItem"), 0);
+  User().PurchaseItem(*Catalog().GetItem("AimLineExtensionBundle"), {}, {});  // costs coins
+  EXPECT_EQ(CountQueued("PurchaseItem"), 1);
 }
 
 }  // namespace

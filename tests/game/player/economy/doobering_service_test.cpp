@@ -27,20 +27,23 @@ class Doobering : public PlayerTest {
   int feedings = 0;
 };
 
-TEST_F(Doobering, TapsEndAtTheDailyLimitsUntilTheNextDay) {
-  int emitted = 0;
-  for (int tap = 0; tap < 10; ++tap) Pets().TapPet([&](ItemType, int amount) { emitted += amount; });
-  EXPECT_EQ(User().Coins.Value(), 506);
+// Here, each tap gives 2 coins and 1 XP until the player has got at least 5 coins and 2 XP on that day.
+TEST_F(Doobering, TapsOnAPetGiveNothingMoreOnceTheDailyLimitsAreReached) {
+  int given = 0;
+  for (int tap = 0; tap < 10; ++tap) Pets().TapPet([&](ItemType, int amount) { given += amount; });
+  EXPECT_EQ(User().Coins.Value(), 500 + 6);
   EXPECT_EQ(User().XP.Value(), 2);
-  EXPECT_EQ(emitted, 8);
+  EXPECT_EQ(given, 6 + 2);
   Step();
   Restart();
   SetUpPets();
   EXPECT_TRUE(Pets().ReachedDailyTapLimits());
-  Pass(day);
+  SkipTime(day);
   EXPECT_FALSE(Pets().ReachedDailyTapLimits());
 }
 
+// Pets are fed once a day, at 10:30 here. The fixture counts the calls of OnFeedingDue in `feedings`, and
+// feeds the pet at each.
 TEST_F(Doobering, AFeedingIsDueOnceForEachFeedingMoment) {
   Pets().CheckPetFeeding();
   EXPECT_EQ(feedings, 1) << "a player who has never fed must be due at once";
@@ -48,18 +51,20 @@ TEST_F(Doobering, AFeedingIsDueOnceForEachFeedingMoment) {
   Step();
   Restart();
   SetUpPets();
-  Pass(static_cast<double>(User().dooberingData.nextGrant - Vexo::DateUtilities::GetCurrentLocalTimestamp() -
-                           1));
+  // Until one second before the next feeding.
+  SkipTime(static_cast<double>(User().dooberingData.nextGrant -
+                               Vexo::DateUtilities::GetCurrentLocalTimestamp() - 1));
   Pets().CheckPetFeeding();
   EXPECT_EQ(feedings, 1);
   for (int second = 0; second < 70; ++second) {  // until the feeding's minute is over
-    Pass(1);
+    SkipTime(1);
     Pets().CheckPetFeeding();
   }
   EXPECT_EQ(feedings, 2);
 }
 
 TEST_F(Doobering, TheNextFeedingIsAtMostADayAheadOnceTheServerHasToldTheTime) {
+  // As after a start with a wrong clock.
   User().dooberingData.nextGrant = Vexo::DateUtilities::GetCurrentLocalTimestamp() + 30 * day;
   TimeProviderService::Instance().EventOnNtpSyncDone().CallListeners();
   EXPECT_EQ(User().dooberingData.nextGrant, DooberingService::NextFeedingTimestamp());

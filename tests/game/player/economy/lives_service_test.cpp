@@ -7,17 +7,22 @@ namespace {
 
 class PlayersLives : public PlayerTest {
  protected:
-  static void BackendSays(int lives, int secondsToNext) {
+  struct LivesOnBackend {
+    int lives, secondsToNext;
+  };
+  static void ReceiveLives(const LivesOnBackend& answer) {
     Inventory().UpdateInventory(PlayFab::GetUserInventoryResult{
-        .VirtualCurrency = {{"EN", lives}},
-        .VirtualCurrencyRechargeTimes = {{"EN", {.RechargeMax = 5, .SecondsToRecharge = secondsToNext}}}});
+        .VirtualCurrency = {{"EN", answer.lives}},
+        .VirtualCurrencyRechargeTimes = {
+            {"EN", {.RechargeMax = 5, .SecondsToRecharge = answer.secondsToNext}}}});
   }
-  static int Count() { return Lives().Lives.Value(); }
+  static int LivesLeft() { return Lives().Lives.Value(); }
 };
 
-TEST(LivesOverTime, TheyComeBackAlikeWhetherTheGameRunsOrWasKilled) {
+// A player has up to 5 lives, and regains one every 30 minutes. secondsToNext is -1 while all are there.
+TEST(LivesOverTime, ComeBackAtTheSameRateInARunningAndInAKilledGame) {
   struct Case {
-    int used, secondsLater, lives, secondsToNext;
+    int used, secondsLater, expectedLives, secondsToNext;
   } cases[] = {{1, 1799, 4, 1},    {1, 1801, 5, -1},  {2, 1900, 4, 1700},
                {4, 5800, 4, 1400}, {3, 11800, 5, -1}, {5, 30 * 86400, 5, -1}};
   for (const Case& c : cases)
@@ -31,114 +36,125 @@ TEST(LivesOverTime, TheyComeBackAlikeWhetherTheGameRunsOrWasKilled) {
       if (killed) {
         device.Restart(c.secondsLater);
       } else {
-        device.Pass(c.secondsLater);
+        device.SkipTime(c.secondsLater);
         device.Lives().RecalculateLives(/*calculateLocalOnly*/ true);
       }
-      EXPECT_EQ(device.Lives().Lives.Value(), c.lives);
+      EXPECT_EQ(device.Lives().Lives.Value(), c.expectedLives);
       EXPECT_DOUBLE_EQ(device.Lives().NextLifeGainInSeconds(), c.secondsToNext);
-      EXPECT_EQ(device.Waiting("SetLives"), 1);
+      EXPECT_EQ(device.CountQueued("SetLives"), 1) << "all changes must wait in one action";
     }
 }
 
 TEST_F(PlayersLives, ALifeThatCameBackDuringALevelIsNotLostToTheWin) {
-  BackendSays(3, 100);
-  Lives().ConsumeLives(1);
-  Pass(200);
-  Lives().AddLives(1);
-  EXPECT_EQ(Count(), 4);
-  EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1700);
+  ReceiveLives({.lives = 3, .secondsToNext = 100});
+  Lives().ConsumeLives(1);  // when the level begins
+  SkipTime(200);            // one life comes back after 100 s
+  Lives().AddLives(1);      // the win returns the life
+  EXPECT_EQ(LivesLeft(), 4);
+  EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1700)
+      << "100 s of the 1800 s until the next life are over";
 }
 
-TEST_F(PlayersLives, ALifeThatComesBackMakesTheTotalNoYounger) {
+// The backend ignores a count of lives that is older than a refill. So a life that comes back by itself must
+// not make the queued count look newer than the player's last action.
+TEST_F(PlayersLives, ALifeThatComesBackKeepsTheTimeOfTheQueuedCount) {
   LogIn();
   Lives().ConsumeLives(2);
-  const std::int64_t used = Timestamp();
+  const std::int64_t lastUsed = Timestamp();
   for (const bool killed : {false, true}) {
     Step();
-    killed ? Restart(1900) : Pass(1900);
+    killed ? Restart(1900) : SkipTime(1900);
     Lives().RecalculateLives(/*calculateLocalOnly*/ true);
     const auto waiting = Actions().Waiting<PlayFabSetLivesAction>();
     ASSERT_EQ(waiting.size(), 1u);
     EXPECT_EQ(waiting[0]->Record().lives, killed ? 5 : 4);
-    EXPECT_EQ(waiting[0]->Record().countedAt, used);
+    EXPECT_EQ(waiting[0]->Record().countedAt, lastUsed);
   }
 }
 
-TEST_F(PlayersLives, TheBackendsCountWinsUnlessAChangeWaits) {
-  BackendSays(2, 300);
-  EXPECT_EQ(Count(), 2);
+TEST_F(PlayersLives, TheBackendsCountOfLivesWinsUnlessAChangeIsQueued) {
+  ReceiveLives({.lives = 2, .secondsToNext = 300});
+  EXPECT_EQ(LivesLeft(), 2);
   EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 300);
+  // With this argument, AddLives only changes an action that is already queued. There is none.
   Lives().AddLives(1, /*updateExistingPlayFabSetLivesAction*/ true);
-  EXPECT_EQ(Waiting("SetLives"), 0);
-  BackendSays(2, 300);
-  EXPECT_EQ(Count(), 2);
+  EXPECT_EQ(CountQueued("SetLives"), 0);
+  ReceiveLives({.lives = 2, .secondsToNext = 300});
+  EXPECT_EQ(LivesLeft(), 2);
 
+  // This change is queued, so the older count from the backend must not undo it.
   Lives().ConsumeLives(1);
-  BackendSays(2, 300);
-  EXPECT_EQ(Count(), 1);
+  ReceiveLives({.lives = 2, .secondsToNext = 300});
+  EXPECT_EQ(LivesLeft(), 1);
 }
 
 TEST_F(PlayersLives, AClockThatWasYearsAheadKeepsNoLifeBack) {
-  BackendSays(2, 1000 * day);
+  // The next life is due in 1000 days, as the clock was ahead when the last one was used.
+  ReceiveLives({.lives = 2, .secondsToNext = 1000 * day});
   Lives().RecalculateLives(/*calculateLocalOnly*/ true);
-  EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1800);
+  EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1800) << "the wait must be cut to the usual 30 minutes";
 
-  BackendSays(2, 1000 * day);
+  ReceiveLives({.lives = 2, .secondsToNext = 1000 * day});
   Engine::App::SetPaused(true);
-  Pass(1900);
+  SkipTime(1900);
   Engine::App::SetPaused(false);
-  EXPECT_EQ(Count(), 3) << "a life must come back while the player is away";
+  EXPECT_EQ(LivesLeft(), 3) << "a life must come back while the player is away";
 }
 
-TEST_F(PlayersLives, ThePeriodFollowsTheDetailsOfTheCurrency) {
-  for (const auto& [rate, period] : {std::pair{7, 12342}, {0, 1800}, {1'000'000, 1}}) {
-    Inventory().UpdateVirtualCurrencyDetails({{{.CurrencyCode = "EN", .RechargeRate = rate}}});
-    EXPECT_EQ(Lives().RechargeRateInSeconds(), period) << rate;
+// Without a rate, a life comes back every 30 minutes, and never faster than one a second.
+TEST_F(PlayersLives, TheBackendSetsHowManyLivesComeBackEachDay) {
+  for (const auto& [livesPerDay, secondsPerLife] : {std::pair{7, 12342}, {0, 1800}, {1'000'000, 1}}) {
+    Inventory().UpdateVirtualCurrencyDetails({{{.CurrencyCode = "EN", .RechargeRate = livesPerDay}}});
+    EXPECT_EQ(Lives().RechargeRateInSeconds(), secondsPerLife) << livesPerDay;
   }
 }
 
-TEST_F(PlayersLives, ACacheFromBeforeTheFirstLoginSendsNoLives) {
+TEST_F(PlayersLives, ASaveFromBeforeTheFirstLoginSendsNoLives) {
   User().SaveUserData();
   Restart(day);
   Lives().RecalculateLives(/*calculateLocalOnly*/ true);
-  EXPECT_EQ(Waiting("SetLives"), 0);
+  EXPECT_EQ(CountQueued("SetLives"), 0)
+      << "a game that has never logged in must not overwrite the account's lives";
 }
 
-TEST_F(PlayersLives, UnlimitedOnesOnlyGrowAndCostNothing) {
+TEST_F(PlayersLives, UnlimitedLivesAreNeverShortenedAndCostNoLives) {
   using std::chrono::minutes;
   LogIn();
   EXPECT_FALSE(User().TryUpdateUnlimitedLivesTargetDate(Now() - minutes(1)));
   EXPECT_TRUE(User().TryUpdateUnlimitedLivesTargetDate(Now() + minutes(10)));
   EXPECT_FALSE(User().TryUpdateUnlimitedLivesTargetDate(Now() + minutes(5)));
   User().SaveUserData();
-  Restart(599);
+  Restart(599);  // a second before the 10 minutes are over
   Lives().ConsumeLives(1);
-  EXPECT_EQ(Count(), 5);
-  Pass(1);
+  EXPECT_EQ(LivesLeft(), 5);
+  SkipTime(1);
   Lives().ConsumeLives(1);
-  EXPECT_EQ(Count(), 4);
+  EXPECT_EQ(LivesLeft(), 4);
 }
 
 TEST_F(PlayersLives, AFriendWhoAsksGetsOneLifeForEachRequest) {
-  for (const char* request : {"1", "1", "2"})
-    Lives().OnAppRequestProcessed(request, {.type = "ask_for_lives", .pfId = "FRIEND"});
+  // The first request arrives twice. The last one below asks for no life.
+  for (const char* requestId : {"1", "1", "2"})
+    Lives().OnAppRequestProcessed(requestId, {.type = "ask_for_lives", .pfId = "FRIEND"});
   Lives().OnAppRequestProcessed("3", {.type = "collection_event", .pfId = "FRIEND"});
-  EXPECT_EQ(Waiting("SendLives"), 2);
+  EXPECT_EQ(CountQueued("SendLives"), 2);
 }
 
-TEST_F(PlayersLives, OnlyAsManyGiftsAreAcceptedAsThereIsRoomFor) {
+TEST_F(PlayersLives, OnlyAsManyGiftedLivesAreAcceptedAsThereIsRoomFor) {
   Info info = NewAccount();
-  info.UserVirtualCurrency = {{"EN", 3}};
+  info.UserVirtualCurrency = {{"EN", 3}};  // 3 of 5 lives
   info.UserData = {
       {"Messages",
        {R"({"messages":[{"messageType":"CollectionEvent","id":"e"},{"messageType":"SendLives","id":"1"},
     {"messageType":"SendLives","id":"2"},{"messageType":"SendLives","id":"3"}]})"}}};
   LogIn(info);
   Lives().AcceptAndSendLivesBack({});
-  Texts left;
-  for (const auto& message : MessageService::Instance().GetMessages()) left.push_back(message.Id());
-  EXPECT_EQ(left, (Texts{"e", "3"}));
-  EXPECT_EQ(Count(), 5);
+  Texts remainingMessages;
+  for (const auto& message : MessageService::Instance().GetMessages())
+    remainingMessages.push_back(message.Id());
+  EXPECT_EQ(remainingMessages, (Texts{"e", "3"}))
+      << "the third life must wait, and the invitation to an event is no gift";
+  EXPECT_EQ(LivesLeft(), 5);
 }
 
 }  // namespace

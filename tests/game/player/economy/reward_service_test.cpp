@@ -18,34 +18,38 @@ TEST_F(PlayersRewards, TheClientGrantsOnlyWhatTheCatalogAllows) {
                            {.ItemId = "AimLineExtension", .ItemInstanceId = "2", .RemainingUses = 2}});
   using enum QIV::ItemType;
   using enum QIV::RewardStatusEnum;
+  // Each case: the type of the reward, the result, and the action that must be queued.
   const std::tuple<QIV::ItemType, QIV::RewardStatusEnum, std::string_view> cases[] = {
       {Coins, RewardGranted, "AddCoins"},           {XP, RewardGranted, "AddXP"},
       {Lives, RewardGranted, "SetLives"},           {AimLineExtension, RewardGranted, "GrantItem"},
       {PowerUpFireball, InventoryLimitReached, ""}, {AdditionalLauncherSlot, NotGrantableByClient, ""},
       {Diamonds, NotGrantableByClient, ""},         {DooberPet, NotGrantableByClient, ""}};
   TakeReports();
-  for (const auto& [type, status, action] : cases) {
+  for (const auto& [type, expectedStatus, queuedAction] : cases) {
     const QIV::Reward reward{type, 2};
     SCOPED_TRACE(reward.ToString());
     const int before = Actions().ActionQueueCount();
-    EXPECT_EQ(RewardService::GrantReward(reward), status);
-    EXPECT_EQ(Actions().ActionQueueCount() - before, !action.empty());
-    EXPECT_TRUE(action.empty() || Waiting(action) == 1);
-    EXPECT_EQ(TakeReports().size(), status == NotGrantableByClient ? 1u : 0u);
+    EXPECT_EQ(RewardService::GrantReward(reward), expectedStatus);
+    EXPECT_EQ(Actions().ActionQueueCount() - before, !queuedAction.empty());
+    EXPECT_TRUE(queuedAction.empty() || CountQueued(queuedAction) == 1);
+    EXPECT_EQ(TakeReports().size(), expectedStatus == NotGrantableByClient ? 1u : 0u);
   }
   Step();
   Restart();
+  // The player began with 500 coins, no XP and 50 gems. Only the 2 coins and the 2 XP were granted.
   EXPECT_EQ(std::tuple(User().Coins.Value(), User().XP.Value(), User().Gems.Value()), std::tuple(502, 2, 50));
 }
 
 TEST_F(PlayersRewards, AClaimIsNeverQueuedAndARewardNeverAddedTwice) {
   RewardService& rewards = RewardService::Instance();
+  // Reward "a" has been claimed, and "b" has not. Text that is no JSON must not change them.
   rewards.UpdateRewards(
       R"({"rewards":[{"Id":"a","ItemId":"X","Source":1,"RequestDate":"2027-01-01","ClaimDate":"2027-01-02"},
     {"Id":"b","ItemId":"X","Source":1,"RequestDate":"2027-01-03","ClaimDate":null}]})");
   rewards.UpdateRewards("{broken");
   EXPECT_TRUE(rewards.WasRewardAlreadyClaimed("a"));
 
+  // Without a login, a claim must fail at once, and not wait in the queue.
   Texts failed;
   const auto onFail = [&](const vo::RewardVO* reward) { failed.push_back(reward ? reward->Id : "none"); };
   rewards.ClaimNextPendingReward({}, onFail);
@@ -53,10 +57,11 @@ TEST_F(PlayersRewards, AClaimIsNeverQueuedAndARewardNeverAddedTwice) {
   EXPECT_EQ(failed, (Texts{"b", "none"}));
   EXPECT_EQ(Actions().ActionQueueCount(), 0);
 
+  // "b" is there already, and a reward needs an id. So only "c" is added.
   for (const char* id : {"b", "", "c"})
     rewards.AddReward(
         {.Id = id, .ItemId = "X", .Source = data::RewardSource::DailyChallenge, .DateRequested = Now()});
-  EXPECT_EQ(Waiting("AddReward"), 1);
+  EXPECT_EQ(CountQueued("AddReward"), 1);
 }
 
 }  // namespace

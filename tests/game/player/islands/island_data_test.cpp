@@ -40,6 +40,7 @@ TEST(IslandData, RefusesUpgradesThatCouldNeverBeBuiltOrToldApart) {
   Engine::TestWorld world({{"Sound.tree", start + "Id=b DependsOn=a"},
                            {"Twice.tree", start + "Id=a"},
                            {"Never.tree", start + "Id=b DependsOn=b"}});
+  // The second upgrade of "Twice" has the id of the first. That of "Never" depends on itself.
   EXPECT_TRUE(Engine::Load<IslandData>("Sound"));
   EXPECT_THROW(Engine::Load<IslandData>("Twice"), Engine::ContentError);
   EXPECT_THROW(Engine::Load<IslandData>("Never"), Engine::ContentError);

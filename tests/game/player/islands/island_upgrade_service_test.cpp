@@ -64,9 +64,9 @@ class IslandUpgrades : public testing::Test, public Engine::Tracked {
   }
   void BuildFirstIsland() {
     SetCoins(100 + 350 + 50);
-    Service().UnlockUpgrade("major1", true);
-    Service().UnlockUpgrade("major3", true);
-    Service().UnlockUpgrade("minor1", false);
+    Service().UnlockUpgrade("major1", /*isMajor=*/true);
+    Service().UnlockUpgrade("major3", /*isMajor=*/true);
+    Service().UnlockUpgrade("minor1", /*isMajor=*/false);
   }
   void Built(const IslandUpgradeService::IslandUpgradeEntryVO& upgrade) { announced += upgrade.Id + ' '; }
 
@@ -74,22 +74,23 @@ class IslandUpgrades : public testing::Test, public Engine::Tracked {
   std::string announced;
 };
 
-TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
+// This small island has the upgrades major1 for 100 coins, then major3 for 350, then minor1 for 50.
+TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndStaysAfterAKill) {
   Service().OnMajorUpgradeUnlocked.RegisterListener(
       Engine::Listen<&std::remove_pointer_t<decltype(this)>::Built>(this));
   SetCoins(449);
-  Service().UnlockUpgrade("major3", true);   // before what it depends on
-  Service().UnlockUpgrade("major1", false);  // isn't a minor
+  Service().UnlockUpgrade("major3", /*isMajor=*/true);   // before what it depends on
+  Service().UnlockUpgrade("major1", /*isMajor=*/false);  // isn't a minor
   EXPECT_EQ(Coins(), 449);
-  for (int i = 0; i < 2; ++i) Service().UnlockUpgrade("major1", true);
+  for (int i = 0; i < 2; ++i) Service().UnlockUpgrade("major1", /*isMajor=*/true);
   EXPECT_EQ(Coins(), 349);
-  EXPECT_TRUE(Service().IsUpgradeAvailable("major3", true));
-  EXPECT_FALSE(Service().IsUpgradeAvailable());
-  Service().UnlockUpgrade("major3", true);
+  EXPECT_TRUE(Service().IsUpgradeAvailable("major3", /*isMajor=*/true));
+  EXPECT_FALSE(Service().IsUpgradeAvailable()) << "349 coins must not suffice for major3";
+  Service().UnlockUpgrade("major3", /*isMajor=*/true);
   EXPECT_EQ(Island(0).CurrentlyAvailableSpawnPoints(), 1);
   SetCoins(360);
   EXPECT_TRUE(Service().IsUpgradeAvailable());
-  Service().UnlockUpgrade("major3", true);
+  Service().UnlockUpgrade("major3", /*isMajor=*/true);
   EXPECT_EQ(announced, "major1 major3 ");
 
   game.Kill();
@@ -102,7 +103,7 @@ TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
   EXPECT_EQ(game.CoinsOnBackend(), 10);
   EXPECT_EQ(Coins(), 10);
 
-  // The backend has a copy.
+  // Without the local file, the progress must come from the backend.
   game.Quit();
   ASSERT_TRUE(Engine::Files::Delete(game.Folder() + "/island_upgrades.dat"));
   Start();
@@ -110,6 +111,8 @@ TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndOutlivesAKill) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
+// Kills the game before the first, second … write of the purchase, until it is done. The upgrade costs 100
+// coins.
 TEST_F(IslandUpgrades, AKillLeavesTheUpgradeAndItsPriceOrNeither) {
   bool killed = true;
   for (int writes = 0; killed; ++writes) {
@@ -117,25 +120,28 @@ TEST_F(IslandUpgrades, AKillLeavesTheUpgradeAndItsPriceOrNeither) {
     Service().ResetUserIslandUpgrades(0);
     SetCoins(150);
     Engine::Simulation::Kill(writes);
-    Service().UnlockUpgrade("major1", true);
+    Service().UnlockUpgrade("major1", /*isMajor=*/true);
     killed = Engine::Simulation::Killed();
     game.Kill();
     Start();
-    const int coins = Service().IsUpgradeUnlocked("major1", true) ? 50 : 150;
+    const int coins = Service().IsUpgradeUnlocked("major1", /*isMajor=*/true) ? 50 : 150;
     EXPECT_EQ(game.CoinsOnBackend(), coins);
     EXPECT_EQ(Coins(), coins);
   }
 }
 
-TEST_F(IslandUpgrades, TheNextIslandNeedsEveryUpgradeAndItsPrice) {
+// On the first island, the upgrades cost 100, 350 and 50 coins. The second island costs 300, and its upgrades
+// 500 and 50.
+TEST_F(IslandUpgrades, TheNextIslandNeedsAllUpgradesOfTheLastOneAndItsPrice) {
   SetCoins(1000);
-  Service().UnlockUpgrade("major1", true);
-  Service().UnlockUpgrade("major3", true);
-  Service().UnlockNextIsland();
+  Service().UnlockUpgrade("major1", /*isMajor=*/true);
+  Service().UnlockUpgrade("major3", /*isMajor=*/true);
+  Service().UnlockNextIsland();  // minor1 is missing
   EXPECT_FALSE(Service().IsNextIslandUnlocked());
-  Service().UnlockUpgrade("minor1", false);
+  Service().UnlockUpgrade("minor1", /*isMajor=*/false);
   SetCoins(299);
   EXPECT_FALSE(Service().IsUpgradeAvailable());
+  // UnlockNextIsland returns the next island even if the coins don't suffice.
   EXPECT_EQ(Service().UnlockNextIsland(), &Island(1).IslandUpgrade());
   EXPECT_FALSE(Service().IsNextIslandUnlocked());
   SetCoins(850);
@@ -146,22 +152,23 @@ TEST_F(IslandUpgrades, TheNextIslandNeedsEveryUpgradeAndItsPrice) {
 
   game.User().CurrentIsland = 1, game.User().CurrentIslandId = 2;
   EXPECT_TRUE(Service().HasUpgradableOrUnlockableIslandsLeft());
-  Service().UnlockUpgrade("major1", true);  // priced by its rarity here
+  Service().UnlockUpgrade("major1", /*isMajor=*/true);
   EXPECT_FALSE(Service().HasUpgradableOrUnlockableIslandsLeft());
-  Service().UnlockUpgrade("minor1", false);
-  EXPECT_EQ(Service().UnlockNextIsland(), nullptr);
+  Service().UnlockUpgrade("minor1", /*isMajor=*/false);
+  EXPECT_EQ(Service().UnlockNextIsland(), nullptr) << "there is no third island";
   EXPECT_EQ(game.CoinsOnBackend(), 0);
 }
 
-TEST_F(IslandUpgrades, TheChestWaitsForAllPetsAndOpensOnce) {
+TEST_F(IslandUpgrades, TheTreasureChestNeedsAllPetsOfTheIslandAndOpensOnce) {
   BuildFirstIsland();
   ASSERT_TRUE(game.EmptyQueue());
+  // The island has places for two pets.
   Island(0).AssociatedPetIDs().resize(1);
   EXPECT_TRUE(Island(0).isChestUnlocked());
   EXPECT_FALSE(Service().IsTreasureChestAvailable());
   Island(0).AssociatedPetIDs().resize(2);
   Service().GrantTreasureChest();
-  Service().GrantTreasureChest();  // before the answer
+  Service().GrantTreasureChest();  // the first call has no answer yet
   ASSERT_TRUE(game.EmptyQueue());
   EXPECT_TRUE(Service().WasTreasureChestGranted());
   EXPECT_FALSE(Service().WasTreasureChestGranted(&Island(1)));
@@ -169,18 +176,18 @@ TEST_F(IslandUpgrades, TheChestWaitsForAllPetsAndOpensOnce) {
   EXPECT_EQ(game.CoinsOnBackend(), Coins());
 }
 
-TEST_F(IslandUpgrades, WhatTheTablesLackCostsAHundredAndIsReported) {
+TEST_F(IslandUpgrades, AnUpgradeWithoutAValidPriceCosts100CoinsAndIsReported) {
   CrashReportsForTests reports;
   Engine::Log::Quiet(true);
   game.User().RarityPrices.IslandCosts[0].Cost = 0;
-  EXPECT_EQ(Service().GetIslandUpgradeCost(2, "major9"), 100);
+  EXPECT_EQ(Service().GetIslandUpgradeCost(2, "major9"), 100);  // island 2 has no such upgrade
   Engine::Log::Quiet(false);
   EXPECT_EQ(reports.Take(),
             (std::vector<std::string>{"Could not get rarity for Island: 2, Upgrade: major9 | ",
                                       "Could not get IslandUpgradeCost for rarity 'Common' | "}));
 }
 
-TEST_F(IslandUpgrades, BuiltUpgradesWithoutAColourGetTheirDefault) {
+TEST_F(IslandUpgrades, BuiltUpgradesWithoutAColourGetTheirDefaultColour) {
   auto& model = Service().Model();
   model.SetUserIslandUpgradeDataJson(
       R"({"Upgrades":[{"IslandIndex":0,"Major":["major1","major3","gone"],)"
@@ -188,6 +195,8 @@ TEST_F(IslandUpgrades, BuiltUpgradesWithoutAColourGetTheirDefault) {
   Service().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
   model.SetCustomColorForUpgrade(0, "minor1", 2);
   model.LoadUserIslandUpgradeDataFromDisk();
+  // major1 keeps its colour, major3 gets its default, and minor1 was just set. The island has no upgrade
+  // "gone".
   for (const auto& [id, color] : {std::pair("major1", 0), {"major3", 1}, {"minor1", 2}, {"gone", -1}})
     EXPECT_EQ(model.GetCustomColorOfUpgrade(0, id), color) << id;
   EXPECT_EQ(model.FindEntry(0)->Colors.size(), 3u);
@@ -214,14 +223,15 @@ class IslandFiles : public testing::Test {
   model::IslandUpgradeModel& model = IslandUpgradeService::Instance().Model();
 };
 
-TEST_F(IslandFiles, TheOldFileIsReadOnceAndStays) {
+TEST_F(IslandFiles, TheFileOfOlderVersionsIsReadOnlyOnceAndNeverDeleted) {
   FileHelper::WriteEncryptedJsonFile(Progress(R"("a")", ""), password, Path(model.SAVE_FILE_OLD));
   model.LoadUserIslandUpgradeDataFromDisk();
   EXPECT_TRUE(Engine::Files::Exists(Path(model.SAVE_FILE_OLD)));
   FileHelper::WriteEncryptedJsonFile(Progress(R"("b")", ""), password, Path(model.SAVE_FILE_OLD));
   model.ClearUserData();
   model.LoadUserIslandUpgradeDataFromDisk();
-  EXPECT_EQ(model.UserIslandUpgradeDataJson(), Progress(R"("a")", ""));
+  EXPECT_EQ(model.UserIslandUpgradeDataJson(), Progress(R"("a")", ""))
+      << "the second start must read the new file";
 }
 
 TEST_F(IslandFiles, AnUnreadableFileLeavesNoProgressUntilItIsCleared) {
@@ -233,7 +243,7 @@ TEST_F(IslandFiles, AnUnreadableFileLeavesNoProgressUntilItIsCleared) {
   EXPECT_EQ(model.UserIslandUpgradeDataJson(), Progress("", ""));
 }
 
-TEST_F(IslandFiles, AWrongLetterBringsBackTheCopyBefore) {
+TEST_F(IslandFiles, ADamagedFileIsReplacedByTheCopyBeforeIt) {
   const std::string before = Progress(R"("a")", ""), last = Progress(R"("a","b")", R"("x")");
   for (const std::string& progress : {before, last}) {
     model.SetUserIslandUpgradeDataJson(progress);
@@ -242,6 +252,7 @@ TEST_F(IslandFiles, AWrongLetterBringsBackTheCopyBefore) {
   const std::string path = Path(model.SAVE_FILE), older = Engine::Files::OlderCopy(path);
   const std::string file = Engine::Files::Read(path).value(), olderFile = Engine::Files::Read(older).value();
   Engine::Log::Quiet(true);
+  // Changes each letter of the file in turn.
   for (std::size_t at = 0; at < file.size(); ++at) {
     std::string damaged = file;
     damaged[at] = damaged[at] == 'A' ? 'B' : 'A';
@@ -256,7 +267,8 @@ TEST_F(IslandFiles, AWrongLetterBringsBackTheCopyBefore) {
   reports.Take();
 }
 
-TEST_F(IslandFiles, MinorsDecideOnlyBetweenEqualScores) {
+// Progress(majors, minors) makes the saved text. This player has one major and one minor upgrade.
+TEST_F(IslandFiles, ProgressIsBehindWithFewerMajorsOrWithAsManyMajorsAndFewerMinors) {
   model.SetUserIslandUpgradeDataJson(Progress(R"("a")", R"("x")"));
   EXPECT_TRUE(model.IsBehind(Progress(R"("a","b")", "")));
   EXPECT_TRUE(model.IsBehind(Progress(R"("a")", R"("x","y")")));
@@ -264,7 +276,8 @@ TEST_F(IslandFiles, MinorsDecideOnlyBetweenEqualScores) {
   EXPECT_FALSE(model.IsBehind(Progress("", R"("x","y","z")")));
 }
 
-TEST_F(IslandFiles, TalkingHeadsStayUnlessTheFileHasSome) {
+// A talking head is the character who comments on a new upgrade. An upgrade without one gets the hero.
+TEST_F(IslandFiles, TheTalkingHeadsOfUpgradesStayUnlessTheFileHasNewOnes) {
   using QIV::FTUE::TalkingHeadCharacter;
   using Heads = QIV::Metagame::IslandToasterTalkingHeads;
   Heads{{{8, "major1", TalkingHeadCharacter::SecondCharacter},
@@ -272,13 +285,14 @@ TEST_F(IslandFiles, TalkingHeadsStayUnlessTheFileHasSome) {
       .SerializeToDisk();
   Heads heads;
   heads.DeserializeFromDisk();
+  // An empty file must not delete what was read before.
   Heads().SerializeToDisk();
   heads.DeserializeFromDisk();
   EXPECT_EQ(heads.GetCharacter(8, "major1"), TalkingHeadCharacter::SecondCharacter);
   EXPECT_EQ(heads.GetCharacter(2, "major1"), TalkingHeadCharacter::HeroCharacter);
 }
 
-TEST_F(IslandFiles, MutatedFilesAreReadOrPassedOver) {
+TEST_F(IslandFiles, MutatedFilesAreReadOrIgnoredButNeverCrash) {
   LoadTwoIslands();
   auto& service = IslandUpgradeService::Instance();
   QIV::Metagame::IslandToasterTalkingHeads heads{{{8, "major1"}}};
@@ -291,6 +305,7 @@ TEST_F(IslandFiles, MutatedFilesAreReadOrPassedOver) {
                                           Path(model.SAVE_FILE));
     model.LoadUserIslandUpgradeDataFromDisk();
     if (const auto* active = service.GetActiveIslandUpgradeUserData()) {
+      // An island without its major upgrade must never count as complete.
       ASSERT_FALSE(service.IsIslandFullyUpgraded(active->IslandIndex, /*onlyMajors=*/false) &&
                    active->Major.empty());
     }

@@ -40,7 +40,7 @@ struct Friend : ServicesGame {
   /// Begins as a new player who is connected under the profile's name.
   testing::AssertionResult BeginConnected(const std::string& profile, int level = 10) {
     if (auto begun = Begin(profile, level); !begun) return begun;
-    if (auto connected = ConnectAs({}); !connected) return connected;
+    if (auto connected = Connect(); !connected) return connected;
     return EmptyQueue();
   }
   /// Waits for the save that comes before a switch of account, and fails the login after it.
@@ -65,7 +65,7 @@ struct Friend : ServicesGame {
   }
   static auto& Islands() { return IslandUpgradeService::Instance().Model(); }
   /// Builds majors on the first island, as if the player had bought them.
-  void Build(int count) {
+  void BuildMajorUpgrades(int count) {
     Engine::Json island{{"IslandIndex", 0}, {"Major", Engine::Json::array()}};
     for (int i = 1; i <= count; ++i) {
       const std::string id = "major" + std::to_string(i);
@@ -98,38 +98,40 @@ struct Friend : ServicesGame {
   std::map<std::string, std::size_t> built;  // by account
 };
 
-TEST(Connect, LinksFromTheStartScreenAndPaysItsRewardOnce) {
+// A player who connects to Facebook for the first time gets coins.
+TEST(Connect, ConnectsFromTheStartScreenAndPaysTheRewardOnce) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   const std::string id = game.User().PlayFabUserId();
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.Tap("StartScreen/Connect"));
   ASSERT_TRUE(game.Answer(Friend::Kind::Login, "cancel"));
-  EXPECT_EQ(game.Notice(), Terms::Error::Text());
-  game.ExpectAccount(id, 10, false);
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
+  game.ExpectAccount(id, /*level=*/10, /*isConnected=*/false);
   ServiceLocator::GetUIService()->CloseAllPopups();
 
   ASSERT_TRUE(game.Tap("StartScreen/Connect"));
-  Faults::Of(Service::Backend).LoseNextAnswers(1);
+  Faults::Of(Service::Backend).LoseNextAnswers(1);  // the game must ask again
   ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
   game.Play(3);
   EXPECT_FALSE(game.CanTap("StartScreen/Play"));
   EXPECT_EQ(game.User().FacebookName, "Ann");
   const int rewarded = game.User().Coins.Value();
   EXPECT_GT(rewarded, coins);
-  game.ExpectAccountAlsoAfterAKill("ann", id, 10, true);
+  game.ExpectAccountAlsoAfterAKill("ann", id, /*level=*/10, /*isConnected=*/true);
   EXPECT_FALSE(game.CanTap("StartScreen/Connect"));
 
   game.LogOut();
-  game.ExpectAccount(id, 10, false);
+  game.ExpectAccount(id, /*level=*/10, /*isConnected=*/false);
   ASSERT_TRUE(game.ConnectAs("Ann"));
-  game.ExpectAccount(id, 10, true);
+  game.ExpectAccount(id, /*level=*/10, /*isConnected=*/true);
   EXPECT_EQ(game.User().Coins.Value(), rewarded);
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-/// Puts a folder in the place of the database, as not even root can read that.
-TEST(Connect, SaysAtOnceThatNobodyCanBeReached) {
+// Facebook's part is played by an embedded service with a database. The test puts a folder in its place,
+// which can't be opened as a file.
+TEST(Connect, ReportsAtOnceThatFacebookCanNotBeReached) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
   game.Quit();
@@ -146,12 +148,12 @@ TEST(Connect, SaysAtOnceThatNobodyCanBeReached) {
   ServiceLocator::GetUIService()->GetUIContainer<SettingsUI>().Show(*ServiceLocator::GetGameService(), false);
   ASSERT_TRUE(game.Tap("SettingsUI/Connect"));
   game.Play(1);
-  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(Connect, MeetsEverybodyAnewWhenTheListOfPeopleIsDamaged) {
+TEST(Connect, WorksAgainAfterTheDatabaseOfPeopleWasDamaged) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
   game.LogOut();
@@ -164,10 +166,12 @@ TEST(Connect, MeetsEverybodyAnewWhenTheListOfPeopleIsDamaged) {
   EXPECT_TRUE(std::filesystem::exists(file + ".broken"));
 }
 
-TEST(Connect, RefreshesATokenNearItsEndAndKeepsItWhenThatFails) {
+// A token is valid for 60 days, and renewed at a start in the last 14 of them.
+TEST(Connect, RenewsATokenBeforeItExpiresAndKeepsItWhenThatFails) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
-  const auto restartAfter = [&](int days, int failures) {
+  // Returns whether the token is a new one after the restart.
+  const auto hasNewTokenAfter = [&](int days, int failures) {
     const std::string before = game.User().FacebookToken.tokenString;
     game.Quit();
     game.Wait(days * Friend::day);
@@ -176,23 +180,25 @@ TEST(Connect, RefreshesATokenNearItsEndAndKeepsItWhenThatFails) {
     EXPECT_TRUE(game.Ready());
     return game.User().FacebookToken.tokenString != before;
   };
-  EXPECT_FALSE(restartAfter(40, 0));
-  EXPECT_TRUE(restartAfter(10, 0));
+  EXPECT_FALSE(hasNewTokenAfter(40, /*failures=*/0));
+  EXPECT_TRUE(hasNewTokenAfter(10, /*failures=*/0));
   const std::string facebookId = game.User().PlayFabFacebookId;
-  EXPECT_FALSE(restartAfter(50, 1000)) << "a token that is still valid must be kept";
+  EXPECT_FALSE(hasNewTokenAfter(50, /*failures=*/1000)) << "a token that is still valid must be kept";
   game.Pass(10);
+  // The game must not try again and again: fewer than 10 of the 1000 failures were used.
   EXPECT_GT(Faults::Of(Service::Social).Pending(), 990);
   EXPECT_FALSE(Platform::Prompts::Current()) << "the player must not be asked to log in";
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
 
-TEST(Connect, PaysAtTheNextStartForALinkWithoutAnAnswer) {
+// The account gets connected, but both answers that say so are lost.
+TEST(Connect, PaysTheRewardAtTheNextStartIfTheAnswerWasLost) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   std::vector<int> coins{game.User().Coins.Value()};
   Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.ConnectAs({}));
-  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  ASSERT_TRUE(game.Connect());
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_EQ(game.User().Coins.Value(), coins[0]);
   for (int start = 0; start < 2; ++start) {
     game.Quit();
@@ -204,17 +210,18 @@ TEST(Connect, PaysAtTheNextStartForALinkWithoutAnAnswer) {
   EXPECT_EQ(coins[2], coins[1]);
 }
 
-TEST(Connect, StillPaysForALinkWithoutAnAnswerAfterAnotherPersonWasRefused) {
+// Ann's account gets connected, but the answers are lost. Then Cleo tries to connect on the same device.
+TEST(Connect, StillPaysTheRewardAfterALostAnswerAndARefusedOtherPerson) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
   Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   ServiceLocator::GetUIService()->CloseAllPopups();
   game.LogOut();
   ASSERT_TRUE(game.ConnectAs("Cleo"));
-  ASSERT_EQ(game.Notice(), Terms::Error::Warning());
+  ASSERT_EQ(game.DialogHeadline(), Terms::Error::Warning());
   ASSERT_TRUE(game.Tap("Buttons/Cancel"));
   EXPECT_EQ(game.User().Coins.Value(), coins);
   game.Quit();
@@ -227,11 +234,12 @@ TEST(Connect, StillPaysForALinkWithoutAnAnswerAfterAnotherPersonWasRefused) {
   EXPECT_EQ(game.User().Coins.Value(), rewarded);
 }
 
-TEST(Connect, StillPaysForALinkAfterAKillBeforeItsAnswer) {
+TEST(Connect, StillPaysTheRewardAfterAKillBeforeTheAnswer) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
+  // The game is killed right after it has asked the backend to connect the account to Cleo.
   const std::int64_t tomorrow = Engine::Clock::ServerUtcMilliseconds() / 1000 + 24 * 3600;
   const std::string token = Platform::SignSocialToken("77", tomorrow);
   SocialAccount::Instance().LinkFacebookAccount({.tokenString = token, .userId = "77"}, {});
@@ -241,14 +249,16 @@ TEST(Connect, StillPaysForALinkAfterAKillBeforeItsAnswer) {
   EXPECT_GT(game.User().Coins.Value(), coins);
 }
 
-TEST(Connect, OwesEachAccountItsOwnReward) {
+// Ann's account gets connected, but the answers are lost, so her reward is still due. Cleo's account must not
+// get it.
+TEST(Connect, PaysEachAccountItsOwnReward) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   const std::string ann = game.User().PlayFabUserId();
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
   Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   ServiceLocator::GetUIService()->CloseAllPopups();
   for (const char* name : {"Cleo", "Ann"}) {  // Cleo begins a new game, whose link is paid at once
     game.LogOut();
@@ -260,8 +270,9 @@ TEST(Connect, OwesEachAccountItsOwnReward) {
   EXPECT_GT(game.User().Coins.Value(), coins);
 }
 
-/// The login has been answered, but its data isn't imported yet.
-TEST(Connect, PaysNoSecondTimeBeforeTheImport) {
+// The login has been answered, but the game hasn't imported the account's data yet. So it doesn't know that
+// the reward was paid before.
+TEST(Connect, PaysTheRewardOnlyOnceWhenThePlayerConnectsAgainDuringTheLogin) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
   const int coins = game.User().Coins.Value();
@@ -276,65 +287,70 @@ TEST(Connect, PaysNoSecondTimeBeforeTheImport) {
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
-TEST(Connect, ARefusedLinkForWhichNobodyWaitsDisturbsNoOtherWait) {
+// The spinner belongs to a purchase. Two connections that no player waits for are refused: they must neither
+// hide it nor show an error.
+TEST(Connect, ARefusedConnectionInTheBackgroundHidesNoOtherSpinner) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
   game.User().PlayFabFacebookId.clear();  // as after a link whose answer was lost
   const Engine::HttpRoute refusal = Friend::Refusing("LinkFacebookAccount");
-  const auto purchase = Vexo::LoadingScreen::HoldSpinner(60);
+  const auto spinnerOfPurchase = Vexo::LoadingScreen::HoldSpinner(60);
   game.User().LoginToFacebook();
   game.Play(3);
   const auto& token = game.User().FacebookToken;
-  const auto tooShort = Vexo::LoadingScreen::HoldSpinner(0.01f);
+  const auto expiredSpinner = Vexo::LoadingScreen::HoldSpinner(0.01f);
   game.Play(0.1);
   SocialAccount::Instance().LinkFacebookAccount({.tokenString = token.tokenString, .userId = token.userId},
-                                                {}, tooShort);
+                                                {}, expiredSpinner);
   game.Play(3);
   EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
-  EXPECT_EQ(game.Notice(), "");
+  EXPECT_EQ(game.DialogHeadline(), "");
 }
 
-TEST(Connect, SaysAtOnceThatTheLinkFailed) {
+TEST(Connect, ReportsAtOnceThatTheConnectionFailed) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   Faults::Of(Service::Backend).FailNext(1000);
-  ASSERT_TRUE(game.ConnectAs({}));
-  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  ASSERT_TRUE(game.Connect());
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
 }
 
-TEST(Connect, SaysThatTheLinkGotNoAnswer) {
+TEST(Connect, ReportsAConnectionThatGetsNoAnswer) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   Faults::Of(Service::Backend).SetDelay(100);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   game.Pass(30);
-  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
 }
 
-TEST(Connect, OutlivesALoginThatFailsForAWhile) {
+TEST(Connect, StaysConnectedWhenALoginFailsForAWhile) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
   const std::string id = game.User().PlayFabUserId();
   game.Launch("ann");
-  Faults::Of(Service::Backend).FailNext(2, 403);
+  Faults::Of(Service::Backend).FailNext(2, 403);  // for example by a firewall
   ASSERT_TRUE(game.Ready());
   EXPECT_EQ(Faults::Of(Service::Backend).Pending(), 0);
-  game.ExpectAccountAlsoAfterAKill("ann", id, 10, true);
+  game.ExpectAccountAlsoAfterAKill("ann", id, /*level=*/10, /*isConnected=*/true);
 }
 
-TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
+// Ann's account has level 20 and is connected to Facebook. Bob's has level 10. On Bob's device, the player
+// connects as Ann, and is asked which game to continue.
+TEST(AccountConflict, LetsThePlayerKeepEitherGameAndAFailedLoginChangesNeither) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
   const std::string ann = game.User().PlayFabUserId();
   const Platform::SocialToken token{.tokenString = game.User().FacebookToken.tokenString,
                                     .userId = game.User().PlayFabFacebookId};
-  game.Build(1);
-  ASSERT_TRUE(game.Begin("bob", 10));
+  game.BuildMajorUpgrades(1);
+  ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   const std::string bob = game.User().PlayFabUserId();
-  game.Build(2);
+  game.BuildMajorUpgrades(2);
 
+  // The player keeps Bob's game.
   ASSERT_TRUE(game.ConnectAs("Ann"));
   SocialAccount::Instance().LinkFacebookAccount(token, {});
   game.Play(1);
@@ -344,15 +360,17 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
   game.Play(1);
   EXPECT_FALSE(game.CanTap("FacebookConflictUI/Continue"))
       << "two refused links must cause only one question";
-  game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
+  game.ExpectAccountAlsoAfterAKill("bob", bob, /*level=*/10, /*isConnected=*/false);
 
+  // The question closes when the player leaves the game, and nothing changes.
   ASSERT_TRUE(game.ConnectAs("Ann"));
   ASSERT_TRUE(game.CanTap("FacebookConflictUI/Restore"));
   Engine::App::SimulateBackground(5);
   game.Play(1);
   EXPECT_FALSE(game.CanTap("FacebookConflictUI/Restore"));
-  game.ExpectAccountAlsoAfterAKill("bob", bob, 10, false);
+  game.ExpectAccountAlsoAfterAKill("bob", bob, /*level=*/10, /*isConnected=*/false);
 
+  // The player takes Ann's game. If the backend fails on the way, Bob's game stays.
   enum class Outage { BeforeTheSave, AtTheLogin, None };
   for (const Outage outage : {Outage::BeforeTheSave, Outage::AtTheLogin, Outage::None}) {
     SCOPED_TRACE(static_cast<int>(outage));
@@ -363,19 +381,20 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndLosesNoneToAFailedLogin) {
     ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
     if (outage == Outage::AtTheLogin) game.FailTheNextLogin();
     game.Pass(40);
-    EXPECT_EQ(game.Notice(), fails ? Terms::Error::Text() : "");
+    EXPECT_EQ(game.DialogHeadline(), fails ? Terms::Error::Text() : "");
     Faults::Clear();
     game.Pass(40);  // the account must not change later either
-    game.ExpectAccountAlsoAfterAKill("bob", fails ? bob : ann, fails ? 10 : 20, !fails);
+    game.ExpectAccountAlsoAfterAKill("bob", fails ? bob : ann, /*level=*/fails ? 10 : 20,
+                                     /*isConnected=*/!fails);
   }
   game.LogOut();
   ASSERT_TRUE(game.Restart("bob"));
-  game.ExpectAccount(ann, 20, false);
+  game.ExpectAccount(ann, /*level=*/20, /*isConnected=*/false);
   EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0);
 }
 
-/// The game is killed after the import, while it writes the new account's files.
-TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
+// The game is killed after the import, while it writes the new account's files.
+TEST(AccountConflict, AfterAKillDuringTheSwitchOneOfTheTwoGamesIsThereWhole) {
   struct Killer : Engine::Tracked {
     void Kill() { Engine::Simulation::Kill(writes); }
     int writes = 0;
@@ -384,12 +403,12 @@ TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
   for (const int writes : {3, 16}) {
     SCOPED_TRACE(writes);
     Friend game;
-    ASSERT_TRUE(game.BeginConnected("ann", 20));
+    ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
     const std::string ann = game.User().PlayFabUserId();
-    game.Build(1);
-    ASSERT_TRUE(game.Begin("bob", 10));
+    game.BuildMajorUpgrades(1);
+    ASSERT_TRUE(game.Begin("bob", /*level=*/10));
     const std::string bob = game.User().PlayFabUserId();
-    game.Build(2);
+    game.BuildMajorUpgrades(2);
     ASSERT_TRUE(game.ConnectAs("Ann"));
     ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
     Killer killer;
@@ -398,21 +417,24 @@ TEST(AccountConflict, AKillDuringTheChangeLeavesOneGameWhole) {
     ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
     game.Play(3);
     ASSERT_TRUE(game.Restart("bob"));
+    // Both accounts must keep their own level and upgrades.
     const bool changed = game.User().PlayFabUserId() == ann;
-    game.ExpectAccount(changed ? ann : bob, changed ? 20 : 10, changed);
+    game.ExpectAccount(changed ? ann : bob, /*level=*/changed ? 20 : 10, /*isConnected=*/changed);
     outcomes.insert(game.User().PlayFabUserId());
   }
   EXPECT_EQ(outcomes.size(), 2u) << "one kill must come before the change, and one during it";
 }
 
-TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
+// Bob switches to Ann's account. The session is lost while the login to her account is refused, and then
+// again while it succeeds.
+TEST(AccountConflict, ALostSessionNeverBringsTheOldAccountBackAfterASwitch) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
   const std::string ann = game.User().PlayFabUserId();
-  game.Build(1);
-  ASSERT_TRUE(game.Begin("bob", 10));
+  game.BuildMajorUpgrades(1);
+  ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   const std::string bob = game.User().PlayFabUserId();
-  game.Build(2);
+  game.BuildMajorUpgrades(2);
   const auto loseSession = [] {
     BackendClient::Instance().ForgetAllCredentials();
     Friend::Backend().ReLoginToPlayFab(/*showSpinner=*/false);
@@ -428,9 +450,9 @@ TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
         });
     ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
     game.Play(3);
-    EXPECT_EQ(game.Notice(), Terms::Error::Text());
+    EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
     EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
-    game.ExpectAccount(bob, 10, false);
+    game.ExpectAccount(bob, /*level=*/10, /*isConnected=*/false);
   }
   ServiceLocator::GetUIService()->CloseAllPopups();
   ASSERT_TRUE(game.ConnectAs("Ann"));
@@ -444,16 +466,17 @@ TEST(AccountConflict, ASessionLostDuringTheChangeNeverBringsTheOldAccountBack) {
   Faults::Clear();
   game.Play(5);
   EXPECT_EQ(BackendClient::Instance().PlayFabId(), ann);
-  game.ExpectAccountAlsoAfterAKill("bob", ann, 20, true);
+  game.ExpectAccountAlsoAfterAKill("bob", ann, /*level=*/20, /*isConnected=*/true);
 }
 
-/// This device's queue still has a save of the restored account, which the backend fails to take.
-TEST(AccountConflict, ARestoredGameNeedsNoEmptyQueue) {
+// Bob switches to Ann's account. His device still has an unsent save of hers with level 23, which the backend
+// fails to take. That save is newer than the backend's, so it counts.
+TEST(AccountConflict, SwitchesThoughTheBackendFailsToTakeAnUnsentSaveOfTheAccount) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
   const std::string ann = game.User().PlayFabUserId();
-  game.Build(1);
-  ASSERT_TRUE(game.Begin("bob", 10));
+  game.BuildMajorUpgrades(1);
+  ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   game.Quit();
   using Save = PlayFabSaveUserDataAndIslandProgressVO;
   const Save save({}, R"({"savedAt":9999999999,"currentLevel":23,"lostLevels":4})");
@@ -480,16 +503,18 @@ TEST(AccountConflict, ARestoredGameNeedsNoEmptyQueue) {
   }
   Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
-  game.ExpectAccountAlsoAfterAKill("bob", ann, 23, true);
+  game.ExpectAccountAlsoAfterAKill("bob", ann, /*level=*/23, /*isConnected=*/true);
 }
 
-TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
+// Ann is still in the tutorials, and Bob has finished them and used up his lives. Bob switches to her
+// account.
+TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAccount) {
   using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 6));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/6));
   const int annsLives = game.LivesOnBackend();
   game.withTutorials = true;
-  ASSERT_TRUE(game.Begin("bob", 10));
+  ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([] { return Friend::CanTap("MetagameUI/Play"); }));
   EXPECT_TRUE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
@@ -514,11 +539,13 @@ TEST(AccountConflict, ARestoredGameGoesOnWithItsOwnTutorialsAndLives) {
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 
-TEST(AccountConflict, WhatWaitsForTheIslandIsNotShownToAnotherAccount) {
+// Bob's game wants to show something as soon as his island is at rest. Before that, he switches to Ann's
+// account.
+TEST(AccountConflict, ActionsThatWaitForTheIslandAreDroppedWithTheOldAccount) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
   const std::string ann = game.User().PlayFabUserId();
-  ASSERT_TRUE(game.Begin("bob", 10));
+  ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   const auto comesToRest = [&] {
     return game.Until([] {
@@ -538,11 +565,13 @@ TEST(AccountConflict, WhatWaitsForTheIslandIsNotShownToAnotherAccount) {
   EXPECT_FALSE(isShown);
 }
 
-TEST(AccountConflict, LeavesAnAdsFireballToTheAccountThatWatchedIt) {
+// Bob has watched an ad for a fireball in his next level. Then he switches to Ann's account, whose next level
+// must begin without.
+TEST(AccountConflict, AFireballFromAnAdStaysWithTheAccountThatWatchedIt) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 30));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/30));
   const std::string ann = game.User().PlayFabUserId();
-  ASSERT_TRUE(game.Begin("bob", 30));
+  ASSERT_TRUE(game.Begin("bob", /*level=*/30));
   ASSERT_TRUE(game.EnterLevel());
   game.Level().InstantLose();
   ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
@@ -564,11 +593,13 @@ TEST(AccountConflict, LeavesAnAdsFireballToTheAccountThatWatchedIt) {
   EXPECT_FALSE(armed());
 }
 
-TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
+// Ann logs out, and Cleo, who has never played, connects on the same device. The game warns that she will
+// begin anew.
+TEST(AccountConflict, ANewGameForAnotherPersonBeginsOnlyAfterConsentAndALogin) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
   const std::string ann = game.User().PlayFabUserId(), device = game.User().DeviceId();
-  game.Build(3);
+  game.BuildMajorUpgrades(3);
   game.User().CollectionEventLevelIndex = 7;
   game.User().LatestUnlockedPet = "Pet20";
   game.User().hasRated = true;
@@ -582,20 +613,23 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   game.LogOut();
   ASSERT_TRUE(game.Restart("ann"));
 
+  // She declines, and Ann's game stays.
   ASSERT_TRUE(game.ConnectAs("Cleo"));
-  EXPECT_EQ(game.Notice(), Terms::Error::Warning());
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Warning());
   ASSERT_TRUE(game.Tap("Buttons/Cancel"));
-  game.ExpectAccountAlsoAfterAKill("ann", ann, 20, false);
+  game.ExpectAccountAlsoAfterAKill("ann", ann, /*level=*/20, /*isConnected=*/false);
 
+  // She agrees, but the login fails.
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   game.FailTheNextLogin();
   game.Pass(40);
-  EXPECT_EQ(game.Notice(), Terms::Error::Text());
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   Faults::Clear();
   EXPECT_EQ(game.User().DeviceId(), device);
-  game.ExpectAccountAlsoAfterAKill("ann", ann, 20, false);
+  game.ExpectAccountAlsoAfterAKill("ann", ann, /*level=*/20, /*isConnected=*/false);
 
+  // Now it succeeds, and nothing of Ann's may be left.
   for (const std::string& key : playersSettings) Engine::Settings::SetText(key, "Ann's");
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
@@ -609,7 +643,7 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   EXPECT_EQ(game.User().PlayFabFacebookId, "77");
   EXPECT_EQ(game.User().CollectionEventLevelIndex, 0);
   EXPECT_EQ(game.User().LatestUnlockedPet, "");
-  game.ExpectAccountAlsoAfterAKill("ann", cleo, 0, true);
+  game.ExpectAccountAlsoAfterAKill("ann", cleo, /*level=*/0, /*isConnected=*/true);
   EXPECT_FALSE(game.User().PlayMusic) << "the device's music must stay off";
   EXPECT_TRUE(game.User().EnergySaverModeEnabled);
 
@@ -619,37 +653,39 @@ TEST(AccountConflict, BeginsAnewForAnotherPersonOnlyWhenAskedAndLoggedIn) {
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
   ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
   game.Play(3);
-  game.ExpectAccount(ann, 20, true);
+  game.ExpectAccount(ann, /*level=*/20, /*isConnected=*/true);
 }
 
-TEST(AccountConflict, BringsThePersonsOwnGameAndTakesNoneAway) {
+// Ann has level 20 and Bob level 10, both connected. On Bob's device, the player changes to Ann and back.
+TEST(AccountConflict, ConnectingAsAnotherPersonLoadsTheirGameAndKeepsTheOther) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", 20));
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
   const std::string ann = game.User().PlayFabUserId();
   const auto annsToken = game.User().FacebookToken;
-  game.Build(1);
-  ASSERT_TRUE(game.BeginConnected("bob", 10));
+  game.BuildMajorUpgrades(1);
+  ASSERT_TRUE(game.BeginConnected("bob", /*level=*/10));
   const std::string bob = game.User().PlayFabUserId();
-  game.Build(2);
-  // This is what a kill before the question leaves behind.
+  game.BuildMajorUpgrades(2);
+  // The device has Ann's token in Bob's game, as after a kill before the player could choose a game.
   game.User().FacebookToken = annsToken;
   game.User().SaveUserData({.onlySaveOffline = true});
   game.Kill();
   ASSERT_TRUE(game.Restart("bob"));
-  game.ExpectAccount(bob, 10, false);
+  game.ExpectAccount(bob, /*level=*/10, /*isConnected=*/false);
   const std::tuple<const char*, std::string, int> changes[] = {{"Ann", ann, 20}, {"Bob", bob, 10}};
   for (const auto& [name, account, level] : changes) {
     SCOPED_TRACE(name);
     game.LogOut();
     ASSERT_TRUE(game.ConnectAs(name));
-    EXPECT_EQ(game.Notice(), Terms::Error::Warning());
+    EXPECT_EQ(game.DialogHeadline(), Terms::Error::Warning());
     ASSERT_TRUE(game.Tap("Buttons/Confirm"));
     game.Play(3);
-    game.ExpectAccountAlsoAfterAKill("bob", account, level, true);
+    game.ExpectAccountAlsoAfterAKill("bob", account, level, /*isConnected=*/true);
   }
 }
 
-TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
+// Ann asks Bob twice for a life. He sends it when his game starts.
+TEST(Friends, SendOnlyOneLifeWhenTheyAreAskedTwice) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("bob"));
   ASSERT_TRUE(game.BeginConnected("ann"));
@@ -665,11 +701,11 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
   auto& lives = LivesService::Instance();
   lives.SetLives(1);
   EXPECT_EQ(game.LivesWaiting(), 1);
-  Faults::Of(Service::Backend).SetDelay(12);  // longer than its spinner
+  Faults::Of(Service::Backend).SetDelay(12);  // longer than the spinner shows
   lives.AcceptAndSendLivesBack({});
   ASSERT_TRUE(game.EmptyQueue());
   Faults::Clear();
-  EXPECT_EQ(game.Notice(), "");
+  EXPECT_EQ(game.DialogHeadline(), "");
   EXPECT_EQ(game.Lives(), 2);
   EXPECT_EQ(game.LivesWaiting(), 0);
 
@@ -688,7 +724,9 @@ TEST(Friends, SendALifeWhenTheyAreAskedAndOnlyOnce) {
   EXPECT_TRUE(FacebookService::Instance().GetProfilePicture("1001"));
 }
 
-TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
+// A friend's request names its sender. The ids in requests and links become parts of addresses, so other
+// characters in them are refused.
+TEST(Friends, CanNotForgeRequestsOrChangeThePathOfACall) {
   struct Listener : Engine::Tracked {
     void Processed(const std::string&, const FbAppRequestVO& request) { heard += request.pfId + ' '; }
     std::string heard;
@@ -718,7 +756,7 @@ TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
   EXPECT_EQ(Faults::Of(Service::Social).Pending(), 0);
   EXPECT_TRUE(people.FindRequest(honest, me)) << "a failed connection must not delete the request";
 
-  Faults::Of(Service::Social).FailNext(1);  // must stay pending, as no call may leave
+  Faults::Of(Service::Social).FailNext(1);  // stays pending if no call is made
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=me/permissions%3Fx=,../1");
   service.ProcessAppLink();
   service.DeleteAppRequest("1/../me");
@@ -735,7 +773,7 @@ TEST(Friends, CannotSpeakForAnotherOrSteerAPath) {
   EXPECT_EQ(Faults::Of(Service::Social).Pending(), 1);
 }
 
-TEST(AppLink, NamesItsRequests) {
+TEST(AppLink, ItsRequestIdsAreReadFromTheAddress) {
   using Ids = std::vector<std::string>;
   const std::pair<const char*, Ids> cases[] = {
       {"game://authorize#access_token=x&request_ids=1,2", {"1", "2"}},
@@ -747,8 +785,9 @@ TEST(AppLink, NamesItsRequests) {
   for (const auto& [url, ids] : cases) EXPECT_EQ(RequestIdsOfAppLink(url), ids) << url;
 }
 
-/// Salted files are only Base64, so what they hold is searched too.
-TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
+// Uses all services that have secrets, then searches the log and all files. Salted files are only Base64, so
+// the test decodes them, too.
+TEST(Secrets, AreInNoLogCrashReportOrUnencryptedFile) {
   struct LogText : Engine::Tracked {
     void Add(const Engine::LogLine& line) { text += line.text + '\n'; }
     std::string text;
@@ -761,7 +800,7 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
   Faults::Of(Service::Experiments).FailNext(1);
   ASSERT_TRUE(game.Ready());
   ConfirmUI::OnSoftNotificationOptIn().CallListeners(SoftNotificationOptIn::softOptIn);
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.Connect());
   const std::string token = game.User().FacebookToken.tokenString;
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#access_token=" + token + "&request_ids=1");
   Engine::App::SimulateBackground(1);
@@ -797,15 +836,17 @@ TEST(Secrets, StandInNoLogReportOrUnencryptedFile) {
       if (content.find(text) != content.npos) names += name + ' ';
     return names;
   };
+  // The search must be able to find something.
   EXPECT_NE(holders("currentLevel").find("user_data.dat"), std::string::npos);
   EXPECT_NE(holders("HTTP Error").find("crash_reports.txt"), std::string::npos);
   EXPECT_NE(holders("HTTP Error").find("the log"), std::string::npos);
   for (const auto& [name, secret] : secrets) EXPECT_EQ(holders(secret), "") << name;
 }
 
+// The same button first connects the player to Facebook, and then asks friends for lives.
 TEST(OutOfLivesUI, AsksFriendsOnceThePlayerHasConnectedFromIt) {
   Friend game;
-  ASSERT_TRUE(game.Begin("anna", 10));
+  ASSERT_TRUE(game.Begin("anna", /*level=*/10));
   LivesService::Instance().SetLives(0);
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>();
   dialog.Show({});
@@ -820,7 +861,7 @@ TEST(OutOfLivesUI, AsksFriendsOnceThePlayerHasConnectedFromIt) {
   ASSERT_TRUE(game.Answer(Friend::Kind::Request, "send", {}));
   game.Play(1);
   EXPECT_FALSE(dialog.InitializedOrOpen());
-  EXPECT_EQ(game.Notice(), Terms::OutOfLives::FacebookAskedFriendsHeadline());
+  EXPECT_EQ(game.DialogHeadline(), Terms::OutOfLives::FacebookAskedFriendsHeadline());
 }
 
 }  // namespace

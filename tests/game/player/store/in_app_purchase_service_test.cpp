@@ -52,8 +52,8 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
     const char* name;
     Outcome outcome;
     double seconds;
-    const char* heard;
-    int gems;
+    const char* expectedEvents;
+    int expectedGems;
   } cases[] = {{"cancelled", Outcome::Cancelled, 1, "failed ", 0},
                {"paid", Outcome::Paid, 1, "successful confirmed ", productGems},
                {"declined", Outcome::Declined, 1, "failed ", 0},
@@ -70,8 +70,8 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
     game.BuyWith(c.outcome);
     EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
     game.Play(c.seconds, c.seconds / 100);
-    EXPECT_EQ(game.heard, c.heard);
-    game.ExpectGems(gems += c.gems);
+    EXPECT_EQ(game.heard, c.expectedEvents);
+    game.ExpectGems(gems += c.expectedGems);
   }
   game.heard.clear();
   game.Buy("NotInTheStore");
@@ -92,6 +92,7 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   game.Play(1);
   const int gems = game.User().Gems.Value();
 
+  // The shop must show texts in the player's language while the store asks whether to buy.
   game.heard.clear();
   Engine::Terms::SetLanguage("German", "de");
   game.Buy();
@@ -104,8 +105,9 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   EXPECT_EQ(Purchases().GetInAppPurchaseByProduct(gemProduct)->Status(),
             InAppPurchase::PurchaseStatus::JustTriggered);
   EXPECT_EQ(game.heard, "");
+  // Neither products nor items for gems can be bought while the store waits for an answer.
   game.Buy("Gems1400");
-  EXPECT_EQ(game.Notice(), Bank::WaitForPurchaseFinishedHeader());
+  EXPECT_EQ(game.DialogHeadline(), Bank::WaitForPurchaseFinishedHeader());
   buyCoins();
   ASSERT_TRUE(game.Answer(Shopper::Kind::Purchase, "cancel"));
   game.Play(0.5);
@@ -120,6 +122,7 @@ TEST(StorePurchase, OffersAnAddedProductOnceAndSellsNoneWithoutAPrice) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
   game.Launch();
+  // "Extra" is not in the catalog, so it has no price.
   for (const char* id : {"Extra", "Extra", gemProduct})
     Purchases().AddProduct(id, Platform::ProductType::Consumable);
   ASSERT_TRUE(game.Ready());
@@ -130,6 +133,7 @@ TEST(StorePurchase, OffersAnAddedProductOnceAndSellsNoneWithoutAPrice) {
   EXPECT_EQ(Purchases().GetInAppPurchaseByProduct("Extra"), nullptr);
 }
 
+// After some seconds without an answer, the player is told that the purchase has failed. The gems come later.
 TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
   const struct {
     const char* name;
@@ -155,14 +159,14 @@ TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
     c.mend();
     Purchases().OnPurchaseFinished.RegisterOnce(Engine::Listen<&Shopper::HearEnd>(&game));
     game.Pass(35);
-    EXPECT_EQ(game.Notice(), Bank::DelayedPurchaseSuccessfulHeader());
+    EXPECT_EQ(game.DialogHeadline(), Bank::DelayedPurchaseSuccessfulHeader());
     EXPECT_EQ(game.heard, "failed Gems520 finished ");
     game.ExpectGems(gems += productGems);
     ServiceLocator::GetUIService()->CloseAllPopups();
   }
 }
 
-TEST(StorePurchase, GivesBackNothingThatThePlayerSpendsMeanwhile) {
+TEST(StorePurchase, NeverBringsBackCoinsThatThePlayerSpendsMeanwhile) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
   const int coins = game.User().Coins.Value(), gems = game.User().Gems.Value();
@@ -179,6 +183,8 @@ TEST(StorePurchase, GivesBackNothingThatThePlayerSpendsMeanwhile) {
   game.ExpectGems(gems + productGems);
 }
 
+// Kills the game before it writes its first, second … file of a purchase, until a purchase gets to its end.
+// The player must get the gems if, and only if, the store has saved the order as paid.
 TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
@@ -208,10 +214,11 @@ TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
   EXPECT_GE(paid, 3);
 }
 
-TEST(StorePurchase, ArrivesWithTheNextAccountWhenTheChangeOvertakesIt) {
+TEST(StorePurchase, IsPaidToTheNextAccountIfTheAccountChangesBeforeTheAnswer) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
-  const std::string first = game.User().PlayFabUserId();
+  const std::string firstAccount = game.User().PlayFabUserId();
+  // The backend gets the order, and its answer is held back until the account has changed.
   Engine::HttpRoute::Respond answerOrder;
   {
     const Engine::HttpRoute scripts(
@@ -222,7 +229,7 @@ TEST(StorePurchase, ArrivesWithTheNextAccountWhenTheChangeOvertakesIt) {
   }
   game.Backend().SwitchToFacebookAccount({.deviceId = "another"});
   game.Play(2);
-  ASSERT_NE(game.User().PlayFabUserId(), first);
+  ASSERT_NE(game.User().PlayFabUserId(), firstAccount);
   const int gems = game.User().Gems.Value();
   answerOrder(Engine::HttpReply::Failure("connection lost"));
   game.Play(3);
@@ -253,7 +260,7 @@ TEST(StorePurchase, AddsUnlimitedLivesOnceForEachOrder) {
   ASSERT_TRUE(game.Restart());
   game.Play(1);
   EXPECT_EQ(game.CountInFile("store_orders.json", "orderId"), 0);
-  EXPECT_EQ(hoursLeft(), 48);
+  EXPECT_EQ(hoursLeft(), 48) << "an order that the store repeats must not count again";
 }
 
 TEST(StorePurchase, GrantsNothingForAForgedReceipt) {
@@ -264,7 +271,7 @@ TEST(StorePurchase, GrantsNothingForAForgedReceipt) {
   static_cast<Platform::IStore::Listener&>(Purchases()).ProcessPurchase({gemProduct, "order1", "forged"});
   game.Play(1);
   EXPECT_EQ(game.heard, "failed ");
-  EXPECT_EQ(game.Notice(), Bank::PurchaseFailedHeadline());
+  EXPECT_EQ(game.DialogHeadline(), Bank::PurchaseFailedHeadline());
   game.ExpectGems(gems);
 }
 

@@ -16,16 +16,20 @@ class RecordImport : public PlayerTest {
   }
 };
 
+// The account's data on the backend meets the file on this device, which has level 10. The newer data wins,
+// but the player never falls back to a lower level.
 TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
   enum class Saved { BeforeTheStart, InThisRun };
+  // A pull is a refresh during the game. It leaves the level and the like as they are.
   enum class Import { Login, Forced, Pull };
   struct Case {
     const char* name;
-    Saved saved;
+    Saved saved;  // when this device has last saved
     Import import;
-    int onlineIsNewerBy, onlineLevel;
+    int onlineIsNewerBy;  // seconds
+    int onlineLevel;
     bool onlineWins;
-    int level;
+    int expectedLevel;
   } cases[] = {
       {"newer, at a lower level", Saved::BeforeTheStart, Import::Login, 1, 8, true, 10},
       {"older, at a higher level", Saved::BeforeTheStart, Import::Login, -1, 14, false, 14},
@@ -60,14 +64,15 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
     info.UserData = {{"UserData", {online.dump()}}};
     user.ImportPlayFabUserData(info, c.import == Import::Forced, c.import != Import::Pull);
 
-    EXPECT_EQ(user.CurrentLevel, c.level);
+    EXPECT_EQ(user.CurrentLevel, c.expectedLevel);
     EXPECT_EQ(user.LostLevels, c.onlineWins ? 2 : 1);
     EXPECT_EQ(user.hasRated, c.onlineWins);
-    EXPECT_FALSE(user.PlayMusic);
+    EXPECT_FALSE(user.PlayMusic) << "the backend's copy must not change the device's settings";
   }
 }
 
-TEST_F(RecordImport, IslandUpgradesAreTakenOnlyWhenTheyAreFurther) {
+// More major upgrades win. With as many majors, more minor upgrades win.
+TEST_F(RecordImport, IslandUpgradesFromTheBackendReplaceOnlyLesserOnes) {
   const auto upgrades = [](const char* majors, const char* minors) {
     return std::string(R"({"Upgrades":[{"IslandIndex":0,"Major":[)") + majors + R"(],"Minor":[)" + minors +
            R"(],"Colors":[]}]})";
@@ -78,7 +83,7 @@ TEST_F(RecordImport, IslandUpgradesAreTakenOnlyWhenTheyAreFurther) {
                                                 {upgrades(R"("b")", R"("x","y")"), true},
                                                 {upgrades(R"("a","b")", ""), true},
                                                 {"{broken", false}};
-  for (const auto& [online, taken] : cases) {
+  for (const auto& [online, replacesLocal] : cases) {
     SCOPED_TRACE(online);
     Islands().Model().SetUserIslandUpgradeDataJson(local);
     Islands().Model().SaveUserIslandUpgradeDataToDisk();
@@ -86,17 +91,19 @@ TEST_F(RecordImport, IslandUpgradesAreTakenOnlyWhenTheyAreFurther) {
     info.UserData.push_back({"IslandUpgrades", {online}});
     LogIn(info);
     Restart();
-    EXPECT_EQ(Islands().Model().UserIslandUpgradeDataJson(), taken ? online : local);
+    EXPECT_EQ(Islands().Model().UserIslandUpgradeDataJson(), replacesLocal ? online : local);
   }
 }
 
-TEST_F(RecordImport, TimersOfTheBackendsCopyFollowTheCalendar) {
+TEST_F(RecordImport, DayCountersAndFeedingTimesFromTheBackendAreResetWhenTheyAreOutOfDate) {
   BackendSettings::Instance().dooberingSettings.feedingMoment = {.hour = 18, .minute = 30};
   const std::int64_t local = Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  // Saved today, and the next feeding is within a day: both stay.
   LogIn(WithOnlineData({{"savedAt", Timestamp()}, {"todaysCoins", 90}, {"nextDoobering", local + day}}));
   EXPECT_EQ(User().TodaysCoins, 90);
   EXPECT_EQ(User().dooberingData.nextGrant, local + day);
 
+  // Saved yesterday, and the next feeding is more than a day ahead: both are reset.
   LogIn(WithOnlineData(
       {{"savedAt", Timestamp() - day}, {"todaysCoins", 90}, {"nextDoobering", local + day + 1}}));
   EXPECT_EQ(User().TodaysCoins, 0);
@@ -104,7 +111,7 @@ TEST_F(RecordImport, TimersOfTheBackendsCopyFollowTheCalendar) {
   EXPECT_LE(User().dooberingData.nextGrant, local + day);
 }
 
-TEST_F(RecordImport, AMalformedValueIsReportedAndTheRestTakenIn) {
+TEST_F(RecordImport, AMalformedValueIsReportedAndTheOthersAreImported) {
   Info info = WithOnlineData({{"savedAt", 1}, {"currentLevel", 4}});
   info.TitleData = {{"links", R"({"TermsOfService":"first"})"}, {"hardLevelIds", R"({"LevelIds":[7]})"}};
   LogIn(info);
@@ -120,7 +127,7 @@ TEST_F(RecordImport, AMalformedValueIsReportedAndTheRestTakenIn) {
   LogIn(info);
   EXPECT_EQ(TakeReports(), (Texts{"hardLevelIds JSON exception", "Links title data JSON exception",
                                   "Was not able to load the messages"}));
-  EXPECT_TRUE(User().IsHardLevel(7));
+  EXPECT_TRUE(User().IsHardLevel(7)) << "the last valid list must stay";
   EXPECT_FALSE(User().IsHardLevel(8));
   EXPECT_EQ(User().Links->TermsOfService, "first");
   EXPECT_EQ(User().ConvertCoinsGemsTable->Table.front().Coins, 100);
@@ -128,13 +135,15 @@ TEST_F(RecordImport, AMalformedValueIsReportedAndTheRestTakenIn) {
   EXPECT_EQ(User().Coins.Value(), 77);
 }
 
-TEST_F(RecordImport, WhatCanNotBeReadIsNeverReplaced) {
+// If the whole record can't be read, the device must not save its own over it. If only single values are
+// wrong, the others are imported, and the record is saved.
+TEST_F(RecordImport, DataThatCanNotBeReadIsNeverOverwrittenOnTheBackend) {
   const std::string unreadable = "{\"Upgrades\":[{\"IslandIndex\":\"two\"}]}";
   const struct {
     const char* name;
     std::string record;
-    int level;
-    bool isSaved;
+    int expectedLevel;
+    bool isReadable;
   } cases[] = {
       {"a number as text", R"({"savedAt":1,"currentLevel":40,"lostLevels":"7","hasRatedUs":true})", 40, true},
       {"a member of another kind",
@@ -153,35 +162,36 @@ TEST_F(RecordImport, WhatCanNotBeReadIsNeverReplaced) {
     Info info = device.NewAccount();
     info.UserData = {{"UserData", {c.record}}, {"IslandUpgrades", {unreadable}}};
     device.LogIn(info);
-    EXPECT_EQ(device.User().CurrentLevel, c.level);
-    EXPECT_EQ(device.User().LostLevels, c.isSaved ? 7 : 0);
-    EXPECT_EQ(device.User().hasRated, c.isSaved);
+    EXPECT_EQ(device.User().CurrentLevel, c.expectedLevel);
+    EXPECT_EQ(device.User().LostLevels, c.isReadable ? 7 : 0);
+    EXPECT_EQ(device.User().hasRated, c.isReadable);
     device.User().SaveUserData();
-    ASSERT_EQ(device.Waiting("SaveUserData"), c.isSaved);
-    if (!c.isSaved) continue;
+    ASSERT_EQ(device.CountQueued("SaveUserData"), c.isReadable);
+    if (!c.isReadable) continue;
+    // The island upgrades can't be read in any case, so the save must leave them out.
     using Save = PlayFabSaveUserDataAndIslandProgressAction;
     EXPECT_FALSE(Vexo::FindValue(device.Actions().Waiting<Save>().front()->Record().data, "IslandUpgrades"));
   }
 }
 
-TEST_F(RecordImport, AfterAChangeOfAccountTheOlderCopyWinsAndTheDeviceIsLinked) {
+TEST_F(RecordImport, AfterAResetTheBackendsRecordWinsThoughItIsOlder) {
   LogIn();
   User().CurrentLevel = 30;
   User().SaveUserData({.onlySaveOffline = true});
   const std::string oldDeviceId = User().DeviceId();
-  User().Clear();
+  User().Clear();  // as before a change of account
   User().SaveUserData();
-  EXPECT_EQ(Waiting("SaveUserData"), 0);
+  EXPECT_EQ(CountQueued("SaveUserData"), 0) << "an empty record must not replace the backend's";
 
   LogIn(WithOnlineData({{"savedAt", 1}, {"currentLevel", 4}, {"lostLevels", 2}}));
   EXPECT_EQ(User().CurrentLevel, 4);
   EXPECT_EQ(User().LostLevels, 2);
   EXPECT_EQ(User().DeviceId().size(), 32u);
   EXPECT_NE(User().DeviceId(), oldDeviceId);
-  EXPECT_EQ(Waiting("LinkAndroid"), 1);
+  EXPECT_EQ(CountQueued("LinkAndroid"), 1) << "the new device id must be linked to the account";
 }
 
-TEST_F(RecordImport, TutorialsAndEventsThatJoinGetTheirData) {
+TEST_F(RecordImport, TutorialsAndEventsGetTheDataThatWasImportedBeforeTheyJoined) {
   struct Joined : Engine::Tracked, ITutorialProgress, ILiveEvents {
     Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return loaded; }
     void LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int levelIndex, bool) override {
@@ -203,12 +213,14 @@ TEST_F(RecordImport, TutorialsAndEventsThatJoinGetTheirData) {
                            {"currentLevel", level},
                            {"ftueStepSaveData", {{"steps", steps}, {"stepFinishedStates", states}}}});
   };
+  // The tutorials join after two imports. They get the steps of both, each in its most advanced state.
   LogIn(withSteps(6, {1, 2}, {3, 1}));
   LogIn(withSteps(5, {2, 1, 4}, {2, 0, 1}));
   User().SetTutorialProgress(&joined);
   EXPECT_EQ(joined.loaded.steps, (std::vector{1, 2, 4}));
   EXPECT_EQ(joined.loaded.stepFinishedStates, (std::vector{3, 2, 1}));
 
+  // The events join, too, and get what the next import brings.
   User().SetLiveEvents(&joined);
   Info info = withSteps(2, {}, {});
   info.TitleData = {{"collectionEvent_clientVersion1007006", "event"},

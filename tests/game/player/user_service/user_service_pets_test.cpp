@@ -32,47 +32,52 @@ class PlayersPets : public PlayerTest {
   }
 };
 
+// The islands 0 to 2 are unlocked, island 3 is locked, and each has room for one pet.
 TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
   MakeIslands();
   Info info = NewAccount();
   // Pet 4, which already lives on the first island, comes last.
   info.UserInventory = {Pet(1), Pet(2, {{"islandID", "5"}}), Pet(3), Pet(4, {{"islandIndex", "0"}})};
   LogIn(info);
-  const int expected[] = {2, 1, -1, 0};
+  const int expectedIslands[] = {2, 1, -1, 0};  // -1: no room is left
   for (int pet = 1; pet <= 4; ++pet)
-    EXPECT_EQ(User().GetIslandIndexForPet(PetId{pet}), expected[pet - 1]) << pet;
+    EXPECT_EQ(User().GetIslandIndexForPet(PetId{pet}), expectedIslands[pet - 1]) << pet;
   EXPECT_EQ(User().GetActiveIsland()->AssociatedPetIDs(), std::vector{PetId{1}});
   EXPECT_FALSE(User().HasFreeSpaceForNewPets());
-  EXPECT_EQ(Waiting("SetCustomItemData"), 3);
+  EXPECT_EQ(CountQueued("SetCustomItemData"), 3) << "the new places of three pets must be saved";
 
   Inventory().UpdateItems({});
-  EXPECT_EQ(Waiting("SetCustomItemData"), 3) << "a pet that stays without an island must not be saved again";
+  EXPECT_EQ(CountQueued("SetCustomItemData"), 3)
+      << "a pet that stays without an island must not be saved again";
   Islands().UnlockIsland(3);
   Inventory().UpdateItems({});
   EXPECT_EQ(User().GetIslandIndexForPet(PetId{3}), 3);
 }
 
-TEST_F(PlayersPets, AnOlderClientsPlacementIsKeptAndUploadedAtTheStart) {
+TEST_F(PlayersPets, APetStaysWhereAnOlderVersionHasPlacedItAndItsPlaceIsUploaded) {
+  // An older version has placed the first pet on the second island.
   Inventory().UpdateItems({Pet(1, {{"islandID", "2"}}), Pet(2)});
   MakeIslands();
   EXPECT_EQ(User().GetIslandIndexForPet(PetId{1}), 1);
   EXPECT_EQ(User().GetIslandIndexForPet(PetId{2}), 0);
-  EXPECT_EQ(Waiting("SetCustomItemData"), 1);
+  EXPECT_EQ(CountQueued("SetCustomItemData"), 1);
 }
 
-TEST_F(PlayersPets, TheRarestRestedOneComesAlong) {
-  EXPECT_EQ(User().GetNextRestedPet(), PetId{3});
+TEST_F(PlayersPets, TheRarestRestedPetJoinsTheNextLevel) {
+  EXPECT_EQ(User().GetNextRestedPet(), PetId{3}) << "a player without pets gets the default pet";
   Catalog().UpdateItems(
       std::vector<PlayFab::CatalogItem>{{.ItemId = "Pet5", .CustomData = R"({"rarity":2})"},
                                         {.ItemId = "Pet6", .CustomData = R"({"rarity":3})"}});
   Inventory().UpdateItems({Pet(5, {}, "2027-01-01"), Pet(7, {}, "2027-01-03"), Pet(6, {}, "2027-01-02")});
   User().exhaustedPets.nextRefresh = Timestamp() + 100;
-  for (const int expected : {6, 5, 7, 7}) {  // the catalog lacks 7; when all rest, it is the latest
+  // Pet 7 is in no catalog, so it comes last. When all are exhausted, the latest pet comes, which is 7, too.
+  for (const int expected : {6, 5, 7, 7}) {
     EXPECT_EQ(User().GetNextRestedPet(), PetId{expected});
     User().exhaustedPets.pets.push_back(PetId{expected});
   }
-  Pass(101);
-  User().exhaustedPets = {.nextRefresh = Timestamp() + 1000 * day, .pets = {PetId{6}}};  // by a wrong clock
+  SkipTime(101);
+  // A wrong clock has sent pet 6 to rest for 1000 days. That must not count.
+  User().exhaustedPets = {.nextRefresh = Timestamp() + 1000 * day, .pets = {PetId{6}}};
   Engine::Random::Gameplay().Seed(7);
   const std::uint32_t next = Engine::Random::Gameplay().Next();
   Engine::Random::Gameplay().Seed(7);

@@ -55,7 +55,7 @@ TEST_F(SavedRecord, EveryStoredValueComesBack) {
   EXPECT_EQ(Settings::Text("DeviceId"), "device");
   EXPECT_EQ(Settings::Text("PlayfabId"), "ABC");
   EXPECT_EQ(Engine::App::FrameRate(), 30);
-  EXPECT_EQ(Waiting("FetchTuning"), 0);
+  EXPECT_EQ(CountQueued("FetchTuning"), 0);
 
   User().SaveUserData();
   auto saved = SavedJson();
@@ -123,14 +123,14 @@ TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy)
     });
     EXPECT_EQ(User().DeviceId(), deviceId);
     EXPECT_FALSE(User().UserDataCacheValid);
-    EXPECT_EQ(User().CurrentLevel, 0);
+    EXPECT_EQ(User().CurrentLevel, 0) << "without a file, the game must begin as new until the login";
     EXPECT_EQ(std::ranges::count(TakeReports(), "Was not able to load the user data cache "),
               c.reportedAndDeleted);
     EXPECT_FALSE(c.reportedAndDeleted && Engine::Files::Exists(path));
 
     // The player leaves while the game loads, and comes back later.
     User().SaveUserData();
-    EXPECT_EQ(Waiting("SaveUserData"), 0);
+    EXPECT_EQ(CountQueued("SaveUserData"), 0) << "an empty record must not replace the backend's";
     Restart(60);
     Info info = NewAccount();
     info.UserData = {
@@ -141,7 +141,7 @@ TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy)
   }
 }
 
-TEST_F(SavedRecord, TheSaveBeforeADamagedOneLetsThePlayerGoOnOffline) {
+TEST_F(SavedRecord, AfterDamageToTheLastSaveThePlayerGoesOnOfflineFromTheOneBefore) {
   LogIn();
   for (const int level : {8, 9}) {
     User().ToNextLevel(level);
@@ -153,7 +153,7 @@ TEST_F(SavedRecord, TheSaveBeforeADamagedOneLetsThePlayerGoOnOffline) {
       << "the level must come from the queue file (9), not from the older copy (8)";
 }
 
-TEST_F(SavedRecord, TheDeferredSavesOfAFrameAreOne) {
+TEST_F(SavedRecord, DeferredSavesAreWrittenOnceAtTheEndOfTheFrame) {
   LogIn();
   User().SaveUserData({.onlySaveOffline = true, .deferred = true});
   User().SaveUserData({.onlySaveOffline = true, .deferred = true});
@@ -161,12 +161,13 @@ TEST_F(SavedRecord, TheDeferredSavesOfAFrameAreOne) {
   User().CurrentLevel = 3;
   Step();
   EXPECT_EQ(SavedJson()["currentLevel"], 3);
-  EXPECT_EQ(Waiting("SaveUserData"), 0);
+  EXPECT_EQ(CountQueued("SaveUserData"), 0);
 
+  // One of three deferred saves also goes to the backend, and the last one must not cancel that.
   for (const bool onlySaveOffline : {true, false, true})
     User().SaveUserData({.onlySaveOffline = onlySaveOffline, .deferred = true});
   Step();
-  EXPECT_EQ(Waiting("SaveUserData"), 1);
+  EXPECT_EQ(CountQueued("SaveUserData"), 1);
 }
 
 TEST_F(SavedRecord, DayCountersEndAtMidnightWhetherTheGameRunsOrNot) {
@@ -176,7 +177,7 @@ TEST_F(SavedRecord, DayCountersEndAtMidnightWhetherTheGameRunsOrNot) {
   Restart(3600);
   EXPECT_EQ(User().TodaysCoins, 40);
 
-  Pass(day);
+  SkipTime(day);
   User().RefreshDayCounters();
   EXPECT_EQ(User().TodaysCoins, 0);
   User().TodaysCoins = 7;
@@ -186,18 +187,19 @@ TEST_F(SavedRecord, DayCountersEndAtMidnightWhetherTheGameRunsOrNot) {
   Restart(day);
   EXPECT_EQ(User().TodaysCoins, 0);
 
+  // The counters are refreshed while the clock is 1000 days ahead. They must still work once it is right.
   Engine::Clock::SetDeviceError(0, 1000ll * day * 1000);
   User().RefreshDayCounters();
   Engine::Clock::SetDeviceError(0, 0);  // as if the time server had answered
   User().TodaysCoins = 40;
   User().RefreshDayCounters();
   EXPECT_EQ(User().TodaysCoins, 40);
-  Pass(day);
+  SkipTime(day);
   User().RefreshDayCounters();
   EXPECT_EQ(User().TodaysCoins, 0);
 }
 
-TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
+TEST_F(SavedRecord, TheFacebookTokenIsSavedOnlyInEncryptedForm) {
   LogIn();
   User().FacebookToken = {.permissions = {"email"}, .tokenString = "very-secret", .userId = "77"};
   User().SaveUserData();
@@ -213,7 +215,9 @@ TEST_F(SavedRecord, TheFacebookTokenIsKeptButCanNotBeRead) {
   EXPECT_EQ(User().FacebookToken.tokenString, "") << "the token must not come back from an older copy";
 }
 
-TEST_F(SavedRecord, AFacebookTokenComesBackAlsoWhenItsPasswordDidNotFitOnTheDisk) {
+// The token is encrypted with a password that is saved in another file. The disk is full when that is first
+// written.
+TEST_F(SavedRecord, AFacebookTokenIsSavedOnceTheDiskHasRoomForItsPassword) {
   LogIn();
   User().ForgetAccount();  // from now on the files wait until all of them can be written
   Engine::Log::Quiet(true);
@@ -239,18 +243,20 @@ TEST_F(SavedRecord, AFacebookTokenIsWrittenAgainIfTheLastWriteFailedAfterItsRetu
   EXPECT_EQ(User().FacebookToken.tokenString, "secret");
 }
 
-TEST_F(SavedRecord, AKillLeavesNoCoinsThatTheQueueWillTake) {
+// Kills the game before the first, second … write of a payment. If the payment is in the queue after the
+// restart, the coins must be gone from the device.
+TEST_F(SavedRecord, AKillNeverLeavesCoinsOnTheDeviceThatTheQueueStillHasToPay) {
   LogIn();
   for (int writes = 0; writes <= 3; ++writes) {
     User().SaveUserData();
-    const int coins = User().Coins, payments = Waiting("ConsumeCurrency");
+    const int coins = User().Coins, paymentsBefore = CountQueued("ConsumeCurrency");
     Engine::Simulation::Kill(writes);
     User().ConsumeCoins(100);
     Restart();
-    EXPECT_LE(User().Coins, coins - 100 * (Waiting("ConsumeCurrency") - payments))
+    EXPECT_LE(User().Coins, coins - 100 * (CountQueued("ConsumeCurrency") - paymentsBefore))
         << "killed after " << writes << " writes";
   }
-  EXPECT_GT(Waiting("ConsumeCurrency"), 0);
+  EXPECT_GT(CountQueued("ConsumeCurrency"), 0) << "at least one kill must come after the payment was queued";
 }
 
 }  // namespace

@@ -29,12 +29,14 @@ struct AdWatcher : ServicesGame {
   std::string heard;
 };
 
+// The two ad networks differ: only the second one tells that an ad was skipped, and reports that as a
+// failure.
 TEST(Ads, TellHowTheyEndedAndCountOnlyWhatWasWatched) {
   const struct {
     bool firstNetwork;
-    double leftAfter;  // seconds; 0: the player stays
-    const char *choice, *heard;
-    int views;
+    double leftAfter;  // seconds until the player leaves the game for a while; 0: the player stays
+    const char *choice, *expectedEvents;
+    int countedViews;
   } cases[] = {{true, 0, "finish", "finished closed ", 1},
                {true, 0, "skip", "finished closed ", 1},  // this network doesn't report skipped ads
                {true, 4.5, "finish", "finished left closed ", 1},
@@ -61,14 +63,14 @@ TEST(Ads, TellHowTheyEndedAndCountOnlyWhatWasWatched) {
       }
       ASSERT_TRUE(game.Answer(AdWatcher::Kind::Ad, c.choice));
       game.Pass(2);
-      EXPECT_EQ(game.heard, c.heard);
-      EXPECT_EQ(game.User().GetAdViews(AdId::OutOfLives), c.views);
+      EXPECT_EQ(game.heard, c.expectedEvents);
+      EXPECT_EQ(game.User().GetAdViews(AdId::OutOfLives), c.countedViews);
       EXPECT_EQ(game.CountInFile("ads.txt", firstNetwork ? "shows zone" : "shows video"), ++shown);
     }
   }
 }
 
-TEST(Ads, StopAtTheDailyLimitUntilItsResetAndWhileOffline) {
+TEST(Ads, StopAtTheDailyLimitAndWhileOffline) {
   AdWatcher game;
   ASSERT_TRUE(game.BeginWithAds(true));
   const int limit = Ads().GetAdConfigEntry(AdId::OutOfLives)->dailyLimit;
@@ -84,6 +86,7 @@ TEST(Ads, StopAtTheDailyLimitUntilItsResetAndWhileOffline) {
   EXPECT_FALSE(Ads().IsAdAvailable(AdId::OutOfLives));
   EXPECT_TRUE(Ads().IsAdAvailable(AdId::LevelFailed));
 
+  // The cooldown is the time until the daily reset.
   const int cooldown = Ads().GetAdCooldown(AdId::OutOfLives);
   ASSERT_GT(cooldown, 60);
   Engine::App::SimulateBackground(cooldown - 30);
@@ -114,7 +117,7 @@ struct NotingZoneNetwork : Platform::IZoneAdNetwork {
   std::string asked;
 };
 
-TEST(AdProviders, RequestOneZoneAtATimeAndGiveItUpAfterItsAttempts) {
+TEST(AdProviders, RequestOneZoneAtATimeAndGiveAZoneUpAfterThreeFailures) {
   Engine::TestWorld world;
   auto made = std::make_unique<NotingZoneNetwork>();
   NotingZoneNetwork& network = *made;
@@ -127,6 +130,7 @@ TEST(AdProviders, RequestOneZoneAtATimeAndGiveItUpAfterItsAttempts) {
   for (int failure = 0; failure < 4; ++failure) network.listener->OnRequestFailed();
   network.listener->OnRequestSucceeded({"a"});
   network.listener->OnRequestFailed();
+  // The network gets the two zones first. Zone "b" is then requested three times in vain, and "a" twice.
   EXPECT_EQ(network.asked, "zone:b zone:a b b b a a ");
   EXPECT_TRUE(provider.IsAdAvailable(AdId::LevelFailed));
   EXPECT_FALSE(provider.IsAdAvailable(AdId::OutOfLives));
@@ -135,6 +139,7 @@ TEST(AdProviders, RequestOneZoneAtATimeAndGiveItUpAfterItsAttempts) {
 TEST(AdProviders, NameThePlacementThatWasPlayedAndHaveNoAdForAnUnlistedOne) {
   Engine::TestWorld world;
   AdWatcher watcher;
+  // Two placements of the game share one zone of the first network. The second network has one placement.
   const auto zones = Engine::MakeAsset<provider::config::AdColonyConfig>();
   zones->androidAdIdToZoneId = {{AdId::LevelFailed, "shared"}, {AdId::OutOfLives, "shared"}};
   const auto videos = Engine::MakeAsset<provider::config::VideoAdsConfig>();

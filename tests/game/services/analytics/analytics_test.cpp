@@ -38,7 +38,8 @@ void Drain(ServicesGame& game) {
   ASSERT_TRUE(Sender().QueuedEvents().empty());
 }
 
-TEST(AnalyticsRecord, IsPostedWithTheKeysOfItsTypeAlone) {
+// A record is malformed if it lacks a key that its type needs.
+TEST(AnalyticsRecord, IsPostedWithOnlyTheKeysThatItsTypeHas) {
   const Engine::State state;
   const struct {
     DataCortexEventVO record;
@@ -62,7 +63,7 @@ TEST(AnalyticsRecord, IsPostedWithTheKeysOfItsTypeAlone) {
   }
 }
 
-TEST(Analytics, PostsNothingInALevelAndThenItsRecordsTenAtATime) {
+TEST(Analytics, SendsNothingDuringALevelAndAtMostTenRecordsAtATimeAfterIt) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   ASSERT_TRUE(game.EnterLevel());
@@ -76,6 +77,7 @@ TEST(Analytics, PostsNothingInALevelAndThenItsRecordsTenAtATime) {
   QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
   ASSERT_TRUE(game.Until([] { return !Sender().IsEventSendingPaused(); }));
   Drain(game);
+  // A bundle is what is sent at once. The first one must have ten records and say who plays.
   ASSERT_GE(Bundles().size(), before + 2);
   const Json first = Json::parse(Bundles()[before]);
   EXPECT_EQ(first["events"].size(), 10u);
@@ -84,6 +86,7 @@ TEST(Analytics, PostsNothingInALevelAndThenItsRecordsTenAtATime) {
   EXPECT_EQ(first["app_ver"], "1.07.12");
   for (const std::string& bundle : Bundles()) EXPECT_LE(Json::parse(bundle)["events"].size(), 10u);
 
+  // The record of the level's end.
   const std::vector<Json> ends = Arrived("level_end");
   ASSERT_EQ(ends.size(), 1u);
   EXPECT_EQ(ends[0]["phylum"], "win");
@@ -96,7 +99,8 @@ TEST(Analytics, PostsNothingInALevelAndThenItsRecordsTenAtATime) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(Analytics, TriesEvery45SecondsAfterAFailureAndEvery30AfterASuccess) {
+// 15 records need two posts, and the first two tries fail.
+TEST(Analytics, SendsAgain45SecondsAfterAFailureAnd30AfterASuccess) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   Drain(game);
@@ -118,6 +122,7 @@ TEST(Analytics, TriesEvery45SecondsAfterAFailureAndEvery30AfterASuccess) {
   EXPECT_EQ(game.CountInFile("crash_reports.txt", "HTTP status code: '503'"), 1);  // the next is only counted
 }
 
+// Record number i has the text "page<i>.", so that each can be counted at the end.
 TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
@@ -146,11 +151,12 @@ TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
 }
 
-TEST(Analytics, TheOldestMakeRoomWhenItsQueueIsFull) {
+TEST(Analytics, TheOldestRecordsAreDroppedWhenTheQueueIsFull) {
   const Engine::State state;
   const auto& queue = Sender().QueuedEvents();
   for (std::size_t i = 0; i < Sender().MAX_QUEUED_EVENTS + 5; ++i) Sender().Enqueue({.kingdom = "page_view"});
   EXPECT_EQ(queue.front().event_index, "5");
+  // An urgent record goes to the front, and the next one drops the oldest of the others.
   Sender().SendImmediate({.eventType = "install"});
   Sender().Enqueue({.kingdom = "page_view"});
   EXPECT_EQ(queue.size(), Sender().MAX_QUEUED_EVENTS);
@@ -158,12 +164,14 @@ TEST(Analytics, TheOldestMakeRoomWhenItsQueueIsFull) {
   EXPECT_EQ(queue[1].event_index, "7");
 }
 
-TEST(Analytics, KeepsVersionsApartAndLetsNoMalformedRecordHoldUpOthers) {
+// A record of an older version can wait since before an update.
+TEST(Analytics, RecordsOfDifferentVersionsAreSentApartAndMalformedOnesNotAtAll) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   Drain(game);
   const std::size_t before = Bundles().size();
   Tracker().SendEvent({.appVersion = "1.4.1", .kingdom = "old"});
+  // This record has an amount without a currency.
   Tracker().SendEvent({.eventType = "economy", .kingdom = "malformed", .spendAmount = 5});
   Tracker().SendEvent({.kingdom = "new"});
   Tracker().SendEvent({.appVersion = "1.4.1", .kingdom = "old"});
@@ -175,12 +183,15 @@ TEST(Analytics, KeepsVersionsApartAndLetsNoMalformedRecordHoldUpOthers) {
   EXPECT_TRUE(Arrived("malformed").empty());
 }
 
-TEST(Analytics, ARecordStaysWithItsPlayerThroughAChangeOfAccount) {
+// A record waits while the player changes to another account. It must still be sent with the old id and
+// session.
+TEST(Analytics, ARecordIsSentInTheNameOfThePlayerWhoCausedIt) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   Drain(game);
   const std::string player = game.User().PlayFabUserId(), session = game.User().SessionId;
   TrackNumbered(0, 1);
+  // A change that is refused must not matter.
   game.Backend().SwitchToFacebookAccount({.accessToken = "refused"});
   game.Pass(1);
   game.Backend().SwitchToFacebookAccount(
@@ -190,19 +201,20 @@ TEST(Analytics, ARecordStaysWithItsPlayerThroughAChangeOfAccount) {
   game.User().SaveUserData();
   ASSERT_TRUE(game.Restart());
   Drain(game);
-  int events = 0;
+  int oldEvents = 0;
   for (const std::string& text : Bundles())
     for (const Json bundle = Json::parse(text); const Json& event : bundle["events"]) {
       const bool isOld = event.value("phylum", "") == "page0.";
       EXPECT_EQ(bundle["user_tag"], isOld ? player : game.User().PlayFabUserId()) << event;
       EXPECT_EQ(bundle["group_tag"], isOld ? session : game.User().SessionId) << event;
-      events += isOld;
+      oldEvents += isOld;
     }
-  EXPECT_EQ(events, 1);
+  EXPECT_EQ(oldEvents, 1);
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
 }
 
-TEST(Analytics, AChangeOfAccountRepeatsNoMilestone) {
+// The player changes to another account and back. "0100" and "0200" are the first two milestones.
+TEST(Analytics, EachAccountReportsTheMilestonesOfTheTutorialOnce) {
   ServicesGame game;
   game.withTutorials = true;
   ASSERT_TRUE(game.Begin());
@@ -221,7 +233,9 @@ TEST(Analytics, AChangeOfAccountRepeatsNoMilestone) {
       << "each account must report its milestones once and in order";
 }
 
-TEST(Analytics, AMilestoneWaitsForNoRecordThatCanNotBeRead) {
+// During a change of account, milestones of the tutorial wait for the new account's data. Here that is no
+// JSON, and the milestone must not wait for ever.
+TEST(Analytics, AMilestoneIsReportedEvenIfTheAccountsDataCanNotBeRead) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   QIV::Backend::BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"UserData", "no JSON"}}}}, {},
@@ -233,10 +247,12 @@ TEST(Analytics, AMilestoneWaitsForNoRecordThatCanNotBeRead) {
   game.Play(5);
   game.User().SaveUserData();
   QIV::FTUE::DataCortexFlowElementComponent::FireEvent(QIV::FTUE::DataCortexFTUEEvent::PlayButton5);
-  EXPECT_EQ(Sender().QueuedEvents().back().phylum, "3600");
+  EXPECT_EQ(Sender().QueuedEvents().back().phylum, "3600")
+      << "this is the number of the milestone PlayButton5";
 }
 
-TEST(Analytics, PostsAStoredBundleAgainWithoutWhatWasRefused) {
+// A record without a time is refused.
+TEST(Analytics, AStoredBundleIsSentAgainWithoutTheRecordsThatWereRefused) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   const auto restore = [&](std::vector<DataCortexEventVO> events) {
@@ -256,7 +272,9 @@ TEST(Analytics, PostsAStoredBundleAgainWithoutWhatWasRefused) {
   EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
 }
 
-TEST(Attribution, FiresASingleRowOncePerPlayerAndOthersEveryTime) {
+// Content says which events are reported, and which of them only once: here the first purchase and the end of
+// a level. Indices begin at 0, so index 4 is level 5.
+TEST(Attribution, ReportsSomeEventsOncePerPlayerAndOthersEveryTime) {
   using QIV::Backend::EventTrigger;
   ServicesGame game;
   ASSERT_TRUE(game.Begin());

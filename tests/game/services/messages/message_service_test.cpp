@@ -36,7 +36,8 @@ class Messages : public testing::Test {
   std::string calls;
 };
 
-TEST_F(Messages, APayloadIsReadAsTheTypeFirstAskedFor) {
+// Messages 1 and 3 are lives from friends, and 2 is about an event and has a payload that can't be read.
+TEST_F(Messages, APayloadKeepsTheTypeThatItWasFirstReadAs) {
   using qiv::vo::message::CollectionEventMessagePayloadVO, qiv::vo::message::SendLivesMessagePayloadVO;
   const auto* gift = messages.GetFirstMessage(Type::SendLives);
   EXPECT_EQ(gift->Payload<SendLivesMessagePayloadVO>()->playfabId, "ADA");
@@ -44,11 +45,12 @@ TEST_F(Messages, APayloadIsReadAsTheTypeFirstAskedFor) {
   EXPECT_FALSE(messages.GetFirstMessage(Type::CollectionEvent)->Payload<CollectionEventMessagePayloadVO>());
 }
 
-TEST_F(Messages, AnUnknownTypeLeavesTheOldListAndAnEmptyTextNone) {
+// `calls` collects the calls of OnMessagesUpdated.
+TEST_F(Messages, AMessageOfUnknownTypeChangesNothingAndAnEmptyTextRemovesAll) {
   CrashReportsForTests reports;
   store->json = R"({"messages":[{"messageType":"sendlives","id":"4"}]})";
   messages.Load();
-  EXPECT_EQ(messages.GetMessages().size(), 3u);
+  EXPECT_EQ(messages.GetMessages().size(), 3u) << "the three messages from before must stay";
   EXPECT_EQ(calls, "");
   EXPECT_TRUE(reports.Take().at(0).ends_with("Couldn't cast sendlives to a MessageType enum"));
   store->json = "";
@@ -57,8 +59,10 @@ TEST_F(Messages, AnUnknownTypeLeavesTheOldListAndAnEmptyTextNone) {
   EXPECT_EQ(calls, "updated ");
 }
 
-TEST_F(Messages, ThoseInTheListAreRemovedInOneCall) {
+// Messages 1 and 3 are lives from friends, and 2 is about an event.
+TEST_F(Messages, SeveralMessagesAreRemovedFromTheBackendInOneCall) {
   const vo::MessageVO copy = *messages.GetFirstMessage(Type::CollectionEvent);
+  // A copy isn't in the list, so it is ignored, here and below.
   messages.Remove(&copy, [&] { calls += "never "; });
   const auto gifts = messages.GetMessages(Type::SendLives);
   messages.Remove({gifts[1], &copy, nullptr, gifts[0]}, [&] { calls += "done"; });
@@ -69,11 +73,12 @@ TEST_F(Messages, ThoseInTheListAreRemovedInOneCall) {
   EXPECT_EQ(calls, "updated done");
 }
 
-TEST_F(Messages, ARemovedOneLeavesTheOthersWhereTheirCallersFoundThem) {
-  const auto* group = messages.GetFirstMessage(Type::CollectionEvent);
+TEST_F(Messages, APointerToAMessageStaysValidWhenAnotherMessageIsRemoved) {
+  const auto* eventMessage = messages.GetFirstMessage(Type::CollectionEvent);
   messages.RemoveLocally(messages.GetFirstMessage(Type::SendLives));
-  messages.Remove(group, {});
-  EXPECT_EQ(store->removals, (std::vector<std::vector<std::string>>{{"2"}}));
+  messages.Remove(eventMessage, {});
+  EXPECT_EQ(store->removals, (std::vector<std::vector<std::string>>{{"2"}}))
+      << "the event's message must be removed, though the one before it is gone";
   EXPECT_EQ(messages.GetMessages().size(), 1u);
 }
 

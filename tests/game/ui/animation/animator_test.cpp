@@ -19,20 +19,22 @@ using Engine::AnimatorState;
 
 struct StateWatcher : Engine::Behaviour {
   static void Describe(Engine::Description<StateWatcher>& d) { d.Base<Behaviour>(); }
-  std::string said;
-  void Entered(Animator&, const AnimatorState& state) { said += "in:" + std::string(state.name) + ' '; }
-  void EnteredRef(AnimatorStateEvents& by, Animator&, const AnimatorState&) {
-    said += by.NormalizedTime() == 0 ? "ref " : "late ";
+  std::string events;
+  void Entered(Animator&, const AnimatorState& state) {
+    events += "OnEnterState(" + std::string(state.name) + ") ";
   }
-  void Left(Animator&, const AnimatorState&) { said += "out "; }
-  void Done(Animator&, const AnimatorState&) { said += "done "; }
+  void EnteredRef(AnimatorStateEvents& by, Animator&, const AnimatorState&) {
+    events += by.NormalizedTime() == 0 ? "OnEnterStateRef " : "OnEnterStateRef too late ";
+  }
+  void Left(Animator&, const AnimatorState&) { events += "OnExitState "; }
+  void Done(Animator&, const AnimatorState&) { events += "OnStateAnimationComplete "; }
   void Climb(Animator&, const AnimatorState&) { GetTransform().Move({0, 1, 0}); }
   void Point(Animator&, const AnimatorState&) { GetTransform().LookAt(lamp); }
   static constexpr Engine::Vec3 lamp{3, 4, 5};
-  std::string Said() { return std::exchange(said, {}); }
+  std::string TakeEvents() { return std::exchange(events, {}); }
   Engine::Routine Wait(WaitForAnimation condition) {
     co_await Engine::Until(condition);
-    said += "over ";
+    events += "wait is over ";
   }
 };
 ENGINE_REGISTER(StateWatcher);
@@ -47,7 +49,7 @@ class AnimationHelpers : public testing::Test {
     Vexo::ServiceLocator::SetRoutineService(&routines);
     Engine::Random::Visuals().Seed(7);
   }
-  Animator& Machine(const std::string& text) {
+  Animator& MakeAnimator(const std::string& text) {
     Engine::Assets::AddText({{"m.tree", "+Machine\n" + text}});
     Engine::SceneObject& object = world.Place("Chest +StateWatcher +Animator machine=m\n");
     watcher = object.Get<StateWatcher>();
@@ -55,8 +57,8 @@ class AnimationHelpers : public testing::Test {
   }
 };
 
-TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
-  Animator& machine = Machine(R"(  bool Open no
+TEST_F(AnimationHelpers, AStateReportsEachEntryExitAndFirstEndOfItsClipOnce) {
+  Animator& machine = MakeAnimator(R"(  bool Open no
   state Shut
     to Shaking when=Open
   state Shaking clip=Shake
@@ -70,21 +72,22 @@ TEST_F(AnimationHelpers, StatesTellOfEachEntryOnce) {
   events.OnExitState.Add(Engine::Listen<&StateWatcher::Left>(watcher));
   machine.Set("Open", true);
   world.Play(0.35);
-  EXPECT_EQ(watcher->Said(), "in:Shaking ref ");
-  EXPECT_NEAR(events.NormalizedTime(), 3.3f, 0.3f);
+  EXPECT_EQ(watcher->TakeEvents(), "OnEnterState(Shaking) OnEnterStateRef ");
+  EXPECT_NEAR(events.NormalizedTime(), 3.3f, 0.3f) << "the clip of 0.1 s must be in its fourth loop";
   events.OnStateAnimationComplete.Add(Engine::Listen<&StateWatcher::Done>(watcher));
   world.Play(0.35);
-  EXPECT_EQ(watcher->Said(), "done ")
+  EXPECT_EQ(watcher->TakeEvents(), "OnStateAnimationComplete ")
       << "a listener that is added late must be called once, not in each loop";
   machine.Set("Open", false);
   world.Play(0.05);
   machine.Set("Open", true);
   world.Play(0.35);
-  EXPECT_EQ(watcher->Said(), "out in:Shaking ref done ");
+  EXPECT_EQ(watcher->TakeEvents(),
+            "OnExitState OnEnterState(Shaking) OnEnterStateRef OnStateAnimationComplete ");
 }
 
-TEST_F(AnimationHelpers, ListenersMoveAndThenBendWhatAClipHasPosed) {
-  Animator& machine = Machine(R"(  state Waving clip=Wave
+TEST_F(AnimationHelpers, ListenersCanMoveAndTurnAnObjectAfterItsClipHasMovedIt) {
+  Animator& machine = MakeAnimator(R"(  state Waving clip=Wave
     +AnimatorStateEvents
   clip Wave length=1 loop=yes
     . pos 0=0,0 1=2,0 ease=linear
@@ -93,6 +96,7 @@ TEST_F(AnimationHelpers, ListenersMoveAndThenBendWhatAClipHasPosed) {
   auto& events = *machine.Behaviours<AnimatorStateEvents>().at(0);
   events.OnIKState.Add(Engine::Listen<&StateWatcher::Point>(watcher));
   events.OnMoveState.Add(Engine::Listen<&StateWatcher::Climb>(watcher));
+  // The clip moves the object along x and turns it. The listeners lift it by 1, and turn it to a lamp.
   for (const float x : {0.f, 0.5f, 1.f}) {
     const Engine::Transform& waving = machine.GetTransform();
     world.Step(0.25);
@@ -101,8 +105,8 @@ TEST_F(AnimationHelpers, ListenersMoveAndThenBendWhatAClipHasPosed) {
   }
 }
 
-TEST_F(AnimationHelpers, ChanceFollowsItsWeights) {
-  Animator& machine = Machine(R"(  trigger Often
+TEST_F(AnimationHelpers, RandomTransitionsFollowTheirWeights) {
+  Animator& machine = MakeAnimator(R"(  trigger Often
   trigger Seldom
   trigger Never
   int IdleIndex 9
@@ -141,16 +145,18 @@ TEST_F(AnimationHelpers, ChanceFollowsItsWeights) {
   for (int i = 0; i < rounds; ++i) {
     world.Step(0.011);
     EXPECT_NE(machine.State().name, "Wrong");
-    ++entered[watcher->Said()];
+    ++entered[watcher->TakeEvents()];
   }
-  const int idles = entered["in:One "] + entered["in:Two "] + entered["in:Three "];
+  // "Often" has three times the weight of "Seldom", and leads to one of three equally likely idle states.
+  const int idles =
+      entered["OnEnterState(One) "] + entered["OnEnterState(Two) "] + entered["OnEnterState(Three) "];
   EXPECT_NEAR(idles, rounds * 3 / 4, rounds / 10);
-  for (const char* idle : {"in:One ", "in:Two ", "in:Three "})
+  for (const char* idle : {"OnEnterState(One) ", "OnEnterState(Two) ", "OnEnterState(Three) "})
     EXPECT_NEAR(entered[idle], idles / 3, rounds / 10);
 }
 
-TEST_F(AnimationHelpers, FiguresStartApart) {
-  Animator& machine = Machine(R"(  trigger canStart
+TEST_F(AnimationHelpers, FiguresStartAtDifferentTimesAndPointsOfTheirClip) {
+  Animator& machine = MakeAnimator(R"(  trigger canStart
   trigger again
   state Waiting
     +RandomAnimationStartTime minimumWait=0.5 maximumWait=1
@@ -171,8 +177,9 @@ TEST_F(AnimationHelpers, FiguresStartApart) {
   world.Play(0.05);
   EXPECT_LT(machine.State().normalisedTime, 0.01f) << "only the first start may be random";
 
+  // A figure that is destroyed while it waits.
   const auto running = Engine::Routines::Current().Count();
-  Animator& gone = Machine(
+  Animator& gone = MakeAnimator(
       "  trigger canStart\n  state Waiting\n"
       "    +RandomAnimationStartTime minimumWait=10 maximumWait=10\n");
   world.Step();
@@ -183,9 +190,9 @@ TEST_F(AnimationHelpers, FiguresStartApart) {
       << "the routine must end when its animator is destroyed";
 }
 
-TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {
+TEST_F(AnimationHelpers, TriggersAndValuesWaitUntilTheAnimatorIsActive) {
   Animator& machine =
-      Machine("  trigger Go\n  float Pace 1\n  state Standing\n    to Going when=Go\n  state Going\n");
+      MakeAnimator("  trigger Go\n  float Pace 1\n  state Standing\n    to Going when=Go\n  state Going\n");
   EXPECT_TRUE(AnimatorExtensions::HasParameter(machine, "Pace"));
   EXPECT_FALSE(AnimatorExtensions::HasParameter(machine, "pace"));
   EXPECT_TRUE(AnimatorExtensions::HasParameterOfType(machine, "Go", Engine::Machine::Kind::Trigger));
@@ -205,11 +212,12 @@ TEST_F(AnimationHelpers, TriggersWaitForTheirMachine) {
   EXPECT_EQ(machine.Get<float>("Pace"), 4) << "a running animator must get the value at once";
 }
 
-TEST_F(AnimationHelpers, RoutinesWaitForClips) {
+TEST_F(AnimationHelpers, ARoutineCanWaitForAPointOrTheWeightOfAClip) {
   Engine::Assets::AddText({{"bee.tree", "+SkeletonClips\n  clip wave length=0.5\n  clip nod length=0.5\n"}});
   auto& bee = world.Place("Bee +StateWatcher +Skeleton clips=bee\n");
   watcher = bee.Get<StateWatcher>();
   auto& skeleton = *bee.Get<Engine::Skeleton>();
+  // Each condition, and after how many frames it is met while the clip "wave" plays for 30 frames.
   const std::pair<WaitForAnimation, int> cases[] = {
       {AnimatorExtensions::WaitForAnimation(&bee, "wave", 0.5f), 15},
       {AnimatorExtensions::WaitForAnimation(&bee, "wave", 7), 30},  // its end at the latest
@@ -220,13 +228,12 @@ TEST_F(AnimationHelpers, RoutinesWaitForClips) {
   for (auto& [condition, frames] : cases) {
     SCOPED_TRACE(frames);
     skeleton.Play("wave");
-    // A new condition counts from its own first frame.
-    WaitForAnimation fresh = condition;
+    WaitForAnimation fresh = condition;  // a condition counts from the frame in which it is first asked
     const auto before = Engine::Frame::Number();
     watcher->StartRoutine(watcher->Wait(fresh));
-    while (watcher->said.empty() && Engine::Frame::Number() < before + 100) world.Step();
+    while (watcher->events.empty() && Engine::Frame::Number() < before + 100) world.Step();
     EXPECT_NEAR(static_cast<double>(Engine::Frame::Number() - before), frames, 2);
-    EXPECT_EQ(watcher->Said(), "over ");
+    EXPECT_EQ(watcher->TakeEvents(), "wait is over ");
   }
 }
 

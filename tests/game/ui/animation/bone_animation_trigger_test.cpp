@@ -17,7 +17,7 @@ class PooledFigure : public testing::Test {
   Vexo::PoolSystem::SimpleSceneObjectPool& pool =
       *world.Place("Pool +SimpleSceneObjectPool\n").Get<Vexo::PoolSystem::SimpleSceneObjectPool>();
 
-  Engine::Skeleton& Figure(const std::string& animations) {
+  Engine::Skeleton& SpawnFigure(const std::string& animations) {
     auto& original = world.Place(
         "Snail off +ScenePoolItem +Skeleton clips=snail\n"
         "  +PoolItemAnimationTrigger animator=. referencedPoolItem=.\n"
@@ -40,29 +40,31 @@ class PooledFigure : public testing::Test {
   }
 };
 
-TEST_F(PooledFigure, PlaysOnceWhatIsListedThenRepeatsTheLastLoop) {
-  auto& figure = Figure(R"(      - name=land offset=0.3
+TEST_F(PooledFigure, PlaysEachClipThatDoesNotLoopAndThenRepeatsTheLastThatDoes) {
+  auto& figure = SpawnFigure(R"(      - name=land offset=0.3
       - name=sniff loop=yes minTimeInBetweenLoops=1 maxTimeInBetweenLoops=1
       - name=blink loop=yes minTimeInBetweenLoops=0.5 maxTimeInBetweenLoops=0.5
       - name=sniff speed=0.5
 )");
-  const std::string played = Play(figure, 20);
-  EXPECT_TRUE(played.starts_with("...ll")) << played;
+  // A letter for each tenth of a second: l for "land", s for "sniff", b for "blink", and a dot for no clip.
+  const std::string played = Play(figure, /*tenths=*/20);
+  EXPECT_TRUE(played.starts_with("...ll")) << played << ": \"land\" must start after 0.3 s";
   EXPECT_NE(played.find("ss"), played.npos) << played;
   EXPECT_EQ(std::count(played.begin(), played.end(), 'l'), 2) << played;
-  EXPECT_GE(std::count(played.begin(), played.end(), 'b'), 4) << played;
-  EXPECT_GT(played.find('b'), played.rfind('s')) << played;
+  EXPECT_GE(std::count(played.begin(), played.end(), 'b'), 4) << played << ": \"blink\" must be repeated";
+  EXPECT_GT(played.find('b'), played.rfind('s')) << played << ": \"blink\" must come last";
 }
 
-TEST_F(PooledFigure, RestsInItsPoolAndStartsAfreshFromIt) {
-  auto& figure = Figure("      - name=land\n      - name=blink\n");
+TEST_F(PooledFigure, StopsItsClipsInThePoolAndStartsThemAgainWhenItIsSpawned) {
+  auto& figure = SpawnFigure("      - name=land\n      - name=blink\n");
   auto& item = *figure.Object().Get<Vexo::PoolSystem::ScenePoolItem>();
   auto& shell = figure.Object().Child("Shell")->GetTransform();
   for (int round = 0; round < 3; ++round) {
     SCOPED_TRACE(round);
     world.Play(0.15);
     EXPECT_TRUE(figure.State("land").enabled);
-    EXPECT_NE(shell.LocalPosition(), Engine::Vec3(0));
+    EXPECT_NE(shell.LocalPosition(), Engine::Vec3(0)) << "the clip must move the shell";
+
     item.Despawn();
     EXPECT_FALSE(figure.State("land").enabled);
     EXPECT_EQ(shell.LocalPosition(), Engine::Vec3(0));

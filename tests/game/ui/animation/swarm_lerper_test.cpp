@@ -7,39 +7,47 @@
 namespace Vexo {
 namespace {
 
+/// Notes which objects have arrived, and despawns the swarm at each arrival.
 struct Arrivals : Engine::Tracked {
-  void On(Engine::SceneObject* o, Tracked* a, Tracked*) {
-    told += o->Name() + (a ? "+" : "-"), swarm->Despawn();
+  void On(Engine::SceneObject* object, Tracked* reference, Tracked*) {
+    objects += object->Name() + ' ';
+    lastReference = reference;
+    swarm->Despawn();
   }
-  void Logged(const Engine::LogLine& line) { told += line.text; }
+  void Logged(const Engine::LogLine& line) { objects += line.text; }  // an error makes the test fail
   SwarmLerperAnimation* swarm;
-  std::string told;
+  std::string objects;
+  Tracked* lastReference = nullptr;
 };
 
 struct Swarms : PoolSystem::ScenePool<SwarmLerperAnimation> {
   static void Describe(Engine::Description<Swarms>& d) { d.Base<ScenePool>(); }
 };
 
-TEST(Swarm, MayBeDespawnedByTheListenerOfItsFirstArrival) {
+TEST(Swarm, AListenerMayDespawnTheSwarmAtTheFirstArrival) {
   Engine::TestWorld frames;
   TimeManager::Instance();
   auto& world = Engine::World::Current();
   auto& pool = world.Make("pool").Add<Swarms>();
   pool.Initialize(world.Make("swarm").Add<SwarmLerperAnimation>(), 1);
   for (const bool byDeactivate : {false, true}) {
-    Arrivals arrivals;
+    Arrivals arrivals;  // despawns the swarm when an object arrives
     arrivals.swarm = &pool.Spawn();
     arrivals.swarm->OnTransformReachedTarget.RegisterListener(Engine::Listen<&Arrivals::On>(&arrivals));
     for (int i = 0; i < 3; ++i)
       arrivals.swarm->AddToSwarmAndLerp(&world.Make("spark"), nullptr, nullptr, &world.Make("target"));
     Engine::Log::OnLine().Add(Engine::Listen<&Arrivals::Logged>(&arrivals));
-    byDeactivate ? arrivals.swarm->Deactivate(true) : frames.Step(10);
-    EXPECT_EQ(arrivals.told, "spark-") << "the other flights must end without an event";
+    if (byDeactivate)
+      arrivals.swarm->Deactivate(/*fireReachedTargetEventForStillActiveSwarmElements=*/true);
+    else
+      frames.Step(10);
+    EXPECT_EQ(arrivals.objects, "spark ") << "the other flights must end without an event";
+    EXPECT_EQ(arrivals.lastReference, nullptr);
     EXPECT_EQ(pool.ActiveItemCount(), 0);
   }
 }
 
-TEST(Swarm, FliesOutwardAndArrives) {
+TEST(Swarm, FliesItsObjectsToTheirTargetWithOrWithoutABurst) {
   Engine::TestWorld frames;
   TimeManager::Instance();
   auto& world = Engine::World::Current();
@@ -57,17 +65,21 @@ TEST(Swarm, FliesOutwardAndArrives) {
   swarm.AddToSwarmAndLerp(&a, &arrivals, nullptr, &target);
   swarm.AddToSwarmAndLerp(&lost, nullptr, nullptr, &target);
   Engine::Destroy(&lost);
+  // The flight from 0 to 10 lasts one second.
   frames.Step(0.5);
   EXPECT_NEAR(a.GetTransform().Position().x, 5, 1e-4);
   frames.Step(0.5);
   EXPECT_NEAR(a.GetTransform().Position().x, 10, 1e-4);
-  EXPECT_EQ(arrivals.told, "a+") << "the flight of a destroyed object must end without an event";
+  EXPECT_EQ(arrivals.objects, "a ") << "the flight of a destroyed object must end without an event";
+  EXPECT_EQ(arrivals.lastReference, &arrivals) << "the event must pass the object's reference";
   EXPECT_EQ(swarm.FlyingCount(), 0);
 
+  // With a burst, an object flies in another direction first.
   settings.burst = true;
   settings.swarmAnimationValues.initialBurstStrength = 3;
   swarm.SwitchSettings(settings);
-  swarm.AddToSwarmAndLerp(&b, nullptr, nullptr, &target, {0, -1}, 0);
+  swarm.AddToSwarmAndLerp(&b, nullptr, nullptr, &target, /*burstDirection=*/{0, -1},
+                          /*degreesOfDeviation=*/0);
   frames.Step(0.2);
   EXPECT_GT(b.GetTransform().Position().y, 2) << "a burst that is aimed down must go up";
   frames.Step(0.8);

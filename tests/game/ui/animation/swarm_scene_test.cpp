@@ -37,7 +37,7 @@ struct Fountain : Engine::Tracked {
   int arrived = 0;
 };
 
-TEST(SwarmScene, AMinuteOfPicturesInFlightAsksTheHeapForNothing) {
+TEST(SwarmScene, FlyingHundredsOfPicturesAllocatesNothing) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(27, 48);
   Engine::OpenContent();
@@ -54,19 +54,20 @@ TEST(SwarmScene, AMinuteOfPicturesInFlightAsksTheHeapForNothing) {
       lerperSettings lerpingDuration=1 target=../Target
         swarmAnimationValues initialBurstStrength=3
 )"));
-  const auto play = [&](int frames) {
-    for (int i = 0; i < frames; ++i) {
-      fountain.Throw(6);
+  constexpr int framesPerSecond = 60;
+  const auto play = [&](int seconds) {
+    for (int i = 0; i < seconds * framesPerSecond; ++i) {
+      fountain.Throw(/*count=*/6);
       world.Step();
     }
   };
-  play(5 * 60);
+  play(5);  // until all pools have grown to their size
   EXPECT_GT(fountain.swarm.FlyingCount(), 300);
   const std::uint64_t before = Engine::Memory::Allocations();
-  play(60 * 60);
+  play(60);
   EXPECT_EQ(Engine::Memory::Allocations(), before);
-  EXPECT_GT(fountain.arrived, 20000);
-  EXPECT_LT(fountain.pictures.ActiveItemCount(), 500);
+  EXPECT_GT(fountain.arrived, 20000) << "6 pictures in each frame of a minute are 21,600";
+  EXPECT_LT(fountain.pictures.ActiveItemCount(), 500) << "pictures that have arrived must be used again";
 }
 
 }  // namespace

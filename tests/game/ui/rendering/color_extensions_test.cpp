@@ -13,7 +13,7 @@ void ExpectNear(Colour colour, Colour expected) {
   for (auto& [is, should] : all) EXPECT_NEAR(is, should, 0.001f);
 }
 
-TEST(ColorExtensions, ReadAndWriteText) {
+TEST(ColorExtensions, ConvertColoursFromAndToHexadecimalText) {
   EXPECT_EQ(ToWebString({1, 0.5f, 0, 0.2f}), "#FF7F00");
   ExpectNear(FromWebString("#FF7F00"), {1, 0.498f, 0, 1});
   for (const char* text : {"80FF00", "#80ff00", "0x80FF00"}) ExpectNear(HexToColor(text), {0.502f, 1, 0, 1});
@@ -24,7 +24,7 @@ TEST(ColorExtensions, ReadAndWriteText) {
   }
 }
 
-TEST(ColorExtensions, HuesGoRoundTheCircle) {
+TEST(ColorExtensions, ConvertColoursToHueSaturationAndBrightnessAndBack) {
   const struct {
     Colour colour;
     Engine::Vec3 hsv;
@@ -40,10 +40,11 @@ TEST(ColorExtensions, HuesGoRoundTheCircle) {
     EXPECT_NEAR(hsv.z, c.hsv.z, 0.001f);
     ExpectNear(FromHSV(hsv.x, hsv.y, hsv.z), c.colour);
   }
+  ExpectNear(ColorFromHue(-90), ColorFromHue(270));
   ExpectNear(ColorFromHue(-90), {0.5f, 0, 1, 1});
 }
 
-TEST(ColourGenerator, NeverRepeatsItself) {
+TEST(ColourGenerator, Gives896DifferentColoursTheMostDifferentFirst) {
   Vexo::Colors::ColourGenerator generator;
   std::vector<std::string> all;
   for (int i = 0; i < 896; ++i) all.push_back(ToWebString(generator.NextColour()));

@@ -9,43 +9,45 @@
 namespace Vexo::IO::FileHelper {
 namespace {
 
-TEST(ImageFile, IsHandedOverAsSoonAsItIsThere) {
+TEST(ImageFile, ALoadWaitsForItsFileUntilTheTimeout) {
   Engine::TestWorld world;
-  auto& asker = world.Place("Game");
-  asker.Add<Vexo::App>();
+  auto& receiver = world.Place("Game");
+  receiver.Add<Vexo::App>();
   world.Step();
   const std::string path = Engine::Files::DataFolder() + "/PetScreenshot.png";
-  std::string heard;
-  const auto ask = [&](int frames) {
+  std::string answers;
+  // Returns what was called immediately: nothing while the load waits for the file.
+  const auto load = [&](int framesTillTimeout) {
     TryLoadFileAsynchronously(
-        path, {&asker, [&](Asset<Texture> picture) { heard += std::to_string(picture->Width()) + " wide "; }},
-        {&asker, [&] { heard += "failed "; }}, frames);
-    return std::exchange(heard, "");
+        path,
+        {&receiver, [&](Asset<Texture> picture) { answers += std::to_string(picture->Width()) + " wide "; }},
+        {&receiver, [&] { answers += "failed "; }}, framesTillTimeout);
+    return std::exchange(answers, "");
   };
-  EXPECT_EQ(ask(0), "failed ");
-  EXPECT_EQ(ask(5), "");
+  EXPECT_EQ(load(0), "failed ");
+  EXPECT_EQ(load(5), "");
   world.Play(4.5, 1);
-  EXPECT_EQ(std::exchange(heard, ""), "failed ");
+  EXPECT_EQ(std::exchange(answers, ""), "failed ");
 
-  EXPECT_EQ(ask(5), "");
-  Clear();
+  EXPECT_EQ(load(5), "");
+  Clear();  // stops waiting
   world.Play(6, 1);
-  EXPECT_EQ(std::exchange(heard, ""), "") << "a caller must not be called after its time-out";
+  EXPECT_EQ(std::exchange(answers, ""), "") << "after Clear, not even the time-out may be reported";
 
-  EXPECT_EQ(ask(200), "");
+  EXPECT_EQ(load(200), "");
   world.Play(3, 1);
   EXPECT_TRUE(WriteTextureToDiskAsPNG(Texture(Engine::Bitmap(30, 20)), path));
   EXPECT_TRUE(Engine::Files::Read(path)->starts_with("\xff\xd8")) << "the file must be a JPEG";
-  EXPECT_EQ(heard, "");
+  EXPECT_EQ(answers, "");
   world.Step();
-  EXPECT_EQ(std::exchange(heard, ""), "30 wide ");
-  EXPECT_EQ(ask(0), "30 wide ") << "a file that exists must be delivered inside the call";
+  EXPECT_EQ(std::exchange(answers, ""), "30 wide ");
+  EXPECT_EQ(load(0), "30 wide ") << "a file that exists must be delivered inside the call";
 
   const Asset<Sprite> sprite = LoadNewSprite(path, 10);
   EXPECT_EQ(sprite->Pivot(), Engine::Vec2(0));
   EXPECT_EQ(sprite->PixelsPerUnit(), 10);
   Engine::Files::Write(path, "no picture");
-  EXPECT_EQ(ask(200), "failed ");
+  EXPECT_EQ(load(200), "failed ");
   EXPECT_FALSE(LoadNewSprite(path, 10));
 }
 

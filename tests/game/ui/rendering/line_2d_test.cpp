@@ -16,12 +16,12 @@ Line2DMeshBuffer Build(std::vector<Line2DPoint>& points) {
   return line;
 }
 
-TEST(Line2D, JoinsItsPiecesWithMitres) {
+TEST(Line2D, JoinsItsPiecesAtAnAngleWithoutAGap) {
   const struct {
     const char* name;
     std::vector<Line2DPoint> points;
-    std::vector<Vec3> vertices;
-    float secondV;  // how often the texture repeats along the second piece
+    std::vector<Vec3> vertices;  // of a line of width 1: for each piece, two at its start and two at its end
+    float secondV;               // how often the texture repeats along the second piece
   } cases[] = {
       {"straight", {Vec3(0), Vec3(1, 0, 0)}, {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}}, 0},
       {"round a corner",
@@ -60,9 +60,11 @@ TEST(Line2D, JoinsItsPiecesWithMitres) {
   }
 }
 
-TEST(Line2D, TellsItsMaterialHowFarItHasCome) {
+TEST(Line2D, GivesItsMaterialTheDistanceFromTheLinesStart) {
+  // Colours go from black at the start to white after 20 units, and the second UVs from 0 to 1 over the line.
   std::vector<Line2DPoint> points{Vec3(0), Vec3(1, 0, 0), Vec3(1, 1, 0)};
   const auto line = Build(points);
+  // Vertices 2 and 3 are at the corner, where the inner edge is shorter than the outer one.
   EXPECT_NEAR(line.Colors()[2].r, 0.5f / 20, 0.001f);
   EXPECT_NEAR(line.Colors()[3].r, 1.5f / 20, 0.001f);
   EXPECT_EQ(line.Uvs2()[4], Vec2(0, 0.5f));
@@ -77,21 +79,21 @@ TEST(Line2D, TellsItsMaterialHowFarItHasCome) {
       << "the length must be measured in the same space as the vertices";
 }
 
-TEST(Line2D, IsDrawnAnewWithoutAskingTheHeap) {
+TEST(Line2D, MovingItsPointsAllocatesNothing) {
   Engine::TestWorld world;
   auto& line = *world.Place("Line +Line2DRenderer widthMultiplier=2").Get<Line2DRenderer>();
-  auto aim = [&](float x) {
+  const auto movePointsAndDraw = [&](float x) {
     line.points.resize(3);
     for (int i = 0; i < 3; ++i) line.points[std::size_t(i)] = Vec3(i % 2 ? x : 0, i, 0);
     world.Step();
   };
-  aim(1), aim(2);
+  movePointsAndDraw(1), movePointsAndDraw(2);
   const auto before = Engine::Memory::Allocations();
-  for (int i = 0; i < 100; ++i) aim(float(i));
+  for (int i = 0; i < 100; ++i) movePointsAndDraw(float(i));
   EXPECT_EQ(Engine::Memory::Allocations(), before);
 }
 
-TEST(Line2D, KeepsTheChannelsThatAreSwitchedOff) {
+TEST(Line2D, AnUpdateKeepsTheDataThatItIsToldToKeep) {
   std::vector<Line2DPoint> points = {Vec3(0, 0, 0), Vec3(0, 1, 0)};
   Line2DMeshBuffer line = Build(points);
   const std::vector<Vec3> before = line.Vertices();
@@ -102,12 +104,13 @@ TEST(Line2D, KeepsTheChannelsThatAreSwitchedOff) {
   line.UpdateLine(points, {}, nullptr, {.uvs = false});
   ASSERT_EQ(line.Uvs().size(), 8u) << "each vertex must have a UV";
   EXPECT_EQ(line.Uvs()[3], Vec2(1, 3));
-  line.UpdateUV2(1, 0.2f, 0.4f, 0, 0.5f);
+  line.UpdateUV2(/*piece=*/1, /*startValueY=*/0.2f, /*endValueY=*/0.4f, /*startValueX=*/0,
+                 /*endValueX=*/0.5f);
   line.UpdateLine(points, {}, nullptr, {.uv2 = false});
   EXPECT_EQ(line.Uvs2()[7], Vec2(0.5f, 0.4f));
 }
 
-TEST(Line2D, HasItsPointsFromContentOnceForEachCopy) {
+TEST(Line2D, ACopyOfALineHasPointsOfItsOwn) {
   Engine::TestWorld world;
   auto& rope = world.Place(
       "Rope\n  +Line2DRenderer isStatic=yes\n    points\n"

@@ -16,7 +16,7 @@ struct Lines : Engine::Tracked {
   void Add(const Engine::LogLine& line) { all += line.text + '\n'; }
 };
 
-TEST(MaterialPropertySetter, ChangesItsOwnCopy) {
+TEST(MaterialPropertySetter, ChangesACopyOfTheMaterialAndLogsPropertiesThatDoNotExist) {
   Engine::TestWorld world({{"glow.tree", "+Material shader=fx/glow _Power=2\n"},
                            {"fx/glow.glsl",
                             "uniform float _Power = 1;\nuniform vec4 _Tint = 1,1,1,1;\n"
@@ -34,16 +34,17 @@ TEST(MaterialPropertySetter, ChangesItsOwnCopy) {
   setter.ApplyColor({1, 0, 0});
   EXPECT_EQ(material->GetColour(Engine::Material::Id("_Tint")), Engine::Colour({1, 0, 0}));
   EXPECT_EQ(Engine::Load<Engine::Material>("glow")->GetColour(Engine::Material::Id("_Tint")),
-            Engine::Colour());
+            Engine::Colour())
+      << "other objects with this material must not change";
   setter.ApplyFloat(3);
   EXPECT_EQ(lines.all, "Float property has no name specified\n");
   EXPECT_EQ(material->Number(Engine::Material::Id("_Power")), 2);
   Engine::Log::Quiet(false);
 }
 
-TEST(SwitchSortingLayer, MovesAllAndFadesSprites) {
+TEST(SwitchSortingLayer, SwitchesAllRenderersBetweenTwoLayersAndFadesSprites) {
   Engine::TestWorld world;
-  Engine::SortingLayers::Set({"Behind", "Default", "Front"});
+  Engine::SortingLayers::Set({"Behind", "Default", "Front"});  // -1, 0 and 1
   auto& object = world.Place(
       "Ghost +SpriteRenderer colour=#ff0000 +MeshRenderer\n"
       "  +SwitchSortingLayer spritesToSwitch=[.] meshesToSwitch=[.]"
@@ -57,7 +58,7 @@ TEST(SwitchSortingLayer, MovesAllAndFadesSprites) {
   layers.SwitchToSecondarySortingLayer();
   EXPECT_EQ(sprite.SortingLayer(), -1);
   EXPECT_EQ(mesh.SortingLayer(), -1);
-  layers.ToggleSemiTransparency(true, 0.25f, 1);
+  layers.ToggleSemiTransparency(/*enabled=*/true, 0.25f, 1);
   EXPECT_EQ(sprite.GetColour(), Engine::Colour({1, 0, 0, 0.25f}));
   layers.ToggleSemiTransparency(false, 0.25f, 1);
   EXPECT_EQ(sprite.GetColour(), Engine::Colour({1, 0, 0, 1}));

@@ -10,10 +10,13 @@
 namespace ScreenshotHelper {
 namespace {
 
-TEST(Screenshots, AreSquareAndInsideThePictureInEveryWindow) {
+TEST(Screenshots, AreSquareAndShowOnlyTheCamerasViewInEveryWindow) {
   const struct {
-    int width, height, offset, largestSide = wholePicture;
+    int width, height;
+    int offset;  // how many pixels above the middle of the window to take the square from
+    int largestSide = wholePicture;
   } windows[] = {{60, 21, 0}, {60, 21, 15}, {21, 60, 0}, {21, 60, 500}, {21, 60, -500}, {45, 60, 9, 21}};
+  constexpr int expectedSide = 21;  // in all these cases
   for (auto& window : windows) {
     SCOPED_TRACE(std::to_string(window.width) + ' ' + std::to_string(window.offset));
     Engine::TestWorld world;
@@ -24,15 +27,15 @@ TEST(Screenshots, AreSquareAndInsideThePictureInEveryWindow) {
     auto& camera = *eye.Get<Engine::Camera>();
     const std::string path = Engine::Files::DataFolder() + "/pet.png";
     Engine::Files::Write(path, "an older one");
-    std::string heard;
+    std::string answer;  // the width of the picture, or "failed"
     TakeScreenshot(
         path, camera,
         {&eye,
-         [&](const Engine::Asset<Engine::Sprite>& pet) { heard += std::to_string(int(pet->Size().x)); }},
-        {&eye, [&] { heard += "failed"; }}, window.offset, window.largestSide);
-    EXPECT_EQ(heard, "21");
+         [&](const Engine::Asset<Engine::Sprite>& pet) { answer += std::to_string(int(pet->Size().x)); }},
+        {&eye, [&] { answer += "failed"; }}, window.offset, window.largestSide);
+    EXPECT_EQ(answer, std::to_string(expectedSide));
     const auto picture = Engine::Bitmap::Decode(*Engine::Files::Read(path));
-    EXPECT_EQ(picture->height, 21);
+    EXPECT_EQ(picture->height, expectedSide);
     for (const Engine::Rgba pixel : picture->pixels)
       ASSERT_GT(pixel.g, 250) << "the picture must not show anything outside its square";
     EXPECT_EQ(camera.Target(), nullptr);
@@ -57,17 +60,18 @@ std::string RedValues(const Bitmap& picture) {
   return text;
 }
 
-TEST(Textures, TurnAndMirrorInAnyShape) {
+TEST(Textures, CanBeRotatedAndMirrored) {
+  // A picture of 3 x 2 pixels, written row by row from the top.
   Bitmap letters(3, 2);
   for (int i = 0; i < 6; ++i) letters.At(i % 3, 1 - i / 3).r = static_cast<std::uint8_t>('a' + i);
   ASSERT_EQ(RedValues(letters), "abc/def");
   EXPECT_EQ(RedValues(Rotate(letters, TextureRotation::cw90Deg)), "da/eb/fc");
   EXPECT_EQ(RedValues(Rotate(letters, TextureRotation::ccw90Deg)), "cf/be/ad");
   EXPECT_EQ(RedValues(Rotate(letters, TextureRotation::cw180Deg)), "fed/cba");
-  EXPECT_EQ(RedValues(Mirror(letters, true, false)), "cba/fed");
+  EXPECT_EQ(RedValues(Mirror(letters, /*xAxis=*/true, /*yAxis=*/false)), "cba/fed");
   EXPECT_EQ(RedValues(Mirror(letters, false, true)), "def/abc");
   EXPECT_EQ(RedValues(Mirror(letters, false, false)), "abc/def");
-  EXPECT_EQ(RotateBy90Degrees({1, 0}, true), Engine::Vec2(0, 1));
+  EXPECT_EQ(RotateBy90Degrees({1, 0}, /*clockwise=*/true), Engine::Vec2(0, 1));
   EXPECT_EQ(RotateBy90Degrees({1, 0}, false), Engine::Vec2(0, -1));
 }
 

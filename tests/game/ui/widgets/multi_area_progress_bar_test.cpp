@@ -20,7 +20,11 @@ class ProgressBar : public testing::Test {
     void Hear(int area) { heard->push_back(area); }
   } ear;
 
-  void Make(const std::string& areas) {
+  static constexpr bool animated = true, atOnce = false;
+  /// Both return the number of points that the bar moves to.
+  int SetPoints(int points, bool animate) { return bar->UpdateBar(points, animate, /*add=*/false); }
+  int AddPoints(int points, bool animate) { return bar->UpdateBar(points, animate, /*add=*/true); }
+  void MakeBar(const std::string& areas) {
     auto& track =
         world.Place("Track at=fill\n  Bar size=100,10 +Slider\n    +MultiAreaProgressBar slider=." +
                     std::string(" timeInBetweenNewSteps=0.5 speedMultiplier=2\n") +
@@ -35,48 +39,50 @@ class ProgressBar : public testing::Test {
   Engine::ParticleSystem* sparks = nullptr;
 };
 
-constexpr const char* three =
+constexpr const char* threeAreas =
     "        - step=10 targetPercentageInBar=0.5\n"
     "        - step=20 targetPercentageInBar=0.25\n"
     "        - step=30 targetPercentageInBar=0.25\n";
 
-TEST_F(ProgressBar, TellsOfEachRewardOnItsWay) {
-  Make(three);
+TEST_F(ProgressBar, PausesAtEachFullAreaAndReportsIt) {
+  // The areas are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of the bar.
+  MakeBar(threeAreas);
   EXPECT_FALSE(sparks->Playing());
-  bar->UpdateBar(0, false, false);
-  EXPECT_EQ(bar->UpdateBar(25, true, false), 25);
+  SetPoints(0, atOnce);
+  EXPECT_EQ(SetPoints(25, animated), 25);
   world.Play(0.25);
   EXPECT_NEAR(slider->Value(), 0.25f, 0.05f) << "the bar must be halfway through the first area";
   EXPECT_TRUE(sparks->Playing());
   world.Play(0.35);
   EXPECT_EQ(reached, std::vector{1});
-  const float resting = slider->Value();
+  const float pausedAt = slider->Value();
   world.Play(0.3);
-  EXPECT_EQ(slider->Value(), resting);
+  EXPECT_EQ(slider->Value(), pausedAt) << "the bar must pause for 0.5 s";
   world.Play(3);
   EXPECT_EQ(reached, (std::vector{1, 2}));
   EXPECT_EQ(bar->CurrentDisplayedPointValue(), 25);
   EXPECT_NEAR(slider->Value(), 0.875f, 0.001f);
   EXPECT_FALSE(sparks->Playing());
 
-  EXPECT_EQ(bar->UpdateBar(10, true, true), 35);
+  EXPECT_EQ(AddPoints(10, animated), 35);
   world.Play(3);
   EXPECT_EQ(reached, (std::vector{1, 2, 3}));
   EXPECT_EQ(slider->Value(), 1);
   EXPECT_EQ(bar->CurrentDisplayedPointValue(), 35);
 }
 
-TEST_F(ProgressBar, StopsWhereItShould) {
+TEST_F(ProgressBar, StopsAtThePointsThatItIsGiven) {
+  // The areas are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of the bar.
   const struct {
     const char* name;
     const char* areas;
-    int from, to;
-    float shown;
-    std::vector<int> reached;
-  } cases[] = {{"exactly on a reward", three, 0, 10, 0.5f, {1}},
-               {"exactly at the end", three, 25, 30, 1, {3}},
-               {"back into an earlier area", three, 25, 5, 0.25f, {}},
-               {"no change", three, 15, 15, 0.625f, {}},
+    int from, to;              // points
+    float shown;               // the fraction of the bar that is filled at the end
+    std::vector<int> reached;  // the numbers of full areas that are reported on the way
+  } cases[] = {{"exactly on a reward", threeAreas, 0, 10, 0.5f, {1}},
+               {"exactly at the end", threeAreas, 25, 30, 1, {3}},
+               {"back into an earlier area", threeAreas, 25, 5, 0.25f, {}},
+               {"no change", threeAreas, 15, 15, 0.625f, {}},
                {"over an empty area",
                 "        - step=10 targetPercentageInBar=0.5\n        - step=10 targetPercentageInBar=0.25\n"
                 "        - step=20 targetPercentageInBar=0.25\n",
@@ -93,10 +99,10 @@ TEST_F(ProgressBar, StopsWhereItShould) {
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
     reached.clear();
-    Make(c.areas);
-    bar->UpdateBar(c.from, false, false);
+    MakeBar(c.areas);
+    SetPoints(c.from, atOnce);
     reached.clear();
-    bar->UpdateBar(c.to, true, false);
+    SetPoints(c.to, animated);
     world.Play(5);
     EXPECT_NEAR(slider->Value(), c.shown, 0.001f);
     EXPECT_EQ(reached, c.reached);
@@ -104,21 +110,23 @@ TEST_F(ProgressBar, StopsWhereItShould) {
   }
 }
 
-TEST_F(ProgressBar, KeepsItsAreasWhenTheBackendHasOthers) {
+TEST_F(ProgressBar, InitChangesItsAreasOnlyIfTheirNumberIsRight) {
+  // The areas are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of the bar.
   Engine::Log::Quiet(true);
-  Make(three);
-  bar->Init({1, 2, 3, 4});
-  bar->UpdateBar(5, false, false);
+  MakeBar(threeAreas);
+  bar->Init({1, 2, 3, 4});  // four areas: must be ignored
+  SetPoints(5, atOnce);
   EXPECT_NEAR(slider->Value(), 0.25f, 0.001f);
-  bar->Init({5, 10, 20});
-  bar->UpdateBar(5, false, true);
+  bar->Init({5, 10, 20});  // from now on, 10 points fill the first two areas
+  AddPoints(5, atOnce);
   EXPECT_NEAR(slider->Value(), 0.75f, 0.001f) << "5 added points must make 10";
 }
 
 TEST_F(ProgressBar, FallsFromFullToALowerValue) {
-  Make(three);
-  bar->UpdateBar(30, false, false);
-  bar->UpdateBar(5, true, false);
+  // The areas are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of the bar.
+  MakeBar(threeAreas);
+  SetPoints(30, atOnce);
+  SetPoints(5, animated);
   world.Play(1);
   EXPECT_FLOAT_EQ(bar->CurrentSliderValue(), 0.25f);
 }

@@ -20,14 +20,14 @@ std::string Children(int count, const std::string& words) {
   return text;
 }
 
-TEST(GridCreators, LaysOutLinesAndTurnsTheirPages) {
+TEST(GridCreators, ArrangesElementsInLinesThatAScrollbarMoves) {
   const struct {
     const char* name;
     bool vertical;
     int count;
-    Vec2 fourth;  // the first of the second line
+    Vec2 fourth;  // the position of the fourth element, which is in the second line
     float barSize;
-    Vec2 atTheEnd;
+    Vec2 atTheEnd;  // the list's position when the scrollbar is at its end
   } cases[] = {{"fits", true, 5, {0, -100}, 1, {0, 0}},
                {"rows", true, 8, {0, -100}, 2 / 3.f, {0, 100}},
                {"columns", false, 8, {100, -100}, 0.75f, {-100, 0}}};
@@ -42,7 +42,7 @@ TEST(GridCreators, LaysOutLinesAndTurnsTheirPages) {
     std::vector<Rect*> elements;
     for (auto& child : content.Object().Children()) elements.push_back(Rect::Of(*child));
     Scrollbar* const bar = c.vertical ? down : right;
-    for (int round = 0; round < 2; ++round) {  // from a scrolled list too
+    for (int round = 0; round < 2; ++round) {  // the second time, the list is scrolled
       CanvasUI::GridCreators::RepositionGrid(content, elements, down, right, c.vertical);
       EXPECT_EQ(elements[0]->AnchoredPosition(), Vec2(0));
       EXPECT_EQ(elements[3]->AnchoredPosition(), c.fourth);
@@ -52,13 +52,15 @@ TEST(GridCreators, LaysOutLinesAndTurnsTheirPages) {
       EXPECT_NEAR(content.AnchoredPosition().x, c.atTheEnd.x, 0.01f);
       EXPECT_NEAR(content.AnchoredPosition().y, c.atTheEnd.y, 0.01f);
     }
+    // Without scrollbars it must not crash.
     CanvasUI::GridCreators::RepositionGrid(content, elements, nullptr, nullptr, c.vertical);
   }
 }
 
-TEST(GridLayoutGroupAdjuster, FillsTheWidth) {
+TEST(GridLayoutGroupAdjuster, FillsTheWidthBySpacingOrByTheSizeOfItsCells) {
+  // The page is 300 wide. The grid has cells of 80 x 40 with a spacing of 10 and 5.
   const struct {
-    const char* how;
+    const char* settings;
     Vec2 cell, spacing;
   } cases[] = {{"elementAmountX=3", {80, 40}, {10, 5}},
                {"elementAmountX=3 useFullWidthBySpacing=yes", {80, 40}, {30, 5}},
@@ -66,12 +68,12 @@ TEST(GridLayoutGroupAdjuster, FillsTheWidth) {
                {"elementAmountX=2 useFullWidthBySize=yes", {145, 40}, {10, 5}},
                {"elementAmountX=2 useFullWidthBySize=yes keepSizeRatio=yes", {145, 72.5f}, {10, 5}}};
   for (auto& c : cases) {
-    SCOPED_TRACE(c.how);
+    SCOPED_TRACE(c.settings);
     Engine::TestWorld world;
     auto& page = world.Place(
         "Page size=300,300\n  Shelf at=fill +Grid cell=80,40 spacing=10,5 "
         "+GridLayoutGroupAdjuster targetRectTransform=.. " +
-        std::string(c.how) + '\n');
+        std::string(c.settings) + '\n');
     world.Step();
     const auto& grid = *page.Child("Shelf")->Get<Engine::Grid>();
     EXPECT_EQ(grid.Cell(), c.cell);
@@ -79,7 +81,7 @@ TEST(GridLayoutGroupAdjuster, FillsTheWidth) {
   }
 }
 
-TEST(Images, FillTheirRowFromTheLeft) {
+TEST(Images, ASpriteGoesIntoTheFirstFreeImageOfTheRow) {
   Engine::TestWorld world;
   auto picture = [] {
     return Engine::MakeAsset<Engine::Sprite>(Engine::MakeAsset<Engine::Texture>(Engine::Bitmap(4, 4)));
@@ -90,13 +92,13 @@ TEST(Images, FillTheirRowFromTheLeft) {
   auto* a = object.Child("A")->Get<Engine::Image>();
   auto* b = object.Child("B")->Get<Engine::Image>();
   EXPECT_EQ(images.GetFreeImage(), a);
-  EXPECT_EQ(object.Get<Engine::Row>()->Spacing(), 0);
+  EXPECT_EQ(object.Get<Engine::Row>()->Spacing(), 0) << "a single image needs no spacing";
   a->SetSprite(picture());
   EXPECT_EQ(images.GetFreeImage(), b);
   EXPECT_EQ(object.Get<Engine::Row>()->Spacing(), 12);
   b->SetSprite(picture());
   EXPECT_EQ(images.GetFreeImage(), a) << "without a free image, the first one must be reused";
-  images.Add("nobody knows it", 2);
+  images.Add("no such sprite", 2);
   EXPECT_TRUE(a->HasSprite());
   images.Clear();
   EXPECT_FALSE(a->HasSprite() || b->HasSprite());
@@ -108,8 +110,9 @@ struct Tuner : Engine::Behaviour {
 };
 ENGINE_REGISTER(Tuner);
 
-TEST(UIOnEnabledEvent, HandsOverItsControlEachTime) {
+TEST(UIOnEnabledEvent, CallsItsEventWithTheControlEachTimeItIsActivated) {
   Engine::TestWorld world;
+  // Tuner's SwitchOn turns on the toggle that the event passes to it.
   auto& object = world.Place("Music size=9,9 +Tuner +Toggle +UIOnEnabledToggle onEnabledEvent=:SwitchOn\n");
   auto& toggle = *object.Get<Engine::Toggle>();
   EXPECT_TRUE(toggle.Value());
@@ -118,13 +121,14 @@ TEST(UIOnEnabledEvent, HandsOverItsControlEachTime) {
   EXPECT_TRUE(toggle.Value());
 }
 
-TEST(UIMarketingHider, HidesFromItsLevelOnAndComesBack) {
+TEST(UIMarketingHider, HidesAnImageFromTheHidingLevelThatItSets) {
   using Hider = UI::UIMarketingHider;
   using Level = Hider::HidingLevel;
   Engine::TestWorld world;
   auto& object = world.Place("Coins size=10,10 off +Image colour=#ff0000 +UIMarketingHider\n");
   auto& image = *object.Get<Engine::Image>();
   constexpr Colour red{1, 0, 0, 1}, clear{0, 0, 0, 0};
+  // The levels are NoHiding, HideCheatButtons and HideClutter. The image is hidden at the last one.
   Hider::HideUIForMarketing(Level::HideClutter);
   object.SetActive(true);
   EXPECT_EQ(image.GetColour(), clear) << "an object that is activated while hidden must stay hidden";

@@ -27,10 +27,10 @@ struct ChallengeDays : ScreensGame {
     User().ToNextLevel(Challenge().AvailableFromLevel() - 1);
     User().SaveUserData();
     Challenge().StartDailyChallenge(/*forceStart=*/false);
-    return WayBackToIsland();
+    return ReturnToIsland();
   }
   /// Taps the way out of every screen until the island is at rest and shows nothing more.
-  AssertionResult WayBackToIsland() {
+  AssertionResult ReturnToIsland() {
     constexpr int framesOfRest = 90;
     int rested = 0;
     return TapsOnUntil([&] {
@@ -173,7 +173,7 @@ TEST_P(ChallengeTimeJump, IntoTheNextChallengeLeadsBackToTheIslandFromAnyScreen)
     game.SkipPastTheEnd(inBackground);
     game.Play(0.1);
     if (place.leaveLevel) place.leaveLevel(game);
-    ASSERT_TRUE(game.WayBackToIsland());
+    ASSERT_TRUE(game.ReturnToIsland());
 
     EXPECT_NE(game.Record().Id, ended);
     EXPECT_TRUE(game.Challenge().IsAbleToPlay());
@@ -190,15 +190,16 @@ TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
   ASSERT_TRUE(game.BeginChallenges());
   while (game.Challenge().DailyChallenge()->TotalThemes < 2) {
     game.SkipPastTheEnd(/*inBackground=*/true);
-    ASSERT_TRUE(game.WayBackToIsland());
+    ASSERT_TRUE(game.ReturnToIsland());
   }
   ASSERT_TRUE(game.EmptyQueue());
   game.Quit();
   std::filesystem::copy(game.Folder(), game.Folder("tablet"), std::filesystem::copy_options::recursive);
 
-  ASSERT_TRUE(game.Start() && game.WayBackToIsland());
+  ASSERT_TRUE(game.Start() && game.ReturnToIsland());
   const int gems = game.User().Gems.Value() + game.GemsOfTheme();
-  ASSERT_TRUE(game.WinLevels(5) && game.WayBackToIsland());
+  // The first theme has 5 levels.
+  ASSERT_TRUE(game.WinLevels(5) && game.ReturnToIsland());
   ASSERT_TRUE(game.WinLevels(2) && game.EmptyQueue());
   const std::string reached = game.Record().ToString();
   const auto theme = game.Challenge().CurrentThemeId();
@@ -207,13 +208,14 @@ TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
   for (const char* device : {"player", "tablet"}) {
     SCOPED_TRACE(device);
     game.Kill();
-    ASSERT_TRUE(game.Start(device) && game.WayBackToIsland());
+    ASSERT_TRUE(game.Start(device) && game.ReturnToIsland());
     EXPECT_EQ(game.Record().ToString(), reached);
     EXPECT_EQ(game.Challenge().CurrentThemeId(), theme);
     EXPECT_EQ(game.User().Gems.Value(), gems);
   }
-  ASSERT_TRUE(game.EnterChallengeLevel() && game.AskToQuit() && game.WayBackToIsland() && game.EmptyQueue());
-  ASSERT_TRUE(game.Start() && game.WayBackToIsland());
+  // Giving up a level ends the challenge, even after a restart.
+  ASSERT_TRUE(game.EnterChallengeLevel() && game.AskToQuit() && game.ReturnToIsland() && game.EmptyQueue());
+  ASSERT_TRUE(game.Start() && game.ReturnToIsland());
   EXPECT_TRUE(game.Record().Failed);
   EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
@@ -223,15 +225,16 @@ TEST(ChallengeDays, AWrongDeviceClockDoesNotLoseTheChallengesProgress) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   game.SkipPastTheEnd(/*inBackground=*/true);
-  ASSERT_TRUE(game.WayBackToIsland() && game.WinLevels(1) && game.WayBackToIsland() && game.EmptyQueue());
+  ASSERT_TRUE(game.ReturnToIsland() && game.WinLevels(1) && game.ReturnToIsland() && game.EmptyQueue());
   const std::string today = game.Record().ToString();
 
   game.Launch();
   game.SetOnline(false);
+  // The device's clock is a day and a half ahead, and the game can't ask for the correct time.
   const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
   Engine::Clock::SetDeviceError(std::llround(1.5 * game.day * 1000), sinceBoot);
-  ASSERT_TRUE(game.Load() && game.WayBackToIsland());
-  ASSERT_NE(game.Record().ToString(), today);
+  ASSERT_TRUE(game.Load() && game.ReturnToIsland());
+  ASSERT_NE(game.Record().ToString(), today) << "offline, the game must believe the device's clock";
   game.SetOnline(true);  // the backend's calendar comes before the correct time
   EXPECT_TRUE(game.Until([&] { return game.Record().ToString() == today; }, 100)) << game.Record().ToString();
 }
@@ -251,15 +254,15 @@ TEST(ChallengeDays, TheDevicesClockAndTimeZoneAffectOnlyNotifications) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   game.SkipPastTheEnd(/*inBackground=*/true);
-  ASSERT_TRUE(game.WayBackToIsland());
+  ASSERT_TRUE(game.ReturnToIsland());
   const std::string today = game.Record().ToString();
   const int left = game.Challenge().TimeLeft();
 
-  const TimeZoneForTest abroad("EAST-3");
+  const TimeZoneForTest abroad("EAST-3");  // 3 hours ahead of UTC
   for (const int days : {3, -3, 0}) {
     Engine::Clock::SetDeviceError(days * 86'400'000ll, 0);
     Engine::App::SimulateBackground(1);
-    ASSERT_TRUE(game.WayBackToIsland());
+    ASSERT_TRUE(game.ReturnToIsland());
     EXPECT_EQ(game.Record().ToString(), today) << days;
     EXPECT_NEAR(game.Challenge().TimeLeft(), left, 30) << days;
   }
@@ -271,10 +274,11 @@ TEST(ChallengeDays, TheDevicesClockAndTimeZoneAffectOnlyNotifications) {
       &Platform::Notification::text);
   ASSERT_NE(lastHour, scheduled.end());
   const auto end = game.Challenge().DailyChallenge()->EndDateUtc.time_since_epoch().count();
-  constexpr double hour = 3'600'000;
-  EXPECT_NEAR(double(lastHour->localTime - end), (3 - 1) * hour, 2000);
+  constexpr double hour = 3'600'000, hoursAheadOfUtc = 3;
+  // Notifications are scheduled by local time: one an hour before the end, and one at the end.
+  EXPECT_NEAR(double(lastHour->localTime - end), (hoursAheadOfUtc - 1) * hour, 2000);
   EXPECT_TRUE(std::ranges::any_of(scheduled, [&](const auto& next) {
-    return std::abs(double(next.localTime - end) - 3 * hour) < 2000;
+    return std::abs(double(next.localTime - end) - hoursAheadOfUtc * hour) < 2000;
   })) << "a notification must announce the next challenge";
 }
 

@@ -28,7 +28,7 @@ int LocksOnChest() {
 }
 
 /// Returns the state of each visible waypoint.
-std::string Waypoints() {
+std::string StatesOfWaypoints() {
   std::string states;
   for (const auto& waypoint : Game::Part("Levels").Children())
     if (waypoint->Active()) states += std::string(waypoint->Get<Engine::Animator>()->State().name) + ' ';
@@ -46,10 +46,10 @@ int TrackedWithOrder(std::string_view order) {
 }
 
 TEST(ChallengeOverview, ItsStateTellsWhatHasChangedSinceThePlayerLastLooked) {
-  const Game::Overview::Snapshot seen{DailyChallengeVO{.Id = "a"},
-                                      DailyChallengePlayerVO{.LevelIndex = 2, .ThemeIndex = 1}};
+  const Game::Overview::Snapshot lastSeen{DailyChallengeVO{.Id = "a"},
+                                          DailyChallengePlayerVO{.LevelIndex = 2, .ThemeIndex = 1}};
   const struct {
-    const char* runningId;
+    const char* runningId;  // null: no challenge runs any more
     DailyChallengePlayerVO now;
     OverviewState state;
   } cases[] = {
@@ -64,7 +64,7 @@ TEST(ChallengeOverview, ItsStateTellsWhatHasChangedSinceThePlayerLastLooked) {
   for (const auto& c : cases) {
     Game::Overview::Snapshot current{std::nullopt, c.now};
     if (c.runningId) current.challenge = DailyChallengeVO{.Id = c.runningId};
-    EXPECT_EQ(Game::Overview::DetermineState(seen, current), c.state) << c.now.ToString();
+    EXPECT_EQ(Game::Overview::DetermineState(lastSeen, current), c.state) << c.now.ToString();
   }
 }
 
@@ -80,7 +80,7 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
   EXPECT_EQ(LocksOnChest(), 2);
-  EXPECT_EQ(Waypoints(), "Complete Active Waiting ");
+  EXPECT_EQ(StatesOfWaypoints(), "Complete Active Waiting ");
 
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
@@ -91,7 +91,7 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   EXPECT_FALSE(game.CanTap("Overview/Continue"));
   ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }, 3));
   EXPECT_EQ(LocksOnChest(), 1);
-  EXPECT_EQ(Waypoints(), "Complete Completing Active ");
+  EXPECT_EQ(StatesOfWaypoints(), "Complete Completing Active ");
 
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
@@ -101,7 +101,8 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.Tap("Reward/Claim"));
   ASSERT_TRUE(game.ReturnsToIsland());
-  EXPECT_EQ(game.User().Coins.Value(), coins + 300);
+  constexpr int coinsOfReward = 300;
+  EXPECT_EQ(game.User().Coins.Value(), coins + coinsOfReward);
   EXPECT_FALSE(Game::Overview::LastDailyChallenge());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
@@ -116,10 +117,10 @@ TEST(ChallengeOverview, StaysOpenUntilTheLoadingScreenCoversIt) {
   ASSERT_TRUE(game.Tap("PreGameUI/Play"));
   ASSERT_EQ(LoadingScreen::State(), LoadingScreen::States::Show);
   for (; LoadingScreen::State() == LoadingScreen::States::Show; game.Step())
-    EXPECT_EQ(game.Screens().PopupCount(), 2);
+    EXPECT_EQ(game.Screens().PopupCount(), 2) << "the overview and the pre-game screen must stay open";
   ASSERT_TRUE(game.EnterLevel());
   EXPECT_EQ(game.Screens().PopupCount(), 0);
-  EXPECT_EQ(game.Level().Level()->LevelId(), 1007);
+  EXPECT_EQ(game.Level().Level()->LevelId(), 1007) << "the challenge's second level must begin";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -128,7 +129,8 @@ TEST(ChallengeOverview, TheBackKeyLeadsThroughAllScreensAfterTheLastWinEvenOffli
   ASSERT_TRUE(game.Begin({.levelIndex = 1, .themeIndex = 1, .nextStartsAt = std::nullopt}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
-  ASSERT_TRUE(game.Until([] { return Game::Open<ConfirmUI>() != nullptr; }, 5));
+  ASSERT_TRUE(game.Until([] { return Game::Open<ConfirmUI>() != nullptr; }, 5))
+      << "a notice must open first, as the game is offline";
   game.PressBack();
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesMoles/challenge_completed_dialogue"));
   ASSERT_TRUE(game.Tap("Toaster/Close"));
@@ -144,10 +146,10 @@ TEST(ChallengeOverview, ClosesWhenItsChallengeEndsInTheBackground) {
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   ASSERT_TRUE(game.Until([] { return Game::CanTap("PreGameUI/Play"); }, 3));
-  Engine::App::SimulateBackground(3 * Game::hour);
+  Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
   ASSERT_TRUE(game.Until([] { return !Game::Open<Game::Overview>(); }, 3));
   EXPECT_FALSE(Game::Open<Gameplay::UI::PreGameUI>());
-  EXPECT_TRUE(Game::Open<ChallengeEndContent>());
+  EXPECT_TRUE(Game::Open<ChallengeEndContent>()) << "a popup must say that the challenge is over";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -156,18 +158,18 @@ TEST(ChallengeOverview, ReportsTheEndOfAnimationsThatItDoesNotHave) {
   struct Counter : Engine::Tracked {
     void Count() { ++calls; }
     int calls = 0;
-  } counter;
+  } endsReported;
   auto& object = world.Place(
       "Both +DailyChallengeFeatureUIChestController\n"
       "  +DailyChallengesRewardsController rewardRoot=. rewardEntryTemplate=Entry\n");
   auto& chest = *object.Get<DailyChallengeFeatureUIChestController>();
   auto& rewards = *object.Get<DailyChallengesRewardsController>();
-  chest.OnAnimationComplete.RegisterListener(Engine::Listen<&Counter::Count>(&counter));
-  rewards.OnFailedAnimationCompleted.RegisterListener(Engine::Listen<&Counter::Count>(&counter));
+  chest.OnAnimationComplete.RegisterListener(Engine::Listen<&Counter::Count>(&endsReported));
+  rewards.OnFailedAnimationCompleted.RegisterListener(Engine::Listen<&Counter::Count>(&endsReported));
   chest.Setup({}, {}, OverviewState::Failed);
   rewards.Setup({}, OverviewState::Failed);
   world.Play(0.1);
-  EXPECT_EQ(counter.calls, 2);
+  EXPECT_EQ(endsReported.calls, 2);
 }
 
 TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
@@ -186,7 +188,7 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   ASSERT_TRUE(game.Tap("DontLeave/Leave"));
   ASSERT_TRUE(game.Until([] { return Game::Open<Game::Overview>() != nullptr; }));
   game.Play(0.5);
-  EXPECT_EQ(Waypoints(), "Complete Failing ");
+  EXPECT_EQ(StatesOfWaypoints(), "Complete Failing ");
   EXPECT_FALSE(Game::Open<Game::Overview>()->Object().Find("Countdown")->Active())
       << "the countdown must be hidden after a loss";
   ASSERT_TRUE(game.Tap("Toaster/Close"));
@@ -217,8 +219,9 @@ TEST(ChallengeContinueOffer, SellsBubblesAtTheShownPriceAndContinuesTheLevel) {
 }
 
 TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
+  constexpr int boughtGems = 40;  // by a player who lacks gems for the offer
   for (const bool lacksGems : {false, true}) {
-    SCOPED_TRACE(lacksGems);
+    SCOPED_TRACE(lacksGems ? "the player lacks gems" : "the player has enough gems");
     Game game;
     ASSERT_TRUE(game.Begin({.online = true}));
     ASSERT_TRUE(game.EnterChallengeLevel());
@@ -238,7 +241,7 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
     }
     ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
     EXPECT_TRUE(game.ReturnsToIsland());
-    EXPECT_EQ(game.GemsOnBackend(), lacksGems ? gems + 40 : gems);
+    EXPECT_EQ(game.GemsOnBackend(), lacksGems ? gems + boughtGems : gems);
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
@@ -254,7 +257,7 @@ TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
       R"({"Id": "today", "LevelIndex": 1, "IntroductionDoneIndex": 9})");
   ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
   ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }));
-  EXPECT_EQ(Waypoints(), "Completing Active ");
+  EXPECT_EQ(StatesOfWaypoints(), "Completing Active ");
   EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the lost level must not count";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
@@ -270,6 +273,7 @@ TEST(ChallengeContinueOffer, IsNotShownIfTheChallengeHasEndedDuringItsLevel) {
   game.OpenContinueOffer();
   ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
   EXPECT_TRUE(game.ReturnsToIsland());
+  // The screens of the ended challenge refuse to open.
   EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
   EXPECT_FALSE(game.Screens().GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
@@ -278,7 +282,7 @@ TEST(ChallengeContinueOffer, IsNotShownIfTheChallengeHasEndedDuringItsLevel) {
 TEST(ChallengeIcon, AnnouncesChallengesFromLevel10AndOpensThemFromLevel14) {
   using Icon = Metagame::DailyChallengeMetagameIconView;
   Game game;
-  ASSERT_TRUE(game.Begin({.playerLevel = 8}));
+  ASSERT_TRUE(game.Begin({.playerLevel = 8}));  // counted from 0, so the player is at level 9
   game.Play(1);
   EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
 
@@ -288,14 +292,16 @@ TEST(ChallengeIcon, AnnouncesChallengesFromLevel10AndOpensThemFromLevel14) {
   game.Play(2);
   EXPECT_EQ(TrackedWithOrder("visible"), tracked + 1);
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
-  EXPECT_NE(Game::TextOf("Words").find("14"), std::string::npos);
+  EXPECT_NE(Game::TextOf("Words").find("14"), std::string::npos)
+      << "the text must name the level from which challenges can be played";
   ASSERT_TRUE(game.Tap("Teaser/Continue"));
 
   game.User().CurrentLevel = 13;
   Game::Open<Icon>()->OnFTUEStepCompleted(FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
-  EXPECT_TRUE(Game::TextOf("Words").find("Sprout") != std::string::npos);
+  EXPECT_TRUE(Game::TextOf("Words").find("Sprout") != std::string::npos)
+      << "the welcome must name the threatened pet";
   EXPECT_TRUE(Game::Part("Body/Window/Pet").Get<UI::PetUIDisplay>()->Model());
   game.PressBack();
   ASSERT_TRUE(game.Tap("Overview/Close"));
@@ -308,7 +314,7 @@ TEST(ChallengeIcon, AnnouncesChallengesFromLevel10AndOpensThemFromLevel14) {
 
 TEST(ChallengeWelcome, CountsDownEvenWhileTheGameIsInTheBackground) {
   Game game;
-  ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));
+  ASSERT_TRUE(game.Begin({.nextStartsAt = 2}));  // hours from now, when today's ends
   ASSERT_TRUE(game.Screens().GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome());
   for (const char* left : {"1h 59m", "59m", "-"}) {
     game.Play(1.5);
@@ -339,6 +345,7 @@ TEST(ChallengeIntroduction, IsAnnouncedOnlyOnceBetweenLevels) {
   ASSERT_TRUE(game.EnterLevel());
   Game::Configure({.id = "begun during the level"});
   ASSERT_TRUE(game.Challenges().IsIntroductionDue());
+  // Called on the way from one level to the next.
   ASSERT_TRUE(IEventScreens::Get().ShowChallengeIntroduction({}));
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   ASSERT_TRUE(game.Until([&] { return game.Challenges().IsIntroDialogDone(); }, 3));
@@ -350,10 +357,10 @@ TEST(ChallengeEnd, SaysNowIfTheNextChallengeIsAlreadyRunning) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.Until([] { return Game::Metagame().IsAtRest(); }));
-  Game::Configure({.id = "another"});
+  Game::Configure({.id = "another"});  // replaces the running challenge
   ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
   game.Play(2);
-  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!");
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!") << "the time until the next challenge";
 }
 
 TEST(ChallengePreGame, ShowsTheChallengesThemeOnlyForItsOwnLevels) {

@@ -17,12 +17,14 @@ namespace {
 
 using QIV::Metagame::CollectionEventRewardEntry;
 
-/// Returns the rewards' states, cheapest first: "-" not reached, "!" to be claimed, "v" claimed.
+/// Returns the states of the four rewards, cheapest first.
 std::string RewardStates() {
   std::string states;
   for (const auto& entry : ScreensGame::Find("MainUI/Rewards")->Children())
-    states.insert(0, entry->Find("Claim")->Active() ? "!" : entry->Find("Tick")->Active() ? "v" : "-");
-  return states;
+    states.insert(0, entry->Find("Claim")->Active()  ? " claimable"
+                     : entry->Find("Tick")->Active() ? " claimed"
+                                                     : " locked");
+  return states.empty() ? states : states.substr(1);
 }
 std::string CountShown() { return ScreensGame::TextOf("MainUI/Counter/Count"); }
 std::string SpriteAt(std::string_view name) {
@@ -93,16 +95,18 @@ TEST(CollectionEventScreens, CountUpOnlyNewItemsAndThenTakeTapsAgain) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(40);
+  game.Collect(40);  // enough for the first reward, but not for the second
   ASSERT_TRUE(game.OpenMain());
-  EXPECT_EQ(RewardStates(), "----");
+  EXPECT_EQ(RewardStates(), "locked locked locked locked");
   std::set<int> counts;
   int countAtUnlock = -1;
   ASSERT_TRUE(game.Until([&] {
     counts.insert(std::stoi(CountShown()));
-    if (countAtUnlock < 0 && RewardStates() == "!---") countAtUnlock = std::stoi(CountShown());
+    if (countAtUnlock < 0 && RewardStates() == "claimable locked locked locked")
+      countAtUnlock = std::stoi(CountShown());
     return Engine::UIEvents::Enabled();
   }));
+  // At most 15 items fly into the bar, and each adds 2. The last one adds the rest.
   EXPECT_EQ(counts, (std::set{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 40}));
   EXPECT_TRUE(countAtUnlock >= 16 && countAtUnlock < 28) << countAtUnlock;
   EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"), 15)
@@ -110,6 +114,7 @@ TEST(CollectionEventScreens, CountUpOnlyNewItemsAndThenTakeTapsAgain) {
   EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1)
       << "the reward's sound must play once";
 
+  // When the screen is closed early, the next opening shows the whole count at once.
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   game.Collect(10);
   ASSERT_TRUE(game.OpenMain());
@@ -120,7 +125,7 @@ TEST(CollectionEventScreens, CountUpOnlyNewItemsAndThenTakeTapsAgain) {
   ASSERT_TRUE(game.OpenMain());
   EXPECT_FALSE(game.Find("MainUI/Doober"));
   EXPECT_EQ(CountShown(), "50");
-  EXPECT_EQ(RewardStates(), "!!--");
+  EXPECT_EQ(RewardStates(), "claimable claimable locked locked");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -131,11 +136,11 @@ TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheS
   for (int week = 0; week < 2; ++week) {
     SCOPED_TRACE(week);
     EXPECT_FALSE(game.Find("CollectionEvent/Highlight"));
-    game.Collect(15);
+    game.Collect(game.itemsForFirstReward);
     ASSERT_TRUE(game.Until([&] { return game.Find("CollectionEvent/Highlight"); }, 1.1));
     ASSERT_TRUE(game.OpenMain());
     ASSERT_TRUE(game.CounterFinishes());
-    ASSERT_EQ(RewardStates(), "!---");
+    ASSERT_EQ(RewardStates(), "claimable locked locked locked");
 
     game.SetOnline(false);
     ASSERT_TRUE(game.Tap("MainUI/Claim"));
@@ -146,7 +151,7 @@ TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheS
     const int coins = game.User().Coins;
     ASSERT_TRUE(game.Tap("MainUI/Claim"));
     ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
-    ASSERT_TRUE(game.Until([] { return RewardStates() == "v---"; }, 1));
+    ASSERT_TRUE(game.Until([] { return RewardStates() == "claimed locked locked locked"; }, 1));
     EXPECT_EQ(game.User().Coins, coins + game.Event().GetRewards()[0].Reward.amount);
 
     // The event ends behind the open screen.
@@ -169,7 +174,7 @@ TEST(CollectionEventScreens, GiveARewardOnceEvenIfItsAnswerIsLate) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(15);
+  game.Collect(game.itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterFinishes());
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(22);  // the spinner gives up before
@@ -182,7 +187,7 @@ TEST(CollectionEventScreens, GiveARewardOnceEvenIfItsAnswerIsLate) {
   ASSERT_TRUE(game.Tap("Dialog/Confirm"));
   game.Play(30, 0.1);
   EXPECT_EQ(game.Top(), "CollectionEventMainUI");
-  EXPECT_EQ(RewardStates(), "v---");
+  EXPECT_EQ(RewardStates(), "claimed locked locked locked");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -198,10 +203,10 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandByEveryExit) {
     ASSERT_TRUE(game.EnterEventLevel());
     EXPECT_FALSE(game.Event().HasCollectionEventFTUEUIShown());
     ASSERT_TRUE(game.WinLevel());
-    EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), "5");
+    EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), std::to_string(game.itemsPerLevel));
     EXPECT_FALSE(game.Find("PostGameUI/Standard"));
     EXPECT_TRUE(game.Event().HasCollectionEventFTUEUIShown());
-    if (chosen == Exit::Pet) game.Collect(235);
+    if (chosen == Exit::Pet) game.Collect(game.itemsForPet - game.itemsPerLevel);
     ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
     ASSERT_TRUE(game.CounterFinishes());
     ASSERT_FALSE(game.Metagame().Activated());
@@ -240,9 +245,8 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   game.User().HardLevelIds.LevelIds.push_back(2001);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
-  game.Play(1);  // a tap at once would be for the banner
-  Engine::TapTargets::Tap({540, 1200});
-  ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1 && game.CanTap("TopBar/Settings"); }));
+  ASSERT_TRUE(game.ShootFirstBubble());
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   game.PressBack();
   ASSERT_TRUE(game.Shows("ConfirmUI2Buttons"));
   EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"));
@@ -384,7 +388,7 @@ TEST(CollectionEventScreens, InviteAsSoonAsAPlayerHasConnectedAgain) {
   ASSERT_TRUE(game.AnswerPrompt("accept", 1));
   ASSERT_TRUE(game.ReturnsToIslandScreen());
   for (const bool fromRanking : {false, true}) {
-    SCOPED_TRACE(fromRanking);
+    SCOPED_TRACE(fromRanking ? "invited from the ranking" : "invited from the main screen");
     game.User().LogoutFromFacebook();
     game.Play(1);
     game.Kill();  // the next start learns from the backend that the account is linked

@@ -33,6 +33,7 @@ testing::AssertionResult FindsTheIsland(Game& game, int& rewardPopups) {
 }
 
 TEST(CollectionEventTime, TheIconAppearsWithinASecondAndAnIdleIslandCallsTheBackendOnceAMinute) {
+  // Counts the calls to the backend.
   struct Calls : Engine::Tracked {
     void Started(const Engine::HttpCall& call) {
       if (!call.body || call.address.find("/Client/") == std::string::npos) return;
@@ -49,9 +50,10 @@ TEST(CollectionEventTime, TheIconAppearsWithinASecondAndAnIdleIslandCallsTheBack
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
   ASSERT_TRUE(game.AwaitIsland());
   game.Play(20, 0.25);
+  constexpr int minutes = 5;
   Engine::HttpRequest::OnStart().Add(Engine::Listen<&Calls::Started>(&calls));
-  game.Play(300, 0.25);
-  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", 5}}));
+  game.Play(minutes * 60, 0.25);
+  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", minutes}}));
 
   Game::Screens().CloseAllPopups();
   ASSERT_TRUE(game.Until([] { return Game::Event().IsCollectionEventAvailable(); }, 100));
@@ -59,9 +61,10 @@ TEST(CollectionEventTime, TheIconAppearsWithinASecondAndAnIdleIslandCallsTheBack
 
   game.Play(1);
   calls.byName.clear();
-  game.Play(300, 0.25);
-  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", 5},
-                                                      {"updateCollectionEventMessageCollectedItems", 5}}));
+  game.Play(minutes * 60, 0.25);
+  EXPECT_EQ(calls.byName,
+            (std::map<std::string, int>{{"/GetPlayerCombinedInfo", minutes},
+                                        {"updateCollectionEventMessageCollectedItems", minutes}}));
 }
 
 TEST(CollectionEventTime, EachWeeksEventIsIntroducedAgain) {
@@ -86,7 +89,7 @@ TEST(CollectionEventTime, AWinCountsOnceEvenIfTheGameIsKilledDuringItsCelebratio
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
   EXPECT_EQ(game.Level().Level()->LevelId(), 2001);
-  EXPECT_EQ(CollectionEventViewManager::Instance().RemaingPumpkinsInLevel(), 5);
+  EXPECT_EQ(CollectionEventViewManager::Instance().RemaingPumpkinsInLevel(), Game::itemsPerLevel);
   game.SetOnline(false);
   game.Level().OnLevelEnded().CallListeners(/*won=*/true);
   game.Step();
@@ -96,24 +99,25 @@ TEST(CollectionEventTime, AWinCountsOnceEvenIfTheGameIsKilledDuringItsCelebratio
   game.LaunchWithEvent();
   game.SetOnline(true);
   ASSERT_TRUE(game.ArriveInEvent());
-  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 5);
+  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), Game::itemsPerLevel);
   EXPECT_EQ(game.Event().CurrentLevelId(), 2002);
   EXPECT_EQ(game.Lives(), lives);
-  EXPECT_EQ(game.User().CurrentLevel, 11);
+  EXPECT_EQ(game.User().CurrentLevel, 11) << "an event's level must not count as a standard level";
 }
 
 TEST(CollectionEventTime, APetThatWasEarnedButNotClaimedIsGivenAfterTheEvent) {
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(240);
+  game.Collect(Game::itemsForPet);
   game.Quit();
   game.Wait(untilTheEnd);
   game.LaunchWithEvent();
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.AwaitIsland());
   ASSERT_TRUE(game.Shows("RewardUIContainer"));
-  EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u);
+  EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u)
+      << "the unclaimed rewards that cost less than the pet must be given, too";
   ASSERT_TRUE(game.Tap("Claim"));
   ASSERT_TRUE(game.Until([] { return Game::CanTap("PetStatsUI/Continue"); }));
   EXPECT_EQ(Game::Island().Pets().size(), 0u) << "the pet must not be on the island before it has arrived";
@@ -128,7 +132,7 @@ TEST(CollectionEventTime, AnOpenEventScreenClosesIfThePlayerReturnsDuringTheNext
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(15);
+  game.Collect(Game::itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterFinishes());
   App::SimulateBackground(untilTheNextStart);
@@ -180,7 +184,7 @@ TEST_P(CollectionEventEnds, AndFromAnyScreenThePlayerReachesTheIslandAndGetsTheR
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   const int coins = game.User().Coins.Value() + game.Event().GetRewards().at(0).Reward.amount;
-  game.Collect(15);
+  game.Collect(Game::itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterFinishes());
   ASSERT_NO_FATAL_FAILURE(place.reach(game));

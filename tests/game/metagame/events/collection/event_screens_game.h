@@ -8,6 +8,10 @@
 
 class EventScreensGame : public ScreensGame {
  public:
+  /// How many items the player must collect for the cheapest reward, and for the event's pet.
+  static constexpr int itemsForFirstReward = 15, itemsForPet = 240;
+  static constexpr int itemsPerLevel = 5;
+
   static QIV::CollectionEventService& Event() { return QIV::CollectionEventService::Instance(); }
 
   /// Launches with a weekly event from Monday, the day on which a test begins, to Wednesday.

@@ -43,7 +43,9 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     Challenges().DeserializeRemoteConfig(config.dump());
   }
   struct Progress {
-    int theme = 0, lastIntroducedTheme = -1, island = 0;
+    int theme = 0;                 // 0: gulls, 1: moles
+    int lastIntroducedTheme = -1;  // -1: none yet
+    int island = 0;
     bool failed = false;
     PetId pet = PetId::None;  // None stands for `threatenedPet`
   };
@@ -71,6 +73,9 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
                                            ->Name()
                                      : "none";
   }
+  // The threats that ThreatOnIsland returns for the challenge's two themes.
+  static constexpr std::string_view gulls = "TugOfWar", moles = "Siege";
+  static constexpr int allThreats = 4;  // on an island with few upgrades
   static int ThreatsInSight() {
     std::vector<DailyChallengeThreatSpawner*> spawners;
     Threats().Object().FindAllInSubtree(spawners);
@@ -115,9 +120,9 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
 TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   EXPECT_EQ(ThreatOnIsland(), "none");
   Metagame().MetagameReadyForInteraction();
-  ASSERT_TRUE(CloseToaster());
+  ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the gulls";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_EQ(ThreatOnIsland(), "TugOfWar");
+  EXPECT_EQ(ThreatOnIsland(), gulls);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
   EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   ASSERT_TRUE(AwaitCamera(State::Idle));
@@ -127,27 +132,31 @@ TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   ASSERT_TRUE(Tap("Overview/Close"));
   ASSERT_TRUE(IslandTakesTapsAgain());
 
+  // After the won level, the camera shows how the gulls leave.
   ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_EQ(ThreatOnIsland(), "TugOfWar");
+  EXPECT_EQ(ThreatOnIsland(), gulls);
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), 0);
-  EXPECT_FALSE(Challenges().OldDailyChallenge());
+  EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the gulls must leave only once";
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
-  EXPECT_EQ(ThreatOnIsland(), "Siege");
+  EXPECT_EQ(ThreatOnIsland(), moles);
   Play(3);
   EXPECT_EQ(ThreatsInSight(), 0) << "the threats must not arrive before the camera looks at them";
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
   ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the next theme";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_EQ(ThreatsInSight(), 4);
-  EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, 1);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, 1)
+      << "the second theme must count as introduced";
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
 
   ASSERT_TRUE(Tap("Welcome/Continue"));
   ASSERT_TRUE(Tap("Overview/Close"));
   ASSERT_TRUE(IslandTakesTapsAgain());
+
+  // A lost level ends the challenge.
   ASSERT_TRUE(PlayLevel(/*won=*/false));
   EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
@@ -156,39 +165,42 @@ TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
 class LastThreatTest : public ThreatsTest, public testing::WithParamInterface<int /*activeIsland*/> {};
 
 TEST_P(LastThreatTest, IsSeenLeavingOnceAndThenThePlayerReturnsToTheNewestIsland) {
-  if (GetParam() > 0) Upgrades().UnlockIsland(GetParam());
+  const int newestIsland = GetParam();
+  if (newestIsland > 0) Upgrades().UnlockIsland(newestIsland);
   ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(Challenges().PlayerData()->Completed);
   ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
-  EXPECT_EQ(User().CurrentIsland, 0);
-  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(User().CurrentIsland, 0) << "the player must first see the threatened island";
+  EXPECT_EQ(ThreatsInSight(), allThreats);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
   EXPECT_EQ(ThreatsInSight(), 0);
-  ASSERT_TRUE(Until([] { return Metagame().IsAtRest() && User().CurrentIsland == GetParam(); }));
+  ASSERT_TRUE(Until([=] { return Metagame().IsAtRest() && User().CurrentIsland == newestIsland; }));
 
   Metagame().TravelTo(0);
   ASSERT_TRUE(AwaitIsland());
-  EXPECT_FALSE(Until([] { return Cameras().AnimationState() != State::Idle; }, 3));
+  EXPECT_FALSE(Until([] { return Cameras().AnimationState() != State::Idle; }, 3))
+      << "the camera must not show again how the threats leave";
   EXPECT_EQ(ThreatOnIsland(), "none");
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 INSTANTIATE_TEST_SUITE_P(ActiveIsland, LastThreatTest, testing::Values(0, 1));
 
 TEST_F(ThreatsTest, HoldTheSamePetUntilTheChallengeEnds) {
-  ImportProgress({.lastIntroducedTheme = 0, .pet = PetId(170)});
+  constexpr PetId petOfAnotherIsland{170};
+  ImportProgress({.lastIntroducedTheme = 0, .pet = petOfAnotherIsland});
   ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
       << "another pet must be held if the chosen one isn't on this island";
   ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
-  // The pets' holders come back from their pool in another order.
+  // Whenever the player comes back from a level, the pets' holders come from their pool in another order.
   for (int level = 0; level < 3; ++level) {
     Island().Deactivate();
     Step();
     Island().Activate();
     Play(0.1);
     EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
-    EXPECT_EQ(ThreatsInSight(), 4) << "the threats must be back at once, without arriving again";
+    EXPECT_EQ(ThreatsInSight(), allThreats) << "the threats must be back at once, without arriving again";
   }
   ImportProgress({.theme = 1, .lastIntroducedTheme = 1, .failed = true});
   EXPECT_EQ(ThreatOnIsland(), "none");
@@ -197,7 +209,7 @@ TEST_F(ThreatsTest, HoldTheSamePetUntilTheChallengeEnds) {
 
 TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
   ImportProgress({.lastIntroducedTheme = 0});
-  for (int feeding = 0; feeding < 10; ++feeding) {
+  for (int feeding = 0; feeding < 10; ++feeding) {  // each time, the game picks a pet at random
     Island().FeedPets();
     ASSERT_TRUE(Island().PetFeedingSpawnPoint());
     EXPECT_EQ(Island().PetFeedingSpawnPoint()->Pet()->PetId(), otherPet);
@@ -227,19 +239,20 @@ TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
 
 TEST_F(ThreatsTest, HideWhileSomethingIsBuiltOnlyIfTheirThemeSaysSo) {
   ImportProgress({.lastIntroducedTheme = 0});
+  // The game calls SetThreatVisibility(false) before it shows what is built. Gulls obey, and moles don't.
   Threats().SetThreatVisibility(true);  // must not bring them back later
   Threats().SetThreatVisibility(false);
   Play(5);
   EXPECT_EQ(ThreatsInSight(), 0);
   Threats().SetThreatVisibility(true);
   Play(5);
-  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
 
-  MarkBuilt(/*majors=*/6, /*minors=*/0);
+  MarkBuilt(/*majors=*/6, /*minors=*/0);  // a fifth threat comes once major6 is built
   ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
   Threats().SetThreatVisibility(false);
   Play(5);
-  EXPECT_EQ(ThreatsInSight(), 5);
+  EXPECT_EQ(ThreatsInSight(), allThreats + 1);
 }
 
 TEST_F(ThreatsTest, UseTheIslandsSpawnPointsIfTheirThemeHasNone) {
@@ -263,16 +276,16 @@ Island +DailyChallengeThreatController spawnpointsRoot=.
 }
 
 TEST_F(ThreatsTest, ComeOnceAndLeaveEvenIfTheirContentHasNoSpawnPoints) {
-  Engine::Assets::AddText({{"PetOnly.tree", "PetOnly +DailyChallengeThreatContent\n"}});
+  Engine::Assets::AddText({{"WithoutSpawnPoints.tree", "WithoutSpawnPoints +DailyChallengeThreatContent\n"}});
   auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
 Island
   +DailyChallengeThreatController
     spawnpointTemplates
-      - themeId=Gulls spawnPointsTemplate=PetOnly)"}));
+      - themeId=Gulls spawnPointsTemplate=WithoutSpawnPoints)"}));
   ImportProgress({.lastIntroducedTheme = 0});
   island.SetActive(false);
   island.SetActive(true);
-  EXPECT_EQ(island.Children().size(), 1u);
+  EXPECT_EQ(island.Children().size(), 1u) << "the theme's content must be there once";
   ImportProgress({.lastIntroducedTheme = 0, .failed = true});
   EXPECT_EQ(island.Children().size(), 0u);
 }
@@ -316,11 +329,12 @@ TEST_F(ThreatsTest, DoNotArriveWhileTheCameraIsElsewhere) {
   Cameras().CancelFlight();
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
 }
 
 TEST_F(ThreatsTest, ArriveWithoutAnIntroductionThatAnotherDeviceHasShown) {
   ImportProgress({.lastIntroducedTheme = 0});
+  // The gulls were beaten on this device, and the moles have been introduced on another one.
   const auto beaten = Challenges().DailyChallenge();
   ImportProgress({.theme = 1, .lastIntroducedTheme = 0});
   Challenges().SetOldDailyChallenge(beaten);
@@ -330,8 +344,8 @@ TEST_F(ThreatsTest, ArriveWithoutAnIntroductionThatAnotherDeviceHasShown) {
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   Play(3);
-  EXPECT_EQ(ThreatOnIsland(), "Siege");
-  EXPECT_EQ(ThreatsInSight(), 4);
+  EXPECT_EQ(ThreatOnIsland(), moles);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
 }
 
@@ -340,8 +354,9 @@ TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
   ImportProgress({.theme = 1, .lastIntroducedTheme = 0, .island = 1});
   Challenges().SetOldDailyChallenge(beaten);
   Threats().TriggerContent();
-  EXPECT_FALSE(Challenges().OldDailyChallenge());
-  EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr);
+  EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the completed theme must be done with";
+  EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr)
+      << "a toaster must say that the theme is completed";
   Threats().TriggerContent();
   EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
