@@ -8,7 +8,7 @@
 namespace QIV::Debug {
 
 /// Each tutorial step has two moments: before it is shown, and while it is shown. When a moment comes for the
-/// first time, plans a kill for the next two seconds. If the moment ends earlier, kills the game then.
+/// first time, plans a kill within two seconds. If the moment ends earlier, kills the game then.
 void StepKills::Update(Robot& robot) {
   constexpr float chanceOfNoDelay = 0.5f, maxDelay = 2;  // the delay is in seconds
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
