@@ -35,6 +35,7 @@ void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayServ
 void LauncherBubbleHolder::Initialize() {
   if (!initialized) {
     initialized = true;
+    // Subscribes to the number of the turn.
     gameplayService->CurrentTurn().Get(this,
                                        Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
   }
@@ -135,6 +136,7 @@ void LauncherBubbleHolder::ExchangeBubble(std::size_t slot) {
 /// Rotates the bubbles by `times` slots towards the front, or towards the back if `reverse`.
 void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
   if (currentState == States::ChangingPositions) return;
+  // After a shot, the state stays, so that the slots are still refilled when the turn is over.
   if (currentState != States::AfterDequeueDelay) currentState = States::ChangingPositions;
   const std::span<LauncherBubbleSlot> used = Slots();
   const std::size_t last = used.size() - 1;
@@ -261,7 +263,7 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // moves the other bubbles forward, so that the last slot is empty
+    ChangeBubbles(/*reverse=*/false);  // the shot has emptied the first slot; empties the last one instead
   --extraSlots;
   slotWasRemoved = true;
 }
@@ -322,7 +324,7 @@ void LauncherBubbleHolder::RefillAfterTurn() {
   const bool waitsForSpecialPower =
       charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerIsInHopper;
   if (waitsForCharge || waitsForSpecialPower) return;
-  specialPowerIsInHopper = false;
+  specialPowerIsInHopper = false;  // RefillSlots takes it out
   RefillSlots();
 }
 

@@ -168,7 +168,8 @@ void LevelPlay::ShowPet() {
   // The banner also closes at the level's end.
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();
-  // GetNextRestedPet also stores its pet in currentPetIfExhausted. The pet is exhausted only if all are.
+  // GetNextRestedPet chooses an exhausted pet only if all are exhausted. It also stores the chosen pet in
+  // currentPetIfExhausted.
   Pet().Initialize(user.GetNextRestedPet(), *game);
   const bool allAreExhausted = std::ranges::count(user.exhaustedPets.pets, user.currentPetIfExhausted) > 0;
   if (allAreExhausted && !user.exhaustedPets.noticeShown &&

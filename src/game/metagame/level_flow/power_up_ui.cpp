@@ -84,7 +84,8 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   Object().SetActive(true);
   if (!IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
   isPaused = false;
-  ++levelsStarted;
+  ++levelsStarted;  // a power-up bought in an earlier level is then not armed in this one
+  // Added in each level, because PowerUp::Clear removes these listeners.
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
   InitializeUI();  // updates the numbers on the buttons, as a tutorial with free uses may have ended
@@ -236,10 +237,11 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
   if (!button) return;
-  if (!request.canBePutBack) armedSource = Source::Gift;
+  if (!request.canBePutBack) armedSource = Source::Gift;  // all others can be put back
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);
+  // The tutorial waits for the first free use, so the player can't take this one back.
   const bool isFirstFreeUse = armedSource == Source::Tutorial && freeFTUEUses >= amountOfFreeFTUEItemsToGrant;
   abortUIContainer->SetActive(request.canBePutBack && !isFirstFreeUse);
 }
@@ -302,7 +304,7 @@ void PowerUpUI::HidePowerUpInfo() {
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
   // Hides the bar, shows it again, or closes the panel in front of it.
   powerUpItemContainer->SetTrigger(!IsPowerUpBarUnlocked() ? "out" : wasSpecialPower ? "in" : "info_out");
-  panelHasClosed = true;
+  panelHasClosed = true;  // from now on, gifts don't wait for a tutorial
   OnInformationUIGotHidden.CallListeners();
 }
 
