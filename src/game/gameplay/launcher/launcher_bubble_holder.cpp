@@ -99,7 +99,8 @@ const ILaunchableBubble* LauncherBubbleHolder::WaitingBubbleAt(Engine::Vec3 poin
     const ILaunchableBubble* bubble = wasSeen ? seenBubbles[i] : slots[i].Bubble();
     const Engine::Vec2 fromSlot(point - slots[i].TargetPosition());
     const float distance = glm::length(fromSlot);
-    if (!bubble || fromSlot.y < lowestTouchOfBubble || distance >= nearestDistance) continue;
+    const bool isOnSwapButton = fromSlot.y < lowestTouchOfBubble;  // this button is below the bubbles
+    if (!bubble || isOnSwapButton || distance >= nearestDistance) continue;
     nearest = bubble;
     nearestDistance = distance;
   }

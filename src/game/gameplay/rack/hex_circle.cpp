@@ -43,7 +43,8 @@ RackHexField* HexCircle::FieldOnRing(int positionOnRing) const {
   const IntVector3 corner = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[side] * sideLength;
   // From the left corner the ring goes to the upper right, and after each corner one direction further
   // clockwise.
-  const IntVector2 field = HexMath::CubeToOffset(corner + steps[(side + 2) % 6] * stepsFromCorner);
+  const IntVector3 stepAlongSide = steps[(side + 2) % 6];
+  const IntVector2 field = HexMath::CubeToOffset(corner + stepAlongSide * stepsFromCorner);
   return center.Rack()->Item(field.x, field.y);
 }
 

@@ -269,14 +269,16 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
     RackHexField* neighbour = neighbours[i];
     if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
     if (checkedClusters.Contains(neighbour->clusterID)) continue;
-    if (clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status))
+    const bool fitsNeighbour = clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status);
+    if (fitsNeighbour)
       SetClusterID(neighbour->clusterID);  // joins the neighbour's cluster
     else if (neighbour->clusterID == clusterID && neighbour->currentBubble &&
              !clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
       neighbour->MoveToNewCluster();  // no longer matches this field
     checkedClusters.Add(neighbour->clusterID);
   }
-  if (!clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status)) {  // matches nothing around it
+  const bool fitsOwnCluster = clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status);
+  if (!fitsOwnCluster) {  // and none of the neighbours' clusters, or it would have joined that one
     MoveToNewCluster();
     checkedClusters.Add(clusterID);
   }

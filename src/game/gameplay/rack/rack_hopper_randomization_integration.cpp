@@ -89,7 +89,9 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
     chosenTypes[static_cast<std::size_t>(bubbleIndex)] = type;
     return;
   }
-  if (KeepColorIfItMatches(bubbleIndex) || !hopper.WasInitalBubbleRandom(bubbleIndex)) return;
+  if (KeepColorIfItMatches(bubbleIndex)) return;
+  const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
+  if (levelSetsColor) return;
   if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 

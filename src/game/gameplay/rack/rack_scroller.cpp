@@ -146,7 +146,8 @@ void RackScroller::ReleaseInputWhenSettled() {
   // If the launcher is empty, the player can't shoot too early. So the first check doesn't wait.
   const bool isFirstCheck = !waitingToReleaseInput;
   const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
-  waitingToReleaseInput = (isCharging || mayEndLevel) && !(isFirstCheck && isOutOfShots);
+  const bool needsNoWait = isFirstCheck && isOutOfShots;
+  waitingToReleaseInput = (isCharging || mayEndLevel) && !needsNoWait;
   if (waitingToReleaseInput)
     rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), secondsBetweenInputChecks);
   else
