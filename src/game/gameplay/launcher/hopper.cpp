@@ -264,8 +264,9 @@ void Hopper::SpawnAdditionalBubbles() {
     }
     const Engine::Transform& from = additionalBubblesSwarm->GetTransform();
     auto& graphics = additionalBubblesPool->Spawn(from.Position());
-    additionalBubblesSwarm->AddToSwarmAndLerp(&graphics.Object(), &graphics, nullptr, nullptr,
-                                              Engine::Vec2(from.Up()));
+    additionalBubblesSwarm->AddToSwarmAndLerp(&graphics.Object(), /*reference1=*/&graphics,
+                                              /*reference2=*/nullptr, /*target=*/nullptr,
+                                              /*burstDirection=*/Engine::Vec2(from.Up()));
   }
 }
 

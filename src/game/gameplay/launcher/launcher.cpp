@@ -176,7 +176,7 @@ Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
   if (aimsAwayFromFinger) direction = -direction;
   smoothing.Add(direction, timespanToBufferInSeconds);
   if (!justStarted) direction = smoothing.Mean(direction);
-  if (!valid) smoothing.Clear();
+  if (!valid) smoothing.Clear();  // the next aim begins without old directions
 
   lastInputState = valid ? position : InputPositionState::Invalid;
   (valid ? onAim : onAimCancelled).CallListeners(Vec2(direction));
@@ -245,7 +245,7 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   const Answer answer = touch.FingerDown(ToFinger(info), AllowInput() && !TutorialBlocksTouches());
   if (answer == Answer::Cancel) UserInputCancel();
   if (answer != Answer::Aim) return;
-  currentOpacity = 0;
+  currentOpacity = 0;  // lets the aim line fade in
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   if (!aim.valid) return;
@@ -419,7 +419,7 @@ void Launcher::Launch(const InputInfo& info) {
   if (hitsNothing) return AnnounceCancelledAim();
   onAim.CallListeners(Vec2(direction));  // turns the launcher's effects in this direction
 
-  shotInFlight.assign(1, ActiveBubble());
+  shotInFlight.assign(1, ActiveBubble());  // RemoveTrappedShot watches these bubbles
   if (ShootThree())
     LaunchSideBubbles(*ActiveBubble(), direction);
   else

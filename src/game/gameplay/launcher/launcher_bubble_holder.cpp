@@ -196,7 +196,7 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
     slot.SetBubble(gameplayService->BubblePool().GetBubble(data, hopperPosition).bubble);
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
   }
-  OnBubblePlaced.CallListeners();
+  OnBubblePlaced.CallListeners();  // also if the hopper had no bubble
 }
 
 /// Replaces waiting bubbles whose colour has left the rack.
@@ -215,7 +215,7 @@ void LauncherBubbleHolder::ReplaceBubblesOfMissingColors() {
     std::ranges::replace(seenBubbles, old, replacement);
     slot.SetBubble(replacement);
     replacement->PlacedOnLauncher();
-    slot.HandleBubbleReplace();
+    slot.HandleBubbleReplace();  // gives the new bubble its full size at once
   }
 }
 
@@ -321,7 +321,8 @@ void LauncherBubbleHolder::RefillAfterTurn() {
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   // After a sacrifice, the next bubble is loaded before the charge arrives.
   const bool waitsForCharge = charger && !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
-  // A full charge bar is about to load its special bubble: nothing else is loaded or shot before that.
+  // A full charge bar is about to load its special bubble, unless this bubble is already on the launcher or
+  // in the hopper. Nothing else is loaded or shot before that.
   const bool waitsForSpecialPower =
       charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerIsInHopper;
   if (waitsForCharge || waitsForSpecialPower) return;

@@ -198,7 +198,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   // A new bubble beside a loose one, which is about to fall, may be loose, too.
   if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
   // The anchor proxy row is a row whose bubbles are all connected to the top. The new bubble may not be, so
-  // the row is chosen again.
+  // the row is chosen again. A shot only matters in that row itself. Bubbles that a wheel has moved also
+  // matter above it, because they may have left a gap there.
   const int proxyRow = anchorProxyRow.Row();
   const bool mayAffectProxyRow = wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow;
   if (mayAffectProxyRow)

@@ -114,7 +114,7 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
   if (!isStandard && eventLevels) setup = eventLevels->LevelToPlay(mode);
   if (!setup.level) return {};
   const int id = setup.level->LevelId();
-  setup.number = isStandard ? UserService::Instance().CurrentLevel + 1 : 0;
+  setup.number = isStandard ? UserService::Instance().CurrentLevel + 1 : 0;  // event levels have none
   setup.tunedHopperSize = isStandard ? TunedHopperSize(id) : 0;
   setup.hopperBonus = HopperBonus(id);
   setup.hard = UserService::Instance().IsHardLevel(id);
