@@ -40,7 +40,7 @@ RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   const int nearestColumn = std::clamp(static_cast<int>(exactColumn + 0.5f), 0, columns - 1);
   const bool isLeftOfNearest = exactColumn - std::floor(exactColumn) > 0.5f;  // it was rounded up
   const int nearerSide = isLeftOfNearest ? -1 : 1;
-  // Searches outwards from the nearest column, on both sides.
+  // Searches outwards from the nearest column, on both sides. The rack's function also sets `field`.
   for (int distance = 0; distance < columns; ++distance)
     for (int column : {nearestColumn + nearerSide * distance, nearestColumn - nearerSide * distance})
       if (RackHexField* field = nullptr; rack.CheckIfValidIndexForEmptyTopRowHexField(column, field))

@@ -108,7 +108,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
     lastResolutionStep = resolutionStep;
     lastState = State::DissconnectedFromAnchor;
   }
-  PassResultToDeadEnds(resolutionStep);
+  PassResultToDeadEnds(resolutionStep);  // they are linked to this field, so they share its result
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.

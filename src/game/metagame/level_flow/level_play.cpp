@@ -139,7 +139,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   const auto* backdrop = session->ActiveEnvironment();
   petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
   powerUpUI->Initialize(*game, *session, start.restart);
-  if (!start.restart) ReactivateSupershotFTUE();
+  if (!start.restart) ReactivateSupershotFTUE();  // the tutorial about the charge bar
 }
 
 /// After the first turn, a player who leaves the level no longer gets the life back.

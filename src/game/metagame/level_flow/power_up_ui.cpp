@@ -107,6 +107,8 @@ void PowerUpUI::SetUpOnce(IGameService& game, GameplayService& session) {
   gameService = &game;
   level = &session;
   waitingGifts.reserve(powerUpItemUIList.size());
+  // A shot disables the buttons. If the level goes on after the turn, OnLevelEndConditionFailed is called,
+  // and they are enabled again.
   session.Launcher()->OnLaunched().RegisterListener(Listen<&PowerUpUI::DisableButtons>(this));
   session.OnLevelEndConditionFailed().RegisterListener(Listen<&PowerUpUI::EnableButtons>(this));
   session.OnLevelEnded().RegisterListener(Listen<&PowerUpUI::LevelEnded>(this));
