@@ -32,12 +32,12 @@ Impact ImpactAtStart(Vec2 outward, Vec2 direction, IfOverlapping ifOverlapping) 
 /// All arguments are in the box's own coordinates, with its centre at 0.
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 halfSize, IfOverlapping ifOverlapping) {
   const Vec2 fromBox = from - glm::clamp(from, -halfSize, halfSize);
-  if (Square(fromBox) < radius * radius || fromBox == Vec2(0))
-    return ImpactAtStart(fromBox, direction, ifOverlapping);
+  const bool overlapsAtStart = Square(fromBox) < radius * radius || fromBox == Vec2(0);
+  if (overlapsAtStart) return ImpactAtStart(fromBox, direction, ifOverlapping);
   // Treats the circle as a point, and enlarges the box by the radius. Checks the sides of the enlarged box,
   // then its round corners.
-  float entry = 0, exit = endless;
-  int hitAxis = -1;
+  float entry = 0, exit = endless;  // the distances between which the point is in the enlarged box
+  int hitAxis = -1;                 // of the side through which it enters; -1 if it starts in that box
   for (int i = 0; i < 2; ++i) {
     const float side = halfSize[i] + radius;
     if (direction[i] == 0) {
@@ -51,13 +51,15 @@ Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 halfSize, IfO
   }
   if (entry > exit) return {};
   const Vec2 hit = from + direction * entry;
-  if (hitAxis >= 0 && std::fabs(hit[1 - hitAxis]) <= halfSize[1 - hitAxis]) {
+  const bool hitsSide = hitAxis >= 0 && std::fabs(hit[1 - hitAxis]) <= halfSize[1 - hitAxis];
+  if (hitsSide) {
     Vec2 normal{0};
     normal[hitAxis] = direction[hitAxis] > 0 ? -1.f : 1.f;
     return {entry, normal};
   }
   const Vec2 corner(std::copysign(halfSize.x, hit.x), std::copysign(halfSize.y, hit.y));
   const float distance = DistanceToCircle(from - corner, direction, radius);
+  // The normal leads from the corner to the circle's centre. With the radius 0, these are the same point.
   return {distance,
           distance < endless && radius > 0 ? (from + direction * distance - corner) / radius : -direction};
 }
@@ -82,7 +84,8 @@ bool Shape::Overlaps(const Shape& other) const {
   if (other.IsCircle()) {
     const Vec2 centreInBox = ToBoxAxes(*this, toOther),
                fromBox = centreInBox - glm::clamp(centreInBox, -halfSize, halfSize);
-    return Square(fromBox) < other.radius * other.radius || fromBox == Vec2(0);
+    const bool centreIsInBox = fromBox == Vec2(0);
+    return Square(fromBox) < other.radius * other.radius || centreIsInBox;
   }
   // Two boxes are apart if there is a gap between them along one of their axes.
   for (const Shape* s : {this, &other})
@@ -98,6 +101,7 @@ Impact FirstImpact(Vec2 from, Vec2 direction, float radius, const Shape& shape, 
     const float reach = shape.radius + radius;
     if (Square(start) < reach * reach) return ImpactAtStart(start, direction, ifOverlapping);
     const float distance = DistanceToCircle(start, direction, reach);
+    // The normal leads from centre to centre. If both radii are 0, these are the same point.
     return {distance, distance < endless && reach > 0 ? (start + direction * distance) / reach : -direction};
   }
   if (shape.xAxis == Vec2(1, 0))

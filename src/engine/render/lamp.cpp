@@ -48,9 +48,11 @@ Vec3 PushBack(Vec3 point, const View& view) {
 
 /// Adds the spot to the list: as one quad or, for a shadow near the camera, as a grid of quads.
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
-  // The models near the camera are drawn farther away than they are, and their shadows must stay behind them.
+  // Near the camera, the shader draws models as if they were farther away. Their shadows are pushed back,
+  // too, to stay behind them.
   const bool mustPushBack = MustPushBack(spot, list.View());
   const int gridSize = mustPushBack ? nearShadowCells : 1;
+  const Vec2 uv2(spot.isShadow ? 1 : 0);  // tells the shader whether to draw a shadow or a glow
   Vertex* vertex = list.AddQuads({.material = &State::Get<SpotMaterial>().material,
                                   .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
                                  gridSize * gridSize);
@@ -60,8 +62,7 @@ void DrawSpot(const SoftSpot& spot, DrawList& list) {
       const Vec2 uv =
           Vec2(cell % gridSize + (i & 1), cell / gridSize + (i >> 1)) * (2 / float(gridSize)) - 1.f;
       const Vec3 point = spot.middle + spot.across * uv.x + spot.up * uv.y;
-      *vertex++ = {mustPushBack ? PushBack(point, list.View()) : point, uv, spot.colour,
-                   Vec2(spot.isShadow ? 1 : 0)};
+      *vertex++ = {mustPushBack ? PushBack(point, list.View()) : point, uv, spot.colour, uv2};
     }
 }
 
@@ -77,6 +78,7 @@ void Lamp::Draw(DrawList& list) {
   const Vec3 position(toWorld[3]);
   const float scale = glm::length(Vec3(toWorld[0]));
   const float time = list.View().time + position.x * 3 + position.z;  // so that lamps don't flicker in step
+  // Two waves of different lengths look irregular.
   const float dimming = flicker * (0.5f + 0.3f * std::sin(time * 9) + 0.2f * std::sin(time * 15.7f));
   const float brightness = strength * (dimmer ? dimmer->brightness : 1) * (1 - dimming);
   if (brightness <= 0 || scale <= 0) return;
@@ -97,6 +99,7 @@ void Lamp::DrawHalo(Vec3 position, float radius, float brightness, DrawList& lis
 
 void BlobShadow::Draw(DrawList& list) {
   const Mat4& toWorld = GetTransform().ToWorld();
+  // The shadow lies flat on the ground, between the object's x and z axes.
   const Vec3 across = Vec3(toWorld[0]) * radius, up = Vec3(toWorld[2]) * radius;
   // Moves wide shadows a little towards the camera, so that bumps in the ground don't hide parts of them.
   const Vec3 towardsCamera = -list.View().forward * (0.2f * std::max(glm::length(across) - 1, 0.f));

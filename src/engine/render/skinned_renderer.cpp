@@ -26,17 +26,19 @@ std::span<const Mat4> SkinnedRenderer::SkinningMatrices() {
   const std::span<const Mat4> inverseRestPoses =
       Mesh() ? Mesh()->InverseRestPoses() : std::span<const Mat4>();
   skinningMatrices.assign(inverseRestPoses.size(), Mat4(1));
-  const Mat4 worldToMesh = parents.empty() ? glm::affineInverse(GetTransform().ToWorld()) : Mat4(1);
+  // Either the objects stand where their bones are, or their local transforms are the changes of the bones
+  // from the rest pose.
+  const bool objectsStandAtBones = parents.empty();
+  const Mat4 worldToMesh = objectsStandAtBones ? glm::affineInverse(GetTransform().ToWorld()) : Mat4(1);
   for (std::size_t i = 0; i < std::min(inverseRestPoses.size(), bones.size()); ++i) {
     if (!bones[i]) continue;
     const Transform& bone = bones[i]->GetTransform();
     const Mat4& toBone = inverseRestPoses[i];
     Mat4& matrix = skinningMatrices[i];
-    if (parents.empty()) {  // the objects stand where their bones are
+    if (objectsStandAtBones) {
       matrix = worldToMesh * bone.ToWorld() * toBone;
       continue;
     }
-    // The object's local transform is the bone's change from its rest pose.
     matrix = glm::affineInverse(toBone) * LocalMatrix(bone) * toBone;
     const bool hasParent = i < parents.size() && static_cast<std::size_t>(parents[i]) < i;
     if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parents[i])] * matrix;

@@ -59,7 +59,7 @@ void Rect::Attached() {
   graphic = Get<Graphic>();  // a Graphic that is added later sets this field itself
   GetTransform().SetLayout(this);
   const bool hasNoLayerYet = Object().Layer() == 0;
-  if (hasNoLayerYet) Object().SetLayer(std::max(Layers::Number("UI"), 0));
+  if (hasNoLayerYet) Object().SetLayer(std::max(Layers::Number("UI"), 0));  // 0 if there is no such layer
   ILayout::MarkChanged();
 }
 
@@ -209,11 +209,14 @@ float Rect::CalculateLength(int axis) {
     if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;  // of a grid
   const bool usesAnchors =
       parent && IsStretched(axis) && !(parentArrangement && parentArrangement->ArrangesAlong(axis));
-  const float given = place.sizeDifference[axis];
+  const float given = place.sizeDifference[axis];  // the length, minus the distance between the anchors
   if (usesAnchors) return given + (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
+  // For example, a row is as long as its children need, and at least as long as given. Its height depends on
+  // the children only if none is given.
   if (Arrangement* own = EnabledArrangement(); own && (own->ArrangesAlong(axis) || given <= 0))
     return std::max(given, own->PreferredLength(axis));
-  return !place.hasSize[axis] && graphic ? graphic->PreferredLength(axis) : given;
+  const bool fitsGraphic = !place.hasSize[axis] && graphic;
+  return fitsGraphic ? graphic->PreferredLength(axis) : given;
 }
 
 /// Returns the position of this object's pivot, relative to that of the parent.
@@ -221,6 +224,7 @@ Vec2 Rect::CalculatePosition() {
   Rect* parent = ParentRect();
   if (!parent) return place.position;
   const Vec2 parentSize = parent->Size(), size = Size();
+  // Between two anchors, `place.position` is measured from the point that corresponds to the pivot.
   const Vec2 anchor = place.lowerAnchor + (place.upperAnchor - place.lowerAnchor) * place.pivot;
   Vec2 fromParentCorner = anchor * parentSize + place.position;
   if (Arrangement* arranges = parent->EnabledArrangement(); arranges && !FillsParent()) {

@@ -12,9 +12,10 @@ namespace {
 
 constexpr float resistancePastEnd = 0.4f;  // factor for drags past the end
 constexpr float keptSpeed = 0.135f;        // fraction of the speed that is left after a second
-constexpr float returnRate = 14;   // the distance past the end is multiplied by exp(-returnRate) each second
-constexpr float leastSpeed = 20;   // units per second; the content stops below this speed
-constexpr float wheelSpeed = 480;  // units per second, for a step of the wheel
+constexpr float returnRate = 14;  // the distance past the end is multiplied by exp(-returnRate) each second
+constexpr float snapDistance = 0.5f;  // content that is less than this past its end returns at once
+constexpr float leastSpeed = 20;      // units per second; the content stops below this speed
+constexpr float wheelSpeed = 480;     // units per second, for a step of the wheel
 
 }  // namespace
 
@@ -61,6 +62,7 @@ void ScrollView::SetPosition(Vec2 value) {
   speed = {0, 0};
   Vec2 distance(0);  // stays 0 on an axis where all of the content fits into the view
   for (int axis = 0; axis < 2; ++axis)
+    // `start` is 0 at the position 0, and -hiddenLength at the position 1.
     if (const ContentPlace place = PlaceOfContent(axis); place.hiddenLength > 0)
       distance[axis] = -place.hiddenLength * std::clamp(value[axis], 0.f, 1.f) - place.start;
   MoveContent(distance);
@@ -130,7 +132,8 @@ Vec2 ScrollView::GlideDistance(float passed) {
     if (!CanScroll(axis)) continue;
     if (const float pastEnd = DistancePastEnd(axis); pastEnd != 0) {
       speed[axis] = 0;
-      distance[axis] = std::fabs(pastEnd) < 0.5f ? -pastEnd : -pastEnd * (1 - std::exp(-returnRate * passed));
+      distance[axis] =
+          std::fabs(pastEnd) < snapDistance ? -pastEnd : -pastEnd * (1 - std::exp(-returnRate * passed));
     } else if (speed[axis] != 0) {
       distance[axis] = speed[axis] * passed;
       speed[axis] *= std::pow(keptSpeed, passed);
