@@ -9,15 +9,15 @@ ENGINE_REGISTER(Collider);
 
 Engine::Shape Collider::Shape() const {
   const Mat4& toWorld = GetTransform().ToWorld();
-  const Vec2 x(toWorld[0]), y(toWorld[1]);
-  const float scaleX = glm::length(x), scaleY = glm::length(y);
+  const Vec2 xAxis(toWorld[0]), yAxis(toWorld[1]);
+  const float scaleX = glm::length(xAxis), scaleY = glm::length(yAxis);
   Engine::Shape shape;
   shape.centre = Vec2(toWorld * Vec4(offset, 0, 1));
-  if (size == Vec2(0)) {
+  if (size == Vec2(0)) {  // a circle
     shape.radius = radius * std::max(scaleX, scaleY);
   } else {
     shape.halfSize = size * Vec2(scaleX, scaleY) / 2.f;
-    if (scaleX > 0) shape.xAxis = x / scaleX;
+    if (scaleX > 0) shape.xAxis = xAxis / scaleX;
   }
   return shape;
 }

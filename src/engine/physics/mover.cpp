@@ -16,16 +16,16 @@ void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
   auto& colliders = space.Colliders();
-  bool nothingMoves =
+  bool maySkipStep =
       std::none_of(colliders.begin(), colliders.end(), [](auto& cached) { return cached.needsOverlapCheck; });
   float farthestMove = 0;  // no body moves farther in this step
   for (const Body* body : bodies) {
     if (!body->Moves()) continue;
     const float gainedSpeed = Physics::gravity * std::fabs(body->gravityScale) * seconds;
     farthestMove = std::max(farthestMove, (glm::length(body->velocity) + gainedSpeed) * seconds);
-    nothingMoves = false;
+    maySkipStep = false;
   }
-  if (nothingMoves) return;
+  if (maySkipStep) return;
   space.PrepareStep(farthestMove);
 
   events.clear();
@@ -55,7 +55,7 @@ void Mover::Move(Body& body, float seconds) {
     FindOverlapsOnPath(body, direction, distance);
     SortEvents(firstEvent);
     transform.Move(Vec3(direction * distance, 0));
-    const float bounciness = IsFalling(body) ? body.bounce : 1;
+    const float bounciness = IsFalling(body) ? body.bounce : 1;  // without gravity, a body keeps its speed
     // Reverses the speed towards the obstacle. Without an obstacle, `normal` is 0, and nothing changes.
     body.velocity -= (1 + bounciness) * glm::dot(body.velocity, normal) * normal;
   }

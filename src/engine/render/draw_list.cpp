@@ -21,14 +21,14 @@ std::uint64_t ToUnsigned(std::int64_t value, int bits) {
   return static_cast<std::uint64_t>(std::clamp(value, -half, half - 1) + half);
 }
 
-/// Returns a number of 32 bits, which is smaller for near items.
-std::uint64_t DistanceKey(float distance) {
+/// Returns a number of 32 bits. Items with smaller keys are drawn first.
+std::uint64_t NearestFirstKey(float distance) {
   return ToUnsigned(static_cast<std::int64_t>(std::round(std::clamp(distance, -1e6f, 1e6f) * 1024)), 32);
 }
 
-/// Items with smaller keys are drawn first.
-std::uint64_t SortKey(const Sorting& s) {
-  const std::uint64_t farthestFirst = 0xffffffffu - DistanceKey(s.distance);
+/// Sorts by layer, then by order, and then from far to near.
+std::uint64_t BackToFrontKey(const Sorting& s) {
+  const std::uint64_t farthestFirst = 0xffffffffu - NearestFirstKey(s.distance);
   return ToUnsigned(s.layer, 12) << 52 | ToUnsigned(s.order, 20) << 32 | farthestFirst;
 }
 
@@ -81,6 +81,7 @@ Cropping Cropping::Around(const Box& rectangle, const Mat4& toWorld) {
   const Vec3 corner = worldPoint(rectangle.left, rectangle.bottom);
   const Vec3 across = worldPoint(rectangle.Right(), rectangle.bottom) - corner;
   const Vec3 up = worldPoint(rectangle.left, rectangle.Top()) - corner;
+  // The plane through a point that keeps what lies in the direction `inward`.
   auto plane = [](Vec3 inward, Vec3 through) { return Vec4(inward, -glm::dot(inward, through)); };
   return {
       {plane(across, corner), plane(-across, corner + across), plane(up, corner), plane(-up, corner + up)}};
@@ -302,8 +303,10 @@ void DrawList::AppendIndices(const Call& item) {
 void DrawList::SortItems() {
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
-    // Near solids first, so that the pixels they hide needn't be shaded.
-    const std::uint64_t key = IsSolid(look) ? DistanceKey(look.sorting.distance) : SortKey(look.sorting);
+    // Near solids first, so that the pixels they hide needn't be shaded. Other items blend with what is
+    // behind them, so that must be drawn before.
+    const std::uint64_t key =
+        IsSolid(look) ? NearestFirstKey(look.sorting.distance) : BackToFrontKey(look.sorting);
     order.push_back({key, look.sorting.hierarchyIndex, i});
   }
   std::sort(order.begin(), order.end(), [](const SortedItem& a, const SortedItem& b) {

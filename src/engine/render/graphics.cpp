@@ -26,7 +26,8 @@ Graphics::Graphics(Shown shown) {
   context = ++lastContext;
   const auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   const std::string_view name = renderer ? renderer : "";
-  // Pictures drawn offscreen have full quality even then.
+  // In software, Stage draws the window with only one sample per pixel. Programs that draw offscreen keep the
+  // full quality.
   inSoftware = shown == Shown::InWindow && (name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
                                             name.find("SwiftShader") != name.npos);
 }

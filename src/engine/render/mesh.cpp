@@ -22,6 +22,7 @@ std::unique_ptr<Resource> Mesh::FromBundle(Bundle& bundle, std::string_view path
   if (model.vertices.empty()) return nullptr;
   auto mesh = std::make_unique<Mesh>();
   mesh->model = model;
+  // The bones can move the mesh out of its box by the margin.
   mesh->least = model.least - model.margin;
   mesh->greatest = model.greatest + model.margin;
   return mesh;

@@ -209,6 +209,7 @@ void Paint(const DrawList& list) {
   glDepthMask(GL_TRUE);
   glDisable(GL_BLEND);
   for (auto& call : list.Solids()) Draw(call, list, resources);
+  // The other items blend with what is behind them, and don't hide each other.
   glDepthMask(GL_FALSE);
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);

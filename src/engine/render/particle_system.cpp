@@ -74,6 +74,7 @@ Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
       return {around * Vec3(distanceInDisc * look.radius, 0, 0), around * roughlyUp};
     }
     case ParticleLook::Shape::Sphere: {
+      // A point of the unit sphere. Choosing its height evenly spreads the points evenly over the surface.
       const Vec3 outwards = TurnedFromUp(turn) * std::sqrt(1 - height * height) + Vec3(0, 0, height);
       const float distanceInBall = look.rim ? 1 : std::cbrt(distance);
       return {outwards * distanceInBall * look.radius, outwards};
@@ -151,8 +152,8 @@ void ParticleSystem::Describe(Description<ParticleSystem>& d) {
                &Look::frameOverLife>(d);
 }
 
-/// Calls `call` with this system and, if `withChildren`, with all systems on active objects below it. Const,
-/// as Alive uses it, too.
+/// Calls `call` with this system and, if `withChildren`, with all systems on active objects below it. It is
+/// const so that Alive() can call it, too.
 template <class F>
 void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
   call(const_cast<ParticleSystem&>(*this));
@@ -235,7 +236,7 @@ void ParticleSystem::Step(float seconds) {
   for (Particle& particle : particles) particle.age += seconds;
   std::erase_if(particles, [](const Particle& p) { return p.age >= p.life; });
   if (phase == Phase::Playing) {
-    EmitDuringStep(seconds);
+    EmitDuringStep(seconds);  // also advances `time`
     if (!looping && time >= std::max(duration, shortestLoop) && secondsUntilEmpty <= 0)
       phase = Phase::Stopped;
   }
@@ -261,8 +262,8 @@ void ParticleSystem::EmitDuringStep(float stepSeconds) {
 void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds) {
   if (!emitting) return;
   auto emitAfter = [&](float delay, int count) {
-    const float age = stepLeft - delay;  // at the end of the step
-    const float bornAt = 1 - age / stepSeconds;
+    const float age = stepLeft - delay;          // at the end of the step
+    const float bornAt = 1 - age / stepSeconds;  // as a fraction of the step
     EmitAged(count, age, bornAt);
   };
   for (const Burst& burst : bursts) {
@@ -275,6 +276,7 @@ void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds
   // Adds the particles of this time, which are rarely a whole number. The fraction remains for the next call.
   const float dueBefore = particlesDue;
   particlesDue += rate * seconds;
+  // While the sum grows, a particle is born each time it reaches a whole number.
   for (float number = 1; particlesDue >= 1; --particlesDue, ++number)
     emitAfter(/*delay=*/(number - dueBefore) / rate, /*count=*/1);
 }
@@ -328,6 +330,7 @@ Vec3 ParticleSystem::PositionOf(const Particle& p, const Motion& motion) const {
   if (look.drag > 0) {
     // The time in which the particle would fly as far without drag.
     const float seconds = (1 - std::exp(-look.drag * p.age)) / look.drag;
+    // Drag also limits the speed of the fall: it approaches gravity / drag.
     position += p.velocity * seconds + motion.gravity * ((p.age - seconds) / look.drag);
   } else {
     position += p.velocity * p.age + motion.gravity * (p.age * p.age / 2);
@@ -379,6 +382,8 @@ void ParticleSystem::Draw(DrawList& list) {
 
     float angle = objectAngle + glm::radians(p.turn + p.spin * p.age);
     if (look.alongWay) {
+      // Turns the upper side of the picture to where the particle flies. This direction is in world space,
+      // so the object's angle doesn't count.
       const Vec3 velocity = VelocityOf(p, motion);
       angle += std::atan2(-glm::dot(velocity, view.right), glm::dot(velocity, view.up)) - objectAngle;
     }

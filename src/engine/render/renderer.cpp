@@ -32,7 +32,7 @@ Vec4 Renderer::GetMaterialValue(int id) const {
 
 DrawItem Renderer::MakeItem(const DrawList& list, int slot) const {
   return {.material = GetMaterial(slot).Get(),
-          .overrides = overrides.Empty() ? nullptr : &overrides,
+          .overrides = overrides.Empty() ? nullptr : &overrides,  // values that replace the material's
           .sorting = {.layer = sorting.id,
                       .order = order,
                       .distance = list.View().Distance(GetTransform().Position()),

@@ -26,7 +26,7 @@ void Screen::SetSize(int width, int height) {
   if (width < 1 || height < 1 || (width == screen.width && height == screen.height)) return;
   screen.width = width;
   screen.height = height;
-  screen.safeArea.reset();
+  screen.safeArea.reset();  // the whole screen, until SetSafeArea is called again
   screen.onResized();
 }
 

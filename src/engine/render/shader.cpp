@@ -198,6 +198,7 @@ std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view pa
 std::string Shader::Compile(Program& program, bool cutsHole) const {
   using namespace ShaderText;
   std::string errors;
+  // `stageProperties` declares the uniforms that all shaders for models have.
   const std::string head =
       std::string(common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") + stageProperties;
   const std::string vertexText = head + std::string(ForModels() ? ModelText::vertex : vertex);

@@ -15,6 +15,7 @@ void Sky::Draw(DrawList& list) {
   // The shaders of models darken them by `dusk`, and blend distant ones into `haze`.
   list.Lighting().dusk = {dusk.r, dusk.g, dusk.b};
   list.Lighting().haze = {middle.r, middle.g, middle.b};
+  // For this sky only, these replace the values of its material.
   Overrides().Set(topId, top);
   Overrides().Set(middleId, middle);
   Overrides().Set(horizonId, horizon);

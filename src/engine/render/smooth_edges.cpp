@@ -88,6 +88,7 @@ void SmoothEdges::RedrawMeshes(const DrawList& list, RenderTarget* target, Colou
   FindMeshAreas(list, areas);
   for (const PixelArea& area : areas) {
     const int left = int(area.least.x), bottom = int(area.least.y);
+    // Rounded sizes let Borrow find a target that was used before.
     const auto roundUp = [](float length) { return (int(length) + sizeStep - 1) / sizeStep * sizeStep; };
     const int width = roundUp(area.greatest.x - area.least.x);
     const int height = roundUp(area.greatest.y - area.least.y);

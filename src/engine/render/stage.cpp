@@ -55,7 +55,8 @@ static bool IsOnNearerScreen(const SceneObject& object, const View& view, float 
   return false;
 }
 
-/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it.
+/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it. WarnIfHidden
+/// compares their distances.
 void Stage::HiddenScreenCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
   if (drawable.IsScreen())
     farthestCanvasDistance =
@@ -92,9 +93,10 @@ void Stage::DrawView(const View& view, const Camera* camera) {
     // A canvas that covers the whole view hides the models of the world, but not those on UI screens.
     const bool isHidden =
         worldIsHidden && dynamic_cast<MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
-    const bool isTooNear = camera && camera->minOnScreenDistance > 0 &&
-                           IsOnNearerScreen(drawable.Object(), view, camera->minOnScreenDistance);
-    if (isHidden || isTooNear) continue;
+    // See Camera::SetMinOnScreenDistance.
+    const bool isOnTooNearScreen = camera && camera->minOnScreenDistance > 0 &&
+                                   IsOnNearerScreen(drawable.Object(), view, camera->minOnScreenDistance);
+    if (isHidden || isOnTooNearScreen) continue;
     const std::size_t firstItem = list.ItemCount();
     CatchAndLog(&drawable, [&] { drawable.Draw(list); });
     if (DebugLines::Shown()) check.AddDrawable(drawable, list, firstItem);  // only in debug builds

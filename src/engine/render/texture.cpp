@@ -43,7 +43,7 @@ std::unique_ptr<Resource> Texture::FromBundle(Bundle& bundle, std::string_view p
   auto texture = std::make_unique<Texture>(
       page.width, page.height, page.format == PageFormat::Distance ? Format::Distance : Format::Colour,
       page.pixels.data());
-  if (!page.compressed.empty()) texture->packed = entry->data;
+  if (!page.compressed.empty()) texture->packed = entry->data;  // Upload decompresses it
   return texture;
 }
 
@@ -92,6 +92,7 @@ void Texture::Upload() const {
   GLuint name = 0;
   glGenTextures(1, &name);
   handle.Set(name);
+  // EvictIdle removes the pages in this list from the GPU if they haven't been drawn for a while.
   if (!packed.empty()) State::Get<UploadedPages>().pages.emplace_back(this);
   glBindTexture(GL_TEXTURE_2D, name);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);

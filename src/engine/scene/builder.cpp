@@ -103,7 +103,7 @@ bool Builder::FillNextBehaviour() {
   const BehaviourContent& next = behaviours[filledCount];
   const ClassInfo& info = next.behaviour->Class();
   SceneObject& object = next.behaviour->Object();
-  Paths paths(object, isScene ? &roots : nullptr, hasMistakes);
+  Paths paths(object, isScene ? &roots : nullptr, hasMistakes);  // finds the objects that fields refer to
   ReadFields(next.behaviour, info, /*pairs=*/{}, next.lines, {tree, next.lines[0].number, &paths});
   // References that are still null default to a behaviour of the same object.
   for (auto& reference : info.ownReferences)
@@ -170,7 +170,7 @@ void Builder::SetObjectField(SceneObject& object, const Tree::Pair& pair, int li
   const bool isRectField = rect && rect->Class().FindField(pair.key);
   const ClassInfo& info = isRectField ? rect->Class() : ClassOf<SceneObject>();
   void* fieldOwner = isRectField ? static_cast<void*>(rect) : &object;
-  ReadFields(fieldOwner, info, {pair}, /*lines=*/{}, {tree, lineNumber, nullptr});
+  ReadFields(fieldOwner, info, {pair}, /*lines=*/{}, {tree, lineNumber, /*paths=*/nullptr});
   if (info.onChanged) info.onChanged(fieldOwner);
 }
 
@@ -229,6 +229,7 @@ void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
     Behaviour& behaviour =
         FindOrAddBehaviour(target.object, target.isFromTemplate, pair.value.substr(1), lineNumber);
     target.isUnknownClass = false;
+    // Collects the words that follow, from which FillNextBehaviour will set the fields.
     target.behaviour = &behaviours.emplace_back(BehaviourContent{&behaviour, {{lineNumber, {}, {}, {}}}});
     target.behaviourClass = &behaviour.Class();
   } else if (target.isUnknownClass) {

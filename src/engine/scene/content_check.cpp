@@ -29,6 +29,7 @@ std::string WithFileAndLine(const Tree& tree, const std::string& mistake) {
     const auto* siblings = lines;
     lines = nullptr;  // ends the loop, unless the path leads on to a child
     for (const Tree::Line& line : *siblings) {
+      // The name begins the line, or follows the keyword as in "new Icon".
       const std::string_view name =
           line.head == "new" && !line.pairs.empty() ? line.pairs[0].value : line.head;
       if (name.empty() || !path.starts_with(name)) continue;

@@ -157,6 +157,7 @@ void Routines::Resume(std::uint32_t index) {
   coroutine.resume();
   entries[index].running = false;
   runningIndex = outer;
+  // While a routine is running, End() only sets `stopRequested`.
   const bool stopped = entries[index].stopRequested && !coroutine.done();
   if (stopped || coroutine.done()) Remove(index, stopped);
 }

@@ -4,6 +4,7 @@
 
 namespace Engine {
 
+/// "pos", "turn" and "scale" are fields of the object's Transform.
 void SceneObject::Describe(Description<SceneObject>& d) {
   d.Fields<&SceneObject::tag, &SceneObject::layer>()
       .Part<&Transform::PositionField>("pos")

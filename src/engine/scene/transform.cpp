@@ -56,7 +56,7 @@ void Transform::SetLocalScale(Vec3 value) {
 }
 
 const Mat4& Transform::ToWorld() const {
-  UpdateLayout();
+  UpdateLayout();  // may move the object, and so make the matrix outdated
   if (!matrixOutdated) return toWorld;
   Mat4 local = glm::mat4_cast(rotation);
   local[0] *= scale.x;

@@ -71,8 +71,9 @@ void Canvas::UpdateTransform() {
   if (const Camera* c = transformInputs.camera) {
     const float halfViewHeight =  // at the canvas's distance from the camera
         c->FieldOfView() > 0 ? std::tan(glm::radians(c->FieldOfView() / 2)) * distance : c->HalfHeight();
-    scale = 2 * halfViewHeight / size.y;
+    scale = 2 * halfViewHeight / size.y;  // makes the canvas as high as the view
     rotation = c->GetTransform().Rotation();
+    // The position is that of the pivot. The middle of the canvas lies straight ahead of the camera.
     position = c->GetTransform().Position() +
                rotation * Vec3((transformInputs.pivot - 0.5f) * size * scale, distance);
   }

@@ -66,7 +66,7 @@ void Control::UpdateState(bool atOnce) {
     ShowState(atOnce);
     OnState(newState);
   } else if (atOnce) {
-    ShowState(/*atOnce=*/true);
+    ShowState(/*atOnce=*/true);  // ends a fade that is still running
   }
 }
 

@@ -49,7 +49,7 @@ void Dropdown::FillList() {
     if (i >= options.size()) continue;
     if (auto* label = optionItem.FindInSubtree<Text>(/*inactiveToo=*/true)) label->Set(options[i]);
     if (auto* toggle = optionItem.Get<Toggle>()) {
-      toggle->OnChange.RemoveAll();
+      toggle->OnChange.RemoveAll();  // the listener from when the list was last opened
       toggle->SetSilently(static_cast<int>(i) == Value());
       toggle->OnChange.Add(Listen<&Dropdown::ChooseOption>(this, static_cast<int>(i)));
     }
@@ -65,6 +65,7 @@ void Dropdown::ChooseOption(int option, bool) {
 /// Makes the list no higher than its options need.
 void Dropdown::FitListHeight() {
   Rect &listRect = *Rect::Of(*list), &itemsRect = *Rect::Of(*item->Parent());
+  // When it is opened for the first time, the list still has its height from content.
   if (maxListHeight == 0) maxListHeight = listRect.Height();
   // The window shows a part of the items. The list is higher than the window by its margins.
   if (Rect* window = itemsRect.ParentRect()) {
@@ -81,6 +82,7 @@ void Dropdown::PlaceList(Canvas& screen) {
       screen.GetTransform().PointToLocal(GetTransform().PointToWorld({0, ownRect.Area().bottom, 0}));
   const float roomBelow = lowerEdge.y - Rect::Of(screen.Object())->Area().bottom;
   const bool opensUpwards = roomBelow < listRect.Height() + gap;
+  // Attaches the list's lower edge to the dropdown's upper edge, or its upper edge to the lower one.
   const float anchor = opensUpwards ? 1 : 0;
   listRect.SetAnchors({listRect.LowerAnchor().x, anchor}, {listRect.UpperAnchor().x, anchor});
   listRect.SetPivot({listRect.Pivot().x, 1 - anchor});

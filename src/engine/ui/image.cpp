@@ -91,12 +91,15 @@ void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
   // For each axis, the four lines between which the parts lie: in the area, and in the sprite.
   float areaLines[2][4], spriteLines[2][4];
   for (int axis = 0; axis < 2; ++axis) {
-    const float first = axis ? borders.bottom : borders.left, last = axis ? borders.top : borders.right;
+    const float firstBorder = axis ? borders.bottom : borders.left,
+                lastBorder = axis ? borders.top : borders.right;
     // If there is no room for both borders, they shrink.
-    const float borderScale = std::min(scale, first + last > 0 ? areaSize[axis] / (first + last) : scale);
+    const float borderScale =
+        std::min(scale, firstBorder + lastBorder > 0 ? areaSize[axis] / (firstBorder + lastBorder) : scale);
     const float start = axis ? area.bottom : area.left;
-    const float offsets[] = {0, first * borderScale, areaSize[axis] - last * borderScale, areaSize[axis]};
-    const float spriteOffsets[] = {0, first, spriteSize[axis] - last, spriteSize[axis]};
+    const float offsets[] = {0, firstBorder * borderScale, areaSize[axis] - lastBorder * borderScale,
+                             areaSize[axis]};
+    const float spriteOffsets[] = {0, firstBorder, spriteSize[axis] - lastBorder, spriteSize[axis]};
     for (int i = 0; i < 4; ++i)
       areaLines[axis][i] = start + offsets[i], spriteLines[axis][i] = spriteOffsets[i];
   }

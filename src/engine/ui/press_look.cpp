@@ -45,6 +45,7 @@ void PressLook::SetLabelDimmed(bool dimmed) {
 void PressLook::ShowState(Control::State state) {
   if (!Object().Active()) return;  // Enabled() will show the state
   using State = Control::State;
+  // Shows another sprite while the button is pressed or disabled. Null brings back the image's own.
   if (auto* image = dynamic_cast<Image*>(Get<Control>()->Target()))
     image->SetOverride(state == State::Pressed ? pressed : state == State::Disabled ? disabled : nullptr);
   SetLabelLowered(state == State::Pressed);

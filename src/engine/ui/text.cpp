@@ -123,12 +123,12 @@ void Text::BalanceLines(TextStyle& style) const {
 }
 
 void Text::Build(const Box& area) {
-  builtTermsVersion = Terms::Version();
+  builtTermsVersion = Terms::Version();  // so that IsOutdated notices when translated texts change
   const Asset<Engine::Font> usedFont = UsedFont();
   if (!usedFont) return;
   TextStyle style = MakeStyle(*usedFont);
   if (wrap) style.width = area.width;
-  builtLabelToMatch = LabelToMatch();
+  builtLabelToMatch = LabelToMatch();  // its letters limit the size of these
   if (builtLabelToMatch) style.size = std::min(style.size, builtLabelToMatch->FittingSize());
   ShrinkToFit(style, area);
   if (align.point.x == 0.5f) BalanceLines(style);
@@ -155,6 +155,7 @@ void Text::AddLayer(const TextStyle& style, const Box& area, float firstBaseline
   const Typesetter& typesetter = SharedTypesetter();
   std::size_t i = 0;
   for (const Typesetter::Line& line : typesetter.Lines()) {
+    // The edge lies a little lower than the letters.
     const Vec2 lineStart(area.left + (area.width - line.width) * align.point.x,
                          firstBaseline - layer.drop * style.size);
     for (; i < line.end; ++i) {
@@ -178,6 +179,7 @@ void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
                  glyph.drawn.width * style.size, glyph.drawn.height * style.size};
   const Box uv{float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
                float(glyph.height) * texel.y};
+  // Half of the extra weight is added on each side of a stroke.
   AddQuad(material, &texture, area, uv, Premultiplied(colour, Additive()),
           style.font->OutlineShift(layer.extraWeight / 2));
 }

@@ -118,7 +118,8 @@ void PointerEvents::BeginPress(const Touch& touch) {
     press.pointer.camera = canvas->GetCamera();
   press.control = FindControl(press.topmost.Get());
   if (IsAccidentalDoubleTap(press)) press.control = nullptr;  // but the press can still become a drag
-  // Also calls PointerDown of the scroll views that contain the object, as a touch stops a scrolling list.
+  // A touch stops a scrolling list, so the scroll views that contain the object are told, too. They don't
+  // handle presses on their descendants, so FindControl has skipped them.
   for (SceneObject* o = press.topmost.Get(); o; o = o->Parent())
     ForEachTarget(o, [&](PointerTarget& t) {
       if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);
@@ -261,7 +262,7 @@ void UIEvents::SetEnabled(bool on) {
 void UIEvents::Update() {
   PointerEvents& events = CurrentEvents();
   events.lastTap.passed += Frame::UnscaledDelta();
-  // Drops presses that are left over from a closed modal.
+  // Even while events are disabled, a modal gets them. Once it has closed, its presses are dropped.
   if (!events.enabled && !Modal()) return events.CancelPresses();
   for (const Touch& touch : Input::Touches()) events.HandleTouch(touch);
   events.UpdateHover();

@@ -16,7 +16,7 @@ bool IsMovedBy(Vec2 dragDirection, Way way) {
 /// Returns how far along the rectangle the finger is: 0 to 1 inside it, and less or more outside.
 float FractionAlong(const Rect& rect, Way way, const Pointer& pointer) {
   const auto point = rect.PointAt(pointer.position, pointer.camera);
-  const Box area = const_cast<Rect&>(rect).Area();
+  const Box area = const_cast<Rect&>(rect).Area();  // not const, as it may update the layout
   const float length = AxisOf(way) ? area.height : area.width;
   if (!point || length <= 0) return 0;
   const float fraction = ((*point)[AxisOf(way)] - (AxisOf(way) ? area.bottom : area.left)) / length;
