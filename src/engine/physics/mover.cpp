@@ -148,6 +148,7 @@ void Mover::FindOverlapChanges(const CachedCollider& cached) {
   const std::size_t firstEvent = events.size();
   for (const Collider* collider : cached.collider->overlapping) {
     const CachedCollider& other = space.CacheOf(*collider);
+    // The layers may have changed since the overlap began, or a trigger may have become solid.
     const bool canOverlap =
         (cached.isTrigger || other.isTrigger) && space.CollidingLayers(cached) >> other.layer & 1;
     if (!canOverlap || !cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, cached, other);

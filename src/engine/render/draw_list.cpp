@@ -224,6 +224,7 @@ void DrawList::Clip(Item& item) {
     }
     const auto firstVertex = static_cast<std::uint32_t>(vertices.size());
     vertices.insert(vertices.end(), polygon.corners, polygon.corners + polygon.count);
+    // Divides the polygon into triangles that share its first corner.
     for (int i = 2; i < polygon.count; ++i)
       for (const int corner : {0, i - 1, i})
         addedIndices.push_back(firstVertex + static_cast<std::uint32_t>(corner));
@@ -287,7 +288,7 @@ void DrawList::AddToGroup(std::uint32_t item, const CoveredCells& covered) {
         group.lastItem = item;
         return;
       }
-      if (group.covered.Touches(covered)) break;
+      if (group.covered.Touches(covered)) break;  // the item must be drawn after this group
     }
   }
   groups.push_back({covered, item, item});

@@ -91,6 +91,8 @@ Bitmap RenderTarget::Read(int left, int bottom, int width, int height) const {
   EnsureFramebuffer();
   glBindFramebuffer(GL_FRAMEBUFFER, framebuffer.Name());
   glPixelStorei(GL_PACK_ALIGNMENT, 1);
+  // If a part of the rectangle is outside the picture, the rows of `pixels` are longer than those that are
+  // read.
   glPixelStorei(GL_PACK_ROW_LENGTH, width);
   glReadPixels(fromX, fromY, toX - fromX, toY - fromY, GL_RGBA, GL_UNSIGNED_BYTE,
                &pixels.At(fromX - left, fromY - bottom));

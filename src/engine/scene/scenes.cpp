@@ -58,7 +58,7 @@ void Unload(const std::string& name, std::size_t unloadIndex) {
   for (std::size_t i = 0; i < unloadIndex; ++i) {
     Job& job = *CurrentQueue().jobs[i];
     if (job.name == name && job.stage < Job::Stage::Done) {
-      job.stage = Job::Stage::Failed;
+      job.stage = Job::Stage::Failed;  // StepScenes then removes the job
       return;
     }
   }

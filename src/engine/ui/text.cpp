@@ -144,7 +144,7 @@ void Text::Build(const Box& area) {
 float Text::FirstBaseline(const TextStyle& style, const Box& area) const {
   const PackedFontHeader& header = style.font->Header();
   const float heightOfOtherLines = SharedTypesetter().Height() - SharedTypesetter().LineHeight();
-  if (align.point.y > 0.5f) return area.Top() - header.ascent * style.size;
+  if (align.point.y > 0.5f) return area.Top() - header.ascent * style.size;  // at the top
   if (align.point.y < 0.5f) return area.bottom + header.descent * style.size + heightOfOtherLines;
   // Centres the text as if all its letters were capitals.
   return area.Centre().y + (heightOfOtherLines - header.capitalHeight * style.size) / 2;

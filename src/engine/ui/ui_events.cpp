@@ -184,6 +184,7 @@ void PointerEvents::EndPress(Press& press, bool mayClick) {
     CatchAndLog(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
   SendToControl(press, &PointerTarget::PointerUp);
   if (mayClick && press.isInside && !press.dragTarget && press.control) {
+    // IsAccidentalDoubleTap compares the next press with this tap.
     lastTap = {.control = press.control, .position = press.pointer.position, .passed = 0};
     SendToControl(press, &PointerTarget::PointerClick);
   }
