@@ -36,6 +36,7 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
   machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
   AddNodes(line.children, /*parent=*/0);
   ReadNodes(line.children, /*parent=*/0, {});
+  // An animator copies the behaviours of all nodes into a single list. Each node has a range of it.
   for (auto& node : machine.nodes) {
     node.firstBehaviour = machine.behaviourCount;
     machine.behaviourCount += node.behaviours.size();
@@ -81,6 +82,7 @@ void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
     node.name = name;
     node.line = line.number;
     node.parent = parent;
+    // By default, a machine starts in its first node.
     if (!machine.nodes[parent].first) machine.nodes[parent].first = index;
     if (line.head == "machine") AddNodes(line.children, index);
   }
@@ -125,6 +127,8 @@ void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Trans
   }
 }
 
+/// Reads the clip, transitions and behaviours of a state. `inherited` are the transitions that the machines
+/// around it define for all their states.
 void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited) {
   const ReadContext context{tree, line.number, nullptr};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {

@@ -120,7 +120,7 @@ void ShowAlone(const std::string& path) {
   }
   SceneObject& cameraObject = World::Current().Make("Camera");
   cameraObject.SetTag(Camera::mainTag);
-  cameraObject.Add<Camera>().SetHalfHeight(9.6f);
+  cameraObject.Add<Camera>().SetHalfHeight(9.6f);  // half of 1920 pixels, at 100 pixels per unit
   cameraObject.GetTransform().SetPosition({0, 0, -100});
   Instantiate(objectTemplate->Root()).SetActive(true);
 }
@@ -152,6 +152,8 @@ Session::Session(const Program& program, const Options& options) : program(progr
   App::SetDebugBuild(program.debug || options.debug || isTrial);
   // A trial uses temporary files. So does a run without a window, unless it names a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
+  // Without a window, or with a robot that plays, the clocks follow the frames, so that a run can be
+  // repeated.
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
   if (options.Windowed()) CheckOpenContent();
@@ -257,7 +259,7 @@ void Session::PlayFrames() {
   };
   while (!mustEnd()) {
     if (window) window->TakeEvents();
-    if (App::Paused()) {
+    if (App::Paused()) {  // TakeEvents waits meanwhile
       pace.Restart();
       continue;
     }

@@ -182,6 +182,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
       activationClickUntil = event.common.timestamp + activationClickTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
+      // Whether SDL still takes the button as held, although it was released (see AddMissedPress).
       missedRelease = IsLeftButtonHeld(SDL_GetMouseState) && !IsLeftButtonHeld(SDL_GetGlobalMouseState);
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:

@@ -66,7 +66,7 @@ std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view
 Resource& Detail::RequireAsset(std::string_view path, AssetMaker maker, const ReadContext& context) {
   try {
     if (Resource* found = FindAsset(path, maker)) return *found;
-  } catch (const NeedsItself& e) {
+  } catch (const NeedsItself& e) {  // the asset refers to itself, directly or through others
     context.Fail(e.what());
   }
   context.Fail("there is no picture or file \"" + std::string(path) + '"');

@@ -62,6 +62,7 @@ bool ChangesState(Kind kind) {
 
 /// Forgets all that was only true for the last frame, such as lifted fingers, movements and typed text.
 void Inputs::BeginFrame() {
+  // Drops touches in Phase::Ended and Phase::Canceled.
   std::erase_if(touches, [](const Touch& touch) { return touch.phase >= Touch::Phase::Ended; });
   for (Touch& touch : touches) {
     touch.phase = Touch::Phase::Stationary;
@@ -71,7 +72,7 @@ void Inputs::BeginFrame() {
   mouse.BeginFrame();
   wheel = {0, 0};
   changed.clear();
-  typed.swap(typedNext);
+  typed.swap(typedNext);  // text that has arrived since the last frame belongs to this one
   typedNext.clear();
 }
 

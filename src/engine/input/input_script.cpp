@@ -166,8 +166,10 @@ const std::string& InputScript::Recorded() { return Current().recorded; }
 void InputScript::RecordEvent(const InputEvent& event) {
   Script& script = Current();
   if (!script.recording) return;
+  // Finds the word for this event alone, as those for two events, such as "tap", are last in the list.
   const auto& word = *std::find_if(std::begin(eventWords), std::end(eventWords),
                                    [&](auto& w) { return w.firstKind == event.kind; });
+  // Each line begins with its frame, counted from 1.
   script.recorded +=
       std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.name) + ' ';
   if (IsKey(event.kind)) {

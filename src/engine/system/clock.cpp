@@ -50,6 +50,7 @@ double Clock::SecondsSinceStart() {
 }
 
 std::int64_t Clock::BootMilliseconds() {
+  // The skipped time and the error are 0, unless Skip or SetDeviceError simulates another time.
   if (isSimulated) return simulatedMicroseconds / 1000 + bootErrorMilliseconds;
 #ifdef CLOCK_BOOTTIME
   return Milliseconds(CLOCK_BOOTTIME) + skippedMilliseconds + bootErrorMilliseconds;

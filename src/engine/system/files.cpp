@@ -220,6 +220,8 @@ bool SaveChange(const std::string& path, std::string_view bytes, Change change) 
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
   std::string changeFile = path + ".new";
+  // If the game is killed before the writer has made the change, ApplyLeftoverChanges learns from this name
+  // what to do.
   if (folders)
     changeFile = folders->data + '/' + changeFilePrefix +
                  std::to_string(firstChangeNumber + folders->changeCount) + ShortDigest(bytes) +
@@ -244,7 +246,7 @@ bool IsIntact(const std::string& folder, const std::string& name) {
 /// missing after a power cut, drops it and all later ones.
 void ApplyLeftoverChanges(Folders& folders) {
   const std::string& folder = folders.data;
-  std::set<std::string> names;
+  std::set<std::string> names;  // sorted by the numbers of the changes
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.insert(name);
