@@ -246,7 +246,8 @@ void ClipBinding::RestoreSetupPose() {
     if (!target.owner) continue;
     const Clips::Value& value = clips->values[i];
     const int numbersInField = target.kind == Kind::MaterialValue ? 4 : value.type->floats;
-    const int count = value.part < 0 ? numbersInField : 1;
+    const bool isWholeField = value.part < 0;
+    const int count = isWholeField ? numbersInField : 1;
     target.lastWritten = nullptr;  // forces a write, as other code may have changed the value
     const bool hasChanged = setupPose[i].discrete
                                 ? WriteDiscrete(target, *value.type, setupPose[i].discrete.get())

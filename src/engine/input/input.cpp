@@ -117,8 +117,9 @@ void Inputs::MoveMouseFingers(const InputEvent& event) {
   if (isKey) isCtrlDown = event.kind == Kind::KeyDown;
   if (!isKey && event.kind != Kind::Wheel) mousePixel = event.at;
   const bool wasLeftButtonDown = isLeftButtonDown, hadMirrorFinger = hasMirrorFinger;
-  if (event.which == 0 && event.kind == Kind::MouseDown) isLeftButtonDown = true;
-  if (event.which == 0 && event.kind == Kind::MouseUp) isLeftButtonDown = false;
+  const bool isLeftButton = event.which == 0;
+  if (isLeftButton && event.kind == Kind::MouseDown) isLeftButtonDown = true;
+  if (isLeftButton && event.kind == Kind::MouseUp) isLeftButtonDown = false;
   hasMirrorFinger = isLeftButtonDown && isCtrlDown;
   auto reportFinger = [this](bool wasDown, bool isDown, int finger, Vec2 position) {
     if (!wasDown && !isDown) return;
