@@ -230,6 +230,7 @@ void ClipBinding::KeepSetupPose() {
       ReadNumbers(target, i, setupPose[i].numbers.data());
       continue;
     }
+    // A value that can't be blended, such as a sprite or text.
     const ValueType& type = *clips->values[i].type;
     setupPose[i].discrete = type.make();
     if (target.kind == Kind::ObjectActive)
@@ -299,7 +300,7 @@ std::string ClipBinding::ParseArgument(const Clip::Event& event, const ValueType
   try {
     auto value = type->make();
     const Tree tree(clips->File(), "");
-    type->read(value.get(), event.argument, {tree, event.line, nullptr});
+    type->read(value.get(), event.argument, {tree, event.line});
     event.type = type;
     event.value = value;
     return {};

@@ -35,7 +35,7 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
   }
   machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
   AddNodes(line.children, /*parent=*/0);
-  ReadNodes(line.children, /*parent=*/0, {});
+  ReadNodes(line.children, /*parent=*/0, /*inherited=*/{});
   // An animator copies the behaviours of all nodes into a single list. Each node has a range of it.
   for (auto& node : machine.nodes) {
     node.firstBehaviour = machine.behaviourCount;
@@ -46,11 +46,11 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
 }
 
 void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
-  Machine::Parameter parameter{std::string(NameIn(line, tree)), kind, 0, {}};
+  Machine::Parameter parameter{std::string(NameIn(line, tree)), kind, /*value=*/0, /*id=*/{}};
   if (machine.FindParameter(parameter.name) >= 0)
     tree.Fail(line.number, "duplicate parameter " + InQuotes(parameter.name));
   parameter.id = ParameterName::Id(parameter.name);
-  const ReadContext context{tree, line.number, nullptr};
+  const ReadContext context{tree, line.number};
   if (line.pairs.size() > 1) {
     const std::string_view defaultValue = line.pairs[1].value;
     if (kind == Machine::Kind::Trigger || line.pairs.size() > 2 || !line.pairs[1].key.empty())
@@ -130,7 +130,7 @@ void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Trans
 /// Reads the clip, transitions and behaviours of a state. `inherited` are the transitions that the machines
 /// around it define for all their states.
 void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited) {
-  const ReadContext context{tree, line.number, nullptr};
+  const ReadContext context{tree, line.number};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
     if (pair.key == "clip") {
@@ -167,7 +167,7 @@ void MachineReader::ReadBehaviour(Machine::Node& node, const Tree::Line& line) {
     tree.Fail(line.number, "unknown state behaviour " + InQuotes(className));
   std::unique_ptr<StateBehaviour> behaviour(static_cast<StateBehaviour*>(info->make()));
   behaviour->info = info;
-  ReadFields(behaviour.get(), *info, line.pairs, line.children, {tree, line.number, nullptr});
+  ReadFields(behaviour.get(), *info, line.pairs, line.children, {tree, line.number});
   node.behaviours.push_back(std::move(behaviour));
 }
 
@@ -176,7 +176,7 @@ Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
   transition.line = line.number;
   transition.to = machine.FindNode(NameIn(line, tree));
   if (!transition.to) tree.Fail(line.number, "unknown state " + InQuotes(line.pairs[0].value));
-  const ReadContext context{tree, line.number, nullptr};
+  const ReadContext context{tree, line.number};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
     if (pair.key == "exit" || pair.key == "blend") {
@@ -204,6 +204,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
   const std::string name(text.substr(0, nameLength));
   const int parameter = machine.FindParameter(name);
   if (parameter < 0) tree.Fail(line, "unknown parameter " + InQuotes(name));
+  // A parameter that is on or off is compared with 1.
   Machine::Condition condition{static_cast<std::size_t>(parameter), '=', 1, negated};
   const auto kind = machine.parameters[condition.parameter].kind;
   const bool isNumber = kind == Machine::Kind::Int || kind == Machine::Kind::Float;
@@ -213,7 +214,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
                              : name + " is on or off: write " + name + " or !" + name);
   if (isNumber) {
     condition.test = text[nameLength];
-    ReadValue(condition.value, text.substr(nameLength + 1), {tree, line, nullptr});
+    ReadValue(condition.value, text.substr(nameLength + 1), {tree, line});
   }
   return condition;
 }

@@ -157,7 +157,7 @@ Session::Session(const Program& program, const Options& options) : program(progr
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
   if (options.Windowed()) CheckOpenContent();
-  if (options.seed >= 0) {
+  if (options.seed >= 0) {  // a run with a window may have no simulation, which would do this itself
     Random::Gameplay().Seed(options.seed);
     Random::Visuals().Seed(options.seed);
   }

@@ -39,7 +39,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   // Null unless all mistakes are being collected, instead of failing at the first.
   const Mistakes* mistakes = Mistakes::Collecting();
   const std::size_t mistakesBefore = mistakes ? mistakes->All().size() : 0;
-  asset->ReadLine(line, {tree, line.number, nullptr});
+  asset->ReadLine(line, {tree, line.number});
   if (mistakes && mistakes->All().size() > mistakesBefore) return asset;  // AfterRead needs correct fields
   Mistakes::Collect([&] {
     try {

@@ -82,7 +82,7 @@ void Inputs::Apply(const InputEvent& event) {
   switch (event.kind) {
     case Kind::TouchDown:
       if (Find(event.which) || (!multiTouch && !touches.empty())) return;
-      touches.push_back({event.which, Touch::Phase::Began, event.at, {0, 0}});
+      touches.push_back({event.which, Touch::Phase::Began, event.at, /*movement=*/{0, 0}});
       return;
     case Kind::TouchMove:
     case Kind::TouchUp:

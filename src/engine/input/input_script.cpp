@@ -63,7 +63,7 @@ Script& Current() { return State::Get<Script>(); }
 std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {
   using Command = InputScript::Command;
   const std::string_view word = line.pairs[0].value, value = line.pairs[1].value;
-  Command command{Command::Kind::Tap, std::string(value), 0,
+  Command command{Command::Kind::Tap, std::string(value), /*seconds=*/0,
                   c.tree.File() + ':' + std::to_string(line.number)};
   if (word == "wait") {
     command.kind = Command::Kind::Wait;
@@ -89,7 +89,7 @@ const EventWord& FindEventWord(const Tree::Line& line, const ReadContext& c) {
 
 /// Reads a line such as "90 down 540,900 finger=1" or "120 key Escape", which begins with `word`.
 InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadContext& c) {
-  InputEvent event{word.firstKind, 0, {}};
+  InputEvent event{word.firstKind, /*which=*/0, /*at=*/{}};
   if (IsKey(event.kind)) {
     Key key{};
     ReadValue(key, line.pairs[1].value, c);
@@ -114,7 +114,7 @@ void InputScript::Start(std::string file, std::string text) {
   script.next = 0;
   script.startFrame = script.frame;
   for (const Tree::Line& line : tree.Lines()) {
-    const ReadContext c{tree, line.number, nullptr};
+    const ReadContext c{tree, line.number};
     std::uint32_t frame = 0;
     ReadValue(frame, line.head, c);
     if (!script.entries.empty() && frame < script.entries.back().frame)

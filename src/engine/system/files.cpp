@@ -306,6 +306,7 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
     failedToSave = true;
     return ProfileResult::NoFolder;
   }
+  // SDL's path ends with a slash, which parent_path() removes.
   const ProfileResult result = UseFolder(fs::path(home.get()).parent_path(), profile);
   if (result == ProfileResult::Opened) StartLogFile(DataFolder() + "/log.txt");
   return result;
@@ -404,7 +405,7 @@ bool Exists(const std::string& path) {
 bool Delete(const std::string& path) {
   if (Changes* changes = TransactionFor(path)) {
     const bool existed = Exists(path);
-    (*changes)[path].reset();
+    (*changes)[path].reset();  // without a content, Commit deletes the file
     return existed;
   }
   if (Folders* const folders = WriterOf(path)) {
