@@ -70,6 +70,7 @@ bool Animator::CallBehaviours(std::size_t node, F&& call) {
 
 void Animator::Step(double seconds) {
   const bool isFirstStep = !state;
+  // Enters the state that Play has asked for, or else the machine's first.
   if (isFirstStep && !EnterRequestedState()) return;
   // The first state starts now, so no time has passed in it.
   if (!PassTime(isFirstStep ? 0 : seconds, /*hasEnteredState=*/isFirstStep)) return;
@@ -146,7 +147,7 @@ bool Animator::ConditionsHold(const Machine::Transition& transition) const {
     const bool holds = condition.test == '='   ? value == condition.value
                        : condition.test == '<' ? value < condition.value
                                                : value > condition.value;
-    if (holds == condition.negated) return false;
+    if (holds == condition.negated) return false;  // with a "!", the condition must not hold
   }
   return true;
 }

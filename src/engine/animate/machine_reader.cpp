@@ -171,6 +171,7 @@ void MachineReader::ReadBehaviour(Machine::Node& node, const Tree::Line& line) {
   node.behaviours.push_back(std::move(behaviour));
 }
 
+/// Reads a line such as "to Idles exit=1 blend=0.1" or "enter Look when=IdleIndex=1".
 Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
   Machine::Transition transition;
   transition.line = line.number;

@@ -195,7 +195,7 @@ void Session::OpenScreen() {
   const int width = options.width ? options.width : Screen::Width();
   const int height = options.height ? options.height : Screen::Height();
   if (options.headless) return Screen::SetSize(width, height);
-  if (options.Windowed()) {
+  if (options.Windowed()) {  // without a --size, the window fits the desktop
     const auto icon = Load<Sprite>(program.icon);
     window.emplace(program.name, options.width, options.height, icon ? icon->Page().Unpacked() : Bitmap());
     Audio::OpenDevice();

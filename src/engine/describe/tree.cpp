@@ -23,7 +23,7 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
 }
 
 Tree::Line Tree::ReadLine(std::string_view row, std::size_t indent, int lineNumber) const {
-  Line line{lineNumber, {}, {}, {}};
+  Line line{lineNumber, /*head=*/{}, /*pairs=*/{}, /*children=*/{}};
   for (std::size_t i = indent; i < row.size();) {
     if (row[i] == ' ') {
       ++i;

@@ -151,7 +151,7 @@ const std::optional<std::string>* FindPendingChange(const std::string& path) {
       return &found->second;
   if (!State::Exists()) return nullptr;
   auto& folders = State::Get<Folders>();
-  if (folders.writer.Idle()) folders.pendingChanges.clear();
+  if (folders.writer.Idle()) folders.pendingChanges.clear();  // no change is left to make
   const auto found = folders.pendingChanges.find(path);
   return found == folders.pendingChanges.end() ? nullptr : &found->second;
 }

@@ -131,7 +131,7 @@ bool Terms::SetLanguage(std::string_view name, std::string_view code, bool remem
   Table& table = LoadedTable();
   const std::size_t index = table.IndexOf(name);
   if (index == table.languages.size()) return false;
-  table.code = code;
+  table.code = code;  // such as "en-US"
   if (remember) {
     Settings::SetText(languageKey, name);
     Settings::SetText(codeKey, code);
