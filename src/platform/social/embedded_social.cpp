@@ -125,7 +125,7 @@ void EmbeddedSocial::LogIn(const std::vector<std::string>& permissions, Then the
     CallServer(then, [this, permissions, id = answer.picked.front()]() -> SocialResult {
       for (const SocialPerson& profile : People().Profiles()) {
         if (profile.id != id) continue;
-        People().Join(profile);
+        People().Join(profile);  // makes it a friend of the other profiles
         IssueToken(id, permissions);
         return {};
       }
@@ -190,6 +190,7 @@ std::string EmbeddedSocial::LinkToWaitingRequests() {
     Engine::Log::Warning(fault.what());
   }
   if (ids.empty()) return {};
+  // The game only reads the ids from the inner address, and never opens it.
   return "pufflewick://authorize#target_url=" +
          Engine::EscapeForAddress("https://friends.invalid/?request_ids=" + ids);
 }
@@ -286,6 +287,8 @@ void EmbeddedSocial::AnswerRequestAsCharacter(const SocialGraph::Request& reques
   };
 
   const Engine::Json type = data["type"], playerId = data["pfId"];
+  // A character sends lives once. In a collection event, it first joins the player's group, and then adds
+  // items again and again.
   if (type == "ask_for_lives") {
     callBackend("sendLives",
                 {{"playfabIds", Engine::Json::array({playerId})}, {"facebookId", character->id}});

@@ -83,11 +83,14 @@ void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t timeBetweenBoots = thisBoot - lastBoot;
   // The boot time also changes when the player sets the device's clock. The boot id shows whether there
-  // really was a reboot, if the id was stored together with `lastBoot`.
+  // really was a reboot, if the id was stored together with `lastBoot`. Without an id, a difference of up to
+  // a second doesn't count, as measured boot times vary.
   const std::string storedNote = Settings::Text(bootNoteKey);
   const bool hasBootId = storedNote.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
   const bool isSameBoot = hasBootId ? storedNote == BootNote(lastBoot) : timeBetweenBoots <= 1000;
   if (isSameBoot) return;
+  // SystemUptimeOffsetMillis is the part of this time before the server's answer. It is 0 if the answer came
+  // even before `lastBoot`: then all of the time counts.
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
       std::max<std::int64_t>(timeBetweenBoots - state.SystemUptimeOffsetMillis, 0);
   state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full
