@@ -111,7 +111,8 @@ Engine::HttpReply EmbeddedLevelServer::Answer(const Engine::HttpCall& request) {
   }
 }
 
-/// Returns the answer to /qiv/levels/Levels.php: the seeds of the requested levels. Skips unknown levels.
+/// Returns the answer to /qiv/levels/Levels.php: a JSON object with the seeds of each requested level,
+/// separated by '|'. Skips unknown levels.
 std::string EmbeddedLevelServer::SeedsAnswer(const Query& query) const {
   std::string_view levelIds = query.Find("list").value_or("");
   if (!query.Find("getSeeds") || levelIds.find_first_not_of("0123456789,") != levelIds.npos)

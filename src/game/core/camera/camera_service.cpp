@@ -152,7 +152,7 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
   orbit.SetRotation(rotation);
   orbitCentre.SetPosition(position);
   orbit.SetDistance(distance);
-  orbit.SetSmoothedDistance(distance);
+  orbit.SetSmoothedDistance(distance);  // else the camera would get there only gradually
 
   if (std::fabs(distance - target.distance) >= distanceTolerance) return;
   const Vec3 remainingWay = position - target.position;

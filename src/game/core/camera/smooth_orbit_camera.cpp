@@ -75,7 +75,8 @@ void SmoothOrbitCamera::ZoomByFingersOrWheel() {
   if (isWorldTouched && touches.size() == 2) {  // fingers that move apart bring the camera closer
     const Vec2 gap = touches[1].position - touches[0].position;
     const Vec2 previousGap = gap - touches[1].movement + touches[0].movement;
-    if (glm::length(gap) > 1) distance *= glm::length(previousGap) / glm::length(gap);
+    const bool areFingersApart = glm::length(gap) > 1;  // in pixels; avoids a division by almost 0
+    if (areFingersApart) distance *= glm::length(previousGap) / glm::length(gap);
   }
   if (const float notches = Engine::Input::Wheel().y;
       notches != 0 && IsOnWorld(Engine::Input::MousePosition()))

@@ -148,7 +148,7 @@ Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirstAnswer) {
 void TimeProviderService::StartExchange() {
   std::string host = ServiceSettings::Text(hostSetting);
   int port = std::atoi(ServiceSettings::Text(portSetting, ntpPort).c_str());
-  if (host.empty() && Engine::App::DebugBuild()) {
+  if (host.empty() && Engine::App::DebugBuild()) {  // with a server of their own, developers can skip time
     if (!debugServer) debugServer = std::make_unique<Platform::TimeServer>();
     host = "127.0.0.1";
     port = debugServer->Port();
