@@ -97,7 +97,7 @@ std::string RunFunction(const Handler& function, Call& call) {
   const std::string jsonStart = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
   try {
     Engine::Database::Transaction changes(call.database);  // undone by a ScriptError
-    const std::string result = function.answer(call);
+    const std::string result = function.answer(call);      // JSON already
     changes.Commit();
     return jsonStart + (result.empty() ? "" : R"(,"FunctionResult":)" + result) + '}';
   } catch (const ScriptError& error) {

@@ -201,7 +201,7 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
   if (!sender) return AnswerWithError(then, "not logged in");
   Prompt prompt{.kind = Prompt::Kind::Request,
                 .title = request.title,
-                .text = request.message == request.title ? "" : request.message,
+                .text = request.message == request.title ? "" : request.message,  // not the same twice
                 .pick = Prompt::Pick::Many,
                 .choices = {{"send"}, {"cancel"}},
                 .defaultChoice = "send",
@@ -243,6 +243,7 @@ SocialResult EmbeddedSocial::GetAtPath(const std::string& userId, const std::str
     if (const auto request = People().FindRequest(*id, userId))
       return {.dictionary = {{"data", request->data}, {"from.id", request->sender}}};
   } else if (const auto slash = path.find('/', 1); slash != std::string::npos) {
+    // The path is "/<person's id>/<field>".
     const auto person = People().Find(path.substr(1, slash - 1));
     const std::string field = path.substr(slash + 1);
     if (person && field == "first_name") return {.list = {person->name}};

@@ -87,7 +87,7 @@ void SmoothOrbitCamera::ZoomByFingersOrWheel() {
 void SmoothOrbitCamera::Turn(Vec2 degrees) {
   if (degrees == Vec2(0)) return;
   Engine::Vec3 angles = Engine::ToEuler(rotation);
-  if (angles.x > 180) angles.x -= 360;
+  if (angles.x > 180) angles.x -= 360;  // looking up by 10 degrees is -10, not 350
   // If a flight has left the pitch outside its limits, it may stay there, but not get further away.
   const float lowerLimit = std::min(leastPitch, angles.x), upperLimit = std::max(greatestPitch, angles.x);
   const float pitch = std::clamp(angles.x + degrees.x, lowerLimit, upperLimit);

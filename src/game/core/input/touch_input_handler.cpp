@@ -123,7 +123,7 @@ void TouchInputHandler::ReportOneFingerGesture() {
     pressTime = 0;
     if (!LoadingScreenOrSpinnerIsActive()) {
       onInputBegan.CallListeners(currentInputInformation);
-      startTrackingSingleInputDirection = true;
+      startTrackingSingleInputDirection = true;  // from now on, each frame is reported
     }
   }
   if (startTrackingSingleInputDirection) {
@@ -144,7 +144,7 @@ void TouchInputHandler::ReportTwoFingerGesture() {
   if (EitherOfTwoTouchesIs(Touch::Phase::Began)) {
     UpdateLastScreenPosition();
     UpdateHits();
-    startTrackingMultiInputDirection = true;
+    startTrackingMultiInputDirection = true;  // from now on, each frame is reported
     pressTime = 0;
     CallUnlessLoading(onMultiTouchInputUpdated);
   }

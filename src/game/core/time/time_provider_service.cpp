@@ -59,6 +59,7 @@ void TimeProviderService::LoadState() {
       Engine::Log::Error(saveFilePath + ": " + fault.what());
     }
   }
+  // Without a usable file, begin with the time of the device's clock.
   state = {.SystemUptimeOffsetMillis = Clock::BootMilliseconds(),
            .BaseServerTimeUtcMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds())};
   Save();
