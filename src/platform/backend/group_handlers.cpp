@@ -102,6 +102,7 @@ std::int64_t UpdateGroup(const Call& call, const Member& anyMember) {
   std::int64_t totalItems = 0;
   for (Member& member : group) {
     const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItems);
+    // A member who has finished keeps the old number: the balance now belongs to the next event.
     if (!member.finished && member.items != balance) {
       member.items = balance;
       StoreMember(call, member);
