@@ -41,7 +41,8 @@ void IslandLife::LateUpdate() {
   const auto built = static_cast<float>(progress.built);
   if (shownMajors == built) return;
   // The sky changes gradually if the player sees the upgrade being built. Otherwise, it changes at once.
-  isSkyChanging = shownMajors >= 0 && shownMajors < built && (isSkyChanging || progress.isBuilding);
+  const bool hasNewMajor = shownMajors >= 0 && shownMajors < built;  // shownMajors is -1 in the first frame
+  isSkyChanging = hasNewMajor && (isSkyChanging || progress.isBuilding);
   shownMajors =
       isSkyChanging ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
   isSkyChanging = isSkyChanging && shownMajors < built;

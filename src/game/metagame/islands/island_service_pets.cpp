@@ -142,9 +142,8 @@ void IslandService::SetPurchasedPet(PetId pet) {
 
 /// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears.
 void IslandService::SpawnLatestPurchasedPet() {
-  if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet) ||
-      spawnPointForLatestPurchasedPet)
-    return;
+  if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet)) return;
+  if (spawnPointForLatestPurchasedPet) return;  // the pet is already arriving
   // If a popup is open, places the pet without a camera flight, which would disable the popup's buttons.
   if (Steps::IsComplete(FTUEStep::FTUEEndFTUE) && gameService->UI()->PopupCount() > 0) {
     latestPurchasedPet = PetId::None;
