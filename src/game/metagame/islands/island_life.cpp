@@ -60,6 +60,7 @@ void IslandLife::ColourSky() {
   const float dawnFraction = dawn.size() == 3 ? std::clamp(shownMajors - (majorCount - 1), 0.f, 1.f) : 0;
   // `band` is 0 for the top of the sky, 1 for its middle and 2 for the horizon.
   const auto colourOfBand = [&](std::size_t band) {
+    // The fewer upgrades, the colder the evening: each band takes on some of the colour above it.
     const std::size_t bandAbove = band ? band - 1 : 0;
     const Engine::Colour eveningColour = Lerp(evening[band], evening[bandAbove], coldSky * (1 - warmth));
     return dawnFraction > 0 ? Lerp(eveningColour, dawn[band], dawnFraction) : eveningColour;

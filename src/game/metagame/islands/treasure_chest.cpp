@@ -102,6 +102,7 @@ void TreasureChest::HandleUnlockCameraAnimation(CameraService::State state) {
     CallLater(Listen<&TreasureChest::PlayOpenSound>(this), triggerOpenSFXAfterSeconds);
     animator->SetTrigger(animatorOpenTrigger);
   } else if (state == CameraService::State::Idle) {
+    // The opened chest counts towards the island's progress.
     ServiceLocator::GetMetagameService()->UI()->ProgressBar().UpdateWidth(/*island=*/nullptr, /*tween=*/true);
   }
 }
