@@ -117,7 +117,7 @@ Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
     Audio::PlaySound(AudioActionNames::PlayPetGiftActivate);
     co_await Engine::Seconds(secondsOfGiftOpening);
     if (!petFeedingSpawnPoint) co_return;  // the camera flight was cancelled
-    ui.GetUIContainer<RewardUIContainer>().Show(grants, {}, pet);
+    ui.GetUIContainer<RewardUIContainer>().Show(grants, /*onContinue=*/{}, pet);
   }
   if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
   CameraTarget::AllowPopupDuringFlight();

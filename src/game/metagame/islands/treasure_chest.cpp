@@ -121,7 +121,7 @@ void TreasureChest::OpenRewardPopup() {
   CameraTarget::AllowPopupDuringFlight();
   auto& popup = ui.GetUIContainer<RewardUIContainer>();
   popup.OnClosed.RegisterOnce(Listen<&TreasureChest::OnRewardPopupClosed>(this));
-  popup.Show(*rewards, {}, Backend::Data::PetData::PetId::None);
+  popup.Show(*rewards, /*onContinue=*/{}, Backend::Data::PetData::PetId::None);
 }
 
 void TreasureChest::OnRewardPopupClosed(Vexo::UIContainer*) { cameraTarget->EndPopupAndFlyBack(); }

@@ -207,7 +207,7 @@ void Overview::RunRewardFlow() {
 
 void Overview::RewardClaimed() {
   auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
-  if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, {}))
+  if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, /*onContinue=*/{}))
     WhenClosed(popup, &Overview::RunFinishedOrCompletedFlow);
   else
     RunFinishedOrCompletedFlow();
@@ -218,7 +218,8 @@ void Overview::RewardNotClaimed() {
   using Loc::ScriptLocalization::Get;
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
   dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
-              Get("DailyChallengesGeneric/offline_reward_body"), {}, {}, /*confirmOnly=*/true);
+              Get("DailyChallengesGeneric/offline_reward_body"), /*confirm=*/{}, /*cancel=*/{},
+              /*confirmOnly=*/true);
   WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also when the back key closes it
 }
 

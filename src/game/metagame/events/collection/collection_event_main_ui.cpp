@@ -77,7 +77,7 @@ void CollectionEventMainUI::ShowWelcome() {
     game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
   };
   auto& welcome = gameService->UI()->GetUIContainer<CollectionEventWelcomeView>();
-  welcome.Show(goOn, goOn);
+  welcome.Show(/*play=*/goOn, /*cancel=*/goOn);
   welcome.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnWelcomeClosed>(this));
 }
 
