@@ -172,7 +172,8 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
     // Don't log in, as PlayfabLogin does this. But if the game loses its session while it loads, the login
     // counts as failed. With `showSpinner`, the game has only returned from a pause, and the login may still
     // succeed.
-    if (!showSpinner) loginHasFailed = true;
+    const bool hasLostSession = !showSpinner;
+    if (hasLostSession) loginHasFailed = true;
     return;
   }
   if (!loginOfOtherAccount.expired()) return;  // a second login would bring the old account back
@@ -310,8 +311,9 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     if (IsPlayerAllowedToPlayOffline()) return FinishLogin(login);
     HandleLoginStepError(login, error);
   };
-  CallLoginScript(login, "executeLiveOpsHooks",
-                  {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, onResult, onError);
+  // The queued actions or a migration may have changed the data on the backend since the login.
+  const bool needsNewData = hasFlushed || login->forcePlayfabDataCopy;
+  CallLoginScript(login, "executeLiveOpsHooks", {{"forceUserDataReturn", needsNewData}}, onResult, onError);
 }
 
 /// The queue doesn't handle this call, so this function repeats it after a temporary failure.
@@ -346,13 +348,14 @@ void BackendService::FinishLogin(const LoginPtr& login) {
   if (login->isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
-  // If the player is already in the game, don't overwrite newer progress.
-  const bool forcePlayfabDataCopy =
-      login->accountSwitch || (login->forcePlayfabDataCopy && !hasFinishedLoading);
-  ProcessPlayerCombinedInfoResultPayload(info, forcePlayfabDataCopy,
-                                         {.inventoryChangesBefore = login->inventoryChangesBefore,
-                                          .isOfNewAccount = login->accountSwitch.has_value()});
-  if (login->isBackendDataOutdated) UserService().SaveUserData();
+  // After a change of account, the backend's record replaces the one on this device, even if that is newer.
+  // After any other login, this must not happen to players who are already in the game and make progress.
+  const bool hasChangedAccount = login->accountSwitch.has_value();
+  const bool forcePlayfabDataCopy = hasChangedAccount || (login->forcePlayfabDataCopy && !hasFinishedLoading);
+  ProcessPlayerCombinedInfoResultPayload(
+      info, forcePlayfabDataCopy,
+      {.inventoryChangesBefore = login->inventoryChangesBefore, .isOfNewAccount = hasChangedAccount});
+  if (login->isBackendDataOutdated) UserService().SaveUserData();  // also uploads the data
   // Request the drop tables first, so that they arrive before the loading bar closes. The bar doesn't wait
   // for them.
   UpdateDropTableList();
@@ -368,7 +371,7 @@ void BackendService::FinishLogin(const LoginPtr& login) {
     LivesService::Instance().Lives.Set(LivesService::Instance().MaxLives());
   }
   UpdateProgress(StartStep::FinishLogin);
-  if (login->accountSwitch && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
+  if (hasChangedAccount && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
 }
 
 /// Stores the newer of the two accepted versions, the device's and the backend's, in both places.

@@ -355,11 +355,13 @@ bool ActionService::ExecuteNextActionInQueue() {
   SwitchToCurrentAccount();
   if (std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0)
     isQueueFileOutdated = true;
-  // Inventory changes don't wait for other kinds of actions, because the player may be waiting for a
-  // purchase.
-  const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
-    return (!BlockingAction(*action) || action->ChangesInventory()) && CanStart(*action);
-  });
+  const auto canStartNow = [&](const ActionPtr& action) {
+    // Queued actions for the same server run one after another. Only inventory changes don't wait for other
+    // kinds of actions, because the player may be waiting for a purchase.
+    const bool mustWait = BlockingAction(*action) && !action->ChangesInventory();
+    return !mustWait && CanStart(*action);
+  };
+  const auto next = std::ranges::find_if(actionQueue, canStartNow);
   if (next == actionQueue.end()) return false;
   const ActionPtr action = *next;
   actionQueue.erase(next);

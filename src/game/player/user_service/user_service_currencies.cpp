@@ -101,6 +101,7 @@ void UserService::AddToLocalBalance(ItemType currency, std::int64_t amount) {
 /// Sets the balance to the one that the backend has sent, unless other changes are queued: the answer to the
 /// last change has the right balance. `status` is false if the backend has refused the change.
 void UserService::SetToBackendBalance(ItemType currency, bool status, int balance) {
+  if (!status) return;
   const ActionService& actions = ActionService::Instance();
   const bool isOutdated = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
                           // `balance` may or may not include the rewards of claims that are still running.
@@ -109,7 +110,7 @@ void UserService::SetToBackendBalance(ItemType currency, bool status, int balanc
                           actions.HasOvertakenInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
                           (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
-  if (!status || isOutdated) return;
+  if (isOutdated) return;
   Balance(currency)->Set(balance);
   InventoryService::Instance().CacheToDiskDeferred();
 }
