@@ -81,7 +81,7 @@ bool TakeNewerProgress(const BackendService::CombinedInfo& other, BackendService
     return true;
   }
   const auto record = ReadUserDataRecord<UserData::OnlineData>(info, key);
-  if (!record) return false;
+  if (!record) return false;  // a record that can't be read stays in `info`
   std::string mergedJson = Engine::ToJsonText(MergeProgress(*otherRecord, *record));
   const bool hasChanged = mergedJson != Engine::ToJsonText(*record);
   Vexo::SetValue(info.UserData, key, {std::move(mergedJson)});
@@ -94,6 +94,7 @@ bool TakeNewerIslandUpgrades(const BackendService::CombinedInfo& other, BackendS
   const auto otherUpgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(other, key);
   if (!otherUpgrades) return false;
   const auto upgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(info, key);
+  // Upgrades that can't be read stay in `info`. Only missing ones are replaced.
   const bool isBehind = upgrades ? upgrades->IsBehind(*otherUpgrades) : !info.FindUserData(key);
   if (isBehind) Vexo::SetValue(info.UserData, key, {*other.FindUserData(key)});
   return isBehind;
@@ -367,7 +368,7 @@ void BackendService::FinishLogin(const LoginPtr& login) {
   }
   FetchTuningData();
   if (login->result.NewlyCreated) {
-    UserService().WhatsNewVersionDisplayed = clientVersion;
+    UserService().WhatsNewVersionDisplayed = clientVersion;  // nothing is new to a new player
     LivesService::Instance().Lives.Set(LivesService::Instance().MaxLives());
   }
   UpdateProgress(StartStep::FinishLogin);

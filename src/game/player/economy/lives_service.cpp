@@ -98,6 +98,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
   else if (nextLifeGain < now && before < after)  // lives have recharged: wait for the one after them
     nextLifeGain += timePerLife * (after - before);
 
+  // The backend has its own number of lives. It compares the times, and keeps the newer number.
   countedAt = Vexo::DateUtilities::GetCurrentTimestamp();
   Lives.Set(after);
   InventoryService::Instance().CacheToDiskDeferred();

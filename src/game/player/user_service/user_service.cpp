@@ -81,7 +81,7 @@ void UserService::Initialize() {
   UpdatePreGameBoosters();
   isUserServiceInitDone = true;
 
-  LoadProgressOfQueuedSave();
+  LoadProgressOfQueuedSave();  // may save, which isn't possible before isUserServiceInitDone
   UpdateEnergySaverMode();
 }
 

@@ -220,6 +220,7 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
   const auto onPurchased = [this, item, cost,
                             onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
     AddToLocalBalance(cost.currency, -std::int64_t{cost.price});
+    // Add the coins, gems and XP that the item and its parts contain.
     ProcessItemPurchaseVirtualCurrencies(&item);
     for (const std::string& id : item.BundledItems)
       ProcessItemPurchaseVirtualCurrencies(CatalogService::Instance().GetItem(id));

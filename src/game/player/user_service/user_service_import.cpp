@@ -90,6 +90,7 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
     const Engine::Json members = Engine::Json::parse(json, isShallow);
     if (!members.is_object()) throw;
     for (const auto& [key, value] : members.items()) {
+      // Some numbers are stored as text.
       const bool isRead = ReadMember(online, key, value) || ReadQuotedNumber(online, key, value);
       if (!isRead && key == "currentLevel") throw;
     }

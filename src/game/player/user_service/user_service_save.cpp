@@ -53,6 +53,7 @@ void UserService::SaveUserData(SaveOptions options) {
     delayedSave->onlySaveOffline &= options.onlySaveOffline;
   } else {
     delayedSave = options;
+    // LateUpdateSaving runs at the end of this frame.
     Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&UserService::LateUpdateSaving>(this),
                                             /*frameDelay=*/0, /*inLatePhase=*/true);
   }

@@ -44,6 +44,7 @@ void DataCortexSendAction::Send() {
 void DataCortexSendAction::HandleReply(const Engine::HttpReply& reply) {
   if (reply.Status() == statusDelivered) return Succeed();
   const std::string status = std::to_string(reply.Status()), json = record.ToJsonWithoutKey();
+  // The server refuses the whole bundle if a single event is malformed.
   if (reply.Status() == statusBadRequest) record.RemoveMalformedEvents();
   Platform::ReportCrash(
       "[Error] DataCortexSendAction.SendTracking : HTTP Error",
