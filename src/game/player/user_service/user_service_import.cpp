@@ -243,7 +243,8 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
   const bool isNewer = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
   // A record that doesn't hold the account's progress yet is always replaced.
-  if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;
+  const bool replacesRecord = isNewer || forcePlayfabDataCopy || !holdsAccountProgress;
+  if (!replacesRecord) return;
   LoadOnlineData(online);
   LoadTimers(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
