@@ -341,7 +341,7 @@ void BackendService::HandleLoginStepError(const LoginPtr& login, const PlayFabEr
 /// Imports the player's data, then requests what the game needs besides: drop tables, catalog, currencies and
 /// tuning.
 void BackendService::FinishLogin(const LoginPtr& login) {
-  if (login->number != newestLoginNumber) return;
+  if (login->number != newestLoginNumber) return;  // a newer login has begun its own steps
   CombinedInfo& info = login->result.InfoResultPayload;
   // `info` may lack a save that the backend hasn't answered yet.
   if (MergeUnansweredSave(login->result.PlayFabId, info)) login->isBackendDataOutdated = true;
@@ -363,7 +363,7 @@ void BackendService::FinishLogin(const LoginPtr& login) {
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();
   if (HasFacebookToken() && IsOnline()) {
-    UserService().UpdateFacebookToken(UserService().FacebookToken);
+    UserService().UpdateFacebookToken(UserService().FacebookToken);  // gives it to the Facebook client
     UserService().LoginToFacebook();
   }
   FetchTuningData();

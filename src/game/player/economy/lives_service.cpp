@@ -210,6 +210,7 @@ void LivesService::ScheduleFullLivesNotification() {
   if (missing < 1 ||
       Lives.Value() >= QIV::GameData::Instance().ScheduleFullLivesLocalNotificationIfUnderThisAmount())
     return;
+  // The wait for the next life, and a whole recharge period for each of the others.
   const seconds untilFull = seconds(static_cast<std::int64_t>(NextLifeGainInSeconds())) +
                             seconds(RechargeRateInSeconds()) * (missing - 1);
   notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + untilFull,

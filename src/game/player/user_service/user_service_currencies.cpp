@@ -253,6 +253,7 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
   const auto onPurchased = [this, cost = GetItemPriceAndCurrency(pet),
                             id = ItemTypeStringExtension::ToPetId(pet.ItemId),
                             onDone = std::move(onDone)](const ItemInstances& items) {
+    // The backend sells pets only for coins.
     if (cost.currency == ItemType::Coins) AddToLocalBalance(ItemType::Coins, -std::int64_t{cost.price});
     // Add the XP that comes with the pet.
     const CatalogService& catalog = CatalogService::Instance();
