@@ -41,9 +41,8 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   const vo::PreGameBoostCustomData& GetPreGameBoostData(std::string_view itemId) const;
   const vo::ItemVO* GetPetItemByUnlockLevel(int level) const;
 
-  /// Replaces the catalog, and writes it to the cache file. An empty list changes nothing.
-  void UpdateItems(const std::vector<PlayFab::CatalogItem>& items);
-  /// Replaces the catalog, but not the cache file. An empty list changes nothing.
+  /// Replaces the catalog. An empty list changes nothing.
+  void UpdateItems(const std::vector<PlayFab::CatalogItem>& items);  // also writes the cache file
   void UpdateItems(vo::CatalogCacheVO cache);
   void LoadCacheFromDisk();
   void CacheCatalogToDisk();
