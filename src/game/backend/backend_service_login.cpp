@@ -94,7 +94,7 @@ bool TakeNewerIslandUpgrades(const BackendService::CombinedInfo& other, BackendS
   const auto otherUpgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(other, key);
   if (!otherUpgrades) return false;
   const auto upgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(info, key);
-  // Upgrades that can't be read stay in `info`. Only missing ones are replaced.
+  // If `info` has no upgrades, it gets the other ones. If its own can't be read, they stay.
   const bool isBehind = upgrades ? upgrades->IsBehind(*otherUpgrades) : !info.FindUserData(key);
   if (isBehind) Vexo::SetValue(info.UserData, key, {*other.FindUserData(key)});
   return isBehind;

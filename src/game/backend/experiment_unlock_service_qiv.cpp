@@ -47,7 +47,8 @@ bool ExperimentUnlockServiceQiv::IsExperimentUnlocked(const vo::ExperimentUnlock
   return false;
 }
 
-/// Also reports to analytics which experiments the player has joined or left since the last call.
+/// Returns the names of the unlocked experiments. Also reports to analytics which ones the player has joined
+/// or left since the last call.
 std::vector<std::string> ExperimentUnlockServiceQiv::GetUnlockedExperimentList() {
   if (settings.ExperimentUnlockList.empty())
     lib::util::LogHelper::LogMessage("Experiment Unlock List Not Found in Settings!");

@@ -391,6 +391,7 @@ void ActionService::ExecuteFromQueue(const ActionPtr& action) {
 void ActionService::EndFlushIfDone() {
   if (!onFlushCompleteCallback) return;
   const auto isAwaited = [](const ActionPtr& action) { return action->isAwaitedByFlush; };
+  // A waiting action that can't run now, for example without a network, doesn't prolong the wait.
   const auto isAwaitedAndCanRun = [](const ActionPtr& action) {
     return action->isAwaitedByFlush && action->CanExecute();
   };
