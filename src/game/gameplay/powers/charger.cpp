@@ -143,10 +143,11 @@ void Charger::StartChargeLink(Engine::Vec3 from, int charge) {
   ValueHolderPoolItem& holder = valueHolderPool.Spawn();
   holder.IntValue = charge;
   ++linksInFlight;
+  // ChargeLinkArrived gets `particle` and `&holder` back.
   if (auto* particle = gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::ChargerLink, from))
     swarmLerperForChargeParticles->AddToSwarmAndLerp(&particle->Object(), particle, &holder);
   else
-    ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &holder);
+    ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &holder);  // nothing flies
 }
 
 /// `chargeHolder` holds the charge that the link brings.

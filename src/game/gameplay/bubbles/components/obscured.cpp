@@ -32,7 +32,7 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
 
 void BubbleComponentObscured::Created() {
   BubbleComponent::Created();
-  neighboursListenedTo.reserve(12);
+  neighboursListenedTo.reserve(12);  // six neighbours, and some former ones
   bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourSettled>(this));
   bubble->OnPreparingForMatching().RegisterListener(Listen<&BubbleComponentObscured::AboutToBeMatched>(this));
@@ -112,6 +112,8 @@ void BubbleComponentObscured::StopListeningToNeighbours(RackHexField* ownField, 
 
 // ---- why the layer clears
 
+/// Called when a bubble has settled beside this one, or this bubble itself in its field. A shot that settles
+/// beside the oil clears it.
 void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField) {
   if (currentState != States::Initialized || !newcomerField->CurrentBubble()) return;
   if (ownField == newcomerField)
@@ -123,6 +125,7 @@ void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexFi
 
 /// Called when this bubble is matched. Its oil clears before it pops.
 void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
+  // If the oil already waits because a neighbour was matched, this match replaces that reason.
   const bool isWaitingForMatchedNeighbour =
       currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
   if (currentState != States::Initialized && !isWaitingForMatchedNeighbour) return;
@@ -169,16 +172,16 @@ bool BubbleComponentObscured::WaitForReveal() {
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
   switch (currentState) {
     case States::WaitingForReveal:
-      // The oil on matched bubbles clears first. Their neighbours wait for the last of them, and then for a
-      // gap.
+      // The oil on matched bubbles clears first. Their neighbours wait for the last of them...
       if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
         return false;
+      // ... and then for a gap.
       if (longestDelayOfMatch.JustEnded()) {
         gap.Restart();
         return false;
       }
       if (gap.Running()) return false;
-      if (gap.JustEnded()) {
+      if (gap.JustEnded()) {  // the next match measures its own longest delay
         longestDelayOfMatch.SetDurationLength(0);
         longestDelayOfMatch.Reset(false);
       }
