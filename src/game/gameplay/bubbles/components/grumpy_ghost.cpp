@@ -64,7 +64,8 @@ void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, R
   auto* component = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   if (!component || component->Follows(*this)) return;
   surroundingBubbles.push_back(component);
-  component->Follow(*this, /*solid=*/Data().FadeAtStart());
+  const bool ghostStartsTransparent = Data().FadeAtStart();
+  component->Follow(*this, /*solid=*/ghostStartsTransparent);  // neighbours are solid while the ghost isn't
 }
 
 void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit) {
