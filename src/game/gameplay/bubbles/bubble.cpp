@@ -32,7 +32,7 @@ Bubble::Bubble() {
 /// Chooses once how long this bubble falls before it disappears.
 void Bubble::Created() {
   ScenePoolItem::Created();
-  bounceInfo = Object().FindInSubtree<IBounceInfo>(true);
+  bounceInfo = Object().FindInSubtree<IBounceInfo>(/*inactiveToo=*/true);
   using Settings = GlobalBubbleComponentSettings;
   const float lifeTime = lifeTimeOverride >= 0
                              ? lifeTimeOverride
@@ -52,7 +52,7 @@ void Bubble::Initialize(BubbleData* newData, IGameplayServiceForBubbles* service
   wasPlacedOnRackSinceStart = parentIfDirectlyPlacedOnRack != nullptr;
   parentHexField = parentIfDirectlyPlacedOnRack;
   timeUntilMatch.SetDurationLength(0);
-  timeUntilMatch.Reset(false);
+  timeUntilMatch.Reset(/*restartDirectly=*/false);
   if (BubbleTypeExtension::IsBasicColoredOrRandomType(Type())) GetTransform().SetLocalScale(1);
   if (initializationIsDone) CompleteInitialization();
 }
@@ -324,7 +324,7 @@ void Bubble::UpdateDropping() {
   if (CurrentState() != Dropping) return;
   const bool isBelowMinHeight = GetTransform().Position().y < gameplayService->MinHeightForDroppingBubbles();
   if (!dropDuration.JustEnded() && !isBelowMinHeight) return;
-  dropDuration.Reset(false);
+  dropDuration.Reset(/*restartDirectly=*/false);
   StopDropping();
 }
 

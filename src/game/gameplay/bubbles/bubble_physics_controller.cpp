@@ -18,7 +18,7 @@ void BubblePhysicsController::Created() {
   circleCollider = Get<Engine::Collider>();
   rigidBody = Get<Engine::Body>();
   bubble = Get<IBubble>();
-  trigger = Object().FindInSubtree<Vexo::Physics::TriggerContentList2D>(true);
+  trigger = Object().FindInSubtree<Vexo::Physics::TriggerContentList2D>(/*inactiveToo=*/true);
   Engine::Require(data && circleCollider && rigidBody && bubble && trigger,
                   "BubblePhysicsController needs data, a Collider, a Body, a bubble, and a child with "
                   "TriggerContentList2D");

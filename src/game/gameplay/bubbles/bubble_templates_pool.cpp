@@ -123,7 +123,7 @@ BubbleTemplatesPool::Made BubbleTemplatesPool::SpawnBubble(BubbleType type, Bubb
     dynamic_cast<IColoredBubble&>(bubble).Initialize(data, gameplayService, rack, converter->Convert(type),
                                                      parent);
   else
-    bubble.Initialize(data, gameplayService, rack, true, parent);
+    bubble.Initialize(data, gameplayService, rack, /*initializationIsDone=*/true, parent);
   const FamilyTraits traits = TraitsOf(family, bubble);
   return {&bubble, traits.isBiggerThan1, traits.isAnchor};
 }

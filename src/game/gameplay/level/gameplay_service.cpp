@@ -189,6 +189,7 @@ void GameplayService::FillRackAndHopper() {
                       .gameplayService = *this,
                       .converter = colorTypeConverter});
   rack->CheckLowestRowsAgainstHopper();  // gives the first shots colours that match something
+  // The tracker counts the progress towards the goal. For ClearTopRow, the rack tells it the number.
   if (setup.level->GameMode() == GameMode::BeatTheBoss)
     rack->OnBossStageCleared().RegisterListener(
         Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));

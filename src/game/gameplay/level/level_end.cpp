@@ -25,8 +25,8 @@ void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
   else if (charger.Charged())
     onSpecialBubbleIsRequired.CallListeners(&charger);
   else if (!charger.WillBeChargedThisTurn())
-    onHopperIsEmpty.CallListeners(afterSacrifice);
-  else  // the charge links that are still flying may fill the bar
+    onHopperIsEmpty.CallListeners(afterSacrifice);  // leads to the offer of more bubbles
+  else                                              // the charge links that are still flying may fill the bar
     charger.OnGotAllChargeOfThisRound.RegisterOnce(Listen<&GameplayService::CheckAfterCharging>(this));
 }
 
@@ -170,7 +170,7 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
   if (state == States::Won) {
-    GrantWonLevel();
+    GrantWonLevel();  // also lets the celebration begin
   } else {
     onLevelEndAnimationStart.CallListeners(/*won=*/false);
     LevelEndCelebrationEnded(/*won=*/false);

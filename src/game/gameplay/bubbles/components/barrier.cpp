@@ -64,7 +64,7 @@ void BubbleComponentBarrier::BubbleDespawned() {
 
 void BubbleComponentBarrier::RemoveBarrier() {
   if (RackHexField* field = bubble->ParentHexField()) {
-    if (barrierIndestructibility) barrierIndestructibility->SwitchDestructibility(false);
+    if (barrierIndestructibility) barrierIndestructibility->SwitchDestructibility(/*indestructible=*/false);
     ShowEffect(breakingPFX);
     field->TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
     // Only the leftmost piece of the row plays the sound.

@@ -93,7 +93,7 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
 /// Destroys the boss, and the bubble that has defeated him.
 void BubbleComponentBoss::Burst(RackHexField& field) {
   currentState = States::Destroyed;
-  indestructibilityComponent->SwitchDestructibility(false);
+  indestructibilityComponent->SwitchDestructibility(/*indestructible=*/false);
   RackHexField* matchingNeighbour = neighbourWithBubbleThatMatchedBoss;
   neighbourWithBubbleThatMatchedBoss = nullptr;
   if (matchingNeighbour) matchingNeighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
@@ -103,7 +103,7 @@ void BubbleComponentBoss::Burst(RackHexField& field) {
     return;
   }
   // Another component has prevented the destruction. So the boss stays, and the player can hit him again.
-  indestructibilityComponent->SwitchDestructibility(true);
+  indestructibilityComponent->SwitchDestructibility(/*indestructible=*/true);
   currentState = States::BossIsInDaHouse;
 }
 

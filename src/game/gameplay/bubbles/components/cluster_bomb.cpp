@@ -137,7 +137,7 @@ void BubbleComponentClusterBomb::BubbleCleared() {
 
 void BubbleComponentClusterBomb::ReturnSwarmToPool() {
   currentState = States::Idle;
-  // Splinters that are still flying vanish without a blast, because the state has changed before.
+  // Calls SplinterLanded for splinters that are still flying. In the state Idle, they vanish without a blast.
   swarm->Deactivate(/*fireReachedTargetEvent=*/true);
   swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));

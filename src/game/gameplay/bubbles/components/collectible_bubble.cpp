@@ -34,7 +34,8 @@ void CollectibleSkinCopy::Show(bool show) {
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
   if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
   // The skin must change its sorting layer together with the bubble.
-  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true)) layers->CollectRenderers();
+  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(/*inactiveToo=*/true))
+    layers->CollectRenderers();
 }
 
 void BubbleComponentCollectibleBubble::Created() {

@@ -30,7 +30,7 @@ void BubbleComponentFragileNeighbour::Created() {
 }
 
 void BubbleComponentFragileNeighbour::Initialize() {
-  animationDelay.Reset(false);
+  animationDelay.Reset(/*restartDirectly=*/false);
   turnWaits = mustSurviveHit = false;
   currentState = States::Initialized;
   currentHealth = maxHealth;
@@ -38,7 +38,8 @@ void BubbleComponentFragileNeighbour::Initialize() {
 }
 
 void BubbleComponentFragileNeighbour::Clear() {
-  destructionDelay.Reset(false);  // animationDelay runs on, as the turn still waits for it
+  // animationDelay runs on, as the turn still waits for it.
+  destructionDelay.Reset(/*restartDirectly=*/false);
   currentState = States::Initialized;
 }
 

@@ -143,7 +143,7 @@ void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
 /// Called when a neighbour is matched. The oil clears after that on the matched bubbles.
 void BubbleComponentObscured::NeighbourAboutToBeMatched(const PendingMatch& match) {
   if (currentState != States::Initialized) return;
-  gapDurationBetweenMatchngAndMatchingOnNeighbours.Reset(false);
+  gapDurationBetweenMatchngAndMatchingOnNeighbours.Reset(/*restartDirectly=*/false);
   clearingDelayOnMatchOnNeighbour.SetDurationLength(clearingDelayFactorOnMatchOnNeighbour * match.delay);
   ScheduleReveal(ClearingReasons::NeighbourMatched, clearingDelayOnMatchOnNeighbour);
 }
@@ -183,7 +183,7 @@ bool BubbleComponentObscured::WaitForReveal() {
       if (gap.Running()) return false;
       if (gap.JustEnded()) {  // the next match measures its own longest delay
         longestDelayOfMatch.SetDurationLength(0);
-        longestDelayOfMatch.Reset(false);
+        longestDelayOfMatch.Reset(/*restartDirectly=*/false);
       }
       if (currentClearingDelay->Ended()) Reveal();
       return false;
@@ -204,7 +204,7 @@ bool BubbleComponentObscured::WaitForReveal() {
 void BubbleComponentObscured::OnAnimationFinished() {
   if (currentState != States::Revealing) return;
   currentState = States::Revealed;
-  gameplayService->BubbleManager().PauseMatching(this, false);
+  gameplayService->BubbleManager().PauseMatching(this, /*pause=*/false);
 }
 
 void BubbleComponentObscured::Reveal() {

@@ -85,7 +85,7 @@ void BubbleComponentSpikes::ExecuteEffect() {
 }
 
 void BubbleComponentSpikes::StartSuckingIn(IBubble& newcomer) {
-  newcomer.BubbleObject().SetParent(&spikesField->Object());       // its local position starts at this bubble
+  newcomer.BubbleObject().SetParent(&spikesField->Object());  // positions are now relative to this bubble
   newcomer.OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
   const Engine::Transform& transform = newcomer.BubbleObject().GetTransform();
   bubbleSuckingInValues = {&newcomer, transform.LocalScale(), glm::length(transform.LocalPosition())};
