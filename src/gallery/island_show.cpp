@@ -74,6 +74,7 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   ListUpgrades();
 }
 
+/// Fills `upgrades` in an order in which they can be built: after each major, the minors that depend on it.
 void IslandShow::ListUpgrades() {
   const auto addMinorsAfter = [&](const std::string& major) {
     for (const auto& minor : data->IslandUpgrade().Minor)

@@ -96,9 +96,10 @@ void ShootingRange::MakeRack() {
     for (int column = 0; column < 11 - row % 2; ++column) {
       const Vec2 restPosition((float(column) + float(row % 2) / 2 - 5) * columnSpacing,
                               topRowHeight - float(row) * rowSpacing);
+      // Groups of two by two bubbles have the same colour.
       const auto colour = static_cast<std::size_t>(row / 2 + column / 2 * 3) % bubbles.size();
       rack.push_back({&MakeBubble(restPosition, colour), restPosition});
-      GrowBack(rack.back());
+      GrowBack(rack.back());  // the first bubbles also grow, like those that replace fallen ones
     }
 }
 
@@ -107,6 +108,7 @@ void ShootingRange::MakeShot() {
   shot->Object().SetLayer(shotLayer);
   shot->Get<Collider>()->SetRadius(shotRadius);
   shot->Get<SpriteRenderer>()->SetOrder(1);  // between the launcher's back and front
+  // The shot is so small that it could slip between two bubbles. So a larger collider detects its hits.
   SceneObject& detector = World::Current().Make("HitDetector", &shot->Object());
   detector.SetLayer(shotLayer);
   detector.Add<HitDetector>().range = this;

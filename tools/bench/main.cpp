@@ -27,7 +27,7 @@ Figure::Figure(std::string name, std::string unit, Limit limit, std::function<do
 
 /// Returns whether the measured value is within the figure's limit.
 static bool MeasureAndPrint(const Figure& figure) {
-  const Engine::State state;
+  const Engine::State state;  // a fresh engine for each figure
   double value = 0;
   bool isAllowed = false;
   try {

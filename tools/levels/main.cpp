@@ -110,7 +110,7 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
 /// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if there are none.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ReadNumberOfShots(file), highestSeed = bySeed.rbegin()->first;
-  int newestSeed = highestSeed;
+  int newestSeed = highestSeed;  // counts on from there, so that no replaced seed comes back
   std::string keptSeeds, newSeeds;
   for (const auto& [seed, games] : bySeed)
     if (PercentWonWith(games, shots) >= LeastWinRateOfSeed(level))

@@ -54,7 +54,8 @@ class Surface {
 };
 
 /// Calls `call` with each of Cairo's pixels, and with the offset of this pixel in Pixels::bytes. Cairo's
-/// pixels are 32-bit numbers with the opacity in the highest byte, in rows from the top.
+/// pixels are 32-bit numbers with the opacity in the highest byte, in rows from the top. The rows of
+/// Pixels::bytes begin at the bottom.
 template <class F>
 void ForEachPixel(Surface& surface, std::size_t width, std::size_t height, F&& call) {
   cairo_surface_flush(surface.surface);

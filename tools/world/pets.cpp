@@ -56,6 +56,7 @@ struct PetPictures {
   std::vector<Bitmap> small;   // from above, and from two sides
 };
 
+/// Adds pictures of the pet to all lists: from above and two sides, as on screens, and as a locked pet.
 void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPictures& pictures) {
   PetGraphicsTemplate& pet = studio.Spawn(id);
   world.Step();

@@ -203,6 +203,7 @@ Line IslandMaker::Clearings() const {
   }
   for (const Line& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
+  // Scenery may stand in the outer half of the patch for threats.
   add(island.threats, island.threats.Number("r", Island::threatRoom) / 2);
   for (const Line& place : island.threats.children) add(place, threatSpotRoom);
   return clearings;
@@ -304,6 +305,8 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
 std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
   const float radius = glm::length(box.Size()) / 2;
   const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
+  // `view` is the side of the island from which the camera looks. The target's own angle is relative to the
+  // upgrade, which is turned itself.
   const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
   const std::string cameraFields =
       " distanceOverride=" + ToText(distance) + " focusPointOffset=" + ToText({0, -distance * aimBelow, 0});
@@ -381,6 +384,7 @@ std::string IslandMaker::ThreatPlaces() {
 /// Returns the colours of the sky in the evening and at dawn, each time from the top to the horizon.
 std::string IslandMaker::SkyText() const {
   const Line& sky = island.sky;
+  // Returns the colour halfway up: the mean of both, but bluer, above all over a red horizon.
   const auto middleOf = [](Vec3 top, Vec3 horizon) {
     return (top + horizon) / 2.f + Vec3(0.03f, 0.07f, 0.21f) * (horizon.r + 0.07f);
   };
