@@ -154,7 +154,10 @@ void ShootingRange::Update() {
   const float seconds = Frame::Delta();
   Aim();
   PlaceDots();
-  if (!isShotFlying && (secondsToNextShot -= seconds) <= 0) Shoot();
+  if (!isShotFlying) {
+    secondsToNextShot -= seconds;
+    if (secondsToNextShot <= 0) Shoot();
+  }
   for (Bubble& bubble : rack) {
     if (bubble.body->GetTransform().LocalPosition().y < lowestHeight) GrowBack(bubble);
     if (bubble.grownFraction >= 1) continue;

@@ -47,10 +47,12 @@ Bounds FocusBox(const Line& upgrade, const Piece& look) {
     const Vec3 middle(focus[0], focus[1], focus[2]);
     return {middle - focus[3], middle + focus[3]};
   }
+  const auto drifts = [&](int bone) {  // bone 0 stands still, bone 1 moves movingParts[0], and so on
+    return bone > 0 && look.movingParts[std::size_t(bone - 1)].line.Has("drift");
+  };
   Bounds box;
   for (const Model::Vertex& vertex : look.shape.vertices)
-    if (!vertex.bones[0] || !look.movingParts[std::size_t(vertex.bones[0] - 1)].line.Has("drift"))
-      box.Add(vertex.at);
+    if (!drifts(vertex.bones[0])) box.Add(vertex.at);
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
 
@@ -273,7 +275,8 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool
   const Bounds box = piece.shape.Box();
   const Shape groundAround =
       GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
-        return glm::distance(glm::clamp(corner.at, box.least, box.greatest), corner.at) < shadingReach;
+        const Vec3 nearestInBox = glm::clamp(corner.at, box.least, box.greatest);
+        return glm::distance(nearestInBox, corner.at) < shadingReach;
       });
   Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &groundAround});
   Transform(piece, glm::inverse(placement));

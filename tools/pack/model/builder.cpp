@@ -40,10 +40,12 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   const int outerBone = bone;
   if (line.Has("bone")) bone = BoneOf(line);
 
-  if (line.head == "old" || line.head == "new") {  // the neglected and the built look: build only one
-    line.AllowOnly({line.head == "old" ? "worn at turn tilt lean size top missing shake" : ""});
-    hasBuiltOld = hasBuiltOld || (!buildsNew && line.head == "old");
-    if (buildsNew == (line.head == "new")) BuildChildren(line, transform, piece);
+  if (line.head == "old" || line.head == "new") {  // the neglected or the built look of an upgrade
+    const bool isOld = line.head == "old";
+    line.AllowOnly({isOld ? "worn at turn tilt lean size top missing shake" : ""});
+    const bool isWantedLook = isOld != buildsNew;
+    if (isOld && isWantedLook) hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
+    if (isWantedLook) BuildChildren(line, transform, piece);
   } else if (line.head == "alive") {
     if (!wear) BuildChildren(line, transform, piece);  // nothing lives in a worn copy
   } else if (line.head == "group") {

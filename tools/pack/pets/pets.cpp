@@ -78,8 +78,10 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   if (head == "paint") {
     // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
     const bool hasStraightBorders = !line.Has("r") && !line.Has("stripes");
+    constexpr float noFinerTriangles = 1e3f;  // only triangles that are larger than this are divided
     SetNumber(line, "detail",
-              hasStraightBorders ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
+              hasStraightBorders ? noFinerTriangles
+                                 : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
   }
   if (head == "lathe" || head == "sphere" || head == "dab")
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
