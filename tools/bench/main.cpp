@@ -61,6 +61,7 @@ int main(int count, char** words) {
   }
   bool allAreAllowed = true;
   for (const Bench::Figure* figure : figures) {
+    // If the option is the figure's whole name, this may be the process that MeasureInNewProcess() started.
     const bool isOnlyFigure = count >= 2 && figure->name == words[1];
     const bool needsNewProcess = figure->process == Bench::Process::Own && !isOnlyFigure;
     allAreAllowed &= needsNewProcess ? Bench::MeasureInNewProcess(*figure) : Bench::MeasureAndPrint(*figure);

@@ -256,7 +256,7 @@ static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   figures.idea = file.Idea();
   figures.checksum = Figures::ChecksumOf(file.text);
   figures.shots = ReadNumberOfShots(file);
-  figures.shotsNeeded = games[games.size() / 2].shotsNeeded;
+  figures.shotsNeeded = games[games.size() / 2].shotsNeeded;  // the median, as the games are sorted by it
   figures.percentWon = PercentWonWith(games, figures.shots);
   figures.percentWonWithHardestSeed = 100;
   for (const auto& [seed, gamesOfSeed] : bySeed)

@@ -94,7 +94,8 @@ void Recording::AddFrame(std::size_t frame, float left, float right) {
 void Recording::Reverberate(float amount) {
   const std::vector<float> dry = samples;
   for (std::size_t side : {0, 1}) {
-    // The delays differ between the sides, so that the room sounds wide.
+    // All delays differ, so that the echoes don't come at the same time. They also differ between the sides,
+    // so that the room sounds wide.
     std::vector<DelayLine> echoes, blurs;
     for (std::size_t length : {1687, 1601, 2053, 2251}) echoes.emplace_back(length + side * 29);
     for (std::size_t length : {556, 341}) blurs.emplace_back(length + side * 17);

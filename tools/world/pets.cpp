@@ -70,7 +70,7 @@ void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPic
   studio.Aim({7, 12, 0}, 2.6f);
   pictures.onScreens.push_back(Photograph(studio.camera, 330, 420));
 
-  pet.Inject({});
+  pet.Inject({});  // the usual dark colours of locked pets
   pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
                           QIV::PetShadowing::LockedShadowing);
   world.Play(0.05);

@@ -135,6 +135,7 @@ void IslandMaker::AddPaints() {
   Line colours{"colours", {}, {}, island.head.file, island.head.number};
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
     const std::string number = std::to_string(i), paint = island.paints[i];
+    // A darker variant, for the lines on a recoloured roof, for example.
     const std::string lineColour = ToHex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
     const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
       colours.children.push_back({name, std::move(pairs), {}, colours.file, colours.number});

@@ -132,7 +132,7 @@ Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
 /// same share.
 void Clay::AttachToBones(Vertex& vertex) const {
   constexpr float softness = 0.035f;  // width of the blend between two bones
-  float nearest[2] = {1e9f, 1e9f};
+  float nearest[2] = {1e9f, 1e9f};    // distance to the nearest lump of each of the vertex's two bones
   for (const Lump& lump : lumps) {
     const float distance = lump.carve ? 1e9f : lump.Distance(vertex.at);
     if (distance < nearest[0]) {

@@ -231,7 +231,7 @@ void MakePet(const PetOrder& order, Product& product) {
   const Pets::Figure figure(workshop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
                             look.Number("lift", 0));
   Model::PackOptions options{.margin = motionMargin};
-  for (std::size_t i = 0; i < figure.Bones().size(); ++i)
+  for (std::size_t i = 0; i < figure.Bones().size(); ++i)  // where each bone's pivot is on this pet
     options.bones.push_back(Model::Translation(figure.BendPoint(figure.Bones()[i].pivot, int(i))));
   const Line model = look.ModelLines();
   const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineKit);
