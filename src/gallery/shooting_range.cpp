@@ -228,7 +228,7 @@ void ShootingRange::Hit(Vec2 hitPosition) {
     bubble.body->AddImpulse(impulseStrength * (offset + Vec2(Random::Visuals().Float(-1, 1), 1)));
     bubble.body->AddTorque(Random::Visuals().Float(-4, 4));
   }
-  const float angle = Random::Visuals().Float(0.45f, 2.7f);
+  const float angle = Random::Visuals().Float(0.45f, 2.7f);  // in radians; always upwards
   aimDirection = {std::cos(angle), std::sin(angle)};
 }
 

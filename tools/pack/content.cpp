@@ -125,7 +125,7 @@ void ForEachNonAscii(std::string_view text, int line, F&& call) {
   for (std::size_t i = 0; i < text.size();) {
     const auto firstByte = static_cast<unsigned char>(text[i++]);
     if (firstByte == '\n') ++line;
-    if (firstByte < 0xc0) continue;
+    if (firstByte < 0xc0) continue;  // ASCII, or a stray byte from the middle of a character
     char32_t character = firstByte < 0xe0   ? firstByte & 0x1f
                          : firstByte < 0xf0 ? firstByte & 0x0f
                                             : firstByte & 0x07;

@@ -57,6 +57,7 @@ Bounds Shape::Box() const {
 
 void Shape::Add(const Shape& other, const Mat4& transform) {
   const auto firstIndex = Index(vertices.size());
+  // With this matrix, normals stay at right angles to the surface, even if `transform` stretches it.
   const glm::mat3 normalMatrix = glm::transpose(glm::inverse(glm::mat3(transform)));
   for (Vertex vertex : other.vertices) {
     vertex.at = Vec3(transform * Vec4(vertex.at, 1));

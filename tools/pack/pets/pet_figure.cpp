@@ -119,6 +119,7 @@ void Figure::Bend(Model::Shape& shape) const {
       nearby[axis] += step;
       stretch[axis] = (BendPoint(nearby, bone) - bentPoint) / step;
     }
+    // With this matrix, normals stay at right angles to the bent surface.
     const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));
     vertex.at = bentPoint;
     vertex.normal = Model::NormalisedOr(normalMatrix * vertex.normal, vertex.normal);
