@@ -177,8 +177,9 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
   const double bubblesAtStart = std::max(1, BubblesInRack());
   int idleTurns = 0;
   while (goesOn && !IsOver() && turn < maxTurns) {
-    result.endings += IsNearlyWon();
+    result.endings += IsNearlyWon();  // counts the turns that it takes to finish a nearly won level
     goesOn = PlayTurn(result);
+    // The fraction of the level's bubbles that the first three turns free.
     if (turn <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
     result.longestIdle = std::max(result.longestIdle, idleTurns);
@@ -222,7 +223,7 @@ void Game::CountTakenBubbles(const ILaunchableBubble* oldestBubble, Result& resu
 
 bool Game::PlayTurn(Result& result) {
   const Launcher& launcher = level->LauncherOfLevel();
-  const ILaunchableBubble* oldestBubble = OldestFromHopper(launcher);
+  const ILaunchableBubble* oldestBubble = OldestFromHopper(launcher);  // before any swap
   result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
   thisTurn = {};
 

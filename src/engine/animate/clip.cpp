@@ -246,8 +246,9 @@ void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {  // this type has no such number
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no ." + "xyzw"[value.part]);
-    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles.
-    value.part = -1;  // animates the whole field
+    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles. This one
+    // has a single angle, so animate the whole field.
+    value.part = -1;
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks)

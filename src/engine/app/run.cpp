@@ -168,8 +168,8 @@ Session::Session(const Program& program, const Options& options) : program(progr
   OpenFirstScene();
 }
 
-/// Opens the folder with the player's files. If that folder can't be created, the game uses temporary files
-/// and tells the player so.
+/// Opens the folder with the player's files. If the folder can't be created, this function changes nothing:
+/// the files stay temporary, and the game tells the player so.
 void Session::OpenProfile() {
   const std::string name = options.profile.empty() ? "player" : options.profile;
   const auto result =

@@ -302,7 +302,8 @@ void DrawList::AppendIndices(const Call& item) {
 void DrawList::SortItems() {
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
-    // Near solids first, so that the pixels they hide needn't be shaded.
+    // Near solids first, so that the pixels they hide needn't be shaded. How solids compare with the other
+    // items doesn't matter, as Finish puts them into a list of their own.
     const std::uint64_t key = IsSolid(look) ? DistanceKey(look.sorting.distance) : SortKey(look.sorting);
     order.push_back({key, look.sorting.hierarchyIndex, i});
   }

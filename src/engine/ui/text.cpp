@@ -128,6 +128,7 @@ void Text::Build(const Box& area) {
   if (!usedFont) return;
   TextStyle style = MakeStyle(*usedFont);
   if (wrap) style.width = area.width;
+  // Uses the size of the label that this one must match, and remembers that label for IsOutdated.
   builtLabelToMatch = LabelToMatch();
   if (builtLabelToMatch) style.size = std::min(style.size, builtLabelToMatch->FittingSize());
   ShrinkToFit(style, area);

@@ -136,7 +136,7 @@ void AsyncSceneLoader::Update() {
   }
   const float progress = asyncOperation.Progress();
   SetProgress(std::min(progress / LoadSceneAsynchronouslyDone, 1.f));
-  if (progress < LoadSceneAsynchronouslyDone) return;
+  if (progress < LoadSceneAsynchronouslyDone) return;  // still loading
   SetProgressState(ProgressStates::Done);
   asyncOperation.AddWhenLoaded();
 }

@@ -143,7 +143,8 @@ void GameService::StartGame(bool finishInitialization) {
 
 /// Gives the backend's services the game's data, and lets them open the game's screens.
 void GameService::InitializeBackend() {
-  if (std::exchange(backendIsInitialized, true)) return;
+  if (backendIsInitialized) return;
+  backendIsInitialized = true;
   onResetPlayerProgress.RegisterListener(
       Engine::Listen<&Backend::UserService::OnResetPlayerProgress>(&Backend::UserService::Instance()));
   ServiceLocator::GetBackendService()->InitializeGame({.levels = AllLevelData(),
@@ -182,7 +183,8 @@ void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
 void GameService::FinishInitialization() {
   startCamera->SetActive(false);
   onMetagameStarted.CallListeners();
-  if (std::exchange(initializationIsFinished, true)) return;
+  if (initializationIsFinished) return;
+  initializationIsFinished = true;
   if (auto* ftue = ServiceLocator::GetFTUEService()) ftue->Initialize();
   CollectionEventService::Instance().GameInitializationFinished();
   OnFinishedInitialization().CallListeners();

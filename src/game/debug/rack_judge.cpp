@@ -56,7 +56,7 @@ void DropJudge::CheckRemovedBubble(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
   // A won level drops all bubbles.
   if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;
-  if (field->Row() > 0 && !field->HasNeighbourWithBubble()) return;
+  if (field->Row() > 0 && !field->HasNeighbourWithBubble()) return;  // nothing could hold it
   const FieldSet heldFields = HeldFields(*rack);
   const auto isHeldFrom = [&](HexOrientation::Direction direction) {
     const RackHexField* neighbour = field->Neighbour(direction);
@@ -111,7 +111,7 @@ void BlastJudge::WatchBubble(const IBubble* bubble) {
   std::unique_ptr<Blast>& blast = blasts[fireball];
   if (!blast) blast = std::make_unique<Blast>();
   blast->radius = fireball->GetImpactExtent();
-  blast->incompleteBlasts = &incompleteBlasts;
+  blast->incompleteBlasts = &incompleteBlasts;  // CheckFields adds to this count
   fireball->OnExploded().RegisterListener(Engine::Listen<&Blast::CheckFields>(blast.get()));
 }
 

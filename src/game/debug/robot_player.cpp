@@ -88,7 +88,7 @@ static bool MatchesColour(const RackHexField& field, BubbleType type) {
 /// Fills `removedFields` with the group of equal colour that a bubble of this type would join in the field.
 void RobotPlayer::FindGroup(RackHexField& field, BubbleType type) const {
   removedFields.assign(1, &field);
-  for (std::size_t i = 0; i < removedFields.size(); ++i)
+  for (std::size_t i = 0; i < removedFields.size(); ++i)  // also visits the fields that this loop adds
     for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
       RackHexField* neighbour = removedFields[i]->Neighbour(direction);
       if (!neighbour) continue;
@@ -106,7 +106,7 @@ static bool IsCounted(const RackHexField* field) {
   return !field->CurrentBubble() || !field->CurrentBubble()->IsProxy();
 }
 
-/// Calls `callback` for each field whose bubble would fall if `removedFields` were empty.
+/// Calls `callback` for each field whose bubble would fall if the bubbles in `removedFields` were gone.
 template <class Callback>
 void RobotPlayer::ForEachFallingField(Callback&& callback) const {
   const auto& fields = level.Rack().Fields();
@@ -120,6 +120,7 @@ void RobotPlayer::ForEachFallingField(Callback&& callback) const {
     fieldsToVisit.push_back(field);
   };
   for (const RackHexField* field : removedFields) isVisited[indexOf(field)] = true;
+  // The top row and anchor bubbles never fall, and hold all bubbles that are connected with them.
   for (const RackHexField* field : fields)
     if (field->Row() == 0 ||
         (field->CurrentBubble() && field->CurrentBubble()->GetBubbleComponent<IAnchorPoint>()))
@@ -141,6 +142,7 @@ void RobotPlayer::AddStruckNeighbours(const RackHexField& field) const {
     const auto* bubble =
         neighbour ? dynamic_cast<const ILaunchableBubble*>(neighbour->CurrentBubble()) : nullptr;
     if (!bubble) continue;
+    // Stronger wood survives the first hit.
     if (neighbour->CurrentBubbleType() == BubbleType::WoodBubbleLevel1) removedFields.push_back(neighbour);
     if (bubble->GetImpactType() == ImpactType::RadialImpact)
       AddFieldsInBlast(*neighbour, bubble->GetImpactExtent());
@@ -187,6 +189,7 @@ int RobotPlayer::WorthWithoutPop(const Shot& shot, int groupSize) const {
     const RackHexField* neighbour = shot.field->Neighbour(direction);
     touchedBubbles += !neighbour || neighbour->CurrentBubble();
   }
+  // A shot that is destroyed on landing joins no group.
   const int worthOfGroup = IsBesideDestroyer(*shot.field) ? 0 : groupSize * worthOfOwnColor;
   return worthOfGroup - touchedBubbles * costOfTouchedBubble - shot.bounces;
 }
@@ -196,7 +199,7 @@ int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const 
   constexpr int worthOfImpossibleShot = -100, worthOfObjective = 100, worthOfOtherBubble = 20;
   constexpr int smallestPop = 3;  // bubbles
   if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return worthOfImpossibleShot;
-  FindGroup(*shot.field, bubble.Type());
+  FindGroup(*shot.field, bubble.Type());  // fills `removedFields`
   const int groupSize = static_cast<int>(std::ranges::count_if(removedFields, IsCounted));
   const bool explodes = bubble.GetImpactType() == ImpactType::RadialImpact;
   if (explodes || groupSize < smallestPop) removedFields.clear();  // the group doesn't pop
@@ -238,7 +241,8 @@ void RobotPlayer::FindShots() const {
   }
 }
 
-/// Removes some of the shots that are hard to see for a human player.
+/// Removes some of the shots that are hard to see for a human player: the fewer angles hit the same field
+/// (`tolerance`), the more often.
 void RobotPlayer::OverlookShots(Engine::Random& random) const {
   constexpr float factorForBounce = 4;  // a shot with a bounce is harder to see
   std::erase_if(shots, [&](const Shot& shot) {
@@ -276,7 +280,8 @@ bool RobotPlayer::IsSacrificeUseful(int worthOfShot) const {
       !BubbleTypeExtension::IsBasicColoredType(level.LauncherOfLevel().ActiveBubble()->Type()))
     return false;
   const bool fillsBar = bar.ChargeAmount() + bar.ChargeOfSacrifice() >= bar.FullChargeAmount();
-  return worthOfShot <= worthOfOwnColor || fillsBar;
+  const bool reachesOwnColour = worthOfShot > worthOfOwnColor;
+  return !reachesOwnColour || fillsBar;
 }
 
 /// Whether another bubble of the launcher has a clearly better shot than the active bubble.
@@ -316,7 +321,7 @@ void RobotPlayer::MakeMove(const Move& move) {
 
 void RobotPlayer::Shoot(float degrees, bool likeSlingshot) {
   const Vec3 bubblePosition = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
-  const auto pointAtDistance = [&](float distance) {
+  const auto pointAtDistance = [&](float distance) {  // negative distances are behind the bubble
     return bubblePosition + Vec3(Direction(degrees) * distance, 0);
   };
   if (likeSlingshot) {

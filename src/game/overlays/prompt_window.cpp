@@ -106,7 +106,7 @@ void PromptWindow::ShowItems(const Prompt& prompt) {
   }
   if (whenNoItems) whenNoItems->SetActive(prompt.items.empty());
   if (showsListEnd) {
-    list->SetVerticalPosition(0);
+    list->SetVerticalPosition(0);  // 0 is the bottom
     return;
   }
   // A short list takes no more room than it needs.
@@ -116,6 +116,7 @@ void PromptWindow::ShowItems(const Prompt& prompt) {
 
 void PromptWindow::ShowButtons(const Prompt& prompt) {
   DestroyAll(buttonViews);
+  // The buttons and the gaps between them fill the row, unless the buttons would become too wide.
   const float choiceCount = static_cast<float>(prompt.choices.size());
   const float width =
       std::min(widestButton, (buttons->Width() + gapBetweenButtons) / choiceCount - gapBetweenButtons);
@@ -153,8 +154,10 @@ void PromptWindow::UpdateBackdrop() {
   if (IsGameCovered()) {
     isBackdropOutdated = true;
     backdrop->Object().SetActive(false);
-  } else if (std::exchange(isBackdropOutdated, false)) {
-    backdrop->Object().SetActive(blurredGame.Take(*Get<Engine::Canvas>(), *backdrop));
+  } else if (isBackdropOutdated) {
+    isBackdropOutdated = false;
+    const bool wasTaken = blurredGame.Take(*Get<Engine::Canvas>(), *backdrop);
+    backdrop->Object().SetActive(wasTaken);
   }
 }
 

@@ -17,7 +17,7 @@ void TextField::Update() {
   const std::string_view typed = Engine::Input::Typed();
   if (typed.empty()) return;
   for (const char byte : typed) {
-    if (byte == '\b')
+    if (byte == '\b')  // the backspace key
       EraseLastLetter();
     else if (static_cast<unsigned char>(byte) >= ' ')
       value += byte;

@@ -49,8 +49,10 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
 // Completes a step that the player has seen, if the level's result suffices. Otherwise cancels the step.
 void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int) {
   if (!EndsWithTheLevel()) return;
-  if (currentState != ContextualState::Activated && currentState != ContextualState::UIDisabled) return;
-  const bool wasSeen = currentState == ContextualState::UIDisabled || IsShowing();
+  // AllUIElemntsClosed has set this state when the step's UI had closed.
+  const bool hasClosed = currentState == ContextualState::UIDisabled;
+  if (!hasClosed && currentState != ContextualState::Activated) return;
+  const bool wasSeen = hasClosed || IsShowing();
   const bool resultSuffices = won || completionHandling == CompletionOptions::CompleteOnLevelEnd;
   if (wasSeen && resultSuffices) return Complete();
   CancelAndReset();

@@ -123,7 +123,7 @@ void FTUEService::ActivateNextFlowStep() {
   for (int i = std::max(0, currentFlowElement); i < ElementCount(); ++i) {
     FlowElement& element = Element(i);
     if (!progress.HasFTUEStepCompleted(element.Step())) {
-      currentFlowElement = i;
+      currentFlowElement = i;  // keeps this index after the element has ended; runningElement becomes null
       currentState = State::FlowElementActive;
       runningElement = &element;
       element.OnCompleted.RegisterListener(
@@ -140,7 +140,7 @@ void FTUEService::ActivateNextFlowStep() {
 void FTUEService::CurrentFlowElementCompleted(FlowElement* element) {
   if (element != runningElement.Get()) return;
   runningElement = nullptr;
-  if (currentState == State::Reinitializing) return;
+  if (currentState == State::Reinitializing) return;  // LoadFTUESaveData chooses the next element
   currentState = State::ActivatingNextFlowElement;
   if (element->SaveOnCompletingThisStep())
     SaveAllFlowSteps(currentFlowElement, /*forceSave=*/false, /*sendTracking=*/true);
@@ -218,7 +218,7 @@ void FTUEService::FTUEStepTriggered(FTUEStep step) {
   const bool isQueued = std::ranges::count(currentAndNextContextuals, step) > 0 ||
                         std::ranges::count(delayedContextuals, step) > 0;
   if (isQueued) return;
-  if (InputIsPaused()) return delayedContextuals.push_back(step);
+  if (InputIsPaused()) return delayedContextuals.push_back(step);  // Update triggers it again later
   currentAndNextContextuals.push_back(step);
   if (currentAndNextContextuals.size() == 1) ShowContextualStep();
 }

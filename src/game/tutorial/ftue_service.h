@@ -118,7 +118,7 @@ class FTUEService : public SceneBehaviour {
   void CancelContextuals();
 
   void SpawnFTUEArrow(UIArrowHolder& holder);
-  UIArrowHolder* HolderWithArrow(ArrowID arrowID) const;
+  UIArrowHolder* HolderOfShownArrow(ArrowID arrowID) const;
   void ArrowGotDespawned(ArrowID arrowID);
   void ArrowHolderGotDeactivated(ArrowID arrowID, Engine::Button* button);
 

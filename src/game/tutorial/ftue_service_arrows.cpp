@@ -7,7 +7,7 @@ namespace Vexo::FTUE {
 void FTUEService::RegisterFTUEArrowHolder(UIArrowHolder& holder) {
   if (holder.ID() == ArrowID::None) return;
   currentlyAvailableFTUEArrowHolders.Set(holder.ID(), &holder);
-  UIArrowHolder* oldHolder = HolderWithArrow(holder.ID());
+  UIArrowHolder* oldHolder = HolderOfShownArrow(holder.ID());
   if (!oldHolder || oldHolder == &holder || !oldHolder->HoldsAnArrow()) return;
   oldHolder->DespawnArrowImmediately();
   SpawnFTUEArrow(holder);
@@ -31,7 +31,7 @@ void FTUEService::SetArrowActivate(ArrowID arrowID, bool state, bool despawnImme
     if (UIArrowHolder* holder = ArrowHolder(arrowID)) SpawnFTUEArrow(*holder);
     return;
   }
-  UIArrowHolder* holder = HolderWithArrow(arrowID);
+  UIArrowHolder* holder = HolderOfShownArrow(arrowID);
   if (!holder) return;
   if (despawnImmediatly) {
     currentlyActiveFTUEArrowIDs.Remove(arrowID);
@@ -42,12 +42,13 @@ void FTUEService::SetArrowActivate(ArrowID arrowID, bool state, bool despawnImme
 }
 
 bool FTUEService::IsArrowActiveAndDisplayed(ArrowID arrowID) const {
-  const UIArrowHolder* holder = HolderWithArrow(arrowID);
+  const UIArrowHolder* holder = HolderOfShownArrow(arrowID);
   return holder && holder->HoldsAnArrow();
 }
 
 // Shows an arrow at the holder, and passes the holder's events on to the listeners of this service.
 void FTUEService::SpawnFTUEArrow(UIArrowHolder& holder) {
+  // When the holder calls its list, this calls the service's list of the same name.
   holder.OnArrowDespawning.RegisterListener(OnArrowDespawning.CachedAction_CallListeners());
   holder.OnArrowDespawned.RegisterListener(Engine::Listen<&FTUEService::ArrowGotDespawned>(this));
   holder.OnArrowHolderDeactivated.RegisterListener(
@@ -57,7 +58,7 @@ void FTUEService::SpawnFTUEArrow(UIArrowHolder& holder) {
   OnArrowSpawned.CallListeners(holder.ID(), &holder);
 }
 
-UIArrowHolder* FTUEService::HolderWithArrow(ArrowID arrowID) const {
+UIArrowHolder* FTUEService::HolderOfShownArrow(ArrowID arrowID) const {
   Engine::Ref<UIArrowHolder> holder;
   currentlyActiveFTUEArrowIDs.TryGetValue(arrowID, holder);
   return holder.Get();

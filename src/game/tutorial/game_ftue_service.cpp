@@ -29,6 +29,7 @@ std::function<std::string(std::string_view)>& FTUEService::EventText() {
 
 void FTUEService::ConnectToGame(IGameService& connectedGame) {
   game = &connectedGame;
+  // Through recordAdapter, the player's record loads and saves the progress.
   Backend::UserService::Instance().SetTutorialProgress(&recordAdapter);
   OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&FTUEService::FTUENeedsSaving>(this));
   Gameplay::IGameplayService& level = *game->Gameplay();
@@ -92,6 +93,7 @@ void ReconstructFirstPetPurchaseFlow::ReconstructState() {
         FTUEStep::IntroductionToThePetShop3, FTUEStep::IntroductionToThePetShop2WaitForFirstPet,
         FTUEStep::IntroductionToThePetShop1})
     service.Progress().SetFTUEStepAsSaved(step);
+  // If the tutorial is at its very beginning, also skips the welcome.
   if (flowElement->Step() == FTUEStep::IntroductionToTheWorld1) {
     service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld2);
     service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld1);

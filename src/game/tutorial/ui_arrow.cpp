@@ -42,10 +42,12 @@ void UIArrow::LateUpdate() {
   const Engine::Canvas* canvas = Engine::Rect::Of(Object())->GetCanvas();
   if (!canvas) return;
   const Engine::Vec2 holderSide = SideOfHolder(*canvas);  // for example, 0,-1 is the lower side
+  // Sides count from -1 to 1, and anchors from 0 to 1.
   const Engine::Vec2 anchor{(1 + holderSide.x) / 2, (1 + holderSide.y) / 2};
   if (pointer->LowerAnchor() == anchor) return;  // the arrow is already there
   pointer->SetAnchors(anchor, anchor);
-  // Mirrors the arrow instead of turning it round, so that its highlight stays on the left.
+  // The arrow is drawn for the upper side. For the lower side, it is mirrored instead of turned round, so
+  // that its highlight stays on the left. From there, it turns by `angle` to a side or corner.
   const float mirror = holderSide.y < 0 ? -1.f : 1.f;
   const float angle = -mirror * std::atan2(holderSide.x, mirror * holderSide.y);
   pointer->GetTransform().SetLocalScale({1, mirror, 1});
@@ -84,8 +86,8 @@ void UICoverButton::LateUpdate() {
 void UICoverButton::Despawned() {
   ShowStateOnCoveredButton(Engine::Control::State::Normal);  // the button no longer looks pressed
   OnClick.Clear();
-  // Removes the cover button's tint. Then the covered button gets its own tint back.
-  coverButton->SetTarget(nullptr);
+  coverButton->SetTarget(nullptr);  // removes the cover button's tint from the image
+  // Setting the covered button's colours again, although they are the same, tints the image anew.
   if (coveredButton) coveredButton->SetColours(coveredButton->Colours());
   coveredButton = nullptr;
 }

@@ -110,6 +110,7 @@ void UIFlowElementComponent::Activated(bool) {
     Progress& progress = ftueService->Progress();
     progress.OnFTUEStepCompleted.RegisterListener(
         Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
+    // With `force`, the step starts again even if it was completed before.
     progress.TriggerFTUEStep(stepToUseForToaster, /*force=*/true);
   }
 }
@@ -241,24 +242,25 @@ void UIFlowElementComponent::ShowAnimatedFtueView() {
 }
 
 void UIFlowElementComponent::ShowToaster(UIMask* mask) {
-  ImageToaster& shared = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
-  shared.InstantClose();  // the previous text may still be fading out
-  shared.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
+  ImageToaster& imageToaster = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
+  imageToaster.InstantClose();  // the previous text may still be fading out
+  imageToaster.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
+  // Only if a tap anywhere ends the step. With an optional arrow, only if there is an overlay, too.
   const bool showTapToContinue =
       !onlyCloseOnLaunchingBubble && (HasOptionalArrow() ? spawnOverlay : !PointsAtButton());
   const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = showTapToContinue};
   if (useEventBasedLocalization) {  // the running event provides the text
     const auto& eventText = QIV::FTUE::FTUEService::EventText();
-    shared.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
+    imageToaster.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
   } else if (localizationKey.empty()) {
-    shared.Show(talkingHeadCharacter, Step(), options);
+    imageToaster.Show(talkingHeadCharacter, Step(), options);
   } else {
-    shared.Show(talkingHeadCharacter, Engine::Terms::Get(localizationKey), options);
+    imageToaster.Show(talkingHeadCharacter, Engine::Terms::Get(localizationKey), options);
   }
-  shared.OnClosed.RegisterListener(Engine::Listen<&UIFlowElementComponent::ToasterClosed>(this));
-  shared.OnPopupOpenedOnTop.RegisterListener(
+  imageToaster.OnClosed.RegisterListener(Engine::Listen<&UIFlowElementComponent::ToasterClosed>(this));
+  imageToaster.OnPopupOpenedOnTop.RegisterListener(
       Engine::Listen<&UIFlowElementComponent::PopupOpenedOnToaster>(this));
-  toaster = &shared;
+  toaster = &imageToaster;
   currentUIStatus.toasterState = UIState::Displaying;
 }
 
@@ -323,7 +325,8 @@ void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
   bool removeArrowInstantly =
       despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
-  if (currentUIStatus.arrowState == UIState::Displaying) {
+  const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
+  if (arrowStaysBehind) {
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
     removeArrowInstantly = true;
   }
@@ -363,7 +366,7 @@ void UIFlowElementComponent::ReleaseInput() {
 Engine::Button* UIFlowElementComponent::ReleaseButton() {
   if (inputIsPausedUntilClick) {
     inputIsPausedUntilClick = false;
-    EndPause(&pauseUntilClick, /*forceUI=*/true);
+    EndPause(&pauseUntilClick, /*forceUI=*/true);  // the UI works again, even if others have paused it
   }
   Engine::Button* button = std::exchange(buttonToBeInvokedOnCompleted, nullptr).Get();
   if (button) button->SetEnabled(true);

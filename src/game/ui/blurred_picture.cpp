@@ -27,6 +27,7 @@ bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownB
   Engine::Blur* blur = camera->Get<Engine::Blur>();
   if (!blur) blur = &camera->Object().Add<Engine::Blur>();
   const auto fullSize = Engine::RenderTarget::Borrow(camera->Width(), camera->Height());
+  // Also hides the 3D models that screens show in front of `canvas`.
   if (canvas.GetCamera()) camera->SetMinOnScreenDistance(canvas.Distance());
   blur->SetEnabled(true);
   camera->SetTarget(fullSize.get());

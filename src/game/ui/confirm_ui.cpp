@@ -46,7 +46,7 @@ void ConfirmUI::Show(std::string_view headLine, std::string_view body, Callback 
 
 void ConfirmUI::Show(std::string_view headLine, float seconds, const StringBuilder& body, Callback onConfirm,
                      Callback onCancel, bool confirmOnly) {
-  FinishClosingNow();
+  FinishClosingNow();  // first, as this resets the timer
   showTimer = true;
   timerHolder->SetActive(true);
   time = std::trunc(seconds);
@@ -68,14 +68,14 @@ void ConfirmUI::Show(std::string_view headLine, std::string_view body, std::stri
 
 void ConfirmUI::Show(std::string_view headLine, const Engine::Asset<Engine::Sprite>& image,
                      std::string_view body, Callback onConfirm, Callback onCancel, bool confirmOnly) {
-  FinishClosingNow();
+  FinishClosingNow();  // first, as this removes the image
   ShowImage(image);
   ShowConfirmUI(headLine, body, /*stringBuilder=*/nullptr, std::move(onConfirm), std::move(onCancel),
                 confirmOnly);
 }
 
 void ConfirmUI::ShowItemLimitReached(ItemType item, Callback onConfirm, Callback onCancel, bool confirmOnly) {
-  FinishClosingNow();
+  FinishClosingNow();  // first, as this removes the image
   itemLimitStringBuilder.OverwriteWithFormat(Terms::Reward::LimitReachedMessage(),
                                              std::string_view(ItemTypeStringExtension::ToTranslation(item)));
   if (const auto pictures = SpriteConfiguration::Instance()) ShowImage(pictures->GetItemSprite(item));

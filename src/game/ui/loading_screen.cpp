@@ -79,6 +79,7 @@ EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   Curtain& curtain = CurtainState();
+  // Only the first caller decides when the curtain opens.
   const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
   const bool isClosed = curtain.state == States::CallbackExecution || curtain.state == States::Waiting;
   if (isClosed && !callback) return;  // nothing is left to do
@@ -86,7 +87,7 @@ void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   if (callback) curtain.callbacks.push_back(std::move(callback));
   if (curtain.state == States::Waiting) curtain.state = States::CallbackExecution;  // runs this callback, too
   const bool isOpenOrOpening = curtain.state == States::Idle || curtain.state == States::Hide;
-  if (!isOpenOrOpening) return;
+  if (!isOpenOrOpening) return;  // the curtain is closed, or already closing
   curtain.state = States::Show;
   if (curtain.animator) curtain.animator->SetTrigger("Show");
 }
@@ -164,7 +165,7 @@ SpinnerToken LoadingScreen::HoldSpinner(float timeout, Action onTimeout, bool co
   Curtain& curtain = CurtainState();
   const auto wait = std::make_shared<SpinnerWait>(
       SpinnerWait{Duration(timeout, /*startDirectly=*/true), std::move(onTimeout), coversGame});
-  curtain.waits.push_back(wait);
+  curtain.waits.push_back(wait);  // as a weak pointer, so only the tokens keep the wait alive
   curtain.UpdateSpinner();
   return wait;
 }

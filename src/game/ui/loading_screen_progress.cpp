@@ -67,7 +67,7 @@ void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& pr
   if (run.state == States::Show) {  // already visible, or fading in
     run.state = States::Progressing;
   } else {
-    run.state = States::Show;
+    run.state = States::Show;  // OnShowDone then starts the parts
     if (run.animator) run.animator->SetTrigger("Show");
   }
 }

@@ -33,7 +33,7 @@ void UIOverlay::Created() {
 /// Takes a new blurred picture of the game if the old one is stale: after the size of the screen has changed,
 /// and when the loading screen no longer hides the game.
 void UIOverlay::LateUpdate() {
-  canvas->SetHidesWorld(HidesGame());
+  canvas->SetHidesWorld(HidesGame());  // behind the finished picture, the world needn't be drawn
   if (IsBehindLoadingScreen()) {
     pictureIsStale = true;
     return;

@@ -49,7 +49,7 @@ void DrawText(Vec3 position, std::string_view text, bool useOffset) {
   };
   for (const char c : text) {
     const std::string_view stroke = StrokeOf(c);
-    for (const auto& [offset, colour] : layers)
+    for (const auto& [offset, colour] : layers)  // a black outline, then the character itself
       for (std::size_t i = 1; i < stroke.size(); ++i)
         Engine::DebugLine(worldPosition(stroke[i - 1], offset), worldPosition(stroke[i], offset), colour);
     if (!stroke.empty()) lowerLeft.x += characterSpacing;

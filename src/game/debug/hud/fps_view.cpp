@@ -31,6 +31,7 @@ void FPSView::Draw() {
   const double now = Engine::Clock::SecondsSinceStart();
   if (static_cast<float>(now - currentSecondBegan) < FPS_UPDATE_INTERVAL_SEC) return;
   if (ShowFPSHistory) AddToHistory();
+  // The interval is one second, so the number of frames is the rate.
   fpsTextBuilder.OverwriteWithFormat("{0} fps", frames).Draw(*FPSText);
   FPSText->SetColour(frames < minSmoothRate ? slowColour : smoothColour);
   frames = 0;

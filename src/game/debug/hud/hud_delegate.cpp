@@ -38,12 +38,12 @@ HUDDelegate* HUDDelegate::Instance() { return Engine::State::Get<TheDelegate>().
 
 void HUDDelegate::Present(bool open) {
   isPresented = open;
-  openCurrentClicks = 0;
+  openCurrentClicks = 0;  // the next opening needs all `tapsToOpen` taps again
   auto& image = *preferences.openBtn->Get<Engine::Image>();
   image.SetColour(open ? Engine::Colour{} : hiddenButtonTint);
   image.SetSprite(preferences.openBtnImgs.at(open ? 1 : 0));
   rootNode->Object().SetActive(open);
-  if (open && nodeButtons.empty()) ShowHUDRoot();
+  if (open && nodeButtons.empty()) ShowHUDRoot();  // creates the buttons when the menu first opens
 }
 
 void HUDDelegate::OpenSubMenu(const std::string& title, const std::vector<RootNode>& subNodes) {
@@ -92,6 +92,7 @@ void HUDDelegate::AddNodeButton(const HUDNode& node, int index, int count) {
   object.Child("Icon")->SetActive(bool(node.Icon()));
   object.Child("Icon")->Get<Engine::Image>()->SetSprite(node.Icon());
   object.Child("Title")->Get<Engine::Text>()->Set(node.Icon() ? "" : node.Title());
+  // Despite its name, `nodeRadius` is a divisor: the greater it is, the smaller the ring.
   const Engine::Vec2 radius = rootNode->Size() / preferences.nodeRadius;
   const float angle = 2 * std::numbers::pi_v<float> * float(index) / float(count);
   Engine::Rect::Of(object)->SetAnchoredPosition(radius * Engine::Vec2(std::sin(angle), std::cos(angle)));

@@ -15,8 +15,8 @@ constexpr Engine::Colour fpsGreen{0, 1, 0, 1}, fpsRed{1, 0, 0, 1}, fpsYellow{1, 
 std::string WholeMegabytes(std::size_t bytes) { return std::to_string(bytes / 1024 / 1024) + "Mb"; }
 }  // namespace
 
-/// The frame rate is green from 30 up, yellow up to 10, and red in between. Uses the clock, since frame time
-/// has an upper limit, which would hide very slow frames.
+/// The frame rate is green from 30 up, red above 10, and yellow below that: the lowest rates are yellow on
+/// purpose. Uses the clock, since frame time has an upper limit, which would hide very slow frames.
 void FpsWidget::Calculate() {
   const double now = Engine::Clock::SecondsSinceStart();
   const double seconds = now - std::exchange(countingSince, now);

@@ -26,7 +26,7 @@ void UpdateAccountPlan(Robot& robot) {
   if (plan.home.empty()) plan.home = robot.AccountId();
   auto& person = robot.AccountMemory<ConnectedPerson>().id;
   const auto& connectedNow = Backend::UserService::Instance().PlayFabFacebookId;
-  if (!connectedNow.empty()) person = connectedNow;
+  if (!connectedNow.empty()) person = connectedNow;  // stays known after a logout
   if (plan.IsAtHome(robot) && !person.empty()) plan.homePerson = person;
 
   std::string& lastId = robot.Memory<LastAccount>().id;

@@ -44,6 +44,7 @@ void MaybeReboot(Robot& robot, Engine::Random& random) {
   constexpr std::int64_t millisecondsSinceBoot = 1000;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
+  // Simulated devices count the time since boot from 1970, like UTC. This error corrects it.
   errors.boot = millisecondsSinceBoot - Engine::Clock::TrueUtcMilliseconds();
   if (random.Float() < chanceOfEmptyBattery) errors.utc = RandomError(random);
   robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));

@@ -250,6 +250,7 @@ bool Journey::BeforeFrame() {
   }
   if (options.beforeFrame) options.beforeFrame(*robot);
   if (options.strayTaps && isPlaying) strayTaps.Update(*robot, frameSeconds);
+  // Runs that only finish checks or send progress start nothing new.
   robot->Act(/*errands=*/isPlaying);
   return true;
 }
@@ -271,6 +272,7 @@ bool Journey::SaveAndCheckSent() {
     robot->PauseGameFor(/*seconds=*/1);
     saveStartedAt = robot->PlayTime();
   }
+  // The checks only settle when the queue is empty. So after this time, the save was sent.
   return robot->PlayTime() > *saveStartedAt + secondsUntilSaveIsQueued;
 }
 

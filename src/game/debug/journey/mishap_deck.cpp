@@ -52,6 +52,7 @@ std::string MishapDeck::AllNames() {
 }
 
 std::optional<Mishap> MishapDeck::Draw(Engine::Random& random) const {
+  // The deck holds `count` cards of each mishap. The greater the count, the likelier the mishap.
   int totalCount = 0;
   for (const Card& card : cards) totalCount += Has(card.mishap) ? card.count : 0;
   int cardIndex = random.Int(0, totalCount);

@@ -69,6 +69,7 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
   if (auto* social = Platform::EmbeddedSocial::Current(); social && deck->Has(Mishap::OtherAccount))
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
   if (deck->Has(Mishap::WrongClock)) DeviceClock::MaybeReboot(robot, random);
+  // Sometimes, the next mishap happens while the game is still loading.
   secondsUntilNext =
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
 }
@@ -102,6 +103,7 @@ void Mishaps::Update(Robot& robot, double seconds) {
   EndLastingMishaps(robot, seconds, isStalled);
   if (deck->Has(Mishap::OfflineLessons)) MaybeDisturbLesson(robot);
   if (deck->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
+  // When a mishap could reveal a fault, let one happen soon: half of the time, almost immediately.
   if (robot.TakeRaisedMishapRisk() && Chance(chanceAtRaisedRisk))
     secondsUntilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
   secondsUntilNext -= seconds;
@@ -119,7 +121,7 @@ void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
     robot.Note("mishap: " + std::string(mishap->noteAtEnd));
     mishap->secondsLeft = 0;
     mishap->end();
-    return robot.NoteProgress();
+    return robot.NoteProgress();  // from now on, the game has a full minute to make progress again
   }
 }
 
@@ -214,11 +216,12 @@ void Mishaps::DisturbService(Robot& robot) {
   const int index = Chance(chanceOfBackend) ? static_cast<int>(Service::Backend)
                                             : random.Int(0, std::size(Platform::allServices));
   Faults& service = Faults::Of(Platform::allServices[index]);
+  constexpr int lostConnection = 0, unavailable = 503;  // statuses of failed calls
   const int calls = random.Int(1, 6);
   std::string note = "mishap: service " + std::to_string(index);
   switch (random.Int(0, 3)) {
     case 0:
-      service.FailNext(calls, /*status=*/Chance(0.5f) ? 503 : 0);
+      service.FailNext(calls, Chance(0.5f) ? unavailable : lostConnection);
       note += " fails " + std::to_string(calls) + " calls";
       break;
     case 1:

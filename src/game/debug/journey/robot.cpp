@@ -46,8 +46,8 @@ void Robot::Press(Engine::Vec2 pixel, double seconds, std::string_view what) {
   ++pressCount;
   Engine::Input::Take({InputKind::TouchDown, 0, pixel});
   fingerDown = pixel;
-  target.reset();
-  busySeconds = std::max(seconds, shortestPress);
+  target.reset();                                  // the robot no longer waits to tap it
+  busySeconds = std::max(seconds, shortestPress);  // after that, Act lifts the finger
 }
 
 void Robot::PressBackKey() {
@@ -55,13 +55,13 @@ void Robot::PressBackKey() {
   ++pressCount;
   for (const InputKind kind : {InputKind::KeyDown, InputKind::KeyUp})
     Engine::Input::Take({kind, static_cast<int>(Engine::Key::Escape)});
-  PauseBriefly();
+  DelayNextAction();
 }
 
 void Robot::Type(std::string_view text) {
   Note("types " + std::string(text));
   Engine::Input::TakeTyped(text);
-  PauseBriefly();
+  DelayNextAction();
 }
 
 void Robot::PauseGameFor(double seconds, const std::function<void()>& meanwhile) {
@@ -72,7 +72,7 @@ void Robot::PauseGameFor(double seconds, const std::function<void()>& meanwhile)
   if (meanwhile) meanwhile();
   Engine::Clock::Skip(seconds);
   Engine::App::SetPaused(false);
-  PauseBriefly();
+  DelayNextAction();
 }
 
 void Robot::Note(std::string_view what) {
@@ -152,7 +152,8 @@ void Robot::UpdateAccount() {
     const bool hadOutdatedProgress = hasOutdatedProgress;
     hasOutdatedProgress = !known.lastDevice.empty() && !Sight::IsLoggedIn();
     if (hasOutdatedProgress) return;  // until the login has loaded the progress from the other device
-    // The game has just loaded that progress, but may not have saved it yet.
+    // The game has just loaded that progress, but may not have saved it yet. If the file is still the same at
+    // the next start, ForgetUnsavedProgress makes the game load the progress again.
     if (hadOutdatedProgress) known.saveFileBeforeSync = ReadSaveFile();
     Note("plays the account " + id);
     known.lastDevice = profile;
@@ -178,7 +179,7 @@ void Robot::Act(bool errands) {
     const Engine::Vec2 pixel = *fingerDown;
     fingerDown.reset();
     Engine::Input::Take({InputKind::TouchUp, 0, pixel});
-    return PauseBriefly();
+    return DelayNextAction();
   }
   if (target) return TapTargetWhenStill();
   if (!view.empty() && !knownViews.contains(view)) return;  // take time to look at a new view, as players do

@@ -101,7 +101,7 @@ class Robot {
   void UpdateAccount();
   void ForgetAccount();
   void UpdateView(double seconds);
-  void PauseBriefly() { busySeconds = double(random.Float(0.1f, 0.4f)); }
+  void DelayNextAction() { busySeconds = double(random.Float(0.1f, 0.4f)); }
 
   const std::string profile;
   Engine::Random random;

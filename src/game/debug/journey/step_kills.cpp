@@ -7,8 +7,8 @@
 
 namespace QIV::Debug {
 
-/// Plans a kill when a step is at a moment at which the game wasn't killed yet. Kills the game at the planned
-/// time, or earlier if this moment ends.
+/// Each tutorial step has two moments: before it is shown, and while it is shown. When a moment comes for the
+/// first time, plans a kill within two seconds. If the moment ends earlier, kills the game then.
 void StepKills::Update(Robot& robot) {
   constexpr float chanceOfNoDelay = 0.5f, maxDelay = 2;  // the delay is in seconds
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();

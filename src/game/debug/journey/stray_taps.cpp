@@ -37,11 +37,11 @@ std::optional<Engine::Vec2> PickRandomControl(Robot& robot) {
 }  // namespace
 
 void StrayTaps::Update(Robot& robot, double seconds) {
-  const auto liftedFinger = std::exchange(fingerBefore, robot.FingerPosition());
+  const auto fingerInLastFrame = std::exchange(fingerBefore, robot.FingerPosition());
   if (robot.FingerPosition() || !Sight::GameIsLoaded()) return;
   // Sometimes tap a second time where the robot has just tapped.
-  if (liftedFinger && robot.Chance(chanceOfSecondTap)) {
-    secondTap = liftedFinger;
+  if (fingerInLastFrame && robot.Chance(chanceOfSecondTap)) {
+    secondTap = fingerInLastFrame;
     secondsUntilNext = double(robot.Random().Float(0, maxSecondsUntilSecondTap));
   }
   secondsUntilNext -= seconds;

@@ -40,7 +40,7 @@ AimingTouch::Answer AimingTouch::FingerMoved(const Finger& finger) {
     UpdateHasMoved(finger.at);
     return Answer::Aim;
   }
-  // A finger that leaves the swap button for the rack begins to aim.
+  // A finger that leaves the swap button for the rack begins to aim. Its next movement returns Aim.
   const bool staysOnSwapButton = state == State::OnSwapButton && finger.onSwapButton;
   if (!finger.onHud && !staysOnSwapButton) state = State::Aiming;
   return Answer::Nothing;
@@ -52,7 +52,7 @@ AimingTouch::Answer AimingTouch::FingerLifted(const Finger& finger, bool isTap) 
   if (wasCancelled) return Answer::Nothing;
   if (lastState == State::OnSwapButton && finger.onSwapButton) return Answer::LoadBubble;
   if (isTap && isHurried && !hasMoved) return Answer::Cancel;
-  UpdateHasMoved(finger.at);
+  UpdateHasMoved(finger.at);  // HasMoved decides whether a finger below the launcher may shoot
   return lastState == State::Aiming ? Answer::Shoot : Answer::Nothing;
 }
 

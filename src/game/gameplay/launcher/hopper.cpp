@@ -136,6 +136,7 @@ BubbleData* Hopper::GetNextBubbleData() {
   const BubbleType type = data.BubbleType();
   if (!BubbleTypeExtension::IsRandom(type) && rack->BubbleColorStillAvailable(type)) return &data;
 
+  // In a boss level, bought bubbles fix the next colour.
   const BubbleType fixedType = converter->Convert(fixedNextBubbleColor);
   fixedNextBubbleColor = BubbleColor::None;
   data.SetBubbleType(fixedType != BubbleType::None ? fixedType : AssignRandomBubbleColorToBubbleType(type));
@@ -239,6 +240,7 @@ void Hopper::StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerp
   totalToAdd += amount;
   if (!onLerpingDone.Dead()) onLerpingIsDone.RegisterListener(onLerpingDone);
   if (currentState == State::LerpingAdditionalBubbles) {
+    // The time in which the earlier bubbles start is over, so it begins again for the new ones.
     if (!additionalBubblesSpawnTimeFrame.Running()) additionalBubblesSpawnTimeFrame.Restart();
     return;
   }
@@ -262,8 +264,9 @@ void Hopper::SpawnAdditionalBubbles() {
     }
     const Engine::Transform& from = additionalBubblesSwarm->GetTransform();
     auto& graphics = additionalBubblesPool->Spawn(from.Position());
-    additionalBubblesSwarm->AddToSwarmAndLerp(&graphics.Object(), &graphics, nullptr, nullptr,
-                                              Engine::Vec2(from.Up()));
+    additionalBubblesSwarm->AddToSwarmAndLerp(&graphics.Object(), /*reference1=*/&graphics,
+                                              /*reference2=*/nullptr, /*target=*/nullptr,
+                                              /*burstDirection=*/Engine::Vec2(from.Up()));
   }
 }
 

@@ -68,9 +68,11 @@ void Launcher::Initialize() {
   inputHandler->OnLastingInputReleased().RegisterListener(
       Listen<&Launcher::UserInputLastingTapReleased>(this));
   inputHandler->OnTapInputReleased().RegisterListener(Listen<&Launcher::ExecuteTapReaction>(this));
+  // Despite its name, this list is mainly called for a second finger.
   inputHandler->DebugSwapInput().RegisterListener(Listen<&Launcher::SecondFingerDown>(this));
   pregameBoost->OnPurchasedPreGameBoost().RegisterListener(
       Listen<&LauncherComponents::LauncherBubbleHolder::AddBubbleSlotAsPreGameBoost>(bubbleHolder.Get()));
+  // When the holder calls these lists, the launcher calls its own lists, too.
   bubbleHolder->OnBubbleExchanged.RegisterListener(onBubbleExchanged.CachedAction_CallListeners());
   bubbleHolder->OnBubblePlaced.RegisterListener(onSpawnedBubble.CachedAction_CallListeners());
   launcherState = LauncherState::Idle;
@@ -87,7 +89,7 @@ void Launcher::Disabled() {
     inputHandler->OnTapInputReleased().DeregisterListener(Listen<&Launcher::ExecuteTapReaction>(this));
     inputHandler->DebugSwapInput().DeregisterListener(Listen<&Launcher::SecondFingerDown>(this));
   }
-  if (bubbleHolder)
+  if (bubbleHolder)  // no longer passes this event on to the launcher's own list
     bubbleHolder->OnBubbleExchanged.DeregisterListener(onBubbleExchanged.CachedAction_CallListeners());
 }
 
@@ -159,6 +161,7 @@ Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
   Vec3 direction = DirectionTo(touchedPoint);
   const float angle = AngleBetween(up, direction);
   const InputPositionState position = CheckCurrentPosition(angle, touchedPoint);
+  // Until it is lifted, a finger can only aim on the side of the launcher where it began to aim.
   if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
 
   const bool hasChangedSides = position != inputStartPositionState;
@@ -167,12 +170,13 @@ Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
   const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
   if (justStarted) onAimStarted.CallListeners(Vec2(direction));
 
-  // A finger below the launcher aims the opposite way, as with a slingshot. An invalid aim points up, too.
+  // A finger below the launcher aims the opposite way, as with a slingshot. An invalid aim never points
+  // down, wherever the finger is.
   const bool aimsAwayFromFinger = valid ? pullsFromBelow : angle > 90;
   if (aimsAwayFromFinger) direction = -direction;
   smoothing.Add(direction, timespanToBufferInSeconds);
   if (!justStarted) direction = smoothing.Mean(direction);
-  if (!valid) smoothing.Clear();
+  if (!valid) smoothing.Clear();  // the next aim begins without old directions
 
   lastInputState = valid ? position : InputPositionState::Invalid;
   (valid ? onAim : onAimCancelled).CallListeners(Vec2(direction));
@@ -190,10 +194,11 @@ void Launcher::AnnounceCancelledAim() { onAimCancelled.CallListeners(/*direction
 
 /// Returns the directions of the outer two bubbles, to the left and to the right of the middle one.
 Launcher::SideDirections Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
-  const float side = direction.x > 0 ? 1.f : direction.x < 0 ? -1.f : 0.f;
-  const float angle = AngleBetween(up, direction) * side;  // clockwise from straight up
+  const float clockwiseSign = direction.x > 0 ? 1.f : direction.x < 0 ? -1.f : 0.f;
+  const float angle = AngleBetween(up, direction) * clockwiseSign;  // clockwise from straight up
   // The outer bubbles fly no flatter than the player may aim.
   const float maxAngle = std::max(std::abs(angle), upperAngleForDeadZoneFromTop);
+  // Turns `direction` until its angle is `wantedAngle`.
   auto directionAt = [&](float wantedAngle) {
     const float rotation = angle - std::clamp(wantedAngle, -maxAngle, maxAngle);  // counterclockwise
     return glm::angleAxis(glm::radians(rotation), Vec3(0, 0, 1)) * direction;
@@ -240,11 +245,12 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   const Answer answer = touch.FingerDown(ToFinger(info), AllowInput() && !TutorialBlocksTouches());
   if (answer == Answer::Cancel) UserInputCancel();
   if (answer != Answer::Aim) return;
-  currentOpacity = 0;
+  currentOpacity = 0;  // lets the aim line fade in
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   if (!aim.valid) return;
-  // UpdateAim has already called both lists. When a finger comes down, their listeners are called twice.
+  // UpdateAim has already called both lists. The second call does no harm, because the listeners only change
+  // what the player sees.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -386,6 +392,7 @@ Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
   const Vec2 topLeft = rack->TopLeftHexfieldPixelCenterPoint();
   const Vec2 bottomRight = rack->BottomRightHexfieldPixelCenterPoint();
   const float visibleTop = std::min(topLeft.y, float(gameplayService->GameplayCamera()->Height()));
+  // Reaches up to visibleTop, and is shortened if it leaves the rack at a side.
   Vec2 toEnd = direction * ((visibleTop - start.y) / std::max(direction.y, 1e-4f));
   const float toLeftSide = topLeft.x - start.x, toRightSide = bottomRight.x - start.x;
   if (toEnd.x > toRightSide)
@@ -412,7 +419,7 @@ void Launcher::Launch(const InputInfo& info) {
   if (hitsNothing) return AnnounceCancelledAim();
   onAim.CallListeners(Vec2(direction));  // turns the launcher's effects in this direction
 
-  shotInFlight.assign(1, ActiveBubble());
+  shotInFlight.assign(1, ActiveBubble());  // RemoveTrappedShot watches these bubbles
   if (ShootThree())
     LaunchSideBubbles(*ActiveBubble(), direction);
   else
@@ -509,6 +516,7 @@ void Launcher::RemoveTrappedShot() {
     return;
   }
   const std::vector<ILaunchableBubble*> trapped = std::exchange(shotInFlight, {});
+  // The first one came from the hopper. The side bubbles of a shot with three were extra.
   if (isFlying(trapped.front())) hopper->ReaddBubbleData(trapped.front()->GetData());
   for (ILaunchableBubble* bubble : trapped)
     if (isFlying(bubble)) bubble->Despawn();
@@ -555,7 +563,7 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
 /// Called when the special bubble is shot, swapped or taken back. After a special power without a bubble,
 /// enables the launcher again.
 void Launcher::ResumeNormalBehaviourAfterSpecialOverride() {
-  if (launcherState == LauncherState::Disabled) {
+  if (launcherState == LauncherState::Disabled) {  // the special power had no bubble
     launcherState = LauncherState::Idle;
   } else {
     const auto thisListener = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);

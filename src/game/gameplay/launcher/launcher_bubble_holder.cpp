@@ -35,6 +35,7 @@ void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayServ
 void LauncherBubbleHolder::Initialize() {
   if (!initialized) {
     initialized = true;
+    // Subscribes to the number of the turn.
     gameplayService->CurrentTurn().Get(this,
                                        Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
   }
@@ -98,7 +99,8 @@ const ILaunchableBubble* LauncherBubbleHolder::WaitingBubbleAt(Engine::Vec3 poin
     const ILaunchableBubble* bubble = wasSeen ? seenBubbles[i] : slots[i].Bubble();
     const Engine::Vec2 fromSlot(point - slots[i].TargetPosition());
     const float distance = glm::length(fromSlot);
-    if (!bubble || fromSlot.y < lowestTouchOfBubble || distance >= nearestDistance) continue;
+    const bool isOnSwapButton = fromSlot.y < lowestTouchOfBubble;  // this button is below the bubbles
+    if (!bubble || isOnSwapButton || distance >= nearestDistance) continue;
     nearest = bubble;
     nearestDistance = distance;
   }
@@ -135,6 +137,7 @@ void LauncherBubbleHolder::ExchangeBubble(std::size_t slot) {
 /// Rotates the bubbles by `times` slots towards the front, or towards the back if `reverse`.
 void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
   if (currentState == States::ChangingPositions) return;
+  // After a shot, the state stays, so that the slots are still refilled when the turn is over.
   if (currentState != States::AfterDequeueDelay) currentState = States::ChangingPositions;
   const std::span<LauncherBubbleSlot> used = Slots();
   const std::size_t last = used.size() - 1;
@@ -193,7 +196,7 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
     slot.SetBubble(gameplayService->BubblePool().GetBubble(data, hopperPosition).bubble);
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
   }
-  OnBubblePlaced.CallListeners();
+  OnBubblePlaced.CallListeners();  // also if the hopper had no bubble
 }
 
 /// Replaces waiting bubbles whose colour has left the rack.
@@ -212,7 +215,7 @@ void LauncherBubbleHolder::ReplaceBubblesOfMissingColors() {
     std::ranges::replace(seenBubbles, old, replacement);
     slot.SetBubble(replacement);
     replacement->PlacedOnLauncher();
-    slot.HandleBubbleReplace();
+    slot.HandleBubbleReplace();  // gives the new bubble its full size at once
   }
 }
 
@@ -261,7 +264,7 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // moves the other bubbles forward, so that the last slot is empty
+    ChangeBubbles(/*reverse=*/false);  // the shot has emptied the first slot; empties the last one instead
   --extraSlots;
   slotWasRemoved = true;
 }
@@ -318,11 +321,12 @@ void LauncherBubbleHolder::RefillAfterTurn() {
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   // After a sacrifice, the next bubble is loaded before the charge arrives.
   const bool waitsForCharge = charger && !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
-  // A full charge bar is about to load its special bubble: nothing else is loaded or shot before that.
+  // A full charge bar is about to load its special bubble, unless this bubble is already on the launcher or
+  // in the hopper. Nothing else is loaded or shot before that.
   const bool waitsForSpecialPower =
       charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerIsInHopper;
   if (waitsForCharge || waitsForSpecialPower) return;
-  specialPowerIsInHopper = false;
+  specialPowerIsInHopper = false;  // RefillSlots takes it out
   RefillSlots();
 }
 

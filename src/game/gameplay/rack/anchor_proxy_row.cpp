@@ -58,7 +58,7 @@ void AnchorProxyRow::RestoreRowBeforeGhosting(int currentTurn, int matchedCluste
     Recompute(rowBeforeGhosting, matchedClusterID, /*mayMoveDown=*/true);
   else
     row = rowBeforeGhosting;
-  rowBeforeGhosting = row;
+  rowBeforeGhosting = row;  // for the next call in this turn
   rackChangedSinceGhosting = false;
 }
 

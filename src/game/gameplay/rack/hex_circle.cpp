@@ -43,7 +43,8 @@ RackHexField* HexCircle::FieldOnRing(int positionOnRing) const {
   const IntVector3 corner = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[side] * sideLength;
   // From the left corner the ring goes to the upper right, and after each corner one direction further
   // clockwise.
-  const IntVector2 field = HexMath::CubeToOffset(corner + steps[(side + 2) % 6] * stepsFromCorner);
+  const IntVector3 stepAlongSide = steps[(side + 2) % 6];
+  const IntVector2 field = HexMath::CubeToOffset(corner + stepAlongSide * stepsFromCorner);
   return center.Rack()->Item(field.x, field.y);
 }
 
@@ -67,12 +68,13 @@ void HexCircle::EnterNextRing() {
     ring.push_back({field, GetMinIDForCircle(radius) + positionOnRing});
     return true;
   };
-  // Goes clockwise from each corner until a field is missing or already in the list.
+  // Goes clockwise from each corner until a field is missing or already in the list. In a complete ring, this
+  // adds every second side, because the corner at its end is the beginning of the next side.
   for (int corner = 0; corner < ringLength; corner += sideLength) {
     int step = 0;
     while (step <= sideLength && addField((corner + step) % ringLength)) ++step;
   }
-  // Does the same anticlockwise.
+  // Does the same anticlockwise, which adds the other sides.
   for (int corner = 0; corner < ringLength; corner += sideLength) {
     if (!FieldOnRing(corner)) continue;
     int step = 1;
@@ -87,6 +89,7 @@ bool HexCircle::MoveToNextField() {
   const auto hasNextRing = [&] {
     // If a ring is fully outside the rack, all wider rings are outside, too.
     const bool isOutsideRack = radius > 0 && ring.empty();
+    // If minRadius is below 1, the circle has no fields.
     return minRadius >= 1 && radius < maxRadius && !isOutsideRack;
   };
   while (nextInRing == ring.size() && hasNextRing()) {

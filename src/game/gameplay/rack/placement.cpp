@@ -33,13 +33,14 @@ RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 f
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   constexpr int columns = HexMath::evenColumns;
-  // Measured from here, a shot between two fields is closer to the right one in most cases.
+  // Begins a quarter of a field to the right of the row's left end. So a shot between two fields mostly goes
+  // to the right one.
   const float width = rack.FieldWidth(), startOfRow = -columns * width / 2 + width / 4;
   const float exactColumn = std::clamp(position.x - startOfRow, 0.f, columns * width) / width;
   const int nearestColumn = std::clamp(static_cast<int>(exactColumn + 0.5f), 0, columns - 1);
-  const bool isLeftOfNearest = exactColumn - std::floor(exactColumn) > 0.5f;
+  const bool isLeftOfNearest = exactColumn - std::floor(exactColumn) > 0.5f;  // it was rounded up
   const int nearerSide = isLeftOfNearest ? -1 : 1;
-  // Searches outwards from the nearest column, on both sides.
+  // Searches outwards from the nearest column, on both sides. The rack's function also sets `field`.
   for (int distance = 0; distance < columns; ++distance)
     for (int column : {nearestColumn + nearerSide * distance, nearestColumn - nearerSide * distance})
       if (RackHexField* field = nullptr; rack.CheckIfValidIndexForEmptyTopRowHexField(column, field))

@@ -154,7 +154,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
     if (turn.variables.bubblesLerping <= 0) NotifyNeighboursOfShot();
     return;
   }
-  turn.state = State::ResolvingTurn;
+  turn.state = State::ResolvingTurn;  // nothing has reached the rack, so Update goes on to end the turn
 }
 
 /// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
@@ -198,12 +198,13 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   // A new bubble beside a loose one, which is about to fall, may be loose, too.
   if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
   // The anchor proxy row is a row whose bubbles are all connected to the top. The new bubble may not be, so
-  // the row is chosen again.
+  // the row is chosen again. A shot only matters in that row itself. Bubbles that a wheel has moved also
+  // matter above it, because they may have left a gap there.
   const int proxyRow = anchorProxyRow.Row();
   const bool mayAffectProxyRow = wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow;
   if (mayAffectProxyRow)
     anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
-  if (wasShot) return GlideIntoField(bubble, *target);
+  if (wasShot) return GlideIntoField(bubble, *target);  // the neighbours are notified when it has arrived
 
   target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
   target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
@@ -384,12 +385,13 @@ std::string Rack::DescribeWaits() const {
 
 // ---- the end of a level
 
+/// Called at the end of a level. After a lost level, the bubbles stay.
 void Rack::DropAllRemainingBubbles(bool won) {
   if (won) {
     if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
     turn.state = State::RemainingBubblesAreDropping;
     for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
-    turn.stillDroppingSinceLevelEnded += turn.variables.bubblesDropped;  // counted by BubbleDropped
+    turn.stillDroppingSinceLevelEnded += turn.variables.bubblesDropped;  // Drop has counted them
   }
   OnBubblesDroppedAfterWinGame.CallListeners();  // despite its name, also after a lost level
 }

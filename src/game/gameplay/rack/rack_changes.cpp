@@ -119,12 +119,13 @@ void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine
 
 // ---- drops
 
+/// Called when a bubble has left its field and begins to fall.
 void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
   anchorProxyRow.RackChanged();
   ++turn.variables.bubblesDropped;
   onBubblesDropped.CallListeners(bubble.Type(), 1);
   ReportToObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
-  ++turn.droppedInTurn;
+  ++turn.droppedInTurn;  // the rack scrolls when DroppedBubbleDespawned has counted as many
   bubble.OnDroppedOutOfScreenWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleLeftScreen>(this));
   bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleDespawned>(this));
 }

@@ -151,7 +151,7 @@ void RackHexField::RemoveCurrentBubble() {
 }
 
 void RackHexField::RemoveCurrentBubble(ClearOptions options) {
-  ShowTopRowSparkles(true);
+  ShowTopRowSparkles(true);  // they mark the empty fields of the top row
   IBubble* removed = std::exchange(currentBubble, nullptr);
   if (options.despawn && removed) removed->Despawn();
   anchors.clear();
@@ -205,6 +205,8 @@ void RackHexField::Drop(ExecutedTurnAction action) {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
+  // Moves the anchor proxy row above this bubble if necessary. Starts a new step, because the results of
+  // earlier searches are outdated.
   const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)
     RemoveBubble(newResolutionStep, {.ghosting = true, .checkAnchor = true});  // only from its cluster
@@ -267,14 +269,16 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
     RackHexField* neighbour = neighbours[i];
     if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
     if (checkedClusters.Contains(neighbour->clusterID)) continue;
-    if (clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status))
+    const bool fitsNeighbour = clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status);
+    if (fitsNeighbour)
       SetClusterID(neighbour->clusterID);  // joins the neighbour's cluster
     else if (neighbour->clusterID == clusterID && neighbour->currentBubble &&
              !clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
       neighbour->MoveToNewCluster();  // no longer matches this field
     checkedClusters.Add(neighbour->clusterID);
   }
-  if (!clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status)) {  // matches nothing around it
+  const bool fitsOwnCluster = clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status);
+  if (!fitsOwnCluster) {  // and none of the neighbours' clusters, or it would have joined that one
     MoveToNewCluster();
     checkedClusters.Add(clusterID);
   }
@@ -373,6 +377,7 @@ void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
   constexpr int enoughForAMatch = 3;
   ClusterInfo& clusters = rack->Clusters();
   justMatched = clusters.GetClusterSize(clusterID) >= enoughForAMatch;
+  // Despite its name, NeigbourIsValidMatch also tells whether this field's own bubble can pop.
   if (!justMatched || !NeigbourIsValidMatch(*this, clusterID)) return;
   rack->ClusterMatched(clusterID, *this);
   if (!RemoveBubble(resolutionStep, {.wasAMatch = true, .checkAnchor = true})) return;

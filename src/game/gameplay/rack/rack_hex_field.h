@@ -35,7 +35,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   float Width() const { return width; }
   float Height() const;
   float SideLength() const { return Height() * 0.5f; }
-  float SizeInPixels() const;  // its outer radius on the screen
+  /// Returns the outer radius of the field on the screen.
+  float SizeInPixels() const;
   bool IsVisibleOnScreen() const;
 
   RackHexField* Neighbour(Direction d) const {
@@ -64,7 +65,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
     bool checkNeighbours = false, reposition = false;
   };
   void AssignBubble(IBubble* bubble, AssignOptions options);
-  /// Empties the field. Without options, also despawns the bubble.
+  /// Empties the field. Also despawns the bubble, except if there are options without `despawn`.
   void RemoveCurrentBubble();
   struct ClearOptions {
     bool despawn = false, checkNeighbours = false;

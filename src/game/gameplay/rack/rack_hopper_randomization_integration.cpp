@@ -41,11 +41,11 @@ void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField&
   const int clusterID = field.ClusterID();
   int accessibleBlocker = ClusterInfo::noCluster, otherBlocker = ClusterInfo::noCluster;
   // An earlier field of the same cluster may have found a blocker already.
-  if (int blocker = 0; blockingClusters.TryGetValue(clusterID, blocker)) {
-    if (directlyAccessibleClusters.Contains(blocker))
-      accessibleBlocker = blocker;
-    else if (blockingClusters.ContainsKey(blocker))
-      otherBlocker = blocker;
+  if (int knownBlocker = 0; blockingClusters.TryGetValue(clusterID, knownBlocker)) {
+    if (directlyAccessibleClusters.Contains(knownBlocker))
+      accessibleBlocker = knownBlocker;
+    else if (blockingClusters.ContainsKey(knownBlocker))
+      otherBlocker = knownBlocker;
   }
   for (Direction direction : {Direction::Right, Direction::DownRight, Direction::DownLeft, Direction::Left}) {
     const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
@@ -89,7 +89,9 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
     chosenTypes[static_cast<std::size_t>(bubbleIndex)] = type;
     return;
   }
-  if (KeepColorIfItMatches(bubbleIndex) || !hopper.WasInitalBubbleRandom(bubbleIndex)) return;
+  if (KeepColorIfItMatches(bubbleIndex)) return;
+  const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
+  if (levelSetsColor) return;
   if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 

@@ -108,7 +108,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
     lastResolutionStep = resolutionStep;
     lastState = State::DissconnectedFromAnchor;
   }
-  PassResultToDeadEnds(resolutionStep);
+  PassResultToDeadEnds(resolutionStep);  // they are linked to this field, so they share its result
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.
@@ -258,7 +258,7 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
     if (!neighbour || !HoldsSolidBubble(*neighbour)) continue;
     RackNode& node = neighbour->Node();
     if (node.lastResolutionStep >= resolutionStep || !node.IsDisconnected()) continue;
-    node.lastResolutionStep = resolutionStep;
+    node.lastResolutionStep = resolutionStep;  // so that this step visits the neighbour only once
     CurrentSearch().checkedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }
@@ -271,7 +271,7 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
   const bool hasResult = clusterResults.TryGetValue(clusterID, result);
   const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, oldResult) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (!hasOldResult) {
+  if (!hasOldResult) {  // nothing to take over; the step -1 is older than all others
     if (!hasResult) SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
     return;
   }

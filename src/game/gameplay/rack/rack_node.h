@@ -22,10 +22,10 @@ class RackNode {
   explicit RackNode(RackHexField& field) : field(field) {}
 
   /// Checks whether this field's bubble still hangs from an anchor. This is a special bubble or, if there is
-  /// none, the row `upWardsAnchorProxyRow`, whose bubbles are all connected to the top of the rack. The
+  /// none, the row `proxyRow`, whose bubbles are all connected to the top of the rack. The
   /// result is valid until the rack changes, which starts a new resolution step. Bubbles of the cluster
   /// `matchedClusterID` hold nothing, because they are about to leave the rack.
-  void CheckConnectionToAnchor(int resolutionStepNumber, int matchedClusterID, int upWardsAnchorProxyRow);
+  void CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int proxyRow);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
   /// Call this when the field has moved to another cluster. The new cluster takes over what the last search

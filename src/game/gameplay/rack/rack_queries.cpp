@@ -34,8 +34,8 @@ void Rack::UpdateLowestNotEmptyRow() {
       break;
     }
   // Keeps an empty row below the bubbles for the next shot.
-  if (turn.state != State::Initializing && lowestNotEmptyRow == randomizer.CurrentRow())
-    randomizer.AddEmptyRow();
+  const bool isLastRow = lowestNotEmptyRow == randomizer.CurrentRow();
+  if (turn.state != State::Initializing && isLastRow) randomizer.AddEmptyRow();
 }
 
 int Rack::TopRowToShow() const {

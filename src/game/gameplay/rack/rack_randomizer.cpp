@@ -56,6 +56,7 @@ void RackRandomizer::Clear() {
 RackHexField& RackRandomizer::BuildField(int column, int row) {
   RackHexField& field = rack.AddField();
   const float width = field.Width(), rowDistance = HexMath::GetRowDistance(field.Height());
+  // Rows with an even index are centred. The others begin half a field further right.
   const float firstX = -HexMath::evenColumns * width / 2 + width / 2 + (row % 2 ? width / 2 : 0);
   field.Object().SetParent(&rack.Object(), false);
   field.GetTransform().SetLocalPosition(
@@ -107,6 +108,7 @@ bool RackRandomizer::HasBubblesWithoutGap(int row) const {
 
 void RackRandomizer::ResolveRandomBubbles() {
   constexpr std::string_view bottomUpSetting = "resolveRandomsFromBottomUp";
+  // Stores the default, so that the setting can be found and changed.
   if (!Engine::Settings::Has(bottomUpSetting)) Engine::Settings::SetInt(bottomUpSetting, 1);
   const bool isBottomUp = Engine::Settings::Int(bottomUpSetting) > 0;
   // The colours of a level have the types Color1, Color2 and so on. Their weights are set for each bubble.
@@ -135,11 +137,13 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   UpdateColorWeights();
   Engine::Random& random = Engine::Random::Gameplay();
   const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
+  // If all colours have the weight 0, any colour of the level will do.
   const BubbleColor color = weightedColors.ElementsAvailable()
                                 ? weightedColors.GetRandomElement(random)
                                 : converter->Convert(static_cast<BubbleType>(random.Int(1, colorCount + 1)));
   coloredBubble->SwitchColor(color, converter->Convert(type, color));
 
+  // The length without this bubble, as adjacentTypesCounter was filled before the bubble had its colour.
   const int oldChainLength = CountAdjacentBubbles(static_cast<int>(converter->Convert(color)));
   field.CheckNeighbours();
   const int newChainLength = rack.Clusters().GetClusterSize(field.ClusterID());

@@ -36,6 +36,7 @@ float RackScroller::TopOfView() const {
   const auto screenHeight = static_cast<float>(Engine::Screen::Height());
   const float notchFraction = 1 - Engine::Screen::SafeArea().Top() / screenHeight;
   const auto* adjuster = camera->Object().Get<Game::Ratio::OrthoCameraRatioAdjuster>();
+  // The notch takes this fraction of the whole height, which is twice the half height.
   return camera->HalfHeight() * (1 - 2 * notchFraction) + (adjuster ? adjuster->Lift() : 0);
 }
 
@@ -125,6 +126,7 @@ void RackScroller::FinishScrolling() {
   moving = false;
   if (wasIntro) {
     StopListeningToTaps();
+    // StartIntro has paused the gestures.
     if (auto* input = Vexo::ServiceLocator::GetInputService()) input->UnPause(&rack);
     const IGameplayService* service = rack.GameplayService();
     if (ITutorialsInLevel* tutorials = service ? service->Tutorials() : nullptr) tutorials->RackScrolledIn();
@@ -144,7 +146,8 @@ void RackScroller::ReleaseInputWhenSettled() {
   // If the launcher is empty, the player can't shoot too early. So the first check doesn't wait.
   const bool isFirstCheck = !waitingToReleaseInput;
   const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
-  waitingToReleaseInput = (isCharging || mayEndLevel) && !(isFirstCheck && isOutOfShots);
+  const bool needsNoWait = isFirstCheck && isOutOfShots;
+  waitingToReleaseInput = (isCharging || mayEndLevel) && !needsNoWait;
   if (waitingToReleaseInput)
     rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), secondsBetweenInputChecks);
   else

@@ -83,7 +83,8 @@ bool DesperateBuyOffer::HasNothingToWin() const {
   return !levelToWin || (mode == GameplayMode::DailyChallenge && levelToWin->LevelId() != levelId);
 }
 
-/// Called when the player accepts the offer. Buys the bubbles if the player can pay.
+/// Called when the player accepts the offer. Buys the bubbles if the player can pay. `screen` is null for
+/// developers, who buy without a dialog.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
   if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
@@ -111,7 +112,7 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
 /// `screen` is the dialog with the offer; null for developers, who buy without one.
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
-  const bool hasDeclined = screen && !screen->InitializedOrOpen();
+  const bool hasDeclined = screen && !screen->InitializedOrOpen();  // the dialog has closed
   if (!item || hasDeclined) return;
   if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
   // The player may have paid already: an interrupted purchase has had no answer yet.
@@ -124,7 +125,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
     if (!hasDeclinedSince)
       GiveBubbles();
     else
-      PaidContinue::SaveForLater();
+      PaidContinue::SaveForLater();  // makes the next offer free
     purchase->CloseDialog();
     if (!currentlyCheating) TrackPurchase(price);
   };

@@ -114,7 +114,7 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
   if (!isStandard && eventLevels) setup = eventLevels->LevelToPlay(mode);
   if (!setup.level) return {};
   const int id = setup.level->LevelId();
-  setup.number = isStandard ? UserService::Instance().CurrentLevel + 1 : 0;
+  setup.number = isStandard ? UserService::Instance().CurrentLevel + 1 : 0;  // event levels have none
   setup.tunedHopperSize = isStandard ? TunedHopperSize(id) : 0;
   setup.hopperBonus = HopperBonus(id);
   setup.hard = UserService::Instance().IsHardLevel(id);
@@ -139,7 +139,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   const auto* backdrop = session->ActiveEnvironment();
   petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
   powerUpUI->Initialize(*game, *session, start.restart);
-  if (!start.restart) ReactivateSupershotFTUE();
+  if (!start.restart) ReactivateSupershotFTUE();  // the tutorial about the charge bar
 }
 
 /// After the first turn, a player who leaves the level no longer gets the life back.
@@ -168,7 +168,8 @@ void LevelPlay::ShowPet() {
   // The banner also closes at the level's end.
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();
-  // GetNextRestedPet also stores its pet in currentPetIfExhausted. The pet is exhausted only if all are.
+  // GetNextRestedPet chooses an exhausted pet only if all are exhausted. It also stores the chosen pet in
+  // currentPetIfExhausted.
   Pet().Initialize(user.GetNextRestedPet(), *game);
   const bool allAreExhausted = std::ranges::count(user.exhaustedPets.pets, user.currentPetIfExhausted) > 0;
   if (allAreExhausted && !user.exhaustedPets.noticeShown &&

@@ -73,7 +73,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   collectionEventUI->Object().SetActive(showsEventPanel);
   if (showsEventPanel) {
     collectionEventUI->Show(coins, headingWin->Value(), level.LevelId());
-    event.SetCollectionEventFTUEUIShown();
+    event.SetCollectionEventFTUEUIShown();  // the player needs no introduction to the event any more
   }
   score = points;
   shownScore = -1;  // forces a redraw

@@ -76,7 +76,7 @@ void PowerUpItemUI::ReturnFromPowerUpInfo() {
   UpdateRemainingUses();
   EnableButton();
   powerUpAnimator->SetTrigger(previousPlace == Place::Panel ? "info_selected_out" : "info_unselected_out");
-  if (previousPlace != Place::Panel) return;
+  if (previousPlace != Place::Panel) return;  // only the armed power-up's button has moved
   moveTween.Stop();
   moveTween = Engine::Tween::MoveLocal(Object(), *originalPosition, infoIconTweenTimeInSeconds);
 }

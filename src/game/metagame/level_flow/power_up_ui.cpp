@@ -84,7 +84,8 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   Object().SetActive(true);
   if (!IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
   isPaused = false;
-  ++levelsStarted;
+  ++levelsStarted;  // a power-up bought in an earlier level is then not armed in this one
+  // Added in each level, because PowerUp::Clear removes these listeners.
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
   InitializeUI();  // updates the numbers on the buttons, as a tutorial with free uses may have ended
@@ -106,6 +107,8 @@ void PowerUpUI::SetUpOnce(IGameService& game, GameplayService& session) {
   gameService = &game;
   level = &session;
   waitingGifts.reserve(powerUpItemUIList.size());
+  // A shot disables the buttons. If the level goes on after the turn, OnLevelEndConditionFailed is called,
+  // and they are enabled again.
   session.Launcher()->OnLaunched().RegisterListener(Listen<&PowerUpUI::DisableButtons>(this));
   session.OnLevelEndConditionFailed().RegisterListener(Listen<&PowerUpUI::EnableButtons>(this));
   session.OnLevelEnded().RegisterListener(Listen<&PowerUpUI::LevelEnded>(this));
@@ -236,10 +239,11 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
   if (!button) return;
-  if (!request.canBePutBack) armedSource = Source::Gift;
+  if (!request.canBePutBack) armedSource = Source::Gift;  // all others can be put back
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);
+  // The tutorial waits for the first free use, so the player can't take this one back.
   const bool isFirstFreeUse = armedSource == Source::Tutorial && freeFTUEUses >= amountOfFreeFTUEItemsToGrant;
   abortUIContainer->SetActive(request.canBePutBack && !isFirstFreeUse);
 }
@@ -302,7 +306,7 @@ void PowerUpUI::HidePowerUpInfo() {
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
   // Hides the bar, shows it again, or closes the panel in front of it.
   powerUpItemContainer->SetTrigger(!IsPowerUpBarUnlocked() ? "out" : wasSpecialPower ? "in" : "info_out");
-  panelHasClosed = true;
+  panelHasClosed = true;  // from now on, gifts don't wait for a tutorial
   OnInformationUIGotHidden.CallListeners();
 }
 

@@ -102,13 +102,13 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
-    user.NotificationStatusTracked = true;
+    user.NotificationStatusTracked = true;  // only stored with the player's data
 }
 
 /// Shows the level's number, goal, boosts and ad, in the look of its game mode.
 void PreGameUI::DrawLevel(const LevelData& levelData) {
   const UserService& user = UserService::Instance();
-  headerBanner->Object().SetActive(false);
+  headerBanner->Object().SetActive(false);  // not in use: standardHardLevelSceneObjects has other banners
   line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData.LevelId()),
                                                                gameplayMode);
@@ -219,6 +219,7 @@ void PreGameUI::RestartLevel() {
 void PreGameUI::StartWithBoosts() {
   if (isStartingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
   if (IsShownLevelOutdated()) {
+    // After a lost level, Close() itself leads to another screen.
     const bool isOnlyScreenOpen =
         !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
     Close();
@@ -310,7 +311,7 @@ void PreGameUI::PlayAd() {
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
   } else if (PurchaseFlow::RequireLogin()) {
-    adButtonGroup->SetActive(false);  // no ad has loaded
+    adButtonGroup->SetActive(false);  // the game is online, so no ad has loaded
   }
 }
 
@@ -343,7 +344,7 @@ void PreGameUI::GrantAdReward() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
   // In an event's level, the player gets the reward only if the ad was shown after a level of the same kind
-  // of event.
+  // of event. Otherwise, the next level calls this function again.
   if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfLostLevel) return;
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   Vexo::Utilities::FabricHelper::LogAdEvent(AdId::LevelFailed);

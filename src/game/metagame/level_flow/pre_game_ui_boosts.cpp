@@ -36,7 +36,7 @@ BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
   if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
   if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
-  // The boost with more shots is never selected for the player.
+  // Completed selects the boost for the player. The boost with more shots is never selected in this way.
   const bool isOver = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
   return isOver ? BoostTutorial::Over : BoostTutorial::Completed;
 }

@@ -39,7 +39,8 @@ void HelpshiftConversationIconView::SetViewStatus(bool isActive) {
 // While the button is shown, Poll is called regularly, even if a camera flight hides this screen.
 void HelpshiftConversationIconView::ShowButton(bool show) {
   HelpshiftButton->SetActive(show);
-  if (std::exchange(polling, show) == show) return;
+  if (polling == show) return;
+  polling = show;
   if (show)
     CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), 0, helpshiftPollIntervalInSeconds);
   else

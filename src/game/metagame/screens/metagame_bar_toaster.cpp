@@ -25,7 +25,7 @@ std::string_view TermOf(MetagameProgressState state) {
 }
 
 // Returns the gestures that end a short or a long tap.
-std::array<Vexo::Input::Gesture*, 2> Releases() {
+std::array<Vexo::Input::Gesture*, 2> TapGestures() {
   Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
   return {&input.OnTapInputReleased(), &input.OnLastingInputReleased()};
 }
@@ -48,14 +48,14 @@ void MetagameBarToaster::ListenToTaps() {
   // the player has read it.
   if (ServiceLocator::GetInputService()->TouchCount() > 0)
     return CallLater(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this), secondsBeforeTapsCount);
-  for (Vexo::Input::Gesture* release : Releases())
-    release->RegisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
+  for (Vexo::Input::Gesture* gesture : TapGestures())
+    gesture->RegisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
 }
 
 void MetagameBarToaster::IgnoreTaps() {
   CancelDelayedCalls(Engine::Listen<&MetagameBarToaster::ListenToTaps>(this));
-  for (Vexo::Input::Gesture* release : Releases())
-    release->DeregisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
+  for (Vexo::Input::Gesture* gesture : TapGestures())
+    gesture->DeregisterListener(Engine::Listen<&MetagameBarToaster::Hide>(this));
 }
 
 void MetagameBarToaster::Hide(const Vexo::Input::IInputInformation&) {

@@ -115,13 +115,14 @@ void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
 
   const MetagameProgress& progress = *Get<MetagameProgress>();
   const float points = progress.GetProgressPoints(*islandData);
-  const auto threshold = static_cast<float>(progress.GetStarThreshold(*islandData));
+  const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*islandData));
   const int starsGained = StarsAt(points, *islandData);
   const bool starsChanged = starsGained != StarsAt(lastProgressPoints, *islandData);
   lastProgressPoints = points;
   for (std::size_t i = 0; i < stars.size(); ++i)
     UpdateStar(*stars[i], /*isFull=*/static_cast<int>(i) < starsGained, /*showEffect=*/tween);
-  barCompletion = starsGained == MetagameProgress::stars ? 1 : std::fmod(points, threshold) / threshold;
+  barCompletion =
+      starsGained == MetagameProgress::stars ? 1 : std::fmod(points, pointsPerStar) / pointsPerStar;
 
   if (starsChanged && tween) {
     // Fills the bar. BeginNextBar then empties it, and calls this function again.
@@ -173,9 +174,11 @@ Engine::Routine MetagameProgressBar::Shine() {
 }
 
 void MetagameProgressBar::ToggleToaster() {
+  // Ignores a tap that follows the last one too closely.
   if (Engine::Frame::Time() - lastToggled <= double(secondsBetweenToasters)) return;
   lastToggled = Engine::Frame::Time();
   auto& upgrades = IslandUpgradeService::Instance();
+  // LockedChess means that the island is complete, but its chest is still closed.
   const MetagameProgressState state = upgrades.WasTreasureChestGranted() ? MetagameProgressState::Complete
                                       : upgrades.IsTreasureChestAvailable()
                                           ? MetagameProgressState::LockedChess
@@ -218,10 +221,10 @@ void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {
   float completion = bar.BarCompletion();
   if (island) {
     const MetagameProgress& progress = *MetagameProgress::Instance();
-    const auto threshold = static_cast<float>(progress.GetStarThreshold(*island));
+    const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*island));
     float pointsInBar = progress.GetProgressPoints(*island);
-    while (pointsInBar > threshold) pointsInBar -= threshold;  // each full bar was a star
-    completion = starsGained == MetagameProgress::stars ? 1 : pointsInBar / threshold;
+    while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;  // each full bar was a star
+    completion = starsGained == MetagameProgress::stars ? 1 : pointsInBar / pointsPerStar;
   }
   SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
   for (std::size_t i = 0; i < stars.size(); ++i)

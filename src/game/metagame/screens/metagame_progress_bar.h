@@ -41,7 +41,7 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
  private:
   int StarsAt(float points, const IslandData& island) const;
   void UpdateStar(Engine::Image& star, bool isFull, bool showEffect);
-  /// Returns the seconds that the change takes.
+  /// Only a growing bar is animated. Returns the seconds to wait before the next change.
   float UpdateToWidth(float width, bool tween);
   Engine::Routine BeginNextBar(float secondsToFill);
   Engine::Routine Shine();

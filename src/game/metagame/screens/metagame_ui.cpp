@@ -50,11 +50,14 @@ void MetagameUI::Describe(Engine::Description<MetagameUI>& d) {
 void MetagameUI::Show(IMetagameServiceForUI& metagame, IGameService& game) {
   metagameService = &metagame;
   gameService = &game;
-  if (!std::exchange(initialized, true)) InitializeOnFirstShow();
+  if (!initialized) {
+    initialized = true;
+    InitializeOnFirstShow();
+  }
 
-  const bool wholeScreen = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
+  const bool showsBarAndSupport = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
   DrawLivesTimer();
-  progressBar->Object().SetActive(wholeScreen);
+  progressBar->Object().SetActive(showsBarAndSupport);
   UpdatePromotionButtons();
   UpdatePlayButtonText();
   UpdateFeedButton();
@@ -64,7 +67,7 @@ void MetagameUI::Show(IMetagameServiceForUI& metagame, IGameService& game) {
   // The player is back on the island, so a delayed offer may open by itself now.
   if (stateOfCurrentPormotionPopup == PromotionState::DelayedUntilReenteringMeta)
     stateOfCurrentPormotionPopup = PromotionState::NotYetShown;
-  if (helpshiftConversationView && wholeScreen) helpshiftConversationView->SetViewStatus(true);
+  if (helpshiftConversationView && showsBarAndSupport) helpshiftConversationView->SetViewStatus(true);
 }
 
 void MetagameUI::InitializeOnFirstShow() {
@@ -81,6 +84,7 @@ void MetagameUI::InitializeOnFirstShow() {
   metagameService->OnIslandLoad().RegisterListener(Listen<&MetagameUI::OnIslandLoad>(this));
   metagameService->OnIslandInitialized().RegisterListener(Listen<&MetagameUI::OnIslandInitialized>(this));
 
+  // Get also calls the listener at once, with the current value.
   LivesService::Instance().Lives.Get(this, Listen<&MetagameUI::DrawLives>(this));
   user.Gems.Get(this, Listen<&MetagameUI::DrawGems>(this));
   UpdateCoinCounter();  // OnCoinsChanged doesn't do this while a reward is pending
@@ -129,11 +133,11 @@ void MetagameUI::OnProgressLoaded() {
   UpdateFeedButton();
   UserService::Instance().OnInventoryLoaded.RegisterOnce(
       Listen<&MetagameUI::OnInventoryOfLoadedProgress>(this));
-  const bool wholeScreen = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
-  if (progressBar->Object().ActiveSelf() == wholeScreen) return;
-  progressBar->Object().SetActive(wholeScreen);
+  const bool showsBarAndSupport = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
+  if (progressBar->Object().ActiveSelf() == showsBarAndSupport) return;
+  progressBar->Object().SetActive(showsBarAndSupport);
   if (helpshiftConversationView && gameService->IsMetagameActive())
-    helpshiftConversationView->SetViewStatus(wholeScreen);
+    helpshiftConversationView->SetViewStatus(showsBarAndSupport);
 }
 
 /// Updates the progress bar without an animation. Don't call this at every pull, or the player could miss the
@@ -164,7 +168,7 @@ void MetagameUI::UpdatePlayButtonText() {
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
       level && !user.ReachedEndOfLevelContent() && user.IsHardLevel(level->LevelId()),
       Gameplay::GameplayMode::Standard);
-  number.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), user.CurrentLevel + 1)
+  numberText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), user.CurrentLevel + 1)
       .Draw(*nextLevelButtonText);
 }
 

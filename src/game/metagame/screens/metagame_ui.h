@@ -99,7 +99,9 @@ class MetagameUI : public Vexo::UIContainer {
   void HandOverPostGameReward();
   void OnPostGameBannerClosed(Vexo::UIContainer*);
   void MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popup);
-  void DrawNumber(Engine::Text& text, int value) { QIV::UI::AppendGrouped(number.Clear(), value).Draw(text); }
+  void DrawNumber(Engine::Text& text, int value) {
+    QIV::UI::AppendGrouped(numberText.Clear(), value).Draw(text);
+  }
   void DrawLives(int lives) { DrawNumber(*livesCounterText, lives); }
   void DrawGems(int gems) { DrawNumber(*gemCounterText, gems); }
   void OnCoinsChanged(int coins) { UpdateCoinCounter(coins, /*forceUpdate=*/false); }
@@ -158,7 +160,7 @@ class MetagameUI : public Vexo::UIContainer {
   Vexo::DurationUI delayBetweenForceOpeningPromoPopup{8 * 3600};
   std::optional<PromotionBundleData> shownPromotion;  // a copy: the player's list changes with every pull
   ValueHolderPool valueHolderPool;
-  Vexo::GCFree::Strings::StringBuilder number{24};
+  Vexo::GCFree::Strings::StringBuilder numberText{24};
 };
 
 }  // namespace QIV::Metagame::UI

@@ -38,6 +38,7 @@ void MetagameUI::UpdatePromotionButtons() {
   shownPromotion = *chosen;
   if (shown->eventItemIcon)
     shown->eventItemIcon->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(ItemType::CI));
+  // A flexible promotion starts when the game first offers it, so its end differs from player to player.
   const int seconds =
       chosen->IsFlexiblePromotion()
           ? user.GetFlexiblePromotionTimeRemaining(chosen->promotionKind, chosen->flexiblePromotionTime)
@@ -59,6 +60,7 @@ void MetagameUI::ShowPromotion() {
       metagameService->StartMetagameCameraZoomState() != CameraZoom::Finished ||
       gameService->Input()->IsPaused())
     return;
+  // A tutorial may be about to speak. Then the offer waits until the player next returns to the island.
   auto* tutorials = ServiceLocator::GetFTUEService();
   if (tutorials && tutorials->MightShowFTUEToasterInMetagame())
     stateOfCurrentPormotionPopup = PromotionState::DelayedUntilReenteringMeta;

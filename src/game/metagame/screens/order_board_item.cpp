@@ -95,7 +95,7 @@ void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> 
   itemText->Set(Loc::ScriptLocalization::OrderBoard::DescriptionIslandUnlock());
   itemText->Object().SetActive(true);
   EnOrDisablePurchaseButton(available);
-  spawnPointIndicator->ShowIcons(0);
+  spawnPointIndicator->ShowIcons(0);  // only upgrades show how many places for pets they add
 }
 
 void OrderBoardItem::EnOrDisablePurchaseButton(bool enable) {
@@ -125,6 +125,7 @@ void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& 
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;
   const bool isFirst = upgrade.Id == "major1", isSecond = upgrade.Id == "major2";
+  // This only marks the place of the arrow. The tutorial decides when the arrow appears.
   purchaseButtonArrowHolder->SetActive(isFirst || isSecond);
   const bool mustBuyFirst = isFirst && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard);
   const bool mustBuySecond = isSecond && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&

@@ -41,6 +41,7 @@ void OrderBoardUI::ShowUI() {
 }
 
 OrderBoardItem& OrderBoardUI::AddItem() {
+  // The item stays inactive until it is in its place.
   OrderBoardItem& item = itemPool->SpawnAsleep(&itemPool->Object());
   item.Object().SetParent(content.Get(), /*keepWorld=*/false);
   item.GetTransform().SetLocalScale(1);
@@ -72,6 +73,7 @@ void OrderBoardUI::ShowIslandState() {
     AddItem().Initialize(upgrades.GetIslandUpgradeData()->NextIslandUnlock, [this] { BuyNextIsland(); });
   completedOrderBoard->SetActive(complete && !last && !offersNext);
   completedOrderBoardLastIsland->SetActive(complete && last);
+  // On the completed board, a picture of the latest island invites the player to travel there.
   if (const auto* latest = Backend::UserService::Instance().GetActiveIsland())
     nextIsland->SetSprite(latest->Sprite());
 }

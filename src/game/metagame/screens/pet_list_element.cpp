@@ -110,9 +110,9 @@ void PetListElement::ShowBonusItem(bool reachable) {
   petIcon->SetSprite(pictures->GetItemSprite(item));
   petIcon->GetTransform().SetLocalScale(pictures->GetItemSpriteScaleFactor(item));
   petIcon->SetColour(reachable ? Engine::Colour() : petIconColorLocked);
-  const bool counted = reachable && ItemTypeStringExtension::IsPreGameBoost(item);
-  boostAmount->Object().SetActive(counted);
-  if (counted) boostAmount->Set(GrantedAmountText(CatalogHelper::GetAdditionalBubblesAmount(item)));
+  const bool showsAmount = reachable && ItemTypeStringExtension::IsPreGameBoost(item);
+  boostAmount->Object().SetActive(showsAmount);
+  if (showsAmount) boostAmount->Set(GrantedAmountText(CatalogHelper::GetAdditionalBubblesAmount(item)));
 }
 
 void PetListElement::TapCard() {

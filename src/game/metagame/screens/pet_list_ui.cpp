@@ -75,7 +75,7 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   FinishClosingNow();
   if (Open()) return;
   UserService& user = UserService::Instance();
-  user.LatestUnlockedPet.clear();
+  user.LatestUnlockedPet.clear();  // the button of the pet shop no longer points out this pet
   ShowRefreshHeader();
   ReadTables();
   currentTable = TableOfSection(sectionToJumpTo);
@@ -115,24 +115,26 @@ void PetListUI::ReadTables() {
   tables.clear();
   const auto* dropTables = InventoryService::Instance().PetDropTables();
   if (!dropTables) return;
-  int pets = 0;
+  int petCount = 0;
   for (const auto& drops : *dropTables) {
     const auto sameLevel = [&](const Table& table) { return table.drops.UnlockedAt == drops.UnlockedAt; };
-    const auto purchasable = [](PetId pet) {
+    const auto isOwnedOrForSale = [](PetId pet) {
       const PetOffer offer = PetOffer::For(pet);
       return offer.owned || offer.IsUnlocked();
     };
     if (std::ranges::none_of(tables, sameLevel))
-      tables.push_back(
-          {.drops = drops, .petsBefore = pets, .unlocked = std::ranges::any_of(drops.Pets, purchasable)});
-    pets += static_cast<int>(drops.Pets.size());
+      tables.push_back({.drops = drops,
+                        .petsBefore = petCount,
+                        .unlocked = std::ranges::any_of(drops.Pets, isOwnedOrForSale)});
+    petCount += static_cast<int>(drops.Pets.size());
   }
 }
 
 /// Returns the index of the table whose pets are unlocked at the level `section`. For sectionOfCurrentLevel,
 /// returns the last table that the player has reached.
 std::size_t PetListUI::TableOfSection(int section) const {
-  int unlockLevel = section < 0 ? 1 : section;
+  const bool isSpecialValue = section < 0;  // sectionOfCurrentLevel or firstSection
+  int unlockLevel = isSpecialValue ? 1 : section;
   if (section == sectionOfCurrentLevel)
     for (const Table& table : tables) {
       if (table.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
@@ -182,7 +184,7 @@ void PetListUI::DespawnPage(PageRef& page) {
 /// Places the pages side by side, moved to the right by `shift`.
 void PetListUI::PlacePages() {
   placedAt = {shift, content->Width()};
-  float x = shift - content->Width();
+  float x = shift - content->Width();  // the first page lies to the left of the current one
   for (const PageRef& page : pages) {
     if (page) Engine::Rect::Of(page->Object())->SetAnchoredPosition({x, 0});
     x += content->Width();
@@ -227,12 +229,12 @@ void PetListUI::SetIdle(bool idle) {
   navigationButtonRight->SetInteractable(idle);
   for (const PageRef& page : pages)
     if (page) page->Scroll().SetVertical(idle && page.Get() == CurrentPage());
-  OfferArrowHolders();
+  EnableArrowHoldersOfCurrentPage();
 }
 
 /// Lets a tutorial's arrow point only at the page in view. The arrow blocks all other buttons. On a hidden
 /// page, it would leave the player stuck.
-void PetListUI::OfferArrowHolders() {
+void PetListUI::EnableArrowHoldersOfCurrentPage() {
   for (const PageRef& page : pages) {
     std::vector<Vexo::FTUE::UIArrowHolder*> holders;
     if (page) page->Object().FindAllInSubtree(holders, /*inactiveToo=*/true);
@@ -243,10 +245,12 @@ void PetListUI::OfferArrowHolders() {
 /// During a page change, slides the pages to their new place, and then waits for a moment.
 void PetListUI::Update() {
   const float seconds = Vexo::Time::UI::DeltaTime();
-  if (newPageSelected && timer > 0) {
+  const bool waitsAfterSliding = newPageSelected && timer > 0;  // ShiftPages starts the timer
+  const bool isSliding = newPageSelected && !waitsAfterSliding;
+  if (waitsAfterSliding) {
     timer -= seconds;
     if (timer <= 0) SetIdle(true);
-  } else if (newPageSelected) {
+  } else if (isSliding) {
     const float targetShift = -static_cast<float>(currentPagePosition) * content->Width();
     const float step = scrollSpeed * seconds * content->Width() / Engine::Canvas::minimumSize.x;
     if (std::abs(targetShift - shift) <= step)
@@ -254,6 +258,7 @@ void PetListUI::Update() {
     else
       shift += std::copysign(step, targetShift - shift);
   }
+  // The width may change with the size of the screen.
   if (placedAt != Engine::Vec2(shift, content->Width())) PlacePages();
 }
 
@@ -264,13 +269,14 @@ void PetListUI::ShiftPages() {
   shift = 0;
   timer = pageDelay;
   if (direction == PagePosition::Current) return;
+  // Scrolls the page that the player leaves back to its top.
   Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
   currentTable = TableAt(direction);
   const bool forwards = direction == PagePosition::Next;
   DespawnPage(forwards ? pages.front() : pages.back());
   std::rotate(pages.begin(), forwards ? pages.begin() + 1 : pages.end() - 1, pages.end());
   (forwards ? pages.back() : pages.front()) = CreatePageContent(TableAt(direction));
-  OfferArrowHolders();
+  EnableArrowHoldersOfCurrentPage();
   PlacePages();
 }
 

@@ -56,7 +56,7 @@ class PetListUI : public QIV::UI::UIContainer {
   void TurnTo(PagePosition at);
   void ShiftPages();
   void SetIdle(bool idle);
-  void OfferArrowHolders();
+  void EnableArrowHoldersOfCurrentPage();
   void CreateNavigationBalls();
   void SelectNavigationBall(std::size_t table);
   void ApplicationPaused(bool paused);

@@ -59,6 +59,7 @@ void PetStatsUI::Present(PetId newPet) {
     ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(newPet, /*justUnlocked=*/true,
                                                                       PetListUI::firstSection);
   };
+  // Passes newPet, too, so that the island doesn't place the pet before this screen opens.
   ServiceLocator::GetMetagameService()->WhenAtRest(show, newPet);
 }
 
@@ -141,6 +142,7 @@ void PetStatsUI::Closed() {
   ShowFrame(false);
   petDisplay->Clear();
   UIContainer::Closed();
+  // If the pet has just been bought, it arrives on the island now.
   if (IIslandService* island = ServiceLocator::GetGameService()->Island()) island->SpawnLatestPurchasedPet();
 }
 
@@ -187,6 +189,7 @@ void PetStatsUI::OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture) {
 }
 
 void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
+  // Returns what a button of the dialog does: with `share`, it also shares the picture.
   const auto answer = [self = Engine::Ref<PetStatsUI>(this)](bool share) {
     return [self, share](ConfirmUI& dialog) {
       dialog.Close();
@@ -195,8 +198,8 @@ void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
       if (share) self->SharePicture();
     };
   };
-  ServiceLocator::GetUIService()->GetUIContainer<ScreenShotConfirmUI>().Show(picture, answer(true),
-                                                                             answer(false));
+  ServiceLocator::GetUIService()->GetUIContainer<ScreenShotConfirmUI>().Show(picture, answer(/*share=*/true),
+                                                                             answer(/*share=*/false));
 }
 
 void PetStatsUI::SharePicture() {

@@ -75,6 +75,7 @@ Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
 
 void PostGameBannerUI::SetUpAndShow() {
   FinishClosingNow();
+  // If the last banner has only just closed, its ClearReward would delete the new reward.
   CancelDelayedCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
   const Gameplay::PostGameReward& won = LevelPlay::CurrentPostGameReward();
   const int bonusCoins = std::max(won.bonusCoins, 0);
@@ -173,7 +174,7 @@ void PostGameBannerUI::Closed() {
     if (Steps::IsInProgress(firstBannerStep)) ShowAfterTutorialStep();
   }
   RateUsService::Instance().ShowRateUsPopup();
-  gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();
+  gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();  // open a popup if one is due
 }
 
 void PostGameBannerUI::Disabled() {

@@ -72,7 +72,8 @@ void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
 void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bool openedManually) {
   constexpr float storeTimeout = 15;  // seconds
   const UIContainer* top = game.UI()->GetTopUIContainer();
-  if ((top && top->Type() == Type()) || !PurchaseFlow::RequireLogin()) return;
+  const bool isPopupOpen = top && top->Type() == Type();
+  if (isPopupOpen || !PurchaseFlow::RequireLogin()) return;
   FinishClosingNow();
   const CatalogService& catalog = CatalogService::Instance();
   const bool ownsOfferedPet =
@@ -97,7 +98,8 @@ void PromotionUI::ShowPopupFromQueue() {
 
 void PromotionUI::Setup() {
   stage = Stage::Offering;
-  lastSecondAmount.reset();
+  lastSecondAmount.reset();  // so that Update draws the countdown at once
+  // WasPaidAfterTimeout looks for purchases since then.
   purchasesAtOpening = Backend::UserService::Instance().PurchasedPromotions.size();
   ShowContent();
   ShowTexts();
@@ -135,33 +137,33 @@ void PromotionUI::ShowPrices() {
   const InAppPurchaseService& store = InAppPurchaseService::Instance();
   const int discount =
       Metagame::UI::DiscountPercent(store.GetCurrencyValue(itemId), store.GetCurrencyValue(itemIdToOverride));
-  const bool reduced = discount >= 1 && discount <= 99;
-  const bool gems = promotionKind == Promotion::DiamondShopOffer;
+  const bool hasDiscount = discount >= 1 && discount <= 99;
+  const bool isGemOffer = promotionKind == Promotion::DiamondShopOffer;
   currentPrice->Set(store.GetCurrencyString(itemId).value_or("…"));
-  oldPriceText->Object().SetActive(reduced);
+  oldPriceText->Object().SetActive(hasDiscount);
   oldPriceText->Set(store.GetCurrencyString(itemIdToOverride).value_or(""));
-  badge->SetActive(reduced && !gems);
+  badge->SetActive(hasDiscount && !isGemOffer);
   offerPercentage->Set(FormatTerm(SpecialOffers::Sticket(), discount));
-  diamondPercentageLabel->SetActive(reduced && gems);
+  diamondPercentageLabel->SetActive(hasDiscount && isGemOffer);
   diamondOffPercentage->Set(FormatTerm(SpecialOffers::DiamondSpecialOfferPercentage(), discount));
 }
 
 /// If the offer contains a pet, the pet is shown large, with a small chest or heart beside it.
 void PromotionUI::ShowContent() {
-  const bool gems = promotionKind == Promotion::DiamondShopOffer,
-             lives = promotionKind == Promotion::LivesOffer,
-             chest = IsPetPromotion(promotionKind) || IsChestPromotion(promotionKind);
-  if (!chest && !gems && !lives)
+  const bool isGemOffer = promotionKind == Promotion::DiamondShopOffer,
+             isLivesOffer = promotionKind == Promotion::LivesOffer,
+             hasChest = IsPetPromotion(promotionKind) || IsChestPromotion(promotionKind);
+  if (!hasChest && !isGemOffer && !isLivesOffer)
     Engine::Log::Warning("PromotionUI does not support " +
                          std::string(Engine::NamesOf<Promotion>::Name(promotionKind)) + " yet!");
   ShowRewards();
-  const bool pet = petId != PetId::None;
-  petPanel->SetActive(pet);
-  petContent->SetActive(pet && chest);
-  heartObject->SetActive(pet && lives);
-  chestContent->SetActive(!pet && chest);
-  powerUpContent->SetActive(!pet && lives);
-  diamondContent->SetActive(gems);
+  const bool hasPet = petId != PetId::None;  // ShowRewards has set petId
+  petPanel->SetActive(hasPet);
+  petContent->SetActive(hasPet && hasChest);
+  heartObject->SetActive(hasPet && isLivesOffer);
+  chestContent->SetActive(!hasPet && hasChest);
+  powerUpContent->SetActive(!hasPet && isLivesOffer);
+  diamondContent->SetActive(isGemOffer);
 }
 
 void PromotionUI::ShowRewards() {
@@ -170,12 +172,13 @@ void PromotionUI::ShowRewards() {
   for (const Item& item : items)
     for (const auto& place : item.places) place->Object().SetActive(false);
   for (const auto* chest : {&chestRewards, &petChestRewards})
-    for (const auto& thing : *chest) thing->Object().SetActive(false);
+    for (const auto& picture : *chest) picture->Object().SetActive(false);
   if (promotionKind == Promotion::DiamondShopOffer) {
     const auto found = std::ranges::find(rewards, ItemType::Diamonds, &Reward::itemType);
     return diamondAmount->Set(
         FormatTerm(SpecialOffers::DiamondSpecialOfferAmount(), found != rewards.end() ? found->amount : 0));
   }
+  // The first pet is shown large. The other rewards fill the slots.
   std::size_t slot = 0;
   for (std::size_t i = 0; i < std::min(rewards.size(), rewardsShown); ++i) {
     const Reward& reward = rewards[i];
@@ -231,7 +234,9 @@ bool PromotionUI::WasPaidAfterTimeout() const {
 /// If the offer ends during a purchase, the screen stays open until the purchase is over.
 void PromotionUI::Update() {
   const int seconds = SecondsLeft();
-  if (std::exchange(lastSecondAmount, seconds) != seconds && headerContainerTimerText)
+  const bool hasTimeChanged = lastSecondAmount != seconds;
+  lastSecondAmount = seconds;
+  if (hasTimeChanged && headerContainerTimerText)
     headerContainerTimerText->Set(FormatTerm(SpecialOffers::Timer(), FormatDuration(seconds)));
   if (stage != Stage::Offering || !InitializedOrOpen() ||
       ServiceLocator::GetUIService()->GetTopUIContainer() != this)
@@ -249,9 +254,10 @@ void PromotionUI::Buy() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!PurchaseFlow::RequireLogin()) return;
   const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
-  if (holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
-      !UI::AllPlacesForPetsAreTaken())
-    return UI::ShowIslandFullDialog();
+  // If building can't add places any more, the pet is sold although it can't be placed.
+  const bool mustBuildFirst = holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
+                              !UI::AllPlacesForPetsAreTaken();
+  if (mustBuildFirst) return UI::ShowIslandFullDialog();
   PurchaseBundle();
 }
 
@@ -264,7 +270,7 @@ void PromotionUI::PurchaseBundle() {
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
-  AnnounceNextPet(petId);
+  AnnounceNextPet(petId);  // so that the island doesn't place the pet before this screen closes
 }
 
 void PromotionUI::OnPurchaseSuccessful() {
@@ -277,7 +283,8 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  if (petId != PetId::None) AnnounceNextPet(petId);
+  if (petId != PetId::None) AnnounceNextPet(petId);  // again, in case the screen has closed since
+  // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
   if (!InitializedOrOpen()) return;
@@ -320,10 +327,10 @@ void PromotionUI::Close() {
 
 void PromotionUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
-  const bool spawnPurchasedPet =
-      std::exchange(stage, Stage::Offering) == Stage::Bought && petId != PetId::None;
+  const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
+  stage = Stage::Offering;
   UIContainer::Closed();
-  if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);
+  if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);  // PurchaseBundle may have announced one
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }

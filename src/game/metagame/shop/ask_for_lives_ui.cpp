@@ -50,7 +50,8 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
   onDoneCallback = std::move(onDone);
   openedFromTaxonomy = source;
   DataCortexTrackingService::Instance().SendAskForLivesEvent(source);
-  if (!std::exchange(initialized, true)) {
+  if (!initialized) {
+    initialized = true;
     CreateSenderImages();
     LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }

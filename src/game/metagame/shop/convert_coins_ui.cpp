@@ -97,6 +97,7 @@ void ConvertCoinsUI::ShowCloseButtons(bool visible) {
 void ConvertCoinsUI::Confirm() {
   if (!InitializedOrOpen()) return;
   PlayButtonSound();
+  // A player who is offline can't convert coins, and needs a way out of the dialog.
   if (!PurchaseFlow::RequireLogin()) return ShowCloseButtons(/*visible=*/true);
   const UserService& user = UserService::Instance();
   // The player may have earned the missing coins on another device.
@@ -107,14 +108,16 @@ void ConvertCoinsUI::Confirm() {
 
   const auto action =
       std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
+  // If the dialog has been opened again since this tap, FinishConversion leaves it open.
   action->RegisterOnDoneCallback(
-      purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), timesShownBefore = timesShown] {
-        if (self) self->FinishConversion(timesShownBefore);
+      purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), timesShownAtTap = timesShown] {
+        if (self) self->FinishConversion(timesShownAtTap);
       }));
   const auto refused = purchase->WhenRefused([] {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
   });
+  // Updates the balances before the notice appears, as outdated ones may have caused the error.
   action->RegisterErrorEvent([refused](const std::string&) {
     ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true, refused);
   });
@@ -122,11 +125,11 @@ void ConvertCoinsUI::Confirm() {
 }
 
 /// Closes the dialog and calls `onDone`. If the player closed the dialog before the backend has answered, the
-/// coins stay converted, but `onDone` isn't called. `timesShownBefore` is the value of `timesShown` at the
+/// coins stay converted, but `onDone` isn't called. `timesShownAtTap` is the value of `timesShown` at the
 /// tap.
-void ConvertCoinsUI::FinishConversion(int timesShownBefore) {
+void ConvertCoinsUI::FinishConversion(int timesShownAtTap) {
   InventoryService::Instance().CacheToDiskDeferred();
-  if (timesShownBefore != timesShown || !InitializedOrOpen()) return;
+  if (timesShownAtTap != timesShown || !InitializedOrOpen()) return;
   const auto done = std::exchange(onDone, {});
   CloseWithPopupsAbove(this);
   if (done) done();

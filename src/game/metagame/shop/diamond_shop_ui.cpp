@@ -92,6 +92,7 @@ void DiamondShopUI::CreateItemButtons() {
   };
   create(shopItemButtonsCoins, coinItemCount, itemButtonsRootCoin.Get());
   create(shopItemButtonsGems, gemItemCount, itemButtonsRootGems.Get());
+  // Tutorials point at the first of these buttons for the free gems, and at the second for event items.
   shopItemButtonsGems[0]->UiArrowFreeDiamonds().SetID(ArrowID::DiamondShopFreeDailyDiamonds);
   shopItemButtonsGems[1]->UiArrowCollectibles().SetID(ArrowID::DiamondShopCollectible);
 }
@@ -145,7 +146,7 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   }
   OnPurchaseStarted.CallListeners();
   Close();
-  store.BuyProduct(itemId);
+  store.BuyProduct(itemId);  // while another purchase is pending, this only shows a notice
 }
 
 /// After a purchase, PurchaseStatusUI opens. When it closes, it calls the `onStorePurchase` that was passed

@@ -164,7 +164,8 @@ void OutOfLivesUI::WatchAd() {
 
 /// Rewards the player, but only once, even if the ad provider reports the end of the ad again.
 void OutOfLivesUI::OnAdFinished(AdId adId) {
-  if (adId != AdId::OutOfLives || std::exchange(adWasFinished, true)) return;
+  if (adId != AdId::OutOfLives || adWasFinished) return;
+  adWasFinished = true;
   DataCortexTrackingService::Instance().SendOutOfLivesEvent("ad_button_view", "ad_view");
   Vexo::Utilities::FabricHelper::LogAdEvent(adId);
   if (const AdConfigEntryVO* entry = ServiceLocator::GetAdService()->GetAdConfigEntry(adId)) {

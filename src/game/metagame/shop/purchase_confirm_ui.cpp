@@ -105,7 +105,8 @@ void PurchaseConfirmUI::SetUpControls(bool isDesperateBuy) {
   for (const auto& layer : tutorialCharacter) layer->SetActive(desperateBuy);
   confirmButton->SetActive(!desperateBuy);
   confirmButtonDB->SetActive(desperateBuy);
-  description->SetShrinks(!desperateBuy || !dontUseFontAutoResizeForDB);
+  const bool keepsFontSize = desperateBuy && dontUseFontAutoResizeForDB;
+  description->SetShrinks(!keepsFontSize);
   description->SetSize(desperateBuy ? fontSizeDB : fontSizeNormalMax);
   description->SetLineSpacing(desperateBuy ? descriptionSpacingOptionLine : 1);
 }
@@ -114,7 +115,7 @@ void PurchaseConfirmUI::SetUpControls(bool isDesperateBuy) {
 void PurchaseConfirmUI::BaseShow() {
   ++timesShown;
   IGameService& game = *ServiceLocator::GetGameService();
-  game.Input()->UnPauseUI();
+  game.Input()->UnPauseUI();  // the dialog's buttons must work, even if the level has paused the UI
   game.Input()->Pause(this, {.gestures = true});
   title->Set(offer.title);
   description->Set(offer.description);

@@ -42,7 +42,7 @@ bool WaitForAnimation::operator()() const {
   if (weight == noWeight)  // the clip must have reached `time`, or have stopped before that
     return !clip.enabled || clip.normalisedTime >= time || clip.weight == 0 || clip.speed == 0;
   const float finalWeight = std::clamp(weight, 0.f, 1.f);
-  const bool fadesOut = weight < 0.5f;
+  const bool fadesOut = weight < 0.5f;  // clips fade out to low weights, and in to high ones
   return fadesOut ? clip.weight <= finalWeight : clip.weight >= finalWeight;
 }
 

@@ -93,7 +93,7 @@ Colour ColourGenerator::NextColour() {
   if (round > 0) {  // halves the steps again and again: 128, then 64 and 192, then 32, 96, 160 and 224 …
     const int halvings = std::bit_width(round);
     const unsigned placeInHalving = round - std::bit_floor(round);
-    brightness = (2 * placeInHalving + 1) << (8 - halvings);
+    brightness = (2 * placeInHalving + 1) << (8 - halvings);  // an odd multiple of 128, 64, 32 …
   }
   const auto& mix = mixes[index % mixCount];
   ++index;

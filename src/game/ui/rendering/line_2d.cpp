@@ -30,6 +30,7 @@ void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straigh
     const Vec3 mitre = Normalised(Across(previousDirection + point.direction));
     point.tangent =
         straightTangent ? mitre : Normalised(Normalised(Across(point.direction)) + points[i - 1].tangent);
+    // Both are of the angle between mitre and previous piece, which is 90 degrees if the line is straight.
     const float cosine = glm::dot(mitre, previousDirection);
     const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
     const float nextLength = glm::distance(points[i + 1].pos, point.pos);
@@ -40,7 +41,8 @@ void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straigh
       point.normal = mitre * (point.width / sine);
       continue;
     }
-    // The bend is too sharp for a mitre, so the line ends here.
+    // The bend is too sharp for a mitre, so the line ends here, with an edge straight across the previous
+    // piece. The direction points back along this piece, and the minus makes up for that.
     point.direction = Normalised(points[i - 1].pos - point.pos);
     point.normal = Normalised(-Across(point.direction)) * point.width;
     points.resize(i + 1);
@@ -78,6 +80,7 @@ void Line2DMeshBuffer::UpdateUVs(const Look& look) {
   float repeats = look.tilingV;
   for (std::size_t piece = 0; piece + 1 < right.size(); ++piece) {
     const bool isSecond = piece == 1;
+    // From the second piece on, the number stays the same.
     if (isSecond && right[1] > 0) repeats *= look.uvAdjuster / right[1] * left[1];
     uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, repeats), Vec2(1, repeats)});
   }
@@ -144,6 +147,7 @@ void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
   using L = Line2DRenderer;
   using Look = Line2DMeshBuffer::Look;
   using Channels = Line2DMeshBuffer::Channels;
+  // Content sets the fields of `look` and `eachFrame` as if they were fields of the line.
   d.Base<SceneBehaviour>()
       .Fields<&L::points, &L::useWorldSpace, &L::isStatic>()
       .Part<&L::LookField<&Look::tilingV>>("tilingV")

@@ -550,6 +550,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownAfterATapOnAWaitingBubbleAimsWithThat
   }
 }
 
+// A right click (button=1) swaps the bubbles during an aim. Then the button that aims is released.
 TEST_F(LauncherByHand, AFingerThatIsLiftedWhileTheBubblesMoveAimsNoLonger) {
   PlayInput("1 mousedown 700,1200\n20 mousedown 700,1200 button=1\n22 mouseup 700,1200");
   ASSERT_FALSE(launcher->AllowInput()) << "the launcher must block input while the bubbles move";

@@ -85,7 +85,7 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
   EventList<> swapped;
 };
 
-// The charge bar is full with 10 bubbles. The spark at its end shows the charge.
+// The charge bar is full with 10 bubbles. The size of the spark shows the charge.
 TEST(Charger, TheBarShowsItsChargeAfterThreeSecondsAtAnyFrameRate) {
   for (const char* speed : {"3", "60"})
     for (const double frame : {1 / 30., 1 / 60., 1 / 144.}) {
@@ -99,7 +99,7 @@ TEST(Charger, TheBarShowsItsChargeAfterThreeSecondsAtAnyFrameRate) {
       EXPECT_TRUE(level.charger->IsFinishedCharging());
       EXPECT_EQ(level.chargeArrivals, 1);
       EXPECT_EQ(level.charger->Object().Child("Spark")->GetTransform().LocalScale(), Engine::Vec3(1, 1, 0.4f))
-          << "the spark must be as long as the charge, 4 of 10";
+          << "the spark's size must show the charge, 4 of 10";
     }
 }
 

@@ -61,6 +61,7 @@ Counts CountsOfGame() {
                 {"XP", user.XP.Value()},
                 {"EN", LivesIncludingOverdue()},
                 {"level", user.CurrentLevel}};
+  // An item whose uses aren't counted has -1 remaining uses, and counts as one.
   for (const auto& item : InventoryService::Instance().Items())
     counts[item.ItemId] += item.RemainingUses < 0 ? 1 : item.RemainingUses;
   return WithoutZeros(counts);

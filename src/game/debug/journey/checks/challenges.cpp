@@ -54,6 +54,7 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
   auto& seen = robot.AccountMemory<ChallengesSeen>();
   seen.played.insert(now.Id);
   const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before.ThemeIndex;
+  // The backend refuses the reward if a wrong clock has started the challenge before its date.
   if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
@@ -68,7 +69,7 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   if (now.Failed && !running) return;
   const bool isNew = !seen.record || seen.record->Id != now.Id;
   auto& confirmed = robot.Memory<ConfirmedProgress>();
-  // Forget the progress of another account.
+  // `confirmed` is the progress when the game last knew the true time. Forget that of another account.
   if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
   // If a wrong clock has replaced this challenge by another for a while, it must continue where it was.
   const auto& lastProgress = isNew ? confirmed.record : seen.record;

@@ -85,24 +85,25 @@ void CheckGroup(Robot& robot) {
       !CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
     return;
   const CollectionEventService& event = CollectionEventService::Instance();
-  const GroupPayload* payload = FindGroup();
-  auto& group = robot.AccountMemory<GroupSeen>();
-  const bool hasFinished = !group.eventId.empty() && (!payload || payload->id != group.eventId);
-  if (hasFinished) CountRewardsOfFinishedGroup(robot, group);
-  if (!payload) return;
-  if (group.eventId.empty()) robot.Note("has joined " + payload->id);
-  group.eventId = payload->id;
-  if (event.IsAllowedToPlay()) group.rewards = event.GetRewards();
+  const GroupPayload* group = FindGroup();
+  auto& seen = robot.AccountMemory<GroupSeen>();
+  const bool hasFinished = !seen.eventId.empty() && (!group || group->id != seen.eventId);
+  if (hasFinished) CountRewardsOfFinishedGroup(robot, seen);
+  if (!group) return;
+  if (seen.eventId.empty()) robot.Note("has joined " + group->id);
+  seen.eventId = group->id;
+  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();
 
   const int ownItems = event.CollectedItemAmount();
-  group.totalItems = ownItems;
-  for (const auto& other : payload->participants) group.totalItems += other.collectedItems;
-  for (const int index : payload->collectedRewards)
-    if (group.claimed.insert(index).second) CountClaimedReward(robot, group, index);
-  if (group.claimed.size() != payload->collectedRewards.size())
-    robot.Fail("a reward of " + group.eventId + " is claimed twice, or can be claimed again");
-  if (ownItems < group.itemsWon && !ActionService::Instance().HasPendingInventoryChanges())
-    robot.Fail("the player won " + std::to_string(group.itemsWon) +
+  seen.totalItems = ownItems;
+  for (const auto& other : group->participants) seen.totalItems += other.collectedItems;
+  for (const int index : group->collectedRewards)
+    if (seen.claimed.insert(index).second) CountClaimedReward(robot, seen, index);
+  // `claimed` holds each reward once. It is smaller if a reward is listed twice, and larger if one has gone.
+  if (seen.claimed.size() != group->collectedRewards.size())
+    robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
+  if (ownItems < seen.itemsWon && !ActionService::Instance().HasPendingInventoryChanges())
+    robot.Fail("the player won " + std::to_string(seen.itemsWon) +
                " items of the collection event, but has only " + std::to_string(ownItems));
 }
 

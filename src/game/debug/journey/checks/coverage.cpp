@@ -63,6 +63,7 @@ void ListenAfterStart(CoverageWatch& watch, int startNumber) {
     watch.listeningSinceStart = startNumber;
     Engine::HttpRequest::OnStart().Add(Engine::Listen<&CoverageWatch::NoteRequest>(&watch));
   }
+  // The tutorial service may only exist some frames later, so `watch` has a second start number for it.
   auto* tutorials = ServiceLocator::GetFTUEService();
   if (tutorials && watch.watchingStepsSinceStart != startNumber) {
     watch.watchingStepsSinceStart = startNumber;

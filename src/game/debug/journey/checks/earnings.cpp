@@ -25,7 +25,7 @@ bool Earnings::Reconcile(const Amounts& owned, int levelsWon) {
   for (unsigned combination = 0; combination < combinations; ++combination) {
     Amounts uncertain;
     for (std::size_t i = 0; i < uncertainChanges.size(); ++i)
-      if (combination >> i & 1) uncertain += uncertainChanges[i];
+      if (combination >> i & 1) uncertain += uncertainChanges[i];  // assume that this change happened
     Amounts expected = ExpectedBalances(levelsWon);
     expected += uncertain;
     if (expected != owned && mayGetLinkReward) {
@@ -92,6 +92,7 @@ void CountLevelPay(Robot& robot, Earnings& earnings) {
   const int level = Backend::UserService::Instance().CurrentLevel;
   const LastSeenLevel now{robot.StartNumber(), level};
   const LastSeenLevel before = std::exchange(robot.AccountMemory<LastSeenLevel>(), now);
+  // Outside a level, the level number only grows when the game loads progress.
   const bool hasJustWon =
       before.startNumber == now.startNumber && level == before.level + 1 && Sight::Level() != nullptr;
   if (!hasJustWon) return;
@@ -105,6 +106,7 @@ void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.AccountMemory<Earnings>();
+  // Connecting with friends is rewarded once for each account. Reconcile finds out whether that was paid.
   const bool isConnectedWithFriends = !user.FacebookToken.tokenString.empty();
   if (Rewards() && isConnectedWithFriends) earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   if (!earnings.startingAmounts && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())

@@ -71,6 +71,7 @@ void CheckIslands(Robot& robot) {
   const Buildings now = CountBuildings(robot.StartNumber());
   const Buildings before = std::exchange(robot.AccountMemory<Buildings>(), now);
   CheckSavedBuildings(robot, now.count);
+  // Only compares within one run of the game, since a restart may load other progress.
   const bool hasBuilt = before.startNumber == now.startNumber && now.count == before.count + 1;
   if (!hasBuilt) return;
 
@@ -78,7 +79,7 @@ void CheckIslands(Robot& robot) {
   robot.Note("builds for " + std::to_string(price) + " coins");
   robot.NoteProgress();
   auto& earnings = robot.AccountMemory<Earnings>();
-  if (Engine::Simulation::Killed())
+  if (Engine::Simulation::Killed())  // the game may not have saved the purchase
     earnings.uncertainChanges.push_back({.coins = -price});
   else
     earnings.otherAmounts += {.coins = -price};

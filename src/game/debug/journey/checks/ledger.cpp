@@ -177,6 +177,7 @@ void UpdateLedger(Robot& robot) {
   // While a purchase with real money is running, no other is allowed.
   ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
+  // UpdateStanding sets this back to 0 when the player has enough coins to buy something.
   if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
   ledger.now.mainWins = user.CurrentLevel;
   const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(screen);
@@ -185,6 +186,7 @@ void UpdateLedger(Robot& robot) {
   listener.wasOnIsland = isOnIsland;
 
   const Gameplay::GameplayService* level = Sight::Level();
+  // The standing after a level is recorded when the next level begins, or when there is none.
   if (ledger.hasSeenEndOfContent || (level && level->State() == Gameplay::GameplayService::States::Playing))
     RecordWonLevels(ledger);
   for (; ledger.now.day < DayOfJourney(); ++ledger.now.day) ledger.standingByDay.push_back(ledger.now);

@@ -39,6 +39,7 @@ void CheckLessons(Robot& robot) {
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     seen.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
   const bool isOffline = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+  // The button of the dialog for a locked pet starts the next level, even if that skips a lesson.
   seen.mayMissLesson |= isOffline || Sight::IsLockedPetDialogOpen();
   // If the disk was full, the robot has forgotten which lessons the player got (see
   // Mishaps::ForgetUnsavedProgress). So don't report a missing lesson.

@@ -27,6 +27,7 @@ void CheckNewLevel(Robot& robot, int id) {
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
   robot.RaiseMishapRisk();
+  // A win must not be lost once the player has seen its celebration or its result.
   if (const int lastWin = std::max(won.celebrated, won.shown); id <= lastWin)
     robot.Fail(level + " starts, though level " + std::to_string(lastWin) + " was already shown as won");
   if (id > won.reached + 1)
@@ -49,8 +50,8 @@ void CheckStartOfAccount(Robot& robot, LevelsWon& won) {
   }
 }
 
-/// Remembers how much of the win the player has seen. Ignores the frame in which the game is killed, as
-/// the game may not have saved the win.
+/// Remembers how much of the win the player has seen: first its celebration (`celebrated`), then its result
+/// (`shown`). Ignores the frame in which the game is killed, as the game may not have saved the win.
 void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id) {
   using Celebration = Gameplay::EndLevelCelebration;
   if (Engine::Simulation::Killed()) return;
@@ -61,7 +62,7 @@ void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id)
   if (won.shown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
     robot.RaiseMishapRisk();
     won.shown = id;
-    won.tries = 0;
+    won.tries = 0;  // from now on, counts the tries at the next level
   }
 }
 

@@ -65,7 +65,7 @@ bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::Ope
 void CheckHeapEachHour(Robot& robot) {
   if (Engine::Graphics::Drawing()) return;  // when drawing, most of the heap belongs to the graphics driver
   auto& heap = robot.Memory<HeapByHour>();
-  if (heap.startNumber != robot.StartNumber())
+  if (heap.startNumber != robot.StartNumber())  // the game was restarted, so count the hours from 0
     heap = {.maxGrowth = heap.maxGrowth, .startNumber = robot.StartNumber()};
   const double overdueSeconds = Engine::Frame::Time() - (heap.hours + 1) * secondsPerHour;
   if (overdueSeconds < 0 || !IsOnTheIsland()) return;

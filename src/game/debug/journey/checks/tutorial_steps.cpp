@@ -49,7 +49,7 @@ FTUEStep FurthestSavedStep(const Vexo::FTUE::FTUEService& tutorials) {
 void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
   const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
   if (hasRestarted) {
-    seen.unconfirmedStep = seen.confirmedStep;  // the file may lack the step of the last frame
+    seen.unconfirmedStep = seen.confirmedStep;  // forget the last frame's step, which the file may lack
     if (seen.confirmedStep != FTUEStep::None &&
         !tutorials.Progress().HasFTUEStepCompleted(seen.confirmedStep))
       robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.confirmedStep)) +

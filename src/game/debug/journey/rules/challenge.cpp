@@ -31,6 +31,7 @@ bool SleepUntilNextChallenge(Robot& robot) {
   if (!next) return false;
   const std::chrono::duration<double> untilStart = next->StartDateUtc() - ServerNow();
   if (untilStart.count() <= double(maxSecondsEarly)) return false;
+  // A negative number wakes the robot a little before the start.
   const float secondsLate = robot.Chance(0.5f) ? -robot.Random().Float(0, maxSecondsEarly)
                                                : robot.Random().Float(0, maxSecondsLate);
   robot.PauseGameFor(untilStart.count() + double(secondsLate));

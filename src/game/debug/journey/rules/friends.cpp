@@ -61,7 +61,8 @@ const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))
     return false;
   auto& personPickedIn = robot.Memory<LoginWindow>().personPickedIn;
-  if (personPickedIn == shown->id) return robot.Tap("Prompts/accept");
+  const bool hasPickedPerson = personPickedIn == shown->id;
+  if (hasPickedPerson) return robot.Tap("Prompts/accept");
   personPickedIn = shown->id;
   const auto person = PickPerson(robot, shown->prompt.items);
   if (!person) {

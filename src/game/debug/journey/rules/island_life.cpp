@@ -83,6 +83,8 @@ const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 
+/// In the dialog that recolours an upgrade, the robot picks a colour, applies it, or cancels. It applies
+/// twice as often as it cancels.
 const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) {
   constexpr const char* controls[] = {"Color1", "Color2", "Color3", "Apply", "Apply", "Cancel"};
   constexpr float chanceOfBackKey = 0.1f;
@@ -106,7 +108,7 @@ void CountPetCoins(Robot& robot) {
   if (const int coins = std::exchange(pets.inThisFrame, 0)) {
     robot.Note("gets " + std::to_string(coins) + " coins from a pet");
     auto& earnings = robot.AccountMemory<Earnings>();
-    if (Engine::Simulation::Killed())
+    if (Engine::Simulation::Killed())  // the game may not have saved these coins
       earnings.uncertainChanges.push_back({.coins = coins});
     else
       earnings.otherAmounts += {.coins = coins};

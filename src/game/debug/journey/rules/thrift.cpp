@@ -128,6 +128,7 @@ struct IdleTime {
 void WaitOrComeBackTomorrow(Robot& robot) {
   constexpr double patience = 3, maxSecondsBetweenFrames = 0.1;
   auto& idle = robot.Memory<IdleTime>();
+  // While the robot finds nothing to do, this function runs in every frame.
   const bool wasBusy = robot.PlayTime() - idle.latest > maxSecondsBetweenFrames;
   if (wasBusy) idle.first = robot.PlayTime();
   idle.latest = robot.PlayTime();

@@ -168,6 +168,7 @@ void ShotPrevisualizer::AddFieldsOnLine(Vec2 start, Vec2 end) {
   const std::size_t crossedFields = lineFields.size();
   for (std::size_t i = 0; i < crossedFields; ++i) {
     const Vec2 middle = HexMath::OffsetToPixel(lineFields[i], size);
+    // Where the line crosses the height of the field's middle.
     const float lineX = start.x + (end.x - start.x) * (middle.y - start.y) / (end.y - start.y);
     AddLineField(lineFields[i] + IntVector2(lineX < middle.x ? -1 : 1, 0));
   }
