@@ -90,7 +90,7 @@ void Gallery::Show(std::size_t page) {
   Terms::SetLanguage("English", "en", /*remember=*/false);
   pageObject =
       &Instantiate(Load<ObjectTree>(std::string(pagesFolder) + pages[page])->Root(), {.parent = &Object()});
-  frame->SetActive(pageObject->Tag() != "WholeScreen");
+  frame->SetActive(pageObject->Tag() != "WholeScreen");  // the title, and the buttons that turn the pages
 }
 
 /// The options --all and --shots: shows each page for a moment, saves a picture of each if wanted, and quits.

@@ -46,6 +46,7 @@ void RemoveGameLogic(Engine::SceneObject& root) {
       Engine::Destroy(behaviour);
   std::vector<Engine::Animator*> animators;
   root.FindAllInSubtree(animators, /*inactiveToo=*/true);
+  // The animations still send events to the game.
   for (Engine::Animator* animator : animators) animator->Object().Add<IgnoredClipEvents>();
 }
 
@@ -74,6 +75,7 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   ListUpgrades();
 }
 
+/// Fills `upgrades` in an order in which they can be built: after each major, the minors that depend on it.
 void IslandShow::ListUpgrades() {
   const auto addMinorsAfter = [&](const std::string& major) {
     for (const auto& minor : data->IslandUpgrade().Minor)
@@ -112,6 +114,7 @@ void IslandShow::SetBuilt(int count) {
     Engine::SceneObject& upgrade = *upgrades[static_cast<std::size_t>(i)];
     upgrade.Get<Engine::Animator>()->SetEnabled(false);  // until BuildNext
     upgrade.SetActive(false);                            // resets its state machine
+    // Undo all that the animation of BuildNext may have changed.
     upgrade.Child("Add")->SetActive(i < built);
     upgrade.Child("Add")->Get<Engine::Dimmer>()->brightness = 1;
     upgrade.Child("Remove")->SetActive(i >= built);

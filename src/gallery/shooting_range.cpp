@@ -96,9 +96,10 @@ void ShootingRange::MakeRack() {
     for (int column = 0; column < 11 - row % 2; ++column) {
       const Vec2 restPosition((float(column) + float(row % 2) / 2 - 5) * columnSpacing,
                               topRowHeight - float(row) * rowSpacing);
+      // Groups of two by two bubbles have the same colour.
       const auto colour = static_cast<std::size_t>(row / 2 + column / 2 * 3) % bubbles.size();
       rack.push_back({&MakeBubble(restPosition, colour), restPosition});
-      GrowBack(rack.back());
+      GrowBack(rack.back());  // the first bubbles also grow, like those that replace fallen ones
     }
 }
 
@@ -107,6 +108,7 @@ void ShootingRange::MakeShot() {
   shot->Object().SetLayer(shotLayer);
   shot->Get<Collider>()->SetRadius(shotRadius);
   shot->Get<SpriteRenderer>()->SetOrder(1);  // between the launcher's back and front
+  // The shot is so small that it could slip between two bubbles. So a larger collider detects its hits.
   SceneObject& detector = World::Current().Make("HitDetector", &shot->Object());
   detector.SetLayer(shotLayer);
   detector.Add<HitDetector>().range = this;
@@ -152,7 +154,10 @@ void ShootingRange::Update() {
   const float seconds = Frame::Delta();
   Aim();
   PlaceDots();
-  if (!isShotFlying && (secondsToNextShot -= seconds) <= 0) Shoot();
+  if (!isShotFlying) {
+    secondsToNextShot -= seconds;
+    if (secondsToNextShot <= 0) Shoot();
+  }
   for (Bubble& bubble : rack) {
     if (bubble.body->GetTransform().LocalPosition().y < lowestHeight) GrowBack(bubble);
     if (bubble.grownFraction >= 1) continue;
@@ -223,7 +228,7 @@ void ShootingRange::Hit(Vec2 hitPosition) {
     bubble.body->AddImpulse(impulseStrength * (offset + Vec2(Random::Visuals().Float(-1, 1), 1)));
     bubble.body->AddTorque(Random::Visuals().Float(-4, 4));
   }
-  const float angle = Random::Visuals().Float(0.45f, 2.7f);
+  const float angle = Random::Visuals().Float(0.45f, 2.7f);  // in radians; always upwards
   aimDirection = {std::cos(angle), std::sin(angle)};
 }
 

@@ -39,6 +39,7 @@ void EmbeddedServer::Receive(const HttpCall& call, HttpRoute::Respond respond) {
 /// Lets the handler answer the call, unless `fault` is a failure. Other faults lose, cut or delay the answer.
 void EmbeddedServer::CarryOut(const HttpCall& call, const Fault& fault, const HttpRoute::Respond& respond) {
   if (fault.kind == Fault::Kind::Fails) {
+    // Status 200 with `loginPage` imitates a public Wi-Fi network before the user has logged in there.
     const bool isConnected = fault.status != 0;
     return respond(isConnected ? HttpReply::WithStatus(fault.status, loginPage)
                                : HttpReply::Failure("no connection"));

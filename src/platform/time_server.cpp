@@ -34,6 +34,7 @@ std::string TimeServer::Answer(std::string_view request) {
   const std::string now = PacketTime();
   for (const std::size_t place : {referenceTimeAt, receiveTimeAt, transmitTimeAt})
     reply.replace(place, timeLength, now);
+  // The client recognises the reply to its request by this field.
   reply.replace(originTimeAt, timeLength, request.substr(transmitTimeAt, timeLength));
   return reply;
 }

@@ -22,7 +22,7 @@ struct Options {
 /// Starts the server, and prints how to connect to it. It reads its keys from the game's default data folder,
 /// so that it uses the same keys as the game.
 std::unique_ptr<Served::HttpServer> Start(const Options& options) {
-  const Engine::State state;
+  const Engine::State state;  // only needed to start: the server answers calls without the engine's state
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)
     throw std::runtime_error("can't open the game's data folder");
   Engine::App::SetDebugBuild(options.debug);

@@ -32,7 +32,7 @@ double SecondsSince(Stopwatch::time_point then) {
 /// Returns the seconds until the start screen is shown. Frames shorter than 1/60 s count as 1/60 s.
 double RunToStartScreen() {
   constexpr double shortestFrame = 1 / 60., timeout = 60;
-  double seconds = 0, frame = shortestFrame;
+  double seconds = 0, lastFrame = shortestFrame;
   const auto isStartScreenShown = [] {
     const auto* screen = Engine::World::Current().Find<QIV::UI::StartScreenUI>();
     return screen && screen->Active();
@@ -41,9 +41,10 @@ double RunToStartScreen() {
     if (seconds > timeout) throw std::runtime_error("the start screen doesn't appear");
     const auto frameStart = Stopwatch::now();
     if (const auto accept = TapTargets::Find("Terms/Accept")) TapTargets::Tap(accept->pixel);
-    Engine::StepFrame(frame);
+    Engine::StepFrame(lastFrame);  // moves the game on by the time that the last frame took
     if (Engine::Graphics::Drawing()) Engine::Graphics::Wait();
-    seconds += frame = std::max(SecondsSince(frameStart), shortestFrame);
+    lastFrame = std::max(SecondsSince(frameStart), shortestFrame);
+    seconds += lastFrame;
   }
   return seconds;
 }

@@ -136,7 +136,7 @@ Census TakeCensus() {
   Engine::World::Current().Visit(/*inactiveToo=*/true, [&census](const Engine::SceneObject& object) {
     census.objects += double(1 + object.Behaviours().size());
     census.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
-    return true;
+    return true;  // go on with the next object
   });
   QIV::IGameService& game = *ServiceLocator::GetGameService();
   auto& upgrades = IslandUpgradeService::Instance();

@@ -61,6 +61,7 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
   score.Get(&screen, list.CachedAction_CallListeners());  // each new score calls the listeners of `list`
   return Bench::Allocations(100, [&] {
     list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
+    // From the second round on, this listener is already registered, and the call does nothing.
     ordered.RegisterListener(list.CachedAction_CallListeners(), /*order=*/3);
     for (int i = 0; i < 50; ++i) {
       const int colour = colours.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/15);

@@ -27,7 +27,7 @@ Figure::Figure(std::string name, std::string unit, Limit limit, std::function<do
 
 /// Returns whether the measured value is within the figure's limit.
 static bool MeasureAndPrint(const Figure& figure) {
-  const Engine::State state;
+  const Engine::State state;  // a fresh engine for each figure
   double value = 0;
   bool isAllowed = false;
   try {
@@ -61,6 +61,7 @@ int main(int count, char** words) {
   }
   bool allAreAllowed = true;
   for (const Bench::Figure* figure : figures) {
+    // If the option is the figure's whole name, this may be the process that MeasureInNewProcess() started.
     const bool isOnlyFigure = count >= 2 && figure->name == words[1];
     const bool needsNewProcess = figure->process == Bench::Process::Own && !isOnlyFigure;
     allAreAllowed &= needsNewProcess ? Bench::MeasureInNewProcess(*figure) : Bench::MeasureAndPrint(*figure);

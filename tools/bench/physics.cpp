@@ -23,14 +23,15 @@ Collider& MakeCollider(Vec2 at, float radius, int layer, Vec2 size = Vec2(0)) {
   return collider;
 }
 
-/// Makes a full rack of bubbles between the two walls of a level.
+/// Makes a full rack of bubbles between the two walls of a level: rows of 11 and 10 bubbles in turn, shifted
+/// by half a bubble.
 void MakeRack() {
   for (const float side : {-7.7536f, 7.7536f}) MakeCollider({side, 0}, 0, wallLayer, {2, 120});
   for (int y = 0; y < 17; ++y)
     for (int x = 0; x < (y % 2 ? 10 : 11); ++x)
       MakeCollider({(float(x) - 5 + (y % 2 ? 0.5f : 0)) * columnSpacing, 11 - float(y) * rowSpacing}, 0.6f,
                    rackLayer);
-  Physics::Step(1 / 60.f);
+  Physics::Step(1 / 60.f);  // the first step prepares all colliders, and shouldn't be measured
 }
 
 /// A whole screen of bubbles that have just come loose.

@@ -17,6 +17,7 @@ double MillisecondsOfRecordSave() {
   auto& user = QIV::Backend::UserService::Instance();
   user.Initialize();
 
+  // Import an account with money and every pet, as the backend would return it.
   QIV::Backend::UserService::CombinedInfo info;
   info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId = user.DeviceId();
   info.UserVirtualCurrency = {{"CO", 500}, {"GE", 50}, {"XP", 0}, {"EN", 5}};
@@ -27,7 +28,7 @@ double MillisecondsOfRecordSave() {
                                   .PurchaseDate = "2027-03-01T10:00:00Z",
                                   .CustomData = {{"islandIndex", "3"}}});
   user.ImportPlayFabUserData(info, /*forcePlayfabDataCopy*/ true, /*processUserData*/ true);
-  constexpr int tutorialSteps = 301, saved = 3;
+  constexpr int tutorialSteps = 301, saved = 3;  // the stored number of FTUEStepProgressState::Saved
   Vexo::FTUE::FTUEStepSaveData tutorials;
   for (int step = 0; step < tutorialSteps; ++step) {
     tutorials.steps.push_back(step);

@@ -160,8 +160,8 @@ double MillisecondsOfLongestWait() {
     game.Build();
     game.WinLevelAndReturn();
     longestOfRound = game.TakeLongestSleep();
-    if (slowFlushes.exchange(0) < 10)
-      throw std::runtime_error("the game has written fewer than 10 files to the disk");
+    const int flushesInRound = slowFlushes.exchange(0);
+    if (flushesInRound < 10) throw std::runtime_error("the game has written fewer than 10 files to the disk");
   }
   std::ranges::sort(longestSleeps);
   return longestSleeps[1];

@@ -40,6 +40,7 @@ class Dialog : public Behaviour {
 };
 ENGINE_REGISTER(Dialog);
 
+/// Makes a template like the game's dialogs: with texts, a picture, two buttons and a state machine.
 Asset<ObjectTree> ConfirmDialog() {
   Assets::AddText(
       {{"ui/Popup.tree",
@@ -67,6 +68,7 @@ const Bench::Figure copying("dialog: time to copy and free it", "us", Bench::AtM
 const Bench::Figure pooling("dialog: allocations when its pool is used", "", Bench::AtMost(0), [] {
   SceneObject& pool = World::Current().Make("Pool");
   SceneObject& dialog = Instantiate(ConfirmDialog()->Root(), {.parent = &pool, .inactive = true});
+  // Take the dialog out of the pool, and put it back.
   return Bench::Allocations(10000, [&] {
     dialog.SetParent(nullptr);
     dialog.SetActive(true);
@@ -82,7 +84,7 @@ const Bench::Figure arriving("loading 2,000 objects: longest frame", "ms", Bench
   for (int i = 0; i < 200; ++i) scene += "Dialog" + std::to_string(i) + " on from=Confirm\n";
   double best = 1e30;
   for (int run = 0; run < 5; ++run) {
-    ConfirmDialog();
+    ConfirmDialog();  // makes the template "Confirm", which the scene copies
     Assets::AddText({{"Dialogs.tree", scene}});
     SceneLoad load = LoadSceneInBackground("Dialogs", SceneMode::Add);
     load.AddWhenLoaded();

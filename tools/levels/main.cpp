@@ -110,7 +110,7 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
 /// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if there are none.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ReadNumberOfShots(file), highestSeed = bySeed.rbegin()->first;
-  int newestSeed = highestSeed;
+  int newestSeed = highestSeed;  // counts on from there, so that no replaced seed comes back
   std::string keptSeeds, newSeeds;
   for (const auto& [seed, games] : bySeed)
     if (PercentWonWith(games, shots) >= LeastWinRateOfSeed(level))
@@ -256,7 +256,7 @@ static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   figures.idea = file.Idea();
   figures.checksum = Figures::ChecksumOf(file.text);
   figures.shots = ReadNumberOfShots(file);
-  figures.shotsNeeded = games[games.size() / 2].shotsNeeded;
+  figures.shotsNeeded = games[games.size() / 2].shotsNeeded;  // the median, as the games are sorted by it
   figures.percentWon = PercentWonWith(games, figures.shots);
   figures.percentWonWithHardestSeed = 100;
   for (const auto& [seed, gamesOfSeed] : bySeed)

@@ -33,6 +33,7 @@ bool DrawLevels(const std::string& file, int from, int to) {
     number.Set(std::to_string(level));
     Engine::StepFrame(1 / 60.);
     const Engine::Bitmap picture = Engine::Graphics::ReadScreen();
+    // Copy the upper part of the screen. The rows of a bitmap begin at the bottom.
     const int left = index % columns * (width + gap),
               bottom = (rows - 1 - index / columns) * (shownHeight + gap);
     for (int y = 0; y < shownHeight; ++y)

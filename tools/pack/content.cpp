@@ -125,7 +125,7 @@ void ForEachNonAscii(std::string_view text, int line, F&& call) {
   for (std::size_t i = 0; i < text.size();) {
     const auto firstByte = static_cast<unsigned char>(text[i++]);
     if (firstByte == '\n') ++line;
-    if (firstByte < 0xc0) continue;
+    if (firstByte < 0xc0) continue;  // ASCII, or a stray byte from the middle of a character
     char32_t character = firstByte < 0xe0   ? firstByte & 0x1f
                          : firstByte < 0xf0 ? firstByte & 0x0f
                                             : firstByte & 0x07;
@@ -174,6 +174,8 @@ void FindSources(const std::string& folder, Content& content, Mistakes& mistakes
   std::set<std::string> folders{mainBundle};
   if (fs::is_directory(folder + '/' + mainBundle)) AddSources(folder + '/' + mainBundle, game);
   mistakes.Collect([&] { ReadBundles(folder, content, folders); });
+  // Files directly in `folder` belong to the main bundle. The reference `game` can't be used any more, as
+  // ReadBundles() has added bundles to the list.
   for (const auto& entry : fs::directory_iterator(folder)) {
     const std::string name = entry.path().filename();
     if (IsIgnored(name) || name == bundleList) continue;
@@ -184,7 +186,7 @@ void FindSources(const std::string& folder, Content& content, Mistakes& mistakes
   }
   std::vector<std::string> names;
   for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
-  content.shipped.UpdateAssetBundles(names);
+  content.shipped.UpdateAssetBundles(names);  // all apps contain them, unless ReadBundles() has set otherwise
 }
 
 /// Reads the files of all bundles, on all cores.
@@ -206,7 +208,7 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
   Content content;
   mistakes.Collect([&] { FindSources(folder, content, mistakes); });
   LoadSources(content.bundles, mistakes);
-  // Drop the scenes that don't go into this build.
+  // Drop the scenes of the main bundle that don't go into this build.
   if (!content.bundles.empty())
     std::erase_if(content.bundles[0].sources, [&](const Source& source) {
       return !content.build.Includes(source.path) && IsScene(source);

@@ -22,6 +22,7 @@ void AssetBundleCopyConfiguration::Init(std::span<const std::string> currentAsse
     androidAssetBundleCopyConfig.push_back({name});
     iOSAssetBundleCopyConfig.push_back({name});
   }
+  // Each list ends with the bundle that is named after the platform's folder.
   androidAssetBundleCopyConfig.push_back({androidBundle});
   iOSAssetBundleCopyConfig.push_back({iOSBundle});
 }

@@ -20,10 +20,11 @@ struct Crossing {
 void FindCrossings(const std::vector<Stroke>& outline, float y, std::vector<Crossing>& crossings) {
   crossings.clear();
   for (const Stroke& stroke : outline) {
-    if ((stroke.from.y <= y) == (stroke.to.y <= y)) continue;
+    const bool startsBelow = stroke.from.y <= y, endsBelow = stroke.to.y <= y;
+    if (startsBelow == endsBelow) continue;
     const float fraction = (y - stroke.from.y) / (stroke.to.y - stroke.from.y);
     crossings.push_back(
-        {stroke.from.x + fraction * (stroke.to.x - stroke.from.x), stroke.from.y < stroke.to.y ? 1 : -1});
+        {.x = stroke.from.x + fraction * (stroke.to.x - stroke.from.x), .winding = startsBelow ? 1 : -1});
   }
 }
 

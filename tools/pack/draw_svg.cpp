@@ -23,6 +23,7 @@ std::string ErrorText(const std::string& file, GError* error) {
   std::string message = error ? error->message : "can't be drawn";
   if (error) g_error_free(error);
   std::string line;
+  // A message is, for example, "XML parse error: … on line 3 column 7 of data: Premature end of data".
   constexpr std::string_view beforeLine = " on line ", beforeReason = "data: ";
   if (const std::size_t at = message.find(beforeLine); at != message.npos) {
     line = ':' + std::to_string(std::atoi(message.c_str() + at + beforeLine.size()));
@@ -54,7 +55,8 @@ class Surface {
 };
 
 /// Calls `call` with each of Cairo's pixels, and with the offset of this pixel in Pixels::bytes. Cairo's
-/// pixels are 32-bit numbers with the opacity in the highest byte, in rows from the top.
+/// pixels are 32-bit numbers with the opacity in the highest byte, in rows from the top. The rows of
+/// Pixels::bytes begin at the bottom.
 template <class F>
 void ForEachPixel(Surface& surface, std::size_t width, std::size_t height, F&& call) {
   cairo_surface_flush(surface.surface);
@@ -105,6 +107,7 @@ Pixels Svg::Draw(int width, int height, const std::vector<std::string>& ids) con
   Pixels pixels{width, height, std::vector<std::byte>(std::size_t(width) * std::size_t(height) * 4)};
   ForEachPixel(surface, std::size_t(width), std::size_t(height),
                [&](std::uint32_t& pixel, std::size_t offset) {
+                 // Cairo's order, from the highest byte: opacity, red, green, blue.
                  pixels.bytes[offset] = std::byte(pixel >> 16);
                  pixels.bytes[offset + 1] = std::byte(pixel >> 8);
                  pixels.bytes[offset + 2] = std::byte(pixel);

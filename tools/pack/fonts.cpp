@@ -99,14 +99,15 @@ void DrawGlyph(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
   for (Stroke& stroke : outline) stroke.from -= low, stroke.to -= low;
   const Engine::Vec2 size = high - low;
   glyph.field = MakeDistanceField(outline, int(size.x), int(size.y), float(plan.reach));
-  // Texels are greater inside the outline, so lower values move the outline inwards.
+  // Texels are greater inside the outline, so lower values move the outline inwards. They rise from 0 to 255
+  // over twice the reach.
   const float inwards = plan.files[glyph.file].thinner * texelsPerEm / float(2 * plan.reach);
   const int decrease = int(std::lround(inwards * 255));
   for (std::byte& texel : glyph.field) texel = std::byte(std::max(int(texel) - decrease, 0));
   glyph.packed.width = std::uint16_t(size.x);
   glyph.packed.height = std::uint16_t(size.y);
-  constexpr float em = 1.f / texelsPerEm;
-  glyph.packed.drawn = {low.x * em, low.y * em, size.x * em, size.y * em};
+  constexpr float emsPerTexel = 1.f / texelsPerEm;
+  glyph.packed.drawn = {low.x * emsPerTexel, low.y * emsPerTexel, size.x * emsPerTexel, size.y * emsPerTexel};
 }
 
 /// Whether the glyph belongs to a letter: not to an ideograph, nor is it the box for missing characters.

@@ -70,6 +70,7 @@ Outcome Run(const Options& options) {
   fs::remove_all(newRelease);
   if (!options.pages.empty()) SavePages(options.pages, content, bundleFiles);
   for (const std::string& file : bundleFiles) outcome.bytes += fs::file_size(file);
+  // Bundles are large, so keep only those of this run. Their parts may be needed again, so keep them longer.
   stores.bundles.DeleteUnused(std::chrono::seconds(0));
   stores.parts.DeleteUnused(std::chrono::days(7));
   return outcome;

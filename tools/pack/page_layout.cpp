@@ -28,7 +28,7 @@ void PageLayout::CutOutOfFree(const Rectangle& reserved) {
   std::erase_if(free, [&](const Rectangle& space) {
     const int spaceRight = space.x + space.width, spaceTop = space.y + space.height;
     if (reserved.x >= spaceRight || right <= space.x || reserved.y >= spaceTop || top <= space.y)
-      return false;
+      return false;  // they don't overlap, so `space` stays
     if (reserved.x > space.x) remainders.push_back({space.x, space.y, reserved.x - space.x, space.height});
     if (right < spaceRight) remainders.push_back({right, space.y, spaceRight - right, space.height});
     if (reserved.y > space.y) remainders.push_back({space.x, space.y, space.width, reserved.y - space.y});

@@ -307,6 +307,7 @@ std::vector<Job> PlanSounds(const Source& source, const Content&) {
              const Tree tree(source.file, source.bytes);
              std::uint32_t seed = 1;
              for (auto& event : tree.Lines()) {
+               // An event without sounds of its own may stop others, or start music.
                if (event.children.empty()) continue;
                Recording recording(maxEffectSeconds);
                for (auto& line : event.children) AddSoundLine(recording, tree, line, seed++);

@@ -139,7 +139,8 @@ std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
   return pages;
 }
 
-/// Copies the texels to their place and repeats the edges around them.
+/// Copies the texels to their place. Repeats the edges around them, as a scaled sprite also shows a little of
+/// what is beyond its edge.
 void CopyToPage(const Sprite& sprite, const Page& page, std::vector<std::byte>& pixels) {
   const PackedSprite& record = sprite.record;
   const int margin = sprite.ownPage ? 0 : pageGap;

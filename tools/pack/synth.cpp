@@ -85,7 +85,7 @@ Recording::Recording(float seconds, bool loop)
 void Recording::AddFrame(std::size_t frame, float left, float right) {
   if (frame >= Frames()) {
     if (!loop) return;
-    frame %= Frames();
+    frame %= Frames();  // what sounds past the end of a loop is heard at its beginning
   }
   samples[frame * 2] += left;
   samples[frame * 2 + 1] += right;
@@ -94,7 +94,8 @@ void Recording::AddFrame(std::size_t frame, float left, float right) {
 void Recording::Reverberate(float amount) {
   const std::vector<float> dry = samples;
   for (std::size_t side : {0, 1}) {
-    // The delays differ between the sides, so that the room sounds wide.
+    // All delays differ, so that the echoes don't come at the same time. They also differ between the sides,
+    // so that the room sounds wide.
     std::vector<DelayLine> echoes, blurs;
     for (std::size_t length : {1687, 1601, 2053, 2251}) echoes.emplace_back(length + side * 29);
     for (std::size_t length : {556, 341}) blurs.emplace_back(length + side * 17);
@@ -148,6 +149,7 @@ void AddTone(Recording& recording, const Tone& tone) {
     const float t = float(i) / rate;
     // A glide sounds steady if the pitch always changes by the same factor, not by the same difference.
     float pitch = tone.from * std::pow(lastPitch / tone.from, std::min(t / tone.length, 1.f));
+    // The vibrato swings about five times a second, and reaches its full depth after a third of a second.
     pitch *= 1 + instrument.vibrato * std::sin(fullTurn * 5.2f * t) * std::min(t * 3, 1.f);
     float value = 0;
     for (std::size_t p = 0; p < phases.size(); ++p) {

@@ -23,6 +23,7 @@ void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
     auto& mark =
         world.Place("Mark pos=0,0.1,0 turn=90,0,0 +SpriteRenderer sprite=effects/ring colour=#ff3020");
     mark.SetParent(place.get(), /*keepWorld=*/false);
+    // The patch has room for several threats, and the other places for one.
     mark.GetTransform().SetLocalScale(place->Name() == "Patch" ? 3.4f : 1.5f);
   }
 }
@@ -128,6 +129,7 @@ void DrawPlans(Engine::TestWorld& world, const Request& request) {
     show.Root().Find("Visuals/Far")->SetActive(false);
     RunFor(0.1);
     const Bitmap front = PhotographIsland(show, show.Resting(), size, size, /*visibleFraction=*/0.62f);
+    // Look from far away through a narrow angle, so that tall things hide little of the ground.
     show.Camera().SetFieldOfView(glm::degrees(2 * std::atan(halfHeight / distance)));
     show.LookFrom({.pitch = 89.9f, .distance = distance});
     request.Save(data->SceneName() + "-plan",
@@ -148,7 +150,7 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
       for (int i = 0; i < pictures; ++i, RunFor(2.2 / pictures))
         sheet.push_back(PhotographIsland(show, orbit, closeSize, closeSize, visibleFraction));
     };
-    show.BuildNext();
+    show.BuildNext();  // one upgrade is built already, so this builds Upgrades()[1]
     addPictures(show.FrontViewOf(*show.Upgrades()[1]), /*visibleFraction=*/0.45f, /*pictures=*/12);
     show.AddPets(1);
     for (const auto& [path, trigger] :

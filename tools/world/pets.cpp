@@ -56,6 +56,7 @@ struct PetPictures {
   std::vector<Bitmap> small;   // from above, and from two sides
 };
 
+/// Adds pictures of the pet to all lists: from above and two sides, as on screens, and as a locked pet.
 void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPictures& pictures) {
   PetGraphicsTemplate& pet = studio.Spawn(id);
   world.Step();
@@ -69,7 +70,7 @@ void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPic
   studio.Aim({7, 12, 0}, 2.6f);
   pictures.onScreens.push_back(Photograph(studio.camera, 330, 420));
 
-  pet.Inject({});
+  pet.Inject({});  // the usual dark colours of locked pets
   pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
                           QIV::PetShadowing::LockedShadowing);
   world.Play(0.05);

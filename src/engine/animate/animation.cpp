@@ -29,6 +29,7 @@ template <class T>
 void Animation::StepAll(std::vector<Ref<T>>& list, double seconds) {
   for (std::size_t i = 0; i < list.size(); ++i)  // the list may grow during the loop
     if (T* animation = list[i].Get(); animation && animation->ActiveAndEnabled()) animation->Step(seconds);
+  // Drops those that are disabled by now. AddOnce lists them again when they are enabled.
   std::erase_if(list, [](auto& ref) {
     T* animation = ref.Get();
     if (!animation) return true;

@@ -70,6 +70,7 @@ bool Animator::CallBehaviours(std::size_t node, F&& call) {
 
 void Animator::Step(double seconds) {
   const bool isFirstStep = !state;
+  // Enters the state that Play has asked for, or else the machine's first.
   if (isFirstStep && !EnterRequestedState()) return;
   // The first state starts now, so no time has passed in it.
   if (!PassTime(isFirstStep ? 0 : seconds, /*hasEnteredState=*/isFirstStep)) return;
@@ -91,7 +92,7 @@ bool Animator::PassTime(double seconds, bool hasEnteredState) {
       ++instantTransitions;
       continue;
     }
-    double secondsInState = seconds;
+    double secondsInState = seconds;  // FindNextTransition shortens this, if a transition is due
     const Machine::Transition* next = FindNextTransition(secondsInState);
     // A state that goes on is updated in each step, even if the game's time stands still.
     const bool staysInState = !next && !hasEnteredState;
@@ -135,6 +136,7 @@ double Animator::EarliestTime(const Machine::Transition& transition) const {
   const Machine::Node& node = machine->Nodes()[state];
   const double exit = static_cast<double>(transition.exit), length = static_cast<double>(node.Length());
   const bool isInEachRound = node.Loops() && exit <= 1;
+  // The first round whose exit time isn't over yet, counted from 0.
   const double round = isInEachRound ? std::max(0., std::ceil(playback.time / length - exit)) : 0;
   return std::max(playback.time, (round + exit) * length);
 }
@@ -145,7 +147,7 @@ bool Animator::ConditionsHold(const Machine::Transition& transition) const {
     const bool holds = condition.test == '='   ? value == condition.value
                        : condition.test == '<' ? value < condition.value
                                                : value > condition.value;
-    if (holds == condition.negated) return false;
+    if (holds == condition.negated) return false;  // with a "!", the condition must not hold
   }
   return true;
 }
@@ -195,7 +197,8 @@ bool Animator::EnterRequestedState() {
 }
 
 /// Enters the new state or, if `change` names a sub-machine, the state in which that starts. The present
-/// state ends now or, with a blend, plays on until the blend ends.
+/// state ends now or, with a blend, plays on until the blend ends. Returns false if a behaviour has reset or
+/// destroyed this animator.
 bool Animator::EnterState(StateChange change) {
   if (oldState && !LeaveOldState()) return false;  // ends an earlier blend
   if (state && change.blendSeconds > 0) {
@@ -222,10 +225,13 @@ bool Animator::EnterState(StateChange change) {
 }
 
 /// If `node` is a machine, enters it and its sub-machines, and sets `node` to the state that they lead to.
+/// Returns false if a behaviour has reset or destroyed this animator.
 bool Animator::EnterMachines(std::size_t& node) {
   const auto& nodes = machine->Nodes();
   while (nodes[node].IsMachine()) {
     if (!CallBehaviours(node, [this](auto& b) { b.EnterMachine(*this); })) return false;
+    // Continues with the target of the first entry whose conditions hold, or else with the machine's first
+    // node.
     const auto& entries = nodes[node].entries;
     const auto entry =
         std::find_if(entries.begin(), entries.end(), [this](auto& e) { return ConditionsHold(e); });
@@ -322,6 +328,7 @@ double Animator::GetNumber(const ParameterName& name) const {
 }
 
 void Animator::SetTrigger(const ParameterName& name) {
+  // Without a machine, SetNumber only logs a warning.
   if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
   const int index = FindParameter(name);
   if (index < 0) return;

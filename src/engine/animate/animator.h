@@ -67,7 +67,7 @@ class Animator : public Behaviour {
   void ResetTriggers(const Machine::Transition& transition);
   // These return false when code that they call has reset or destroyed this animator.
   bool PassTime(double seconds, bool hasEnteredState);
-  bool AdvanceStates(double seconds, bool alwaysUpdate);
+  bool AdvanceStates(double seconds, bool updateWithoutTime);
   bool AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate);
   bool EnterRequestedState();
   bool EnterState(StateChange change);

@@ -18,7 +18,7 @@ std::string_view RequiredWord(const Tree::Line& line, std::size_t position, cons
 
 float ReadSeconds(std::string_view text, int line, const Tree& tree) {
   float seconds = 0;
-  ReadValue(seconds, text, {tree, line, nullptr});
+  ReadValue(seconds, text, {tree, line});
   if (seconds < 0) tree.Fail(line, "a time can't be below 0");
   return seconds;
 }
@@ -111,7 +111,7 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     if (key == "length")
       clip.length = ReadSeconds(value, line.number, tree);
     else if (key == "loop")
-      ReadValue(clip.loop, value, {tree, line.number, nullptr});
+      ReadValue(clip.loop, value, {tree, line.number});
     else if (key == "from")
       clip.from = Find(value);
     else
@@ -184,7 +184,7 @@ void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
     auto& [key, value] = line.pairs[i];
     if (key == "ease") {
       ForEachWord(value, [&](std::string_view name) {
-        ReadValue(track.eases.emplace_back(), name, {tree, line.number, nullptr});
+        ReadValue(track.eases.emplace_back(), name, {tree, line.number});
       });
       continue;
     }
@@ -214,7 +214,7 @@ void Clips::ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree) {
   event.line = line.number;
   event.time = ReadSeconds(RequiredWord(line, 0, "a time", tree), line.number, tree);
   const std::string_view callText = RequiredWord(line, 1, "a call such as OnAnimationEnded", tree);
-  const CallText call = CallText::Split(callText, {tree, line.number, nullptr});
+  const CallText call = CallText::Split(callText, {tree, line.number});
   CheckPath(call.path, line.number, tree);
   event.path = call.path;
   event.operation = call.operation;
@@ -246,12 +246,13 @@ void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {  // this type has no such number
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no ." + "xyzw"[value.part]);
-    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles.
+    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles. This one
+    // has a single angle, so animate the whole field.
     value.part = -1;
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks)
-      if (track.valueIndex == valueIndex) ParseKeys(track, value, type, {tree, track.line, nullptr});
+      if (track.valueIndex == valueIndex) ParseKeys(track, value, type, {tree, track.line});
   value.type = &type;
 }
 

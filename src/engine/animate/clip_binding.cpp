@@ -43,7 +43,7 @@ void ClipBinding::Bind(Clips& clips, SceneObject& root, const Report& report) {
     } catch (const ContentError& wrongKey) {
       fault = wrongKey.what();
     }
-    targets[i] = {};
+    targets[i] = {};  // BindValue may have set some of its members before it failed
     if (report) {
       report(fault);
     } else if (!value.reported) {
@@ -59,7 +59,8 @@ std::string ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) 
   Clips::Value& value = clips->values[valueIndex];
   static const ClassInfo& objectClass = ClassOf<SceneObject>();
   static const ClassInfo* rectClass = FindClass("Rect");
-  // Looks first where the field was found in the last object.
+  // Looks first where the field was found in the last object. But if this object has a Rect, the Rect's
+  // fields come before the object's own.
   if (value.lastClass == &objectClass && !FindBehaviour(object, rectClass))
     return BindField(valueIndex, object, objectClass, *value.lastField);
   if (Behaviour* b = FindBehaviour(object, value.lastClass))
@@ -135,7 +136,7 @@ std::string ClipBinding::SetType(std::size_t valueIndex, const ValueType& type) 
 /// Reads the numbers of a field or, if the value is only a part of it such as colour.a, from that part on.
 void ClipBinding::ReadNumbers(const Target& target, std::size_t valueIndex, float* numbers) const {
   const Clips::Value& value = clips->values[valueIndex];
-  const int first = std::max(value.part, 0);
+  const int first = std::max(value.part, 0);  // `part` is -1 for a whole field
   if (target.kind == Kind::MaterialValue) {
     const Vec4 all = static_cast<IMaterialValues*>(target.address)->GetMaterialValue(target.materialValueId);
     for (int i = first; i < 4; ++i) numbers[i - first] = all[i];
@@ -147,7 +148,7 @@ void ClipBinding::ReadNumbers(const Target& target, std::size_t valueIndex, floa
 
 bool ClipBinding::WriteNumbers(const Target& target, std::size_t valueIndex, const float* numbers,
                                int count) {
-  const int first = std::max(clips->values[valueIndex].part, 0);
+  const int first = std::max(clips->values[valueIndex].part, 0);  // `part` is -1 for a whole field
   const auto bytes = sizeof(float) * static_cast<std::size_t>(count);
   if (target.kind == Kind::MaterialValue) {
     auto& renderer = *static_cast<IMaterialValues*>(target.address);
@@ -162,7 +163,8 @@ bool ClipBinding::WriteNumbers(const Target& target, std::size_t valueIndex, con
   return true;
 }
 
-/// Writes a value that can't be blended, unless it was written last time, too.
+/// Writes a value that can't be blended, unless it was written last time, too. Returns whether the caller
+/// must call CallOnChanged.
 bool ClipBinding::WriteDiscrete(Target& target, const ValueType& type, const void* value) {
   if (target.lastWritten == value) return false;
   target.lastWritten = value;
@@ -228,6 +230,7 @@ void ClipBinding::KeepSetupPose() {
       ReadNumbers(target, i, setupPose[i].numbers.data());
       continue;
     }
+    // A value that can't be blended, such as a sprite or text.
     const ValueType& type = *clips->values[i].type;
     setupPose[i].discrete = type.make();
     if (target.kind == Kind::ObjectActive)
@@ -244,7 +247,8 @@ void ClipBinding::RestoreSetupPose() {
     if (!target.owner) continue;
     const Clips::Value& value = clips->values[i];
     const int numbersInField = target.kind == Kind::MaterialValue ? 4 : value.type->floats;
-    const int count = value.part < 0 ? numbersInField : 1;
+    const bool isWholeField = value.part < 0;
+    const int count = isWholeField ? numbersInField : 1;
     target.lastWritten = nullptr;  // forces a write, as other code may have changed the value
     const bool hasChanged = setupPose[i].discrete
                                 ? WriteDiscrete(target, *value.type, setupPose[i].discrete.get())
@@ -296,7 +300,7 @@ std::string ClipBinding::ParseArgument(const Clip::Event& event, const ValueType
   try {
     auto value = type->make();
     const Tree tree(clips->File(), "");
-    type->read(value.get(), event.argument, {tree, event.line, nullptr});
+    type->read(value.get(), event.argument, {tree, event.line});
     event.type = type;
     event.value = value;
     return {};

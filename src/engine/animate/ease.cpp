@@ -26,6 +26,7 @@ float Bezier(float x1, float y1, float x2, float y2, float x) {
 
 /// Rises to 1, then bounces back from there three times. Each of the four movements is a part of a parabola.
 float OutBounce(float time) {
+  // `end` and `lowestTime` are on a scale from 0 to `duration`. The parabola's lowest point is `lowestValue`.
   struct Bounce {
     float end, lowestTime, lowestValue;
   };

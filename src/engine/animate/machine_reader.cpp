@@ -35,7 +35,8 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
   }
   machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
   AddNodes(line.children, /*parent=*/0);
-  ReadNodes(line.children, /*parent=*/0, {});
+  ReadNodes(line.children, /*parent=*/0, /*inherited=*/{});
+  // An animator copies the behaviours of all nodes into a single list. Each node has a range of it.
   for (auto& node : machine.nodes) {
     node.firstBehaviour = machine.behaviourCount;
     machine.behaviourCount += node.behaviours.size();
@@ -45,11 +46,11 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
 }
 
 void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
-  Machine::Parameter parameter{std::string(NameIn(line, tree)), kind, 0, {}};
+  Machine::Parameter parameter{std::string(NameIn(line, tree)), kind, /*value=*/0, /*id=*/{}};
   if (machine.FindParameter(parameter.name) >= 0)
     tree.Fail(line.number, "duplicate parameter " + InQuotes(parameter.name));
   parameter.id = ParameterName::Id(parameter.name);
-  const ReadContext context{tree, line.number, nullptr};
+  const ReadContext context{tree, line.number};
   if (line.pairs.size() > 1) {
     const std::string_view defaultValue = line.pairs[1].value;
     if (kind == Machine::Kind::Trigger || line.pairs.size() > 2 || !line.pairs[1].key.empty())
@@ -81,6 +82,7 @@ void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
     node.name = name;
     node.line = line.number;
     node.parent = parent;
+    // By default, a machine starts in its first node.
     if (!machine.nodes[parent].first) machine.nodes[parent].first = index;
     if (line.head == "machine") AddNodes(line.children, index);
   }
@@ -125,8 +127,10 @@ void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Trans
   }
 }
 
+/// Reads the clip, transitions and behaviours of a state. `inherited` are the transitions that the machines
+/// around it define for all their states.
 void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited) {
-  const ReadContext context{tree, line.number, nullptr};
+  const ReadContext context{tree, line.number};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
     if (pair.key == "clip") {
@@ -163,16 +167,17 @@ void MachineReader::ReadBehaviour(Machine::Node& node, const Tree::Line& line) {
     tree.Fail(line.number, "unknown state behaviour " + InQuotes(className));
   std::unique_ptr<StateBehaviour> behaviour(static_cast<StateBehaviour*>(info->make()));
   behaviour->info = info;
-  ReadFields(behaviour.get(), *info, line.pairs, line.children, {tree, line.number, nullptr});
+  ReadFields(behaviour.get(), *info, line.pairs, line.children, {tree, line.number});
   node.behaviours.push_back(std::move(behaviour));
 }
 
+/// Reads a line such as "to Idles exit=1 blend=0.1" or "enter Look when=IdleIndex=1".
 Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
   Machine::Transition transition;
   transition.line = line.number;
   transition.to = machine.FindNode(NameIn(line, tree));
   if (!transition.to) tree.Fail(line.number, "unknown state " + InQuotes(line.pairs[0].value));
-  const ReadContext context{tree, line.number, nullptr};
+  const ReadContext context{tree, line.number};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {
     auto& pair = line.pairs[i];
     if (pair.key == "exit" || pair.key == "blend") {
@@ -200,6 +205,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
   const std::string name(text.substr(0, nameLength));
   const int parameter = machine.FindParameter(name);
   if (parameter < 0) tree.Fail(line, "unknown parameter " + InQuotes(name));
+  // A parameter that is on or off is compared with 1.
   Machine::Condition condition{static_cast<std::size_t>(parameter), '=', 1, negated};
   const auto kind = machine.parameters[condition.parameter].kind;
   const bool isNumber = kind == Machine::Kind::Int || kind == Machine::Kind::Float;
@@ -209,7 +215,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
                              : name + " is on or off: write " + name + " or !" + name);
   if (isNumber) {
     condition.test = text[nameLength];
-    ReadValue(condition.value, text.substr(nameLength + 1), {tree, line, nullptr});
+    ReadValue(condition.value, text.substr(nameLength + 1), {tree, line});
   }
   return condition;
 }

@@ -87,6 +87,7 @@ std::string_view Skeleton::SkinName(std::size_t index) const {
 void Skeleton::SetSkin(std::string_view name) {
   BindClips();
   const Clip* skin = clips ? clips->Skins().Find(name) : nullptr;
+  // "default" is the template's own look, without a skin.
   if (!skin && name != "default")
     return Log::Error(LogName() + ": unknown skin \"" + std::string(name) + '"');
   currentSkin = skin;
@@ -106,6 +107,7 @@ Skeleton::ClipState Skeleton::State(std::string_view name) const {
 
 void Skeleton::Step(double seconds) {
   if (!playback.clip) return;
+  // State().enabled becomes false at the end of a clip that doesn't loop.
   const bool hasEnded = playback.hasBegun && !State(playback.clip->name).enabled;
   if (hasEnded) return;
   // A new clip shows its first pose, so no time passes in its first step.

@@ -87,6 +87,7 @@ Floats Tweens::Movement::ValueAt(float time) const {
   const float progress = Eased(ease, time);
   // A whole number of half swings, so that the swinging ends smoothly.
   const float halfSwings = std::max(2.f, std::round(static_cast<float>(vibrato) * seconds));
+  // Swings to both sides, and less and less until the end.
   const float swing = isPunch ? std::sin(time * halfSwings * 3.14159265f) * (1 - time) : 0;
   for (std::size_t i = 0; i < result.size(); ++i)
     result[i] = Lerp(from[i], to[i], progress) + punch[i] * swing;
@@ -98,6 +99,7 @@ Floats Tweens::Movement::ValueAt(float time) const {
 /// may add movements to the list.
 bool Tweens::Begin(std::size_t index) {
   const std::uint32_t number = movements[index].number;
+  // A punch ends at the value to which a running tween leads, or else at the present one.
   if (movements[index].isPunch) movements[index].to = FinalValue(movements[index].value);
   for (auto& other : movements)
     if (other.hasBegun && other.number != number && other.value.IsSameAs(movements[index].value))
@@ -117,6 +119,7 @@ bool Tweens::Begin(std::size_t index) {
 void Tweens::Step(std::size_t index) {
   const double passed =
       Frame::Time() - movements[index].createdAt - static_cast<double>(movements[index].delay);
+  // Returns if the delay isn't over yet, or if OnStart has stopped the tween.
   if (passed < 0 || (!movements[index].hasBegun && !Begin(index))) return;
   Movement& stepped = movements[index];
   const float time = stepped.seconds > 0 ? static_cast<float>(passed) / stepped.seconds : 1;

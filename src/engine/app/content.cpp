@@ -105,6 +105,7 @@ void OpenContent(const std::string& toolsBundle) {
     auto opened = BundleFile::Open(path, &mistake);
     if (!opened)
       throw std::runtime_error("can't open the packed content, which ./dev pack makes: " + mistake);
+    // The bundle's name is the file's name without the folder.
     Assets::Add(
         std::make_shared<Bundle>(file.substr(file.find('/') + 1), std::move(opened), "file://" + path));
   }
@@ -147,7 +148,8 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   } catch (const ContentError&) {}  // ContentCheck::Run reports such mistakes
   const auto graphics = StartGraphicsForShaders(bundles);
   const auto& languages = Terms::Languages();
-  if (!languages.empty()) Terms::SetLanguage(languages[0], "", false);  // instead of the computer's language
+  if (!languages.empty())
+    Terms::SetLanguage(languages[0], /*code=*/"", /*remember=*/false);  // instead of the computer's language
   for (Bundle* bundle : bundles) ContentCheck::Run(*bundle, addMistake);
   for (const std::string& mistake : mistakes) std::fprintf(stderr, "%s\n", mistake.c_str());
   return mistakes.empty();

@@ -108,7 +108,7 @@ void ObjectViewer::ShowToolbar() {
   ImGui::Text("%u  %.1f ms  %d draws  %.0f MB  %d allocations", Frame::Number(),
               double(Frame::UnscaledDelta()) * 1000, Graphics::FrameStats().drawCalls,
               double(Memory::HeapInUse()) / 1e6, int(allocations - allocationsBefore));
-  allocationsBefore = Memory::Allocations();
+  allocationsBefore = Memory::Allocations();  // counted again, to leave out those made by ImGui::Text
 }
 
 /// Whether the search text is part of the name of the object, of one of its behaviours, or of a descendant.

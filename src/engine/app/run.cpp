@@ -120,7 +120,7 @@ void ShowAlone(const std::string& path) {
   }
   SceneObject& cameraObject = World::Current().Make("Camera");
   cameraObject.SetTag(Camera::mainTag);
-  cameraObject.Add<Camera>().SetHalfHeight(9.6f);
+  cameraObject.Add<Camera>().SetHalfHeight(9.6f);  // half of 1920 pixels, at 100 pixels per unit
   cameraObject.GetTransform().SetPosition({0, 0, -100});
   Instantiate(objectTemplate->Root()).SetActive(true);
 }
@@ -152,10 +152,12 @@ Session::Session(const Program& program, const Options& options) : program(progr
   App::SetDebugBuild(program.debug || options.debug || isTrial);
   // A trial uses temporary files. So does a run without a window, unless it names a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
+  // Without a window, or with a robot that plays, the clocks follow the frames, so that a run can be
+  // repeated.
   if (!options.Windowed() || program.beforeFrame) BeginSimulation();
   OpenContent(program.bundle);
   if (options.Windowed()) CheckOpenContent();
-  if (options.seed >= 0) {
+  if (options.seed >= 0) {  // a run with a window may have no simulation, which would do this itself
     Random::Gameplay().Seed(options.seed);
     Random::Visuals().Seed(options.seed);
   }
@@ -166,8 +168,8 @@ Session::Session(const Program& program, const Options& options) : program(progr
   OpenFirstScene();
 }
 
-/// Opens the folder with the player's files. If that folder can't be created, the game uses temporary files
-/// and tells the player so.
+/// Opens the folder with the player's files. If the folder can't be created, this function changes nothing:
+/// the files stay temporary, and the game tells the player so.
 void Session::OpenProfile() {
   const std::string name = options.profile.empty() ? "player" : options.profile;
   const auto result =
@@ -193,7 +195,7 @@ void Session::OpenScreen() {
   const int width = options.width ? options.width : Screen::Width();
   const int height = options.height ? options.height : Screen::Height();
   if (options.headless) return Screen::SetSize(width, height);
-  if (options.Windowed()) {
+  if (options.Windowed()) {  // without a --size, the window fits the desktop
     const auto icon = Load<Sprite>(program.icon);
     window.emplace(program.name, options.width, options.height, icon ? icon->Page().Unpacked() : Bitmap());
     Audio::OpenDevice();
@@ -257,7 +259,7 @@ void Session::PlayFrames() {
   };
   while (!mustEnd()) {
     if (window) window->TakeEvents();
-    if (App::Paused()) {
+    if (App::Paused()) {  // TakeEvents waits meanwhile
       pace.Restart();
       continue;
     }

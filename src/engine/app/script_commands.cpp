@@ -58,7 +58,7 @@ bool RunScriptCommand(const InputScript::Command& command) {
 void RunScriptCommands() {
   while (const InputScript::Command* command = InputScript::DueCommand()) {
     try {
-      if (!RunScriptCommand(*command)) return;
+      if (!RunScriptCommand(*command)) return;  // tries again in the next frame
       InputScript::FinishCommand();
     } catch (const std::runtime_error& fault) {
       Log::Error(command->where + ": " + fault.what());

@@ -182,6 +182,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
       activationClickUntil = event.common.timestamp + activationClickTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
+      // Whether SDL still takes the button as held, although it was released (see AddMissedPress).
       missedRelease = IsLeftButtonHeld(SDL_GetMouseState) && !IsLeftButtonHeld(SDL_GetGlobalMouseState);
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
@@ -201,10 +202,11 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
 /// While the window is minimised, SDL can miss that the mouse button is released. It then drops the next
 /// press, so this function adds the event for that press.
 void Window::AddMissedPress() {
-  const bool isUp = !IsLeftButtonHeld(SDL_GetGlobalMouseState) || SDL_GetMouseFocus() != window;
-  if (IsLeftButtonHeld(SDL_GetMouseState) && isUp) return;  // the next press has yet to come
+  const bool isPressedInWindow = IsLeftButtonHeld(SDL_GetGlobalMouseState) && SDL_GetMouseFocus() == window;
+  const bool isHeldForSdl = IsLeftButtonHeld(SDL_GetMouseState);
+  if (isHeldForSdl && !isPressedInWindow) return;  // the next press has yet to come
   missedRelease = false;
-  if (isUp) return;  // SDL has noticed the release after all
+  if (!isPressedInWindow) return;  // SDL has noticed the release after all
   SDL_Event press{};
   press.type = SDL_MOUSEBUTTONDOWN;
   press.button.windowID = SDL_GetWindowID(window);

@@ -39,7 +39,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   // Null unless all mistakes are being collected, instead of failing at the first.
   const Mistakes* mistakes = Mistakes::Collecting();
   const std::size_t mistakesBefore = mistakes ? mistakes->All().size() : 0;
-  asset->ReadLine(line, {tree, line.number, nullptr});
+  asset->ReadLine(line, {tree, line.number});
   if (mistakes && mistakes->All().size() > mistakesBefore) return asset;  // AfterRead needs correct fields
   Mistakes::Collect([&] {
     try {
@@ -66,7 +66,7 @@ std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view
 Resource& Detail::RequireAsset(std::string_view path, AssetMaker maker, const ReadContext& context) {
   try {
     if (Resource* found = FindAsset(path, maker)) return *found;
-  } catch (const NeedsItself& e) {
+  } catch (const NeedsItself& e) {  // the asset refers to itself, directly or through others
     context.Fail(e.what());
   }
   context.Fail("there is no picture or file \"" + std::string(path) + '"');

@@ -49,15 +49,18 @@ const BundleEntry* Bundle::Text(std::string_view path, std::string_view extensio
 }
 
 Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
+  // `maker` is the function that loads the wanted kind of asset. Assets of other kinds may have the same
+  // path.
   for (auto [at, end] = loaded.equal_range(path); at != end; ++at) {
     Loaded& entry = at->second;
     if (entry.maker != maker) continue;
-    entry.held = entry.asset;  // Assets::Unload may have dropped it
+    entry.held = entry.asset;  // keeps it loaded again, in case Assets::Unload has ended that
     return entry.asset;
   }
-  const LoadingMark loadingMark(path, maker);
+  const LoadingMark loadingMark(path, maker);  // throws if the asset depends on itself
   Assets::Slice* const slice = CurrentAssets().slice;
-  // Who loads many assets spreads that over several frames: catches this, and continues in a later frame.
+  // With a Slice, the caller spreads loading over several frames. When the time of this frame is up, and at
+  // least one asset was loaded in it, the caller must catch Ended and try again in a later frame.
   if (slice && slice->loaded && slice->Over()) throw Assets::Slice::Ended();
   std::unique_ptr<Resource> asset = maker(*this, path);
   if (!asset) return nullptr;

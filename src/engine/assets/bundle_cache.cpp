@@ -79,7 +79,9 @@ bool HashFile(Job& job, double deadline) {
   do {
     job.hashSum.Add(content.substr(job.hashedBytes, bytesPerPiece));
     job.hashedBytes = std::min(job.hashedBytes + bytesPerPiece, content.size());
+    // Stays below 1, as the bundle must still be opened.
     job.progress = 0.99f * float(job.hashedBytes) / float(content.size());
+    // A simulation ignores the deadline, so that the result doesn't depend on how fast the machine is.
   } while (job.hashedBytes < content.size() && (Simulation::Running() || Clock::RealSeconds() < deadline));
   return job.hashedBytes == content.size();
 }
@@ -92,6 +94,7 @@ bool ContinueOpening(Job& job, double deadline) {
   }
   if (!job.file) job.file = BundleFile::Open(PathOf(job.address), &job.error);
   if (!job.file) return true;
+  // The hash is checked only once on each device.
   if (!TheCache().Knows(Cache::Line(job.address, job.hash))) {
     if (!HashFile(job, deadline)) return false;
     if (Crypto::Hex(job.hashSum.Finish()).substr(0, hashLength) != job.hash) {

@@ -47,6 +47,7 @@ PackedMesh PackedMesh::Read(Bytes data) {
   mesh.palette = TakeItems<PackedTone>(data, header.tones);
   mesh.vertices = TakeItems<ModelVertex>(data, header.vertices);
   mesh.indices = data;  // all that is left
+  // The number of triangles with an outline. Damaged data may claim more than there are.
   mesh.outlined = std::min(header.outlined, std::uint32_t(mesh.Triangles()));
   return mesh;
 }

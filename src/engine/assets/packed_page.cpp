@@ -30,8 +30,9 @@ PackedPage PackedPage::Read(Bytes data) {
   std::memcpy(&header, data.data(), sizeof header);
   const auto format = PageFormat(header.format);
   const Bytes pixels = data.subspan(sizeof header);
+  // An unknown format or a huge size means that the data is damaged.
   if (!PixelSize(format) || header.width > 65536 || header.height > 65536) return {};
-  PackedPage page{int(header.width), int(header.height), format, {}};
+  PackedPage page{int(header.width), int(header.height), format, /*pixels=*/{}};
   (header.compressed ? page.compressed : page.pixels) = pixels;
   const auto size =
       header.compressed ? ZSTD_getFrameContentSize(pixels.data(), pixels.size()) : pixels.size();

@@ -14,7 +14,7 @@ PackedSprites::PackedSprites(Bytes table) {
   const Bytes nameBytes = recordsAndNames.subspan(count * sizeof(PackedSprite));
   names = {reinterpret_cast<const char*>(nameBytes.data()), nameBytes.size()};
   for (const PackedSprite& sprite : sprites) {
-    if (sprite.nameStart > names.size()) {  // damaged
+    if (sprite.nameStart > names.size()) {  // damaged; a wrong length would do no harm in substr()
       sprites = {};
       return;
     }

@@ -156,7 +156,7 @@ class Player {
       event.line = line.number;
       if (!line.children.empty()) event.sound = folder + std::string(line.head);
       for (auto& [key, value] : line.pairs) {
-        const ReadContext context{tree, line.number, nullptr};
+        const ReadContext context{tree, line.number};
         if (key == "bus")
           event.bus = Bus(value);
         else if (key == "volume")

@@ -26,11 +26,12 @@ void Mixer::Play(Voice voice) {
   if (!voice.samples) return;
   std::lock_guard lock(guard);
   if (voices.size() == mostVoices) {
+    // The voices are in the order in which they started.
     const auto oldest = std::find_if(voices.begin(), voices.end(), [](auto& voice) { return !voice.loop; });
     if (oldest == voices.end()) return;
     voices.erase(oldest);
   }
-  voices.push_back({std::move(voice), 0, {}});
+  voices.push_back({std::move(voice), /*position=*/0, /*fade=*/{}});
 }
 
 void Mixer::Stop(std::uint32_t tag, float seconds) {
@@ -63,6 +64,7 @@ void Mixer::SetPaused(bool paused) {
 void Mixer::AddToMix(RunningVoice& voice) {
   const auto samples = voice.samples.Values();
   Gain busGain = busGains[voice.bus];  // a copy, as all voices of the bus begin with the same gain
+  // In `samples` and `mix`, each left sample is followed by the right one.
   for (std::size_t i = 0; i + 1 < mix.size(); i += 2) {
     if (voice.position >= samples.size()) {
       if (!voice.loop) break;

@@ -52,6 +52,7 @@ void WriteLine(LogLine line) {
   if (!log) return;
   if (log->sink) log->sink(line);
   log->undelivered.push_back(std::move(line));
+  // Only the main thread calls listeners, so the lines of other threads wait for it.
   const bool deliverNow = std::this_thread::get_id() == log->mainThread && !log->holdCount;
   lock.unlock();
   if (deliverNow) Log::Deliver();

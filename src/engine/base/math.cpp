@@ -20,7 +20,7 @@ Vec3 ToEuler(Quat q) {
   if (std::fabs(sinX) > 0.99999f) {  // straight up or down: y and z turn about the same axis, so z stays 0
     radians.y = 2 * std::atan2(q.y, q.w);
     radians.z = 0;
-  } else {
+  } else {  // four other elements of the matrix are the sines and cosines of y and z, times cos x
     radians.y = std::atan2(2 * (q.x * q.z + q.w * q.y), 1 - 2 * (q.x * q.x + q.y * q.y));
     radians.z = std::atan2(2 * (q.x * q.y + q.w * q.z), 1 - 2 * (q.x * q.x + q.z * q.z));
   }

@@ -72,6 +72,7 @@ namespace {
 template <class Wide>
 Wide TakeInRange(const Json& from, Wide least, Wide greatest) {
   if (!from.is_number_integer()) ThrowWrongJson("a whole number", from);
+  // For an unsigned type, `least` is 0, and no signed number is in range.
   const bool isInRange = from.is_number_unsigned()
                              ? from.get<std::uint64_t>() <= std::uint64_t(greatest)
                              : least < 0 && from.get<std::int64_t>() >= std::int64_t(least);

@@ -16,14 +16,14 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
     if (indent == row.npos || row[indent] == '#') continue;
     if (row.find('\t') != row.npos) Fail(number, "expected spaces, got a tab");
     if (indent % 2 || indent / 2 >= listsByIndent.size()) Fail(number, "wrong indent");
-    listsByIndent.resize(indent / 2 + 1);
+    listsByIndent.resize(indent / 2 + 1);  // this line ends all lists that are indented further
     listsByIndent.back()->push_back(ReadLine(row, indent, number));
     listsByIndent.push_back(&listsByIndent.back()->back().children);
   }
 }
 
 Tree::Line Tree::ReadLine(std::string_view row, std::size_t indent, int lineNumber) const {
-  Line line{lineNumber, {}, {}, {}};
+  Line line{lineNumber, /*head=*/{}, /*pairs=*/{}, /*children=*/{}};
   for (std::size_t i = indent; i < row.size();) {
     if (row[i] == ' ') {
       ++i;
@@ -46,6 +46,7 @@ Tree::Line Tree::ReadLine(std::string_view row, std::size_t indent, int lineNumb
     } else {
       pair.value = row.substr(start, i - start);
     }
+    // The head is the first word of the line, unless that is a key=value pair.
     if (start == indent && pair.key.empty())
       line.head = pair.value;
     else

@@ -62,6 +62,7 @@ bool ChangesState(Kind kind) {
 
 /// Forgets all that was only true for the last frame, such as lifted fingers, movements and typed text.
 void Inputs::BeginFrame() {
+  // Drops touches in Phase::Ended and Phase::Canceled.
   std::erase_if(touches, [](const Touch& touch) { return touch.phase >= Touch::Phase::Ended; });
   for (Touch& touch : touches) {
     touch.phase = Touch::Phase::Stationary;
@@ -71,7 +72,7 @@ void Inputs::BeginFrame() {
   mouse.BeginFrame();
   wheel = {0, 0};
   changed.clear();
-  typed.swap(typedNext);
+  typed.swap(typedNext);  // text that has arrived since the last frame belongs to this one
   typedNext.clear();
 }
 
@@ -81,7 +82,7 @@ void Inputs::Apply(const InputEvent& event) {
   switch (event.kind) {
     case Kind::TouchDown:
       if (Find(event.which) || (!multiTouch && !touches.empty())) return;
-      touches.push_back({event.which, Touch::Phase::Began, event.at, {0, 0}});
+      touches.push_back({event.which, Touch::Phase::Began, event.at, /*movement=*/{0, 0}});
       return;
     case Kind::TouchMove:
     case Kind::TouchUp:
@@ -116,8 +117,9 @@ void Inputs::MoveMouseFingers(const InputEvent& event) {
   if (isKey) isCtrlDown = event.kind == Kind::KeyDown;
   if (!isKey && event.kind != Kind::Wheel) mousePixel = event.at;
   const bool wasLeftButtonDown = isLeftButtonDown, hadMirrorFinger = hasMirrorFinger;
-  if (event.which == 0 && event.kind == Kind::MouseDown) isLeftButtonDown = true;
-  if (event.which == 0 && event.kind == Kind::MouseUp) isLeftButtonDown = false;
+  const bool isLeftButton = event.which == 0;
+  if (isLeftButton && event.kind == Kind::MouseDown) isLeftButtonDown = true;
+  if (isLeftButton && event.kind == Kind::MouseUp) isLeftButtonDown = false;
   hasMirrorFinger = isLeftButtonDown && isCtrlDown;
   auto reportFinger = [this](bool wasDown, bool isDown, int finger, Vec2 position) {
     if (!wasDown && !isDown) return;

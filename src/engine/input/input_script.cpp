@@ -63,7 +63,7 @@ Script& Current() { return State::Get<Script>(); }
 std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {
   using Command = InputScript::Command;
   const std::string_view word = line.pairs[0].value, value = line.pairs[1].value;
-  Command command{Command::Kind::Tap, std::string(value), 0,
+  Command command{Command::Kind::Tap, std::string(value), /*seconds=*/0,
                   c.tree.File() + ':' + std::to_string(line.number)};
   if (word == "wait") {
     command.kind = Command::Kind::Wait;
@@ -89,7 +89,7 @@ const EventWord& FindEventWord(const Tree::Line& line, const ReadContext& c) {
 
 /// Reads a line such as "90 down 540,900 finger=1" or "120 key Escape", which begins with `word`.
 InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadContext& c) {
-  InputEvent event{word.firstKind, 0, {}};
+  InputEvent event{word.firstKind, /*which=*/0, /*at=*/{}};
   if (IsKey(event.kind)) {
     Key key{};
     ReadValue(key, line.pairs[1].value, c);
@@ -114,7 +114,7 @@ void InputScript::Start(std::string file, std::string text) {
   script.next = 0;
   script.startFrame = script.frame;
   for (const Tree::Line& line : tree.Lines()) {
-    const ReadContext c{tree, line.number, nullptr};
+    const ReadContext c{tree, line.number};
     std::uint32_t frame = 0;
     ReadValue(frame, line.head, c);
     if (!script.entries.empty() && frame < script.entries.back().frame)
@@ -166,8 +166,10 @@ const std::string& InputScript::Recorded() { return Current().recorded; }
 void InputScript::RecordEvent(const InputEvent& event) {
   Script& script = Current();
   if (!script.recording) return;
+  // Finds the word for this event alone, as those for two events, such as "tap", are last in the list.
   const auto& word = *std::find_if(std::begin(eventWords), std::end(eventWords),
                                    [&](auto& w) { return w.firstKind == event.kind; });
+  // Each line begins with its frame, counted from 1.
   script.recorded +=
       std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.name) + ' ';
   if (IsKey(event.kind)) {

@@ -51,6 +51,7 @@ void TakeInput(const SDL_Event& e) {
     case SDL_FINGERMOTION:
     case SDL_FINGERUP: {
       if (e.tfinger.touchId == SDL_MOUSE_TOUCHID) return;  // a copy of a mouse event
+      // SDL's y counts from the top, and ours from the bottom.
       const Vec2 at(e.tfinger.x * float(Screen::Width()), (1 - e.tfinger.y) * float(Screen::Height()));
       const Kind kind = e.type == SDL_FINGERDOWN ? Kind::TouchDown
                         : e.type == SDL_FINGERUP ? Kind::TouchUp

@@ -305,7 +305,8 @@ void DrawList::SortItems() {
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
     // Near solids first, so that the pixels they hide needn't be shaded. Other items blend with what is
-    // behind them, so that must be drawn before.
+    // behind them, so that must be drawn before. How solids compare with the other items doesn't matter, as
+    // Finish puts them into a list of their own.
     const std::uint64_t key =
         IsSolid(look) ? NearestFirstKey(look.sorting.distance) : BackToFrontKey(look.sorting);
     order.push_back({key, look.sorting.hierarchyIndex, i});

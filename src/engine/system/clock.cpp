@@ -14,7 +14,7 @@ namespace Engine {
 namespace {
 // Worker threads read these values, but can't use the engine's State. So the values are global. When the
 // State ends, `ClockReset` resets some of them.
-std::atomic<std::int64_t> skippedMilliseconds, utcErrorMilliseconds, bootErrorMilliseconds;
+std::atomic<std::int64_t> skippedMilliseconds, simulatedUtcError, simulatedBootError;
 std::atomic<bool> isSimulated;
 std::atomic<std::int64_t> simulationStart;  // simulatedMicroseconds at the start of the simulation
 // Simulated time since 1970. This is also the time since boot, as if the device had been switched on in 1970.
@@ -26,7 +26,7 @@ std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;
 /// A part of the State, so its destructor runs when the State ends.
 struct ClockReset {
   ~ClockReset() {
-    skippedMilliseconds = utcErrorMilliseconds = bootErrorMilliseconds = 0;
+    skippedMilliseconds = simulatedUtcError = simulatedBootError = 0;
     serverUtcAtBoot = noServerTime;
   }
 };
@@ -50,12 +50,12 @@ double Clock::SecondsSinceStart() {
 }
 
 std::int64_t Clock::BootMilliseconds() {
-  if (isSimulated) return simulatedMicroseconds / 1000 + bootErrorMilliseconds;
+  if (isSimulated) return simulatedMicroseconds / 1000 + simulatedBootError;
 #ifdef CLOCK_BOOTTIME
-  return Milliseconds(CLOCK_BOOTTIME) + skippedMilliseconds + bootErrorMilliseconds;
+  return Milliseconds(CLOCK_BOOTTIME) + skippedMilliseconds + simulatedBootError;
 #else
   // On systems without CLOCK_BOOTTIME, this clock includes the device's sleep.
-  return Milliseconds(CLOCK_MONOTONIC) + skippedMilliseconds + bootErrorMilliseconds;
+  return Milliseconds(CLOCK_MONOTONIC) + skippedMilliseconds + simulatedBootError;
 #endif
 }
 
@@ -67,10 +67,10 @@ std::string Clock::BootId() {
   }();
   const std::string boot = isSimulated ? "simulated" : id;
   // A simulated restart of the device changes the id, too.
-  return bootErrorMilliseconds ? boot + '~' + std::to_string(bootErrorMilliseconds) : boot;
+  return simulatedBootError ? boot + '~' + std::to_string(simulatedBootError) : boot;
 }
 
-std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + utcErrorMilliseconds; }
+std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + simulatedUtcError; }
 std::int64_t Clock::TrueUtcMilliseconds() {
   return isSimulated ? simulatedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skippedMilliseconds;
 }
@@ -99,8 +99,8 @@ void Clock::Skip(double seconds) {
 
 void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
   State::Get<ClockReset>();  // undoes this change when the State ends
-  utcErrorMilliseconds = utcMilliseconds;
-  bootErrorMilliseconds = bootMilliseconds;
+  simulatedUtcError = utcMilliseconds;
+  simulatedBootError = bootMilliseconds;
 }
 
 void Clock::FollowFrames(std::optional<std::int64_t> utcMilliseconds) {

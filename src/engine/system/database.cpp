@@ -116,6 +116,7 @@ void Database::CopyTo(const std::string& path) {
   try {
     Run("VACUUM INTO ?", newFile);
     const int file = ::open(newFile.c_str(), O_RDONLY | O_CLOEXEC);
+    // Simulations needn't wait for the disk, as they simulate no power cuts.
     const bool flushed = file >= 0 && (Simulation::Running() || ::fsync(file) == 0);
     if (file >= 0) ::close(file);
     if (!flushed || std::rename(newFile.c_str(), path.c_str()) != 0)
@@ -140,7 +141,7 @@ void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
     int result = SQLITE_OK;
     if (const auto* number = std::get_if<std::int64_t>(&value))
       result = sqlite3_bind_int64(statement, parameterIndex, *number);
-    else if (const auto* text = std::get_if<std::string_view>(&value))
+    else if (const auto* text = std::get_if<std::string_view>(&value))  // SQLite would store nullptr as NULL
       result = sqlite3_bind_text64(statement, parameterIndex, text->empty() ? "" : text->data(), text->size(),
                                    SQLITE_TRANSIENT, SQLITE_UTF8);
     else

@@ -73,8 +73,9 @@ std::string DesktopLocale() {
   std::string locale;
   for (const char* name : {"LC_ALL", "LC_MESSAGES", "LANG"})
     if (locale.empty()) locale = EnvironmentVariable(name);
-  locale = locale.substr(0, locale.find_first_of(".@"));
+  locale = locale.substr(0, locale.find_first_of(".@"));          // "de_DE.UTF-8" becomes "de_DE"
   const std::string languages = EnvironmentVariable("LANGUAGE");  // such as "de:en", the preferred one first
+  // LANGUAGE has no effect if the locale is unset or "C".
   return HasLanguageCode(locale) && !languages.empty() ? languages.substr(0, languages.find_first_of(":.@"))
                                                        : locale;
 }

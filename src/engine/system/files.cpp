@@ -151,7 +151,7 @@ const std::optional<std::string>* FindPendingChange(const std::string& path) {
       return &found->second;
   if (!State::Exists()) return nullptr;
   auto& folders = State::Get<Folders>();
-  if (folders.writer.Idle()) folders.pendingChanges.clear();
+  if (folders.writer.Idle()) folders.pendingChanges.clear();  // no change is left to make
   const auto found = folders.pendingChanges.find(path);
   return found == folders.pendingChanges.end() ? nullptr : &found->second;
 }
@@ -220,6 +220,8 @@ bool SaveChange(const std::string& path, std::string_view bytes, Change change) 
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
   std::string changeFile = path + ".new";
+  // If the game is killed before the writer has made the change, ApplyLeftoverChanges learns from this name
+  // what to do.
   if (folders)
     changeFile = folders->data + '/' + changeFilePrefix +
                  std::to_string(firstChangeNumber + folders->changeCount) + ShortDigest(bytes) +
@@ -244,7 +246,7 @@ bool IsIntact(const std::string& folder, const std::string& name) {
 /// missing after a power cut, drops it and all later ones.
 void ApplyLeftoverChanges(Folders& folders) {
   const std::string& folder = folders.data;
-  std::set<std::string> names;
+  std::set<std::string> names;  // sorted by the numbers of the changes
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.insert(name);
@@ -304,6 +306,7 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
     failedToSave = true;
     return ProfileResult::NoFolder;
   }
+  // SDL's path ends with a slash, which parent_path() removes.
   const ProfileResult result = UseFolder(fs::path(home.get()).parent_path(), profile);
   if (result == ProfileResult::Opened) StartLogFile(DataFolder() + "/log.txt");
   return result;
@@ -402,7 +405,7 @@ bool Exists(const std::string& path) {
 bool Delete(const std::string& path) {
   if (Changes* changes = TransactionFor(path)) {
     const bool existed = Exists(path);
-    (*changes)[path].reset();
+    (*changes)[path].reset();  // without a content, Commit deletes the file
     return existed;
   }
   if (Folders* const folders = WriterOf(path)) {

@@ -314,8 +314,8 @@ HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   return request;
 }
 
-/// Lets the route answer the request. Both the answer and a time-out call Exchange::End, which ignores the
-/// second.
+/// Lets the route answer the request in place of the network. Both the answer and a time-out call
+/// Exchange::End, which ignores the second.
 void HttpRequest::SendToRoute(HttpRoute& route) {
   if (exchange->call.secondsInAll > 0)
     PostAfter(exchange->call.secondsInAll, [unanswered = std::weak_ptr(exchange)] {

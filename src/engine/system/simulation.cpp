@@ -51,10 +51,12 @@ void Simulation::Begin(const Options& options) {
     record.path = Files::SharedFolder() + "/simulation.txt";
     std::ifstream(record.path) >> record.runCount >> lastEnd;
   }
+  // Time must not run backwards for the files of an earlier simulation.
   Clock::FollowFrames(std::max(options.utcMilliseconds, lastEnd));
   if (options.seed) {
     Random::Gameplay().Seed(*options.seed);
     Random::Visuals().Seed(*options.seed);
+    // The number of the run makes new ids differ from those of earlier runs.
     Crypto::SeedRandomBytes(std::to_string(*options.seed) + ' ' + std::to_string(record.runCount));
   }
   ++record.runCount;

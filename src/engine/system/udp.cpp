@@ -27,6 +27,7 @@ bool UdpSocket::Connect(const std::string& host, int port) {
   if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return false;
   const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, &freeaddrinfo);
   for (const addrinfo* a = found; a && !Connected(); a = a->ai_next) {
+    // Connected() is true as soon as there is a socket. Close() ends that if the host can't be reached.
     socket = ::socket(a->ai_family, a->ai_socktype | SOCK_CLOEXEC, a->ai_protocol);
     if (Connected() && connect(socket, a->ai_addr, a->ai_addrlen) != 0) Close();
   }

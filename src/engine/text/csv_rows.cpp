@@ -14,7 +14,7 @@ bool CsvRows::Next(std::vector<std::string>& fields) {
   fields.clear();
   if (rest.empty()) return false;
   line = nextLine;
-  const char separator = fieldEnds[0];
+  const char separator = fieldEnds[0];  // a comma or semicolon
   do fields.push_back(TakeField());
   while (SkipIfNext(separator));
   SkipIfNext('\r');

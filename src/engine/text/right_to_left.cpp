@@ -14,8 +14,8 @@ constexpr FriBidiChar arabicZero = 0x660;
 
 /// Converts the digits of a text with Arabic letters, except those in placeholders such as {0}.
 void UseArabicDigits(std::span<FriBidiChar> letters) {
-  if (std::none_of(letters.begin(), letters.end(), [](FriBidiChar c) { return c >= 0x621 && c <= 0x64a; }))
-    return;
+  const auto isArabicLetter = [](FriBidiChar c) { return c >= 0x621 && c <= 0x64a; };
+  if (std::none_of(letters.begin(), letters.end(), isArabicLetter)) return;
   bool inPlaceholder = false;
   for (FriBidiChar& c : letters) {
     if (c == '{' || c == '}') inPlaceholder = c == '{';

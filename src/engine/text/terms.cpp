@@ -99,6 +99,7 @@ const std::string& Terms::Get(std::string_view key) {
 const std::string& Terms::AsWritten(std::string_view key) {
   static const std::string empty;
   const Table& table = LoadedTable();
+  // A term can lack a text for the current language, if another table has added that language.
   const auto found = table.terms.find(key);
   return found == table.terms.end() || found->second.size() <= table.currentLanguage
              ? empty
@@ -130,7 +131,7 @@ bool Terms::SetLanguage(std::string_view name, std::string_view code, bool remem
   Table& table = LoadedTable();
   const std::size_t index = table.IndexOf(name);
   if (index == table.languages.size()) return false;
-  table.code = code;
+  table.code = code;  // such as "en-US"
   if (remember) {
     Settings::SetText(languageKey, name);
     Settings::SetText(codeKey, code);

@@ -33,8 +33,10 @@ TextLetter& Typesetter::AddLetter(float advance) {
   letter.colour = openColours.empty() ? std::nullopt : std::optional(openColours.back());
   nextX += advance;
   lineWidth = nextX;
-  if (style.width > 0 && lineWidth > style.width && lastBreak.nextLetter > firstOfLine) EndLine(lastBreak);
-  return letters[letterCount - 1];
+  const bool isTooLong = style.width > 0 && lineWidth > style.width;
+  const bool hasBreak = lastBreak.nextLetter > firstOfLine;
+  if (isTooLong && hasBreak) EndLine(lastBreak);
+  return letter;
 }
 
 /// Ends the current line at the break, and moves the letters that follow the break to the next line.
@@ -71,7 +73,8 @@ bool Typesetter::ApplyTag(std::string_view& text) {
     const auto picture = Load<Sprite>(spritePath);
     if (!picture) return false;
     const Vec2 size = picture->Size();
-    AddLetter(size.y > 0 ? size.x / size.y * spriteHeight * style.size : 0).sprite = picture;
+    const float widthInText = size.y > 0 ? size.x / size.y * spriteHeight * style.size : 0;
+    AddLetter(widthInText).sprite = picture;
   } else {
     return false;
   }

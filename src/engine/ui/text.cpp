@@ -128,7 +128,8 @@ void Text::Build(const Box& area) {
   if (!usedFont) return;
   TextStyle style = MakeStyle(*usedFont);
   if (wrap) style.width = area.width;
-  builtLabelToMatch = LabelToMatch();  // its letters limit the size of these
+  // Uses the size of the label that this one must match, and remembers that label for IsOutdated.
+  builtLabelToMatch = LabelToMatch();
   if (builtLabelToMatch) style.size = std::min(style.size, builtLabelToMatch->FittingSize());
   ShrinkToFit(style, area);
   if (align.point.x == 0.5f) BalanceLines(style);

@@ -48,7 +48,7 @@ void BackendService::StartProgression() {
   SetProgressState(ProgressStates::Progressing);
   // Continue even if Initialize throws an exception: the player may be able to play offline.
   Engine::CatchAndLog(this, [this] { Initialize(); });
-  ProgressionRestarted();
+  ProgressionRestarted();  // starts the login, as after an error
 }
 
 /// Starts the login. Called when the loading bar starts, and when it starts again after an error.
@@ -189,7 +189,8 @@ void BackendService::ShowUpdateDialog() {
     lostFocusByForceUpdate = true;
     Engine::Device::Open(UserService().UpdateData.androidData.link);
   };
-  dialog->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, {}, /*confirmOnly=*/true);
+  dialog->Show(Text::ForceUpdateHeading(), Text::ForceUpdateMessage(), openStore, /*cancel=*/{},
+               /*confirmOnly=*/true);
 }
 
 /// Returns the loading screen's dialog while the loading bar is shown, and the game's dialog after that. The
@@ -230,7 +231,7 @@ void BackendService::ReturnFromBackground() {
   ReLoginToPlayFab(/*showSpinner=*/true);
   if (isInitialized) {
     tracker.SendBackgroundSessionEvent("session_start");
-    ActionService::Instance().SetQueueProcessingPaused(false);
+    ActionService::Instance().SetQueueProcessingPaused(false);  // EnterBackground has paused it
   }
   // The update dialog had opened the store. Quit, so that the player starts the updated game.
   if (lostFocusByForceUpdate) Engine::App::Quit();

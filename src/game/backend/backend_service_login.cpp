@@ -81,7 +81,7 @@ bool TakeNewerProgress(const BackendService::CombinedInfo& other, BackendService
     return true;
   }
   const auto record = ReadUserDataRecord<UserData::OnlineData>(info, key);
-  if (!record) return false;
+  if (!record) return false;  // a record that can't be read stays in `info`
   std::string mergedJson = Engine::ToJsonText(MergeProgress(*otherRecord, *record));
   const bool hasChanged = mergedJson != Engine::ToJsonText(*record);
   Vexo::SetValue(info.UserData, key, {std::move(mergedJson)});
@@ -94,6 +94,7 @@ bool TakeNewerIslandUpgrades(const BackendService::CombinedInfo& other, BackendS
   const auto otherUpgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(other, key);
   if (!otherUpgrades) return false;
   const auto upgrades = ReadUserDataRecord<IslandUpgradeUserDataVO>(info, key);
+  // If `info` has no upgrades, it gets the other ones. If its own can't be read, they stay.
   const bool isBehind = upgrades ? upgrades->IsBehind(*otherUpgrades) : !info.FindUserData(key);
   if (isBehind) Vexo::SetValue(info.UserData, key, {*other.FindUserData(key)});
   return isBehind;
@@ -172,7 +173,8 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
     // Don't log in, as PlayfabLogin does this. But if the game loses its session while it loads, the login
     // counts as failed. With `showSpinner`, the game has only returned from a pause, and the login may still
     // succeed.
-    if (!showSpinner) loginHasFailed = true;
+    const bool hasLostSession = !showSpinner;
+    if (hasLostSession) loginHasFailed = true;
     return;
   }
   if (!loginOfOtherAccount.expired()) return;  // a second login would bring the old account back
@@ -310,8 +312,9 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed)
     if (IsPlayerAllowedToPlayOffline()) return FinishLogin(login);
     HandleLoginStepError(login, error);
   };
-  CallLoginScript(login, "executeLiveOpsHooks",
-                  {{"forceUserDataReturn", hasFlushed || login->forcePlayfabDataCopy}}, onResult, onError);
+  // The queued actions or a migration may have changed the data on the backend since the login.
+  const bool needsNewData = hasFlushed || login->forcePlayfabDataCopy;
+  CallLoginScript(login, "executeLiveOpsHooks", {{"forceUserDataReturn", needsNewData}}, onResult, onError);
 }
 
 /// The queue doesn't handle this call, so this function repeats it after a temporary failure.
@@ -338,7 +341,7 @@ void BackendService::HandleLoginStepError(const LoginPtr& login, const PlayFabEr
 /// Imports the player's data, then requests what the game needs besides: drop tables, catalog, currencies and
 /// tuning.
 void BackendService::FinishLogin(const LoginPtr& login) {
-  if (login->number != newestLoginNumber) return;
+  if (login->number != newestLoginNumber) return;  // a newer login has begun its own steps
   CombinedInfo& info = login->result.InfoResultPayload;
   // `info` may lack a save that the backend hasn't answered yet.
   if (MergeUnansweredSave(login->result.PlayFabId, info)) login->isBackendDataOutdated = true;
@@ -346,29 +349,30 @@ void BackendService::FinishLogin(const LoginPtr& login) {
   if (login->isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
-  // If the player is already in the game, don't overwrite newer progress.
-  const bool forcePlayfabDataCopy =
-      login->accountSwitch || (login->forcePlayfabDataCopy && !hasFinishedLoading);
-  ProcessPlayerCombinedInfoResultPayload(info, forcePlayfabDataCopy,
-                                         {.inventoryChangesBefore = login->inventoryChangesBefore,
-                                          .isOfNewAccount = login->accountSwitch.has_value()});
-  if (login->isBackendDataOutdated) UserService().SaveUserData();
+  // After a change of account, the backend's record replaces the one on this device, even if that is newer.
+  // After any other login, this must not happen to players who are already in the game and make progress.
+  const bool hasChangedAccount = login->accountSwitch.has_value();
+  const bool forcePlayfabDataCopy = hasChangedAccount || (login->forcePlayfabDataCopy && !hasFinishedLoading);
+  ProcessPlayerCombinedInfoResultPayload(
+      info, forcePlayfabDataCopy,
+      {.inventoryChangesBefore = login->inventoryChangesBefore, .isOfNewAccount = hasChangedAccount});
+  if (login->isBackendDataOutdated) UserService().SaveUserData();  // also uploads the data
   // Request the drop tables first, so that they arrive before the loading bar closes. The bar doesn't wait
   // for them.
   UpdateDropTableList();
   UpdateCatalog();
   UpdateVirtualCurrencyDetails();
   if (HasFacebookToken() && IsOnline()) {
-    UserService().UpdateFacebookToken(UserService().FacebookToken);
+    UserService().UpdateFacebookToken(UserService().FacebookToken);  // gives it to the Facebook client
     UserService().LoginToFacebook();
   }
   FetchTuningData();
   if (login->result.NewlyCreated) {
-    UserService().WhatsNewVersionDisplayed = clientVersion;
+    UserService().WhatsNewVersionDisplayed = clientVersion;  // nothing is new to a new player
     LivesService::Instance().Lives.Set(LivesService::Instance().MaxLives());
   }
   UpdateProgress(StartStep::FinishLogin);
-  if (login->accountSwitch && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
+  if (hasChangedAccount && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
 }
 
 /// Stores the newer of the two accepted versions, the device's and the backend's, in both places.

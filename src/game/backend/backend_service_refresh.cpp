@@ -69,6 +69,7 @@ std::string BackendService::GetTitleData(std::string_view key) const {
 void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
+  // The listener belongs to the request, so it captures a plain pointer.
   request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
     // Ignore the backend's copy of the player's record.

@@ -36,8 +36,10 @@ ExperimentUnlockServiceQiv::ExperimentUnlockServiceQiv(const QIV::Backend::Backe
 bool ExperimentUnlockServiceQiv::IsExperimentUnlocked(const vo::ExperimentUnlockVO* rule) const {
   if (!rule || !rule->isExperimentEnabled) return false;
   const std::string& name = rule->ExperimentName;
-  if (name == Experiments::EXPR_BOSS_LEVELS || name == Experiments::EXPR_HOPPER_CHANGE ||
-      name == Experiments::EXPR_LEVEL_FUNNEL)
+  const bool isUnlockedByLevel = name == Experiments::EXPR_BOSS_LEVELS ||
+                                 name == Experiments::EXPR_HOPPER_CHANGE ||
+                                 name == Experiments::EXPR_LEVEL_FUNNEL;
+  if (isUnlockedByLevel)  // CurrentLevel counts from 0, and UnlockLevel from 1
     return std::int64_t{QIV::Backend::UserService::Instance().CurrentLevel} + 1 >= rule->UnlockLevel;
   lib::util::LogHelper::Log(
       "[ExperimentUnlockService.IsExperimentUnlocked] No Unlock Handler found for experiment",
@@ -45,7 +47,8 @@ bool ExperimentUnlockServiceQiv::IsExperimentUnlocked(const vo::ExperimentUnlock
   return false;
 }
 
-/// Also reports to analytics which experiments the player has joined or left since the last call.
+/// Returns the names of the unlocked experiments. Also reports to analytics which ones the player has joined
+/// or left since the last call.
 std::vector<std::string> ExperimentUnlockServiceQiv::GetUnlockedExperimentList() {
   if (settings.ExperimentUnlockList.empty())
     lib::util::LogHelper::LogMessage("Experiment Unlock List Not Found in Settings!");

@@ -56,6 +56,7 @@ void AudioStatusService::StopContiniousAudioStateCheck() {
 /// Runs until StopContiniousAudioStateCheck is called.
 Engine::Routine AudioStatusService::CheckDeviceAudioState() {
   for (;;) {
+    // Count real time. Engine::Seconds would wait for game time.
     const std::int64_t nextCheck =
         Engine::Clock::BootMilliseconds() + static_cast<int>(DEVICE_AUDIOSTATE_CHECK_DELAY * 1000);
     while (Engine::Clock::BootMilliseconds() < nextCheck) co_await Engine::NextFrame();

@@ -33,6 +33,7 @@ void RateUsService::Initialize() {
 void RateUsService::ShowRateUsPopup() {
   const UserService& user = UserService::Instance();
   const BackendSettings& settings = BackendSettings::Instance();
+  // LastFinishedLevel counts from 0, and initialRateUsLevel from 1.
   const int levelsSinceFirstPopup = user.LastFinishedLevel + 1 - settings.initialRateUsLevel;
   const int delay = settings.additionalRateUsDelay;
   const bool isDue = levelsSinceFirstPopup == 0 ||

@@ -74,15 +74,17 @@ std::vector<std::string> BabelfishLanguage::GetAllSerializations() const {
   return result;
 }
 
+/// Adds the tags for this language, the most exact one first.
 void BabelfishLanguage::AddAllSerializations(std::vector<std::string>& result) const {
   if (code.empty()) return;
   const char* oldScriptName = script == "Hans" ? "-CHS" : script == "Hant" ? "-CHT" : nullptr;
-  const std::string regionSuffixes[] = {'_' + region, ""};
-  for (const std::string& suffix : regionSuffixes) {
-    const bool lacksRegion = suffix == "_";
-    if (script.empty() || lacksRegion) continue;
-    result.push_back(code + '-' + script + suffix);
-    if (oldScriptName) result.push_back(code + oldScriptName + suffix);
+  const auto addTagsWithScript = [&](const std::string& regionSuffix) {
+    result.push_back(code + '-' + script + regionSuffix);
+    if (oldScriptName) result.push_back(code + oldScriptName + regionSuffix);
+  };
+  if (!script.empty()) {
+    if (!region.empty()) addTagsWithScript('_' + region);
+    addTagsWithScript("");
   }
   if (!region.empty()) result.push_back(code + '_' + region);
   result.push_back(code);

@@ -97,6 +97,7 @@ MoveDirection RotationToMoveDirection(Rotation rotation) {
   return turned == MoveDirection::Undefined ? MoveDirection::Forward : turned;
 }
 MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirection) {
+  // The enumerators of Rotation have their degrees as values.
   const int degreesFromForward =
       static_cast<int>(AsRotationAwayFromForward(direction)) + 90 * rotationDirection;
   switch (degreesFromForward) {

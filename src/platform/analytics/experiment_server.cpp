@@ -22,6 +22,8 @@ std::string ForcedVariantKey(std::string_view experiment) {
 /// the same variant, and each variant its percentage of all devices.
 std::string ChooseVariant(const ExperimentTable::Experiment& experiment, const std::string& deviceTag) {
   if (std::string forced = ExperimentServer::ForcedVariant(experiment.name); !forced.empty()) return forced;
+  // The percentile looks random, but never changes for the same device and experiment. Seven digits of the
+  // digest are enough for it.
   const std::string digest = Engine::Crypto::Hex(Engine::Crypto::Sha256(deviceTag + experiment.name));
   const int devicePercentile = static_cast<int>(std::stoul(digest.substr(0, 7), nullptr, 16) % 100);
   int percentSoFar = 0;

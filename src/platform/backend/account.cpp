@@ -131,6 +131,7 @@ Json Account::Grant(const CatalogItem& item, int count) {
 
 int Account::Consume(std::string_view instanceId, int count) {
   const std::int64_t instance = InstanceNumber(instanceId);
+  // Items that can't be used up, such as pets, have null here. They count as having no uses left.
   const auto uses =
       database.Int("SELECT ifnull(uses, 0) FROM items WHERE number = ? AND account = ?", instance, number);
   if (!uses) RefuseInstance();
@@ -247,6 +248,7 @@ Account::RechargedBalance Account::BalanceNow(const Currency& currency) const {
   const std::int64_t period = RechargeMilliseconds(currency);
   const std::int64_t recharged = (now - storedSince) / period;
   if (storedAmount + recharged >= currency.rechargeMax) return {currency.rechargeMax, now};
+  // The current recharge period began when the last full one ended.
   return {storedAmount + static_cast<int>(recharged), storedSince + recharged * period};
 }
 

@@ -53,7 +53,7 @@ std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
   }
   const std::string ticket = StartSession(call, *number);
   Account account = call.AccountOf(*number);
-  account.StoreRechargedBalances();
+  account.StoreRechargedBalances();  // else recharged lives could be lost when the clock is set back
   Json result = {{"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", isNew}};
   if (const auto lastLogin = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", *number))
     result["LastLoginTime"] = DateText(*lastLogin);

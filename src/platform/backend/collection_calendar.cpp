@@ -146,6 +146,7 @@ std::string CollectionCalendar::TitleDataAt(std::int64_t now) const {
                       {"fallbackRewardIfPetAlreadyOwned", JsonOfReward(petFallback)},
                       {"rewards", std::move(eventRewards)}});
   }
+  // A notification is sent either at the event's start or before its end. -1 stands for the other case.
   for (const Notification& notification : notifications) {
     const bool isSentAtStart = notification.secondsBeforeEnd == Notification::atEventStart;
     notificationTimes.push_back({{"localizationKey", notification.term},

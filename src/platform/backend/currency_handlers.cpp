@@ -56,6 +56,7 @@ std::string SetLives(Call& call) {
   const std::int64_t changedAt = call.account->BalanceChangedAt(lives);
   // Both times include how long a request was on its way, so a small difference doesn't count.
   const bool isBackendNewer = changedAt > countedAt + maxTransit;
+  // The stored time of the last change must never go back.
   if (!isBackendNewer) call.account->SetBalance(lives, countedLives, std::max(countedAt, changedAt));
   return ToText(call.account->InventoryJson());
 }

@@ -97,7 +97,7 @@ std::string RunFunction(const Handler& function, Call& call) {
   const std::string jsonStart = R"({"FunctionName":")" + std::string(function.name) + R"(","Logs":[])";
   try {
     Engine::Database::Transaction changes(call.database);  // undone by a ScriptError
-    const std::string result = function.answer(call);
+    const std::string result = function.answer(call);      // JSON already
     changes.Commit();
     return jsonStart + (result.empty() ? "" : R"(,"FunctionResult":)" + result) + '}';
   } catch (const ScriptError& error) {
@@ -203,7 +203,7 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
   const std::string data = isFunction ? RunFunction(handler, call) : handler.answer(call);
   if (!actionId.empty()) StoreAnswer(call, actionId, data);
   transaction.Commit();
-  if (call.needsBackup || std::abs(call.now - copiedAt) >= millisecondsBetweenCopies) SaveCopy();
+  if (call.needsBackup || std::abs(call.now - copyTimerStart) >= millisecondsBetweenCopies) SaveCopy();
   return SuccessReply(data);
 }
 
@@ -227,7 +227,8 @@ void EmbeddedBackend::OpenDatabaseAndTitle() {
     RestoreFromCopy();
     database = OpenDatabase(options.databasePath);
   }
-  copiedAt = Engine::Clock::ServerUtcMilliseconds();
+  // The first regular copy isn't due yet, but some minutes from now.
+  copyTimerStart = Engine::Clock::ServerUtcMilliseconds();
 }
 
 /// Keeps the damaged file as ".broken". If there is no usable copy, the new database is empty, and all
@@ -258,8 +259,8 @@ void EmbeddedBackend::RestoreFromCopy() {
 }
 
 void EmbeddedBackend::SaveCopy() {
-  if (!database || Engine::Simulation::Killed()) return;  // a killed game writes nothing more
-  copiedAt = Engine::Clock::ServerUtcMilliseconds();
+  if (!database || Engine::Simulation::Killed()) return;        // a killed game writes nothing more
+  copyTimerStart = Engine::Clock::ServerUtcMilliseconds();      // even if the copy fails
   const Engine::FileLock lock(options.databasePath + ".lock");  // one game at a time may write the copy
   try {
     database->CopyTo(CopyPath());

@@ -51,7 +51,7 @@ class EmbeddedBackend {
   const Options options;
   std::optional<Backend::Title> title;
   std::unique_ptr<Engine::Database> database;
-  std::int64_t copiedAt = 0;  // UTC milliseconds
+  std::int64_t copyTimerStart = 0;  // UTC milliseconds; the next regular copy is due some minutes later
 };
 
 }  // namespace Platform

@@ -102,6 +102,7 @@ std::int64_t UpdateGroup(const Call& call, const Member& anyMember) {
   std::int64_t totalItems = 0;
   for (Member& member : group) {
     const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItems);
+    // A member who has finished keeps the old number: the balance now belongs to the next event.
     if (!member.finished && member.items != balance) {
       member.items = balance;
       StoreMember(call, member);
@@ -135,13 +136,13 @@ void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardInd
 void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::int64_t totalItems = UpdateGroup(call, member);
-  member.items = call.account->Balance(collectedItems);
+  member.items = call.account->Balance(collectedItems);  // UpdateGroup has stored it, but not in `member`
   member.finished = true;
   for (std::size_t i = 0; i < event.rewards.size(); ++i)
     if (event.rewards[i].cost <= totalItems && !member.HasClaimed(i)) GrantReward(call, event, i, member);
   StoreMember(call, member);
   call.account->SetBalance(collectedItems, 0);
-  SetGroupMessage(*call.account, /*message=*/nullptr);
+  SetGroupMessage(*call.account, /*message=*/nullptr);  // removes the old message
 }
 
 /// Returns the calling player as a member of the running event. Founds a group if the player doesn't take
@@ -158,6 +159,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
   if (call.database.Int("SELECT 1 FROM group_members WHERE account = ? AND event_start = ?", account,
                         event->start))
     return {};
+  // A group is identified by the account that founded it.
   const Member founder{.account = account, .eventStart = event->start, .group = account};
   StoreMember(call, founder);
   call.account->SetBalance(collectedItems, 0);  // players enter without items
@@ -190,6 +192,7 @@ std::string AcceptCollectionEventInvite(Call& call) {
   const std::int64_t friendsOfFounder = std::ssize(MembersOfGroup(call, *invitor)) - 1;
   const bool isFull = friendsOfFounder >= call.title.collectionEvents.maxFriendInvites;
   if (isFull) return AnswerWithMessages(call);
+  // A player without a group first founds one. A player who has finished the event can't join any more.
   if (const auto memberOfOldGroup = EnterRunningEvent(call)) {
     Member memberOfNewGroup = *memberOfOldGroup;
     memberOfNewGroup.group = invitor->group;
@@ -206,7 +209,7 @@ std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItemsRange);
   if (const auto member = FindActiveMember(call, call.account->Number())) {
     call.account->AddToBalance(collectedItems, items);
-    UpdateGroup(call, *member);
+    UpdateGroup(call, *member);  // the messages to the group contain the new number
   }
   return AnswerWithMessages(call);
 }

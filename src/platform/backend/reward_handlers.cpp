@@ -24,11 +24,12 @@ std::string AddReward(Call& call) {
   const std::string& id = reward.Text("Id");
   const CatalogItem* item = call.title.FindItem(reward.Text("ItemId"));
   if (!item || item->kind != CatalogItem::Kind::Reward) return notAllowed;
+  // The reward must belong to a current or recent challenge, or to the challenges' tutorial.
   if (call.title.challenges && !call.title.challenges->HasReward(id, item->id, call.now)) return notAllowed;
 
   Json rewards = call.account->UserDataList(rewardsKey, "rewards");
   if (FindReward(rewards, id) == rewards.end()) {
-    if (rewards.size() >= maxRewards) {
+    if (rewards.size() >= maxRewards) {  // make room, but never drop a reward that can still be claimed
       const auto oldestClaimed = std::find_if(rewards.begin(), rewards.end(), IsClaimed);
       if (oldestClaimed == rewards.end()) return notAllowed;
       rewards.erase(oldestClaimed);

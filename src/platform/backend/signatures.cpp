@@ -24,6 +24,7 @@ std::string SignSocialToken(std::string_view userId, std::int64_t expiresAt, std
 }
 
 std::optional<std::string> ReadSocialToken(std::string_view token, std::int64_t now, std::string_view key) {
+  // A token consists of the time when it expires, the user's id and the signature, with dots between them.
   const auto firstDot = token.find('.'), lastDot = token.rfind('.');
   if (firstDot == token.npos || lastDot <= firstDot + 1) return {};
   std::int64_t expiresAt = 0;

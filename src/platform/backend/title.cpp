@@ -11,6 +11,7 @@ namespace Platform::Backend {
 namespace {
 /// Includes the dates of the offer's current period, or else of its next one.
 Json OfferJson(const Offer& offer, std::int64_t now) {
+  // Both stay empty if the offer runs for some hours after the player first sees it.
   std::string startTime, endTime;
   if (offer.IsRepeated()) {
     const std::int64_t today = now / millisecondsPerDay;
@@ -77,6 +78,7 @@ std::vector<std::string> Title::PetsOutOfReach() const {
     });
   };
   std::vector<std::string> pets;
+  // The pet shop doesn't sell pets without a PetPrice.
   for (const CatalogItem& item : catalog)
     if (item.kind == CatalogItem::Kind::Pet && !PetPrice(item.id) && !isInCollectionEvent(item.id) &&
         !isInRepeatedOffer(item.id))
@@ -95,6 +97,7 @@ std::vector<std::pair<std::string, std::string>> Title::DataAt(std::int64_t utcM
   data.emplace_back(CollectionCalendar::titleDataKey, collectionEvents.TitleDataAt(utcMilliseconds));
   Json promotions = Json::array();
   for (const Offer& offer : offers) promotions.push_back(OfferJson(offer, utcMilliseconds));
+  // The game looks for exactly this key, whatever its own version is.
   data.emplace_back("specialOffers_clientVersion1006002",
                     Json{{"currentRunningPromotions", std::move(promotions)}}.dump());
   if (challenges) data.emplace_back(ChallengeCalendar::titleDataKey, challenges->JsonAt(utcMilliseconds));

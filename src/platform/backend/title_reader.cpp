@@ -421,6 +421,7 @@ class TitleReader {
 /// them together.
 bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& reportMistake) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
+  // Title::Read checks all the files, and throws at the first mistake.
   if (path == catalogFile)
     for (const std::string& pet : Title::Read(TitleFiles::FromContent()).PetsOutOfReach())
       reportMistake(std::string(file.source) + ": players can't get " + pet +
@@ -438,7 +439,8 @@ TitleFiles TitleFiles::FromContent() {
   for (const std::string_view path :
        {catalogFile, titleDataFile, offersFile, challengesFile, CollectionCalendar::file, petsFile,
         islandFiles[0].path, islandFiles[1].path}) {
-    const auto dot = path.rfind('.');
+    const auto dot = path.rfind('.');  // bundles want the path and the extension separately
+    // If several bundles have the file, the first one counts: emplace doesn't replace it.
     for (const auto& bundle : Engine::Assets::Bundles())
       if (const Engine::BundleEntry* entry = bundle->Text(path.substr(0, dot), path.substr(dot + 1)))
         found.files.emplace(path, File{std::string(entry->source), std::string(entry->Text())});

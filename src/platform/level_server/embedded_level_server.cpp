@@ -111,7 +111,8 @@ Engine::HttpReply EmbeddedLevelServer::Answer(const Engine::HttpCall& request) {
   }
 }
 
-/// Returns the answer to /qiv/levels/Levels.php: the seeds of the requested levels. Skips unknown levels.
+/// Returns the answer to /qiv/levels/Levels.php: a JSON object with the seeds of each requested level,
+/// separated by '|'. Skips unknown levels.
 std::string EmbeddedLevelServer::SeedsAnswer(const Query& query) const {
   std::string_view levelIds = query.Find("list").value_or("");
   if (!query.Find("getSeeds") || levelIds.find_first_not_of("0123456789,") != levelIds.npos)
@@ -132,11 +133,11 @@ std::string EmbeddedLevelServer::SeedsAnswer(const Query& query) const {
   return answer;
 }
 
-/// Returns the answer to /tuning.json: the sizes of the levels' hoppers.
+/// Returns the answer to /tuning.json: the sizes of the levels' hoppers, which hold the bubbles to shoot.
 std::string EmbeddedLevelServer::TuningJson() const {
   std::string entries;
   for (const auto& [id, level] : options.tuning.levels) {
-    if (level.hopper == 0) continue;
+    if (level.hopper == 0) continue;  // the size in the level file stays
     if (!entries.empty()) entries += ',';
     entries += R"({"l":)" + std::to_string(id) + R"(,"h":)" + std::to_string(level.hopper) + '}';
   }
@@ -170,7 +171,7 @@ void EmbeddedLevelServer::StoreReport(const Query& query) {
   // The game counts seconds from 1900, as time servers do.
   const std::int64_t time = query.Number("time", /*min=*/0, /*max=*/10 * secondsFrom1900To1970);
   const std::int64_t won = query.Number("status", /*min=*/0, /*max=*/1);
-  const std::int64_t continues = query.Number("desp", /*min=*/0, /*max=*/1000);
+  const std::int64_t continuesBought = query.Number("desp", /*min=*/0, /*max=*/1000);
   const std::string_view user = query.Find("user").value_or("");
   if (!IsPlayerId(user)) throw BadQuery("user must be a player's id");
 
@@ -184,8 +185,9 @@ void EmbeddedLevelServer::StoreReport(const Query& query) {
 
   if (!database) OpenDatabase();
   Engine::Database::Transaction transaction(*database);
-  const auto added = database->Run("INSERT OR IGNORE INTO reports VALUES (NULL, ?, ?, ?, ?, ?, ?, ?, ?)",
-                                   user, time, level, seed, won, version, continues, std::int64_t{isDev});
+  const auto added =
+      database->Run("INSERT OR IGNORE INTO reports VALUES (NULL, ?, ?, ?, ?, ?, ?, ?, ?)", user, time, level,
+                    seed, won, version, continuesBought, std::int64_t{isDev});
   if (added == 0) throw BadQuery("the report was already received");
   database->Run("DELETE FROM reports WHERE number <= last_insert_rowid() - ?", reportsKept);
   transaction.Commit();

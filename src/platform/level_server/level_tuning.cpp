@@ -62,7 +62,7 @@ void ReadTuningLine(const ContentLine& line, LevelTuning& tuning) {
   level.hopper = line.Number("hopper");
   if (level.hopper > maxHopper) line.Fail("hopper must be at most " + std::to_string(maxHopper));
   if (line.Find("seeds")) level.seeds = SeedsOf(line, "seeds");  // else those of the level file stay
-  level.expertSeeds = SeedsOf(line, "expertSeeds");
+  level.expertSeeds = SeedsOf(line, "expertSeeds");              // level files have none
 }
 
 /// Returns whether `file` is the tuning file. If so, throws at its first mistake.

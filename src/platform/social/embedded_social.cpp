@@ -125,7 +125,7 @@ void EmbeddedSocial::LogIn(const std::vector<std::string>& permissions, Then the
     CallServer(then, [this, permissions, id = answer.picked.front()]() -> SocialResult {
       for (const SocialPerson& profile : People().Profiles()) {
         if (profile.id != id) continue;
-        People().Join(profile);
+        People().Join(profile);  // makes it a friend of the other profiles
         IssueToken(id, permissions);
         return {};
       }
@@ -190,6 +190,7 @@ std::string EmbeddedSocial::LinkToWaitingRequests() {
     Engine::Log::Warning(fault.what());
   }
   if (ids.empty()) return {};
+  // The game only reads the ids from the inner address, and never opens it.
   return "pufflewick://authorize#target_url=" +
          Engine::EscapeForAddress("https://friends.invalid/?request_ids=" + ids);
 }
@@ -200,7 +201,7 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
   if (!sender) return AnswerWithError(then, "not logged in");
   Prompt prompt{.kind = Prompt::Kind::Request,
                 .title = request.title,
-                .text = request.message == request.title ? "" : request.message,
+                .text = request.message == request.title ? "" : request.message,  // not the same twice
                 .pick = Prompt::Pick::Many,
                 .choices = {{"send"}, {"cancel"}},
                 .defaultChoice = "send",
@@ -242,6 +243,7 @@ SocialResult EmbeddedSocial::GetAtPath(const std::string& userId, const std::str
     if (const auto request = People().FindRequest(*id, userId))
       return {.dictionary = {{"data", request->data}, {"from.id", request->sender}}};
   } else if (const auto slash = path.find('/', 1); slash != std::string::npos) {
+    // The path is "/<person's id>/<field>".
     const auto person = People().Find(path.substr(1, slash - 1));
     const std::string field = path.substr(slash + 1);
     if (person && field == "first_name") return {.list = {person->name}};
@@ -286,6 +288,8 @@ void EmbeddedSocial::AnswerRequestAsCharacter(const SocialGraph::Request& reques
   };
 
   const Engine::Json type = data["type"], playerId = data["pfId"];
+  // A character sends lives once. In a collection event, it first joins the player's group, and then adds
+  // items again and again.
   if (type == "ask_for_lives") {
     callBackend("sendLives",
                 {{"playfabIds", Engine::Json::array({playerId})}, {"facebookId", character->id}});

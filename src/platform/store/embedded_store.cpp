@@ -66,6 +66,7 @@ void EmbeddedStore::InitiatePurchase(const std::string& productId) {
     return ReportFailure(productId, PurchaseFailure::PurchasingUnavailable);
   if (std::ranges::count(orders->owned, productId))
     return ReportFailure(productId, PurchaseFailure::AlreadyOwned);
+  // A debug tool or test may have chosen the outcome. Then the player isn't asked.
   const auto chosenOutcome = Engine::State::Get<NextPurchase>().outcome;
   SetNextOutcome({});  // it applied to this purchase only
   if (chosenOutcome) return FinishPurchase(productId, *chosenOutcome);
@@ -88,6 +89,7 @@ void EmbeddedStore::FinishPurchase(const std::string& productId, Outcome outcome
   if (outcome == Outcome::NoAnswer) return;  // as if the store were stuck
   if (outcome == Outcome::Cancelled) return ReportFailure(productId, PurchaseFailure::UserCancelled);
   if (outcome == Outcome::Declined) return ReportFailure(productId, PurchaseFailure::PaymentDeclined);
+  // A debug tool or test may have asked for a failure or a delay.
   const Fault fault = Faults::Of(Service::Store).TakeNext();
   CallAfter(this, fault.delay, [this, productId, fault] {
     if (fault.kind == Fault::Kind::Fails)

@@ -64,7 +64,7 @@ std::string ExtraText(const Piece::Extra& extra, const Mat4& local) {
            " halo=" + ToText(line.Number("halo", 1) * size) + " colour=" + ToHex(extra.colour) +
            " flicker=" + ToText(line.Number("flicker", 0));
   if (line.head == "shadow") {
-    const Vec3 radius = line.Vector("r", Vec3(1)) * size;
+    const Vec3 radius = line.Vector("r", Vec3(1)) * size;  // two radii: along x, and along z
     return "new Shadow " + PoseText(local) + " scale=" + ToText({radius.x, 1, radius.y}) +
            " +BlobShadow radius=1";
   }
@@ -103,7 +103,7 @@ std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, 
 float FarthestMotion(const Piece& piece) {
   float farthestFromPivots = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {
-    float fromPivots = 0;
+    float fromPivots = 0;  // the sum for its own part and for the parts that move this one
     for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).bone)
       fromPivots += glm::distance(vertex.at, Vec3(PartOfBone(piece, bone).transform[3]));
     farthestFromPivots = std::max(farthestFromPivots, fromPivots);

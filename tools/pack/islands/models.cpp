@@ -48,6 +48,7 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
     // The model's settings apply to everything below it. For example, Headwear=Kerchief changes the hats of
     // all its figures.
     Line group{"group", model.pairs, look.children, look.file, look.number};
+    // The model's name isn't a setting.
     std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
     Model::Piece piece;
     Model::Builder(kit).Build(group, Model::Mat4(1), piece);

@@ -51,6 +51,7 @@ void CheckChest(const Island& island, const Bundle& game) {
 std::string RecordText(const Island& island, const Island* next, const Bundle& game) {
   const std::string id = std::to_string(island.id);
   CheckChest(island, game);
+  // For the distance -1, the game uses its usual one. It measures angles the other way round.
   std::string text = "+IslandData id=" + id + " sceneName=" + island.name +
                      " assetBundleName=" + island.bundle + " sprite=" + PostcardPath(island, game) +
                      LandmarkText(island, game) +
@@ -64,6 +65,7 @@ std::string RecordText(const Island& island, const Island* next, const Bundle& g
             " Sprite=" + PostcardPath(*next, game) + '\n';
   }
   for (const Upgrade& upgrade : island.upgrades) {
+    // `upgrades` has all majors, and then all minors. Each kind is a list of its own in the record.
     if (upgrade.id == "major1") text += "    Major\n";
     if (upgrade.id == "minor1") text += "    Minor\n";
     text += "      - Id=" + upgrade.id +
@@ -81,7 +83,7 @@ std::vector<std::string> ReadLanguages(const Bundle& game) {
   const auto terms = std::ranges::find(game.sources, "Localization/terms", &Source::path);
   if (terms == game.sources.end() || !Engine::CsvRows(terms->bytes).Next(languages))
     return {"English", "German"};
-  languages.erase(languages.begin());
+  languages.erase(languages.begin());  // the first column has the keys
   return languages;
 }
 

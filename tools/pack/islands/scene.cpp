@@ -47,10 +47,12 @@ Bounds FocusBox(const Line& upgrade, const Piece& look) {
     const Vec3 middle(focus[0], focus[1], focus[2]);
     return {middle - focus[3], middle + focus[3]};
   }
+  const auto drifts = [&](int bone) {  // bone 0 stands still, bone 1 moves movingParts[0], and so on
+    return bone > 0 && look.movingParts[std::size_t(bone - 1)].line.Has("drift");
+  };
   Bounds box;
   for (const Model::Vertex& vertex : look.shape.vertices)
-    if (!vertex.bones[0] || !look.movingParts[std::size_t(vertex.bones[0] - 1)].line.Has("drift"))
-      box.Add(vertex.at);
+    if (!drifts(vertex.bones[0])) box.Add(vertex.at);
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
 
@@ -133,6 +135,7 @@ void IslandMaker::AddPaints() {
   Line colours{"colours", {}, {}, island.head.file, island.head.number};
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
     const std::string number = std::to_string(i), paint = island.paints[i];
+    // A darker variant, for the lines on a recoloured roof, for example.
     const std::string lineColour = ToHex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
     const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
       colours.children.push_back({name, std::move(pairs), {}, colours.file, colours.number});
@@ -203,6 +206,7 @@ Line IslandMaker::Clearings() const {
   }
   for (const Line& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
+  // Scenery may stand in the outer half of the patch for threats.
   add(island.threats, island.threats.Number("r", Island::threatRoom) / 2);
   for (const Line& place : island.threats.children) add(place, threatSpotRoom);
   return clearings;
@@ -272,7 +276,8 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool
   const Bounds box = piece.shape.Box();
   const Shape groundAround =
       GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
-        return glm::distance(glm::clamp(corner.at, box.least, box.greatest), corner.at) < shadingReach;
+        const Vec3 nearestInBox = glm::clamp(corner.at, box.least, box.greatest);
+        return glm::distance(nearestInBox, corner.at) < shadingReach;
       });
   Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &groundAround});
   Transform(piece, glm::inverse(placement));
@@ -304,6 +309,8 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
 std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
   const float radius = glm::length(box.Size()) / 2;
   const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
+  // `view` is the side of the island from which the camera looks. The target's own angle is relative to the
+  // upgrade, which is turned itself.
   const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
   const std::string cameraFields =
       " distanceOverride=" + ToText(distance) + " focusPointOffset=" + ToText({0, -distance * aimBelow, 0});
@@ -381,6 +388,7 @@ std::string IslandMaker::ThreatPlaces() {
 /// Returns the colours of the sky in the evening and at dawn, each time from the top to the horizon.
 std::string IslandMaker::SkyText() const {
   const Line& sky = island.sky;
+  // Returns the colour halfway up: the mean of both, but bluer, above all over a red horizon.
   const auto middleOf = [](Vec3 top, Vec3 horizon) {
     return (top + horizon) / 2.f + Vec3(0.03f, 0.07f, 0.21f) * (horizon.r + 0.07f);
   };

@@ -123,6 +123,7 @@ std::string Templates::JobKey() const {
 /// have what the template that it copies needs.
 void Templates::Check() const {
   const auto checkTemplate = [this](const Line& object, const MachineNeeds& needs) {
+    // A template can name a state machine of its own. Otherwise it has the usual one.
     const std::string ownMachine = object.children.empty() ? "" : object.children[0].Text("machine");
     const Line& machine =
         FileOf(ownMachine.starts_with(templateFolder) ? ownMachine.substr(templateFolder.size())
@@ -136,7 +137,7 @@ void Templates::Check() const {
   };
   for (const MachineNeeds& needs : machineNeeds) {
     checkTemplate(FileOf(needs.object), needs);
-    for (const auto& [name, file] : files)
+    for (const auto& [name, file] : files)  // the templates that copy this one
       if (BaseOf(file) == needs.object && !isListed(name)) checkTemplate(file, needs);
   }
 }

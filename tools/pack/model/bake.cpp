@@ -76,7 +76,8 @@ class HeightMap {
 
 /// Replaces the sky of each vertex by the mean of the triangles around it, `rounds` + 1 times.
 void SmoothSky(Shape& shape, int rounds) {
-  // Vertices that differ only in tone count as one point.
+  // Vertices that differ only in tone count as one point. Those at a sharp edge don't: the key also contains
+  // the rough direction of the normal, as a large shift of the position.
   std::unordered_map<std::uint64_t, Index> points;
   std::vector<Index> pointOf;  // by vertex
   for (const Vertex& vertex : shape.vertices) {

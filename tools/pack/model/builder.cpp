@@ -40,10 +40,12 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   const int outerBone = bone;
   if (line.Has("bone")) bone = BoneOf(line);
 
-  if (line.head == "old" || line.head == "new") {  // the neglected and the built look: build only one
-    line.AllowOnly({line.head == "old" ? "worn at turn tilt lean size top missing shake" : ""});
-    hasBuiltOld = hasBuiltOld || (!buildsNew && line.head == "old");
-    if (buildsNew == (line.head == "new")) BuildChildren(line, transform, piece);
+  if (line.head == "old" || line.head == "new") {  // the neglected or the built look of an upgrade
+    const bool isOld = line.head == "old";
+    line.AllowOnly({isOld ? "worn at turn tilt lean size top missing shake" : ""});
+    const bool isWantedLook = isOld != buildsNew;
+    if (isOld && isWantedLook) hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
+    if (isWantedLook) BuildChildren(line, transform, piece);
   } else if (line.head == "alive") {
     if (!wear) BuildChildren(line, transform, piece);  // nothing lives in a worn copy
   } else if (line.head == "group") {
@@ -80,7 +82,7 @@ void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& pi
 /// line, in dull colours, without lights and movement, and with parts missing. While `wear` is set, Build()
 /// and the functions that it calls make such a copy.
 void Builder::BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece) {
-  buildsNew = true;
+  buildsNew = true;  // as the `new` blocks are copied, although the neglected look is being built
   wear = Wear{.cutHeight = (transform * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
               .missingFraction = old.Number("missing", 0.25f),
               .maxTilt = old.Number("shake", 4)};
@@ -112,6 +114,7 @@ void Builder::AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissi
   // Returns numbers from 0 to 1 that look random, but are the same each time.
   const auto random = [&] { return std::fmod(float(++wear->randomCount) * 0.618034f, 1.f); };
   const Bounds box = shape.Box();
+  // Shapes with a radius above 1 are tilted less.
   const float degrees = (2 * random() - 1) * wear->maxTilt / std::max(glm::length(box.Size()) / 2, 1.f);
   Shape askew;
   askew.Add(shape, transform * Translation(box.Centre()) * Rotation(degrees, {0.4f, 0, 1}) *
@@ -132,7 +135,7 @@ Line Builder::WithValues(const Line& line) const {
     if (pair.value.starts_with('$'))  // blame the line that uses the thing, not the kit
       (callers.empty() ? line : *callers.back()).Fail("missing " + name + "=…");
   }
-  if (IsSurface(line))
+  if (IsSurface(line))  // its child lines never pass through Build(), which fills in all others
     for (Line& child : filled.children) child = WithValues(child);
   return filled;
 }
@@ -148,7 +151,8 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
   definitions.push_back(thing);  // has the defaults for the settings that `line` lacks
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2)  // the mirrored copies begin
+    // The second half of the copies is mirrored, so other bones move them. Build() restores `bone`.
+    if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2)
       bone = BoneOf(line, /*mirrored=*/true);
     BuildChildren(*thing, copies[i], piece);
     BuildChildren(line, copies[i], piece);

@@ -69,6 +69,7 @@ float Lump::Distance(Vec3 point) const {
       const float fraction = std::clamp(glm::dot(p, to) / std::max(glm::dot(to, to), 1e-12f), 0.f, 1.f);
       return scale * (glm::length(p - to * fraction) - glm::mix(radius.x, radius.y, fraction));
     }
+    // To get round edges, measure the distance from a form that is smaller by `round`, and subtract `round`.
     case Form::Disc: {
       const Vec2 outside(glm::length(Vec2(p.x, p.z)) - radius.x + round, std::abs(p.y) - radius.y + round);
       return scale * (std::min(std::max(outside.x, outside.y), 0.f) +
@@ -87,6 +88,8 @@ float Lump::Distance(Vec3 point) const {
 float Clay::Distance(Vec3 point) const {
   float distance = 1e3f;
   for (const Lump& lump : lumps) {
+    // Adding a lump takes the minimum of both distances. Carving takes max(distance, -lumpDistance), which is
+    // the same as -min(-distance, lumpDistance). So the same formula does both, with another sign.
     const float lumpDistance = lump.Distance(point), sign = lump.carve ? -1.f : 1.f;
     const float overlap = std::max(lump.blend - std::abs(distance * sign - lumpDistance), 0.f) / lump.blend;
     distance = sign * (std::min(distance * sign, lumpDistance) - overlap * overlap * lump.blend / 4);
@@ -95,7 +98,7 @@ float Clay::Distance(Vec3 point) const {
 }
 
 Clay Clay::LumpsNear(Vec3 point, float reach) const {
-  float widestBlend = 0;
+  float widestBlend = 0;  // a lump also changes the surface beside it, where it blends with others
   for (const Lump& lump : lumps) widestBlend = std::max(widestBlend, lump.blend);
   Clay near;
   for (const Lump& lump : lumps)
@@ -119,6 +122,7 @@ Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
     }
     const Vec3 step = slope * (distance / glm::dot(slope, slope));
     vertex.normal = glm::normalize(slope);
+    // Each of the two steps is at most half a cell long.
     vertex.at -= step * std::min(1.f, cell / 2 / (glm::length(step) + 1e-9f));
   }
   return vertex;
@@ -128,7 +132,7 @@ Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
 /// same share.
 void Clay::AttachToBones(Vertex& vertex) const {
   constexpr float softness = 0.035f;  // width of the blend between two bones
-  float nearest[2] = {1e9f, 1e9f};
+  float nearest[2] = {1e9f, 1e9f};    // distance to the nearest lump of each of the vertex's two bones
   for (const Lump& lump : lumps) {
     const float distance = lump.carve ? 1e9f : lump.Distance(vertex.at);
     if (distance < nearest[0]) {

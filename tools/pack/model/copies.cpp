@@ -102,6 +102,7 @@ std::vector<Mat4> ScatteredCopies(const Line& line, const Mat4& placement) {
     const float distance = std::sqrt(random(0, 1));  // the root spreads the copies evenly over the area
     const float degrees = random(0, 360), size = random(0.75f, 1.25f);
     const Vec3 offset(std::cos(angle) * distance * scatter[1], 0, std::sin(angle) * distance * scatter[2]);
+    // Turn and scale the copy around `centre`, and then move it.
     copies.push_back(Translation(centre + offset) * Rotation(degrees, upAxis) *
                      glm::scale(Translation(-centre) * placement, Vec3(size)));
   }

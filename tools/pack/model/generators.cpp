@@ -57,6 +57,7 @@ Shape SoftBox(Vec3 half, float round) {
     shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
   };
   for (int corner = 0; corner < 8; ++corner) {
+    // The small triangle that cuts off the corner.
     shape.indices.insert(shape.indices.end(),
                          {vertexAt(corner, 0), vertexAt(corner, 1), vertexAt(corner, 2)});
     for (int axis = 0; axis < 3; ++axis) {
@@ -97,13 +98,13 @@ Shape MakeSphere(const Line& line) {
   const Vec3 radius = line.Vector("r", Vec3(1));
   const float largest = std::max({radius.x, radius.y, radius.z});
   const int sides = SideCount(line, largest > 0.3f ? 16 : largest > 0.12f ? 10 : 7);
-  std::vector<Vec2> profile;
+  std::vector<Vec2> profile;  // from the bottom to the top; both ends are points, with the radius 0
   for (int i = 0, rows = sides / 2 + 1; i <= rows; ++i) {
     const float angle = std::numbers::pi_v<float> * float(i) / float(rows);
     profile.emplace_back(i % rows ? std::sin(angle) : 0, -std::cos(angle));
   }
   Shape ball = Sweep(UprightRings(profile), Superellipse(sides, /*square=*/2, Vec2(1)));
-  for (Vertex& vertex : ball.vertices) vertex.normal = vertex.at;
+  for (Vertex& vertex : ball.vertices) vertex.normal = vertex.at;  // as the ball has the radius 1
   Shape stretched;
   stretched.Add(ball, Mat4(Vec4(radius.x, 0, 0, 0), Vec4(0, radius.y, 0, 0), Vec4(0, 0, radius.z, 0),
                            Vec4(0, 0, 0, 1)));
@@ -150,7 +151,7 @@ Mark ReadStroke(const Line& line) {
 
 /// Projects the mark onto the surface, against the z axis of `transform`, and lifts it a little. Returns no
 /// triangles if the mark would hang over an edge. `rings` is the number of rows of triangles between the
-/// mark's spine and its outline.
+/// mark's spine, which is the line or point in its middle, and its outline.
 Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float lift, const Shape& surface) {
   const Vec3 direction = -glm::normalize(Vec3(transform[2]));
   float radius = 0;
@@ -168,12 +169,13 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
     const Vec2 point =
         glm::mix(mark.spine[i % count], mark.outline[i % count], float(i / count) / float(rings));
     auto vertex = near.Raycast(Vec3(transform * Vec4(point, 0, 1)), direction);
+    // The mark misses the surface here, or the surface is too steep.
     if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) return {};
     // If this point is far from the first one, the mark would hang over an edge.
     if (i > 0 && glm::distance(vertex->at, projected.vertices[0].at) > radius * 4) return {};
     vertex->at += vertex->normal * lift;
     projected.vertices.push_back(*vertex);
-    const Index next = i / count * count + (i + 1) % count;
+    const Index next = i / count * count + (i + 1) % count;  // the next point in the same row
     if (i < count * rings)
       projected.indices.insert(projected.indices.end(), {i, i + count, next + count, i, next + count, next});
   }
@@ -275,7 +277,8 @@ Clay Builder::ReadClay(const Line& line) const {
       lump.inverse = glm::inverse(copies[i]);
       lump.scale =
           std::min({glm::length(copies[i][0]), glm::length(copies[i][1]), glm::length(copies[i][2])});
-      const bool isMirrored = child.Has("mirror") && i >= copies.size() / 2;  // see Copies()
+      // The second half of the copies is mirrored, so the bones of the other side move them.
+      const bool isMirrored = child.Has("mirror") && i >= copies.size() / 2;
       lump.bone = BoneOf(child, isMirrored);
       clay.lumps.push_back(lump);
     }
@@ -327,6 +330,8 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
   // counts.
   const auto distanceToArea = [&](Vec3 p) {
     float distance = std::max({(glm::length(p / radius) - 1) * thinnest, lowest - p.y, p.y - highest});
+    // Stripes run outwards from the y axis, and bands lie above each other. The sine is negative in every
+    // second one.
     if (stripes > 0) distance = std::max(distance, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
     if (bands > 0)
       distance = std::max(distance, std::sin(p.y / bands * std::numbers::pi_v<float>) * bands / 3);
@@ -354,18 +359,20 @@ void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const
     mark = ReadStroke(line);
   } else {
     mark.outline = ReadOutline(line);
-    mark.spine.assign(mark.outline.size(), OutlineCentre(line));
+    mark.spine.assign(mark.outline.size(), OutlineCentre(line));  // a dab's spine is a single point
   }
   const int tone = ToneOf(line);
   const float lift = line.Number("lift", 0.01f);
   const auto rings = Index(WholeNumber(line, "rings", isStroke ? 1 : 2, /*least=*/1));
   const std::vector<Mat4> copies = Copies(line);
   for (std::size_t i = 0; i < copies.size(); ++i) {
+    // A mark is projected against its z axis. With `down`, this axis points up.
     const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
     Shape projected = ProjectMark(mark, transform, rings, lift, shape);
     if (projected.vertices.empty()) continue;  // it would hang over an edge
 
-    const bool isMirrored = line.Has("mirror") && i >= copies.size() / 2;  // see Copies()
+    // The second half of the copies is mirrored, so the bones of the other side move them.
+    const bool isMirrored = line.Has("mirror") && i >= copies.size() / 2;
     const int markBone = BoneOf(line, isMirrored);
     for (Vertex& vertex : projected.vertices) {
       vertex.tone = tone;

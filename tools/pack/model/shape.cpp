@@ -57,6 +57,7 @@ Bounds Shape::Box() const {
 
 void Shape::Add(const Shape& other, const Mat4& transform) {
   const auto firstIndex = Index(vertices.size());
+  // With this matrix, normals stay at right angles to the surface, even if `transform` stretches it.
   const glm::mat3 normalMatrix = glm::transpose(glm::inverse(glm::mat3(transform)));
   for (Vertex vertex : other.vertices) {
     vertex.at = Vec3(transform * Vec4(vertex.at, 1));
@@ -83,9 +84,9 @@ void Shape::TurnOutward() {
   for (std::size_t i = 0; i < oldIndices.size(); i += 3) {
     const Index first = oldIndices[i], second = oldIndices[i + 1], third = oldIndices[i + 2];
     const Vertex &a = vertices[first], &b = vertices[second], &c = vertices[third];
-    const Vec3 across = glm::cross(b.at - a.at, c.at - a.at);
-    if (!(glm::dot(across, across) >= 1e-14f)) continue;  // also if it isn't a number
-    if (glm::dot(across, a.normal + b.normal + c.normal) < 0)
+    const Vec3 faceNormal = glm::cross(b.at - a.at, c.at - a.at);  // as long as twice the triangle's area
+    if (!(glm::dot(faceNormal, faceNormal) >= 1e-14f)) continue;   // also if it isn't a number
+    if (glm::dot(faceNormal, a.normal + b.normal + c.normal) < 0)
       indices.insert(indices.end(), {first, third, second});
     else
       indices.insert(indices.end(), {first, second, third});
@@ -228,6 +229,7 @@ Shape Shape::TrianglesWhere(
 void Simplify(Shape& shape, float maxError, std::size_t targetCount) {
   if (shape.indices.empty() || maxError <= 0) return;
   const float* points = &shape.vertices[0].at.x;
+  // meshopt wants the error as a fraction of the shape's size.
   const float size = meshopt_simplifyScale(points, shape.vertices.size(), sizeof(Vertex));
   std::vector<Index> fewer(shape.indices.size());
   fewer.resize(meshopt_simplify(fewer.data(), shape.indices.data(), shape.indices.size(), points,

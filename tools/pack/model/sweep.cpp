@@ -33,7 +33,7 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   for (std::size_t i = 0; i < rings.size(); ++i) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
-    const Vec3 ahead = glm::cross(ring.y, ring.x);
+    const Vec3 ahead = glm::cross(ring.y, ring.x);  // at right angles to the ring, towards the next one
     // x: how much the surface widens here; y: how much it leads ahead
     const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
     for (std::size_t side = 0; side < sides; ++side) {
@@ -75,17 +75,19 @@ std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& r
   std::vector<Ring> rings;
   const std::size_t last = path.size() - 1;
   const Vec3 overall = NormalisedOr(path[last] - path[0], NormalisedOr(path[1] - path[0], {0, 1, 0}));
-  Vec3 x = std::abs(overall.y) > 0.9f ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
+  // The direction of each ring's x axis. Any start is fine that isn't parallel to the path.
+  Vec3 sideways = std::abs(overall.y) > 0.9f ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
   for (std::size_t i = 0; i <= last; ++i) {
     const Vec3 ahead = NormalisedOr(path[std::min(i + 1, last)] - path[i ? i - 1 : 0], overall);
-    // Start from the last ring's axis, so that the tube doesn't twist.
-    x = NormalisedOr(x - ahead * glm::dot(x, ahead), glm::cross(ahead, Vec3(0.6f, 0, 0.8f)));
+    // Only turn the last ring's axis until it is at right angles to the path, so that the tube doesn't twist.
+    sideways =
+        NormalisedOr(sideways - ahead * glm::dot(sideways, ahead), glm::cross(ahead, Vec3(0.6f, 0, 0.8f)));
     const float radiusIndex = float(i) / float(last) * float(radii.size() - 1);
     const auto lower = std::size_t(radiusIndex), upper = std::min(lower + 1, radii.size() - 1);
     const float radius = glm::mix(radii[lower], radii[upper], radiusIndex - float(lower));
     // Adds a ring of a ball around this point. `height` is -1 at the ball's back, and 1 at its front.
     const auto addRing = [&](float height) {
-      rings.push_back({path[i] + ahead * radius * height, x, glm::cross(x, ahead),
+      rings.push_back({path[i] + ahead * radius * height, sideways, glm::cross(sideways, ahead),
                        radius * std::sqrt(1 - height * height)});
     };
     const bool hasRoundCap = radius > 0.06f;  // a thin end looks pointed anyway

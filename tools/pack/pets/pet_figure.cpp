@@ -80,8 +80,9 @@ Vec3 Figure::BendWithBody(Vec3 p) const {
 Vec3 Figure::BendWithHead(Vec3 p) const {
   const float wide = headWidths.At(p.y), x = p.x, y = p.y - faceMiddle;
   const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // near 1 or -1 at the corners of the face
-  const float push = 1 + headSquareness * diagonal * diagonal;
-  const Vec3 fromNeck(x * push * wide, (faceMiddle + y * push - neck.y) * headHeight,
+  const float cornerStretch = 1 + headSquareness * diagonal * diagonal;  // pulls these corners outwards
+  // A wide head is also deeper, but less so.
+  const Vec3 fromNeck(x * cornerStretch * wide, (faceMiddle + y * cornerStretch - neck.y) * headHeight,
                       p.z * glm::mix(1.f, wide, 0.4f));
   return BendWithBody(neck) + fromNeck * headSize;
 }
@@ -99,9 +100,9 @@ Vec3 Figure::BendPoint(Vec3 point, int bone) const {
       const Vec3 belly = BendWithBody({anchor.x, std::min(anchor.y, waist), anchor.z});
       return Vec3(belly.x, BendWithBody(anchor).y, belly.z) + (point - anchor) * limbSize;
     }
-    case Bending::Leg:
+    case Bending::Leg:  // keeps its height, so that the feet stay on the ground
       return {BendWithBody(anchor).x + (point.x - anchor.x) * limbSize, point.y, point.z * limbSize};
-    case Bending::Floating: return point + BendWithBody(neck) - neck;
+    case Bending::Floating: return point + BendWithBody(neck) - neck;  // moves with the neck
     default: return point;
   }
 }
@@ -118,6 +119,7 @@ void Figure::Bend(Model::Shape& shape) const {
       nearby[axis] += step;
       stretch[axis] = (BendPoint(nearby, bone) - bentPoint) / step;
     }
+    // With this matrix, normals stay at right angles to the bent surface.
     const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));
     vertex.at = bentPoint;
     vertex.normal = Model::NormalisedOr(normalMatrix * vertex.normal, vertex.normal);

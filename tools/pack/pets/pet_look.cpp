@@ -134,7 +134,7 @@ void Look::AddPart(const Line& part, Line& skins, Line& model) const {
 /// Puts together the clay of all parts in the same skin. A skin is the clay of one region, such as the face.
 Line Look::ModelLines() const {
   Line model{"group", {}, {}, line.file, line.number}, skins = parts.Block("skins");
-  for (const Line::Pair& role : parts.Block("every").pairs)
+  for (const Line::Pair& role : parts.Block("every").pairs)  // all colour roles, such as fur=cream
     model.pairs.push_back({role.key, Colour(role.key)});
   for (const auto& [block, part] : chosenParts) {
     if (block == "hat" || block == "light")  // a thing of its own, on the head or in the hand
@@ -151,7 +151,7 @@ Line Look::ModelLines() const {
     model.children.push_back(Placed(parts.Part("trinket", trinket, line), place,
                                     place.Vector("at", {}) + Model::Vec3(0, lift, 0)));
   });
-  for (Line& skin : skins.children) {
+  for (Line& skin : skins.children) {  // AddPart() has put the clay of all parts into them
     skin.head = "clay";
     if (HasLumps(skin)) model.children.push_back(std::move(skin));
   }

@@ -78,8 +78,10 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   if (head == "paint") {
     // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
     const bool hasStraightBorders = !line.Has("r") && !line.Has("stripes");
+    constexpr float noFinerTriangles = 1e3f;  // only triangles that are larger than this are divided
     SetNumber(line, "detail",
-              hasStraightBorders ? 1e3f : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
+              hasStraightBorders ? noFinerTriangles
+                                 : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
   }
   if (head == "lathe" || head == "sphere" || head == "dab")
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
@@ -229,7 +231,7 @@ void MakePet(const PetOrder& order, Product& product) {
   const Pets::Figure figure(workshop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
                             look.Number("lift", 0));
   Model::PackOptions options{.margin = motionMargin};
-  for (std::size_t i = 0; i < figure.Bones().size(); ++i)
+  for (std::size_t i = 0; i < figure.Bones().size(); ++i)  // where each bone's pivot is on this pet
     options.bones.push_back(Model::Translation(figure.BendPoint(figure.Bones()[i].pivot, int(i))));
   const Line model = look.ModelLines();
   const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineKit);

@@ -81,8 +81,8 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   --retry;
   if (retry > 0 && !tokenWasRejected) return Retry();
-  retry = 0;
-  timeout = timeoutAfterFailedFacebookLogin;  // has no effect on requests: see SetTimeout
+  retry = 0;                                  // more tries with a rejected token would be useless
+  timeout = timeoutAfterFailedFacebookLogin;  // only for GetTimeout: it doesn't change how long requests wait
   Fail(error.ErrorMessage);
 }
 

@@ -45,6 +45,7 @@ void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBase
   this->record.*amount = static_cast<int>(std::min<std::int64_t>(sum, std::numeric_limits<int>::max()));
 }
 
+/// `amount` points to the record's member that holds the amount, such as `coins`.
 template <class VO, int VO::*amount>
 void AddCurrencyAction<VO, amount>::Send() {
   if (this->record.*amount < 1) return this->Finish();
@@ -70,6 +71,7 @@ void PlayFabSetLivesAction::Send() {
   if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return Finish();
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   Engine::Json parameter{{"Amount", record.lives}};
+  // The lives may have been counted long ago. If the backend has a newer number, it keeps that.
   if (record.countedAt > 0) {
     const std::int64_t secondsSinceCount = Vexo::DateUtilities::GetCurrentTimestamp() - record.countedAt;
     parameter["Age"] = std::clamp<std::int64_t>(secondsSinceCount, 0, std::numeric_limits<int>::max());

@@ -99,6 +99,7 @@ void PlayFabConsumeItemAction::Send() {
          const int remainingUses = data.value("RemainingUses", 0);
          auto& inventory = InventoryService::Instance();
          if (auto* item = inventory.GetItemInstance(instanceId)) {
+           // The backend doesn't know yet of uses that still wait in the queue.
            item->RemainingUses = InventoryService::SubtractQueuedUses(instanceId, remainingUses);
            DataCortexTrackingService::Instance().SendItemConsumptionEvent(item->ItemId, remainingUses);
          }

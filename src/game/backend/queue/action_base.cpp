@@ -32,7 +32,9 @@ void ActionBaseGeneric::Execute() {
   const ActionPtr keptAlive = shared_from_this();  // if the action ends in Send, nobody else owns it
   isRunning = true;
   mayHaveBeenSent = true;
-  // HasOvertakenInventoryChange needs this number.
+  // If other inventory changes end before this action does, the balances in its answer may be outdated (see
+  // HasOvertakenInventoryChange). Count from the first attempt: perhaps the backend has carried out the
+  // action then, and only its answer was lost.
   if (failedAttempts == 0) inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
   try {
     Send();

@@ -134,6 +134,8 @@ void ActionService::SwitchToCurrentAccount() {
     // can be sent for any account.
     if (action->accountId.empty() || action->IsForAnyAccount()) {
       action->accountId = queueAccountId;
+      // In some classes, an account's newest action replaces its older ones. Remember this one for its new
+      // account.
       RememberNewestOverride(*action);
     }
     IsOfOtherAccount(*action) ? SetAside(action) : actionQueue.push_back(action);
@@ -183,7 +185,7 @@ bool ActionService::Save() {
         file.actions.push_back({record->type, action->actionId, action->accountId, std::move(record->json)});
     isQueueFileOutdated = false;
     nextTryToSave.reset();
-    if (file.actions.empty()) {
+    if (file.actions.empty()) {  // no actions, or only some that aren't kept across restarts
       const bool hasDeletedFile = Engine::Files::Delete(QueueFilePath());
       if (!hasDeletedFile && !actions.empty())
         Engine::Log::Info("<b><color=fuchsia>Nothing Saved, No Actions Found.</color></b>");
@@ -204,7 +206,8 @@ bool ActionService::Save() {
 }
 
 void ActionService::Destroy() {
-  if (!Save()) return;  // no action needs to be saved, or the file can't be written
+  // If no action needs to be saved, or the file can't be written, the service runs until the process ends.
+  if (!Save()) return;
   isServiceRunning = false;
   actionQueue.clear();
   runningActions.clear();
@@ -353,13 +356,16 @@ void ActionService::StartWaitingActions() {
 /// Starts the first waiting action that can start now. Returns false if there is none.
 bool ActionService::ExecuteNextActionInQueue() {
   SwitchToCurrentAccount();
+  // Drop the actions that newer ones have replaced.
   if (std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0)
     isQueueFileOutdated = true;
-  // Inventory changes don't wait for other kinds of actions, because the player may be waiting for a
-  // purchase.
-  const auto next = std::ranges::find_if(actionQueue, [&](const ActionPtr& action) {
-    return (!BlockingAction(*action) || action->ChangesInventory()) && CanStart(*action);
-  });
+  const auto canStartNow = [&](const ActionPtr& action) {
+    // Queued actions for the same server run one after another. Only inventory changes don't wait for other
+    // kinds of actions, because the player may be waiting for a purchase.
+    const bool mustWait = BlockingAction(*action) && !action->ChangesInventory();
+    return !mustWait && CanStart(*action);
+  };
+  const auto next = std::ranges::find_if(actionQueue, canStartNow);
   if (next == actionQueue.end()) return false;
   const ActionPtr action = *next;
   actionQueue.erase(next);
@@ -370,7 +376,7 @@ bool ActionService::ExecuteNextActionInQueue() {
 /// While the action runs, other queued actions for the same server wait, except for inventory changes.
 void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   runningActions.push_back(action);
-  const Action*& blockingAction = BlockingAction(*action);
+  const Action*& blockingAction = BlockingAction(*action);  // a reference, to set it in the next line
   if (!blockingAction) blockingAction = action.get();
   action->wasStartedFromQueue = true;
   if (action->isAwaitedByFlush) hasFlushed = true;  // FlushActionQueue had something to send
@@ -385,6 +391,7 @@ void ActionService::ExecuteFromQueue(const ActionPtr& action) {
 void ActionService::EndFlushIfDone() {
   if (!onFlushCompleteCallback) return;
   const auto isAwaited = [](const ActionPtr& action) { return action->isAwaitedByFlush; };
+  // A waiting action that can't run now, for example without a network, doesn't prolong the wait.
   const auto isAwaitedAndCanRun = [](const ActionPtr& action) {
     return action->isAwaitedByFlush && action->CanExecute();
   };

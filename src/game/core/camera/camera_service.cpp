@@ -134,6 +134,7 @@ float CameraService::NextFlightStep() {
   const float secondsBefore = secondsAtFullSpeed(flightSeconds);
   flightSeconds += Engine::Frame::Delta();
   const float steps = (secondsAtFullSpeed(flightSeconds) - secondsBefore) * stepsPerSecond;
+  // Each step leaves the same fraction of the remaining way. `steps` need not be a whole number.
   const float remainingAfterStep = 1 - std::min(animationSpeed, 1.f);
   return 1 - std::pow(remainingAfterStep, steps);
 }
@@ -151,10 +152,11 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
   orbit.SetRotation(rotation);
   orbitCentre.SetPosition(position);
   orbit.SetDistance(distance);
-  orbit.SetSmoothedDistance(distance);
+  orbit.SetSmoothedDistance(distance);  // else the camera would get there only gradually
 
   if (std::fabs(distance - target.distance) >= distanceTolerance) return;
   const Vec3 remainingWay = position - target.position;
+  // The dot product of two rotations is the cosine of half the angle between them.
   const bool facesTarget = std::fabs(glm::dot(rotation, target.rotation)) > cosineOfHalfTolerance;
   if (animationState == State::AnimatingIn && facesTarget && glm::length(remainingWay) < distanceTolerance)
     SetAnimationState(State::OnTarget);

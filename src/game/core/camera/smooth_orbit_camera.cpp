@@ -24,6 +24,7 @@ constexpr float zoomPerNotch = 0.9f;     // distance factor for each notch of th
 /// Moves `value` and its `speed` on by one frame of `frameTime` seconds, as if a damped spring pulled the
 /// value to `target`. This takes about `duration` seconds, whatever the frame rate is.
 void MoveBySpring(float& value, float& speed, float target, float duration, float frameTime) {
+  // The exact solution for a critically damped spring, which doesn't swing back and forth.
   const float stiffness = 2 / std::max(duration, 1e-4f);
   const float offset = value - target;
   const float decay = std::exp(-stiffness * frameTime);
@@ -64,17 +65,18 @@ void SmoothOrbitCamera::TurnByFinger() {
   if (usable && isWorldTouched && touches.size() == 1 && seconds > 0) {
     const float degreesPerPixel = degreesPerScreen / static_cast<float>(Engine::Screen::Width());
     const Vec2 degrees = touches[0].movement * degreesPerPixel;
-    turnSpeed = Vec2(-degrees.y, degrees.x) / seconds;
+    turnSpeed = Vec2(-degrees.y, degrees.x) / seconds;  // x: up or down; y: around the target
   }
 }
 
 void SmoothOrbitCamera::ZoomByFingersOrWheel() {
   if (!userZoom) return;
   const auto touches = Engine::Input::Touches();
-  if (isWorldTouched && touches.size() == 2) {
+  if (isWorldTouched && touches.size() == 2) {  // fingers that move apart bring the camera closer
     const Vec2 gap = touches[1].position - touches[0].position;
     const Vec2 previousGap = gap - touches[1].movement + touches[0].movement;
-    if (glm::length(gap) > 1) distance *= glm::length(previousGap) / glm::length(gap);
+    const bool areFingersApart = glm::length(gap) > 1;  // in pixels; avoids a division by almost 0
+    if (areFingersApart) distance *= glm::length(previousGap) / glm::length(gap);
   }
   if (const float notches = Engine::Input::Wheel().y;
       notches != 0 && IsOnWorld(Engine::Input::MousePosition()))
@@ -85,7 +87,7 @@ void SmoothOrbitCamera::ZoomByFingersOrWheel() {
 void SmoothOrbitCamera::Turn(Vec2 degrees) {
   if (degrees == Vec2(0)) return;
   Engine::Vec3 angles = Engine::ToEuler(rotation);
-  if (angles.x > 180) angles.x -= 360;
+  if (angles.x > 180) angles.x -= 360;  // looking up by 10 degrees is -10, not 350
   // If a flight has left the pitch outside its limits, it may stay there, but not get further away.
   const float lowerLimit = std::min(leastPitch, angles.x), upperLimit = std::max(greatestPitch, angles.x);
   const float pitch = std::clamp(angles.x + degrees.x, lowerLimit, upperLimit);

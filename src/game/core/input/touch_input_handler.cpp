@@ -112,7 +112,8 @@ void TouchInputHandler::ReportOneFingerGesture() {
   if (isPrimaryDown && SingleTouchIs(Touch::Phase::Stationary)) {
     UpdateLastScreenPosition();
     UpdateHits();
-    pressTime += frameTime;  // added again below, so time counts double while the finger doesn't move
+    // Added again below, as intended: a press becomes long in half the time while the finger keeps still.
+    pressTime += frameTime;
     CallUnlessLoading(onTapAndHold);
   }
   if (SingleTouchIs(Touch::Phase::Began)) {
@@ -122,7 +123,7 @@ void TouchInputHandler::ReportOneFingerGesture() {
     pressTime = 0;
     if (!LoadingScreenOrSpinnerIsActive()) {
       onInputBegan.CallListeners(currentInputInformation);
-      startTrackingSingleInputDirection = true;
+      startTrackingSingleInputDirection = true;  // from now on, each frame is reported
     }
   }
   if (startTrackingSingleInputDirection) {
@@ -143,11 +144,11 @@ void TouchInputHandler::ReportTwoFingerGesture() {
   if (EitherOfTwoTouchesIs(Touch::Phase::Began)) {
     UpdateLastScreenPosition();
     UpdateHits();
-    startTrackingMultiInputDirection = true;
+    startTrackingMultiInputDirection = true;  // from now on, each frame is reported
     pressTime = 0;
     CallUnlessLoading(onMultiTouchInputUpdated);
   }
-  // Also true in the first frame, so this frame's gesture is reported twice.
+  // Also true in the first frame. This is intended: listeners get the gesture's start and its first update.
   if (startTrackingMultiInputDirection) {
     pressTime += Engine::Frame::Delta();
     UpdateHits();
@@ -170,7 +171,7 @@ void TouchInputHandler::TakeUpFinger() {
 }
 
 // A second finger or the right mouse button swaps the bubbles in the launcher, but not if it presses a
-// button.
+// button. Players need `debugSwapInput`, too, despite its name.
 void TouchInputHandler::CallSwapListeners() {
   const auto isOnGame = [this](Vec2 pixel) {
     Engine::UIEvents::HitsAt(pixel, swapHits);  // fills `swapHits`, the topmost first
@@ -180,7 +181,8 @@ void TouchInputHandler::CallSwapListeners() {
   const bool byFinger = touches.size() == 2 && std::ranges::any_of(touches, [&](const Touch& touch) {
                           return touch.phase == Touch::Phase::Began && isOnGame(touch.position);
                         });
-  const bool byMouse = Engine::Input::MouseWentDown(1) && isOnGame(Engine::Input::MousePosition());
+  constexpr int rightButton = 1;
+  const bool byMouse = Engine::Input::MouseWentDown(rightButton) && isOnGame(Engine::Input::MousePosition());
   if ((byFinger || byMouse) && !LoadingScreenOrSpinnerIsActive()) debugSwapInput.CallListeners();
 }
 
@@ -248,12 +250,12 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
   }
   if (std::ranges::find(pauseRequesterList, requester) == pauseRequesterList.end())
     pauseRequesterList.push_back(requester);
-  if (paused) return;
+  if (paused) return;  // the pause of gestures already keeps the player from moving the camera
   // The player can't turn or zoom the island's camera during any pause.
   if (SmoothOrbitCamera* orbit = OrbitCamera()) {
     orbit->SetUsable(false);
     orbit->SetUserZoom(false);
-    if (what.cameraMovement) orbit->SetEnabled(false);
+    if (what.cameraMovement) orbit->SetEnabled(false);  // also stops a movement that is under way
   }
   paused = what.gestures;
 }

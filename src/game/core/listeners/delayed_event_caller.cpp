@@ -17,7 +17,7 @@ void DelayedEventCaller::CallMeDelayed(const Engine::Listener<>& action, std::ui
 void DelayedEventCaller::CallDueActions(bool latePhase) {
   auto& list = Engine::State::Get<Calls>().list;
   for (std::size_t i = 0; i < list.size();) {
-    const DelayedAction delayed = list[i];
+    const DelayedAction delayed = list[i];  // a copy, as the action leaves the list before it runs
     if (delayed.inLatePhase != latePhase || delayed.frame > Engine::Frame::Number()) {
       ++i;
       continue;

@@ -43,7 +43,7 @@ void EventListCore::RemoveAt(int position) {
 }
 
 void EventListCore::DeregisterSafely(const AnyListener& listener) {
-  CheckSanity();
+  CheckSanity();  // removes what was deregistered during an earlier call
   const int i = FindListener(listener);
   if (i < 0) return;
   if (IsCalling())

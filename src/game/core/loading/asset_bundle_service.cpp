@@ -72,6 +72,7 @@ void AssetBundleService::LoadVersionList() {
 }
 
 void AssetBundleService::OnVersionListLoaded(const std::string& text) {
+  // The game never reads this copy of the list.
   util::FileHelper::WriteToFile(Engine::Files::DataFolder() + '/' + versionJsonFile, text);
   try {
     Engine::FromJsonText(assetBundleList.emplace(), text);

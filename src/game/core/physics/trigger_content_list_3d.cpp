@@ -38,6 +38,7 @@ void TriggerContentList::PhysicsStep() {
       if (IsInside(*other)) inside.emplace_back(other);
 
   std::erase_if(contents, [](const auto& volume) { return !volume; });  // destroyed volumes
+  // Remove the volumes that have left the trigger, and call the listeners of ColliderLeft.
   for (const auto& volume : insideBefore)
     if (volume && std::ranges::count(inside, volume) == 0) ManuallyRemoveFromContentList(*volume);
   // A listener may destroy a volume, which is then null, or clear `inside` by despawning this list.

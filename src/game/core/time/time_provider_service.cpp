@@ -59,6 +59,7 @@ void TimeProviderService::LoadState() {
       Engine::Log::Error(saveFilePath + ": " + fault.what());
     }
   }
+  // Without a usable file, begin with the time of the device's clock.
   state = {.SystemUptimeOffsetMillis = Clock::BootMilliseconds(),
            .BaseServerTimeUtcMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds())};
   Save();
@@ -83,11 +84,14 @@ void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t timeBetweenBoots = thisBoot - lastBoot;
   // The boot time also changes when the player sets the device's clock. The boot id shows whether there
-  // really was a reboot, if the id was stored together with `lastBoot`.
+  // really was a reboot, if the id was stored together with `lastBoot`. Without an id, a difference of up to
+  // a second doesn't count, as measured boot times vary.
   const std::string storedNote = Settings::Text(bootNoteKey);
   const bool hasBootId = storedNote.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
   const bool isSameBoot = hasBootId ? storedNote == BootNote(lastBoot) : timeBetweenBoots <= 1000;
   if (isSameBoot) return;
+  // SystemUptimeOffsetMillis is the part of this time before the server's answer. It is 0 if the answer came
+  // even before `lastBoot`: then all of the time counts.
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
       std::max<std::int64_t>(timeBetweenBoots - state.SystemUptimeOffsetMillis, 0);
   state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full
@@ -145,7 +149,7 @@ Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirstAnswer) {
 void TimeProviderService::StartExchange() {
   std::string host = ServiceSettings::Text(hostSetting);
   int port = std::atoi(ServiceSettings::Text(portSetting, ntpPort).c_str());
-  if (host.empty() && Engine::App::DebugBuild()) {
+  if (host.empty() && Engine::App::DebugBuild()) {  // with a server of their own, developers can skip time
     if (!debugServer) debugServer = std::make_unique<Platform::TimeServer>();
     host = "127.0.0.1";
     port = debugServer->Port();

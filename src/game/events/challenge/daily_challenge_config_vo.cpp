@@ -51,7 +51,7 @@ void DailyChallengeConfigEntryVO::AfterRead() {
 
 /// If a date is broken, the end date becomes minDateTime. This is in the past, so the challenge never runs.
 void DailyChallengeConfigEntryVO::ReadDates() {
-  if (startDateUtc.empty() && endDateUtc.empty()) return;
+  if (startDateUtc.empty() && endDateUtc.empty()) return;  // without dates, the challenge never runs
   start = Vexo::ParseDateTime(startDateUtc);
   if (start != Vexo::minDateTime) end = Vexo::ParseDateTime(endDateUtc);
   if (end == Vexo::minDateTime)

@@ -80,7 +80,7 @@ void DailyChallengeService::HandleChallengeEndedWhileClosed() {
   if (ended && themeIndex < ended->Themes().size()) endedDailyChallengeThemeId = ended->Themes()[themeIndex];
 
   if (dailyChallenge) return;  // the progress in the new challenge will replace the old progress
-  KeepResumablePlayerData();
+  KeepResumablePlayerData();   // in case only a wrong clock has ended the challenge
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the backend gets the record after the login
 }
@@ -387,7 +387,7 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
       .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
   if (startsTutorial)
     newPlayerData.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
-  KeepResumablePlayerData();
+  KeepResumablePlayerData();  // in case only a wrong clock has ended the last challenge
   playerData = std::move(newPlayerData);
   SetCurrentChallenge(CreateDailyChallengeData());  // the result depends on playerData
 
@@ -413,7 +413,7 @@ void DailyChallengeService::LevelEnded(bool won) {
   StartDailyChallenge(/*forceStart=*/unlocksChallenges);
 
   const bool countsForChallenge = PlayedLevelCountsForChallenge();
-  playerDataAtLevelStart.reset();
+  playerDataAtLevelStart.reset();  // a second call for the same level must not count
   if (!countsForChallenge) return;
   if (won) {
     ++playerData->LevelIndex;
@@ -442,8 +442,8 @@ void DailyChallengeService::FinishTheme() {
     isLastOutroDue = true;  // the island must still show how the last threats leave
     FinishChallenge(dailyChallenge->Theme);
   } else {
-    oldDailyChallenge = dailyChallenge;  // its threats are still on the island
-    endedDailyChallengeThemeId = ThemeId::None;
+    oldDailyChallenge = dailyChallenge;          // its threats are still on the island
+    endedDailyChallengeThemeId = ThemeId::None;  // too late to announce an earlier challenge's end
     playerData->LevelIndex = 0;
     ++playerData->ThemeIndex;
     SetCurrentChallenge(CreateDailyChallengeData());

@@ -69,8 +69,8 @@ void DailyChallengeService::AdoptPlayerData(const Player& newData) {
   const bool isSameTheme =
       playerData && playerData->Id == newData.Id && playerData->ThemeIndex == newData.ThemeIndex;
   if (!isSameTheme) {
-    isIntroDialogDone = false;
-    oldDailyChallenge.reset();
+    isIntroDialogDone = false;  // the new theme has its own introduction
+    oldDailyChallenge.reset();  // the threats of a finished theme disappear without an outro
   }
   playerData = newData;
   SavePlayerData(/*saveRemotely=*/false);

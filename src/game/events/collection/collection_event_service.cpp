@@ -66,7 +66,7 @@ void CollectionEventService::DeserializeConfig(const std::string& json) {
     config = std::move(newConfig);
     ChooseCurrentEvent();
     UpdateEventState();
-    LoadAndCacheFacebookInformation();
+    LoadAndCacheFacebookInformation();  // the names and pictures of the group's members
   } catch (const std::exception& fault) {
     Platform::ReportCrash("Colletion event config from JSON exception", fault.what(), Engine::StackOfThrow());
   }
@@ -107,7 +107,7 @@ void CollectionEventService::UpdateEventState() {
       EndEvent();
       eventTimeLeft = -1;
     }
-    JoinNewEvent();  // the player may only need a group
+    JoinNewEvent();  // the reason may be that the player has no group yet
     return;
   }
   const Vexo::DateTime now = ServerNow();

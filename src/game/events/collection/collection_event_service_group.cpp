@@ -138,6 +138,7 @@ void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   // Keep the higher total, as the player's item count becomes 0 when the backend finishes the event.
   if (finishingGroup)
     finishingGroup->totalItems = std::max(finishingGroup->totalItems, TotalItems(participants));
+  // While the player joins a group, waits for OnJoinedEvent, which resets the player's item count first.
   if (!isJoining) UpdateEventState();
 }
 
@@ -146,6 +147,7 @@ void CollectionEventService::UpdateParticipants() {
   participants.clear();
   for (const auto& other : messagePayload->participants)
     participants.push_back({other.facebookId, other.playfabId, other.collectedItems});
+  // CollectedItemAmount() is -1 while the number is unknown.
   participants.push_back({user.PlayFabFacebookId, user.PlayFabUserId(), std::max(CollectedItemAmount(), 0)});
   SortByCollectedEventItems();
 }
@@ -193,6 +195,7 @@ void CollectionEventService::InviteFriends(ErrorCallback onError) {
   const std::string& text = Loc::ScriptLocalization::Get(LocalizationPrefix() + "/CEBannerText");
   Platform::SocialRequest request{
       .message = text, .title = text, .data = FacebookService::AppRequestData(FB_APP_REQUEST_TYPE)};
+  // Doesn't offer friends who are in the group already.
   for (const auto& other : messagePayload->participants) request.excludeIds.push_back(other.facebookId);
   FacebookService::Instance().AppRequest(std::move(request), {.onError = std::move(onError)});
 }

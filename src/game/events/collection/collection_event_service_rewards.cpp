@@ -109,6 +109,7 @@ void CollectionEventService::MarkAsClaimed(int rewardIndex) {
 /// claimed.
 void CollectionEventService::FinishCollectionEventAndGrantRewards() {
   if (finishingGroup || !messagePayload || HasJoinedCurrentEvent()) return;
+  // Copies the group, as the request sets the player's own item count to 0.
   finishingGroup = FinishingGroup{.payload = *messagePayload, .totalItems = TotalItems(participants)};
   auto request = std::make_shared<action::PlayFabFinishCollectionEventAndGrantRewards>();
   request->OnDone().RegisterListener([this, generationAtRequest = accountGeneration] {
@@ -126,6 +127,7 @@ void CollectionEventService::OnEventFinished() {
   const FinishingGroup group = *finishingGroup;
   finishingGroup.reset();
   const std::string& eventId = group.payload.id;
+  // Forgets the old group, unless the player is in the group of another event by now.
   if (messagePayload && messagePayload->id == eventId) {
     MessageService::Instance().RemoveLocally(GroupMessage());
     messagePayload.reset();

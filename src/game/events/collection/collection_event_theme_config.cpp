@@ -58,7 +58,7 @@ void CollectionEventThemeConfig::AfterRead() {
   const bool hasNoButtonColours = buttonColours == Engine::ControlColours();
   if (hasNoButtonColours) {
     buttonColours.normal = buttonColours.highlighted = defaults.frame;
-    buttonColours.pressed = buttonColours.pressed * defaults.frame;
+    buttonColours.pressed = buttonColours.pressed * defaults.frame;  // a darker tone of the frame
   }
   AddDefaultTemplates();
 }

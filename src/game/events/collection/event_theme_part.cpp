@@ -56,6 +56,7 @@ void EventThemePart::AddDefaults(std::span<const Row> table, const EventThemeDef
     for (const std::string_view name : SplitAtBlanks(row.names)) {
       if (!row.sprite.empty() && !FindThemeValue(sprites, name))
         sprites.emplace_back(name, LoadDefaultSprite(row.sprite, defaults));
+      // `themeColour` says which member of `defaults` has the colour.
       if (row.themeColour && !FindThemeValue(colours, name))
         colours.emplace_back(name, defaults.*row.themeColour);
       if (row.colour && !FindThemeValue(colours, name)) colours.emplace_back(name, *row.colour);

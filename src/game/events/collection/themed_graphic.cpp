@@ -49,6 +49,7 @@ void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
     return name.empty() ? templateColour : part.Colour(name).value_or(templateColour);
   };
   const auto themeSprite = sprite.empty() ? nullptr : part.Sprite(sprite);
+  // A theme can also hide an image, by setting its sprite to nothing.
   const bool replacesSprite = themeSprite || part.OmitsSprite(sprite);
   ApplyLook({.sprite = replacesSprite ? themeSprite : templateLook->sprite,
              .colour = findColour(colour, hardColour, templateLook->colour),

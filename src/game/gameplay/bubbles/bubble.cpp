@@ -32,7 +32,7 @@ Bubble::Bubble() {
 /// Chooses once how long this bubble falls before it disappears.
 void Bubble::Created() {
   ScenePoolItem::Created();
-  bounceInfo = Object().FindInSubtree<IBounceInfo>(true);
+  bounceInfo = Object().FindInSubtree<IBounceInfo>(/*inactiveToo=*/true);
   using Settings = GlobalBubbleComponentSettings;
   const float lifeTime = lifeTimeOverride >= 0
                              ? lifeTimeOverride
@@ -52,7 +52,7 @@ void Bubble::Initialize(BubbleData* newData, IGameplayServiceForBubbles* service
   wasPlacedOnRackSinceStart = parentIfDirectlyPlacedOnRack != nullptr;
   parentHexField = parentIfDirectlyPlacedOnRack;
   timeUntilMatch.SetDurationLength(0);
-  timeUntilMatch.Reset(false);
+  timeUntilMatch.Reset(/*restartDirectly=*/false);
   if (BubbleTypeExtension::IsBasicColoredOrRandomType(Type())) GetTransform().SetLocalScale(1);
   if (initializationIsDone) CompleteInitialization();
 }
@@ -115,7 +115,7 @@ IBubble* Bubble::Matched(int resolutionStepNumber, bool /*triggerMatchedParticle
   if (IsProtected() || CurrentState() != Idle) return nullptr;
   ChangeState(AboutToBeMatched);
   timeUntilMatch.SetDurationLength(delay);
-  const int clusterID = parentHexField ? parentHexField->ClusterID() : -1;
+  const int clusterID = parentHexField ? parentHexField->ClusterID() : -1;  // -1: in no cluster
   onPreparingForMatching.CallListeners({this, clusterID, resolutionStepNumber, delay});
   return this;
 }
@@ -125,6 +125,7 @@ IBubble* Bubble::Matched(int resolutionStepNumber, bool /*triggerMatchedParticle
 IBubble* Bubble::Destroyed(RackHexField*& formerField, bool /*triggerMatchedParticles*/) {
   if (IsProtected() || (CurrentState() != Idle && CurrentState() != ResolvingBubbleComponents))
     return nullptr;
+  // A defeated boss counts as matched.
   reasonForLeaving =
       BubbleTypeExtension::IsBossBubble(Type()) ? ExecutedTurnAction::Match : ExecutedTurnAction::Destroy;
   onAboutToBeDestroyed.CallListeners(parentHexField);
@@ -140,7 +141,7 @@ IBubble* Bubble::Drop(ExecutedTurnAction action) {
   if (IsProtected() || CurrentState() != Idle) return nullptr;
   ChangeState(Dropping);
   dropDuration.Restart();
-  Object().SetParent(nullptr);
+  Object().SetParent(nullptr);  // so that it doesn't move with the rack
   onDropped.CallListeners();
   reasonForLeaving = action;
   parentHexField = nullptr;
@@ -199,7 +200,7 @@ bool Bubble::ResolveBubbleComponents(RackHexField* field) {
     throw std::logic_error("You can't resolve a bubble component when the bubble is in this state: " +
                            std::string(Engine::NamesOf<BubbleState>::Name(state)));
   onResolveBubbleComponents.CallListeners(field);
-  if (onResolveBubbleComponents.PropagationHalted()) return false;
+  if (onResolveBubbleComponents.PropagationHalted()) return false;  // a component needs more time
   if (CurrentState() == ResolvingBubbleComponents) ChangeState(Idle);
   return true;
 }
@@ -284,7 +285,7 @@ void Bubble::ChangeState(BubbleState next) {
     if (!mayLeaveState) Engine::Log::Error(currentRules.wrongExit);
     if (!mayEnterState) Engine::Log::Error(nextRules.wrongEntry);
     StopUpdating();
-    if (nextRules.updateList)
+    if (nextRules.updateList)  // one of the BubbleManager's lists, whose listeners are called in each frame
       (gameplayService->BubbleManager().*nextRules.updateList)
           .RegisterListener(nextRules.makeUpdateListener(this));
   }
@@ -323,7 +324,7 @@ void Bubble::UpdateDropping() {
   if (CurrentState() != Dropping) return;
   const bool isBelowMinHeight = GetTransform().Position().y < gameplayService->MinHeightForDroppingBubbles();
   if (!dropDuration.JustEnded() && !isBelowMinHeight) return;
-  dropDuration.Reset(false);
+  dropDuration.Reset(/*restartDirectly=*/false);
   StopDropping();
 }
 

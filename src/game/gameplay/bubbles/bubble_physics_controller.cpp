@@ -18,10 +18,11 @@ void BubblePhysicsController::Created() {
   circleCollider = Get<Engine::Collider>();
   rigidBody = Get<Engine::Body>();
   bubble = Get<IBubble>();
-  trigger = Object().FindInSubtree<Vexo::Physics::TriggerContentList2D>(true);
+  trigger = Object().FindInSubtree<Vexo::Physics::TriggerContentList2D>(/*inactiveToo=*/true);
   Engine::Require(data && circleCollider && rigidBody && bubble && trigger,
                   "BubblePhysicsController needs data, a Collider, a Body, a bubble, and a child with "
                   "TriggerContentList2D");
+  // The template's own layer, or else the layer of all bubbles on the rack.
   layerOnRack = Object().Layer() ? Object().Layer() : data->layerToSwitchToWhenOnRack.number;
 
   using Self = BubblePhysicsController;
@@ -106,11 +107,12 @@ void BubblePhysicsController::HitField(const Engine::Collider& other) {
   if (!field) return;
   const Engine::Box hitBounds = other.Bounds(), shotBounds = circleCollider->Bounds();
   const Vec2 startOfPath = positionOnLastVelocityChange;
-  const float distanceOfCentres = (hitBounds.width + shotBounds.width) / 2;
+  // The shot touches the bubble where its path meets a circle of this radius around the bubble's centre.
+  const float distanceAtTouch = (hitBounds.width + shotBounds.width) / 2;
   Vec2 firstTouch, secondIntersection;
   if (startOfPath != Centre() &&
       MathExtensions::GetCircleLineIntersectionPoint(startOfPath, Centre(), hitBounds.Centre(),
-                                                     distanceOfCentres, firstTouch, secondIntersection,
+                                                     distanceAtTouch, firstTouch, secondIntersection,
                                                      /*debugRays=*/RackMarks::Shown()) > 0)
     GetTransform().SetPosition(Vec3(firstTouch, 0));
   bubble->CollidedWithRack(field, velocityLastFixedFrame, /*relativeVelocity=*/Vec2(0));

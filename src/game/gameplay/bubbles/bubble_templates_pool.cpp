@@ -42,6 +42,7 @@ void BubbleTemplatesPool::Inject(IGameplayServiceForBubbles& service, IRackForBu
 /// levels need more.
 template <class Pool, class Kind>
 void BubbleTemplatesPool::MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools) {
+  // What the pool holds: bubbles, or effects.
   using Item = std::remove_pointer_t<decltype(std::declval<Pool>().Template())>;
   for (const Kind kind : Engine::NamesOf<Kind>::Values()) {
     const std::string name(Engine::NamesOf<Kind>::Name(kind));
@@ -49,7 +50,7 @@ void BubbleTemplatesPool::MakePools(const std::string& folder, Vexo::GCFree::Dic
     if (!itemTemplate) continue;
     templates.push_back(itemTemplate.Tree());
     pools.Add(kind, &Engine::World::Current().Make(name, &Object()).template Add<Pool>());
-    if constexpr (std::is_same_v<Pool, BubblePool>)
+    if constexpr (std::is_same_v<Pool, BubblePool>)  // effects need no preparation
       pools[kind]->OnPoolExpanded().RegisterListener(
           Listen<&BubbleTemplatesPool::PrepareCreatedBubble>(this));
     pools[kind]->Initialize(*itemTemplate, /*capacity=*/1);
@@ -122,7 +123,7 @@ BubbleTemplatesPool::Made BubbleTemplatesPool::SpawnBubble(BubbleType type, Bubb
     dynamic_cast<IColoredBubble&>(bubble).Initialize(data, gameplayService, rack, converter->Convert(type),
                                                      parent);
   else
-    bubble.Initialize(data, gameplayService, rack, true, parent);
+    bubble.Initialize(data, gameplayService, rack, /*initializationIsDone=*/true, parent);
   const FamilyTraits traits = TraitsOf(family, bubble);
   return {&bubble, traits.isBiggerThan1, traits.isAnchor};
 }
@@ -132,6 +133,7 @@ IBubble& BubbleTemplatesPool::GetProxyBubble(IBubble& actualBubble, Engine::Vec3
                            ? coloredProxyBubblePool->Spawn(position, /*setActive=*/false)
                            : proxyBubblePool->Spawn(position, /*setActive=*/false);
   proxy.AssignActualBubble(&actualBubble);
+  // With setActive = false, the pool leaves these two steps to its caller.
   proxy.Object().SetActive(true);
   proxy.OnSpawn().CallListeners();
   return proxy;

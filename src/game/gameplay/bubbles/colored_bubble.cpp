@@ -7,7 +7,8 @@ ENGINE_REGISTER(ColoredBubble);
 void ColoredBubble::Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService,
                                IRackForBubbles* rack, BubbleColor color,
                                RackHexField* parentIfDirectlyPlacedOnRack) {
-  Bubble::Initialize(data, gameplayService, rack, true, parentIfDirectlyPlacedOnRack);
+  Bubble::Initialize(data, gameplayService, rack, /*initializationIsDone=*/true,
+                     parentIfDirectlyPlacedOnRack);
   SwitchColor(color);
   CompleteInitialization();
 }

@@ -32,10 +32,12 @@ Engine::Vec2 ToVector2(Direction d) {
 
 Direction ToDirection(Engine::Vec2 v, Engine::Vec2 up, Direction preferred, Direction toAvoid) {
   constexpr float toDegrees = 57.29578f, threshold = AngleThresholdWherePreferedIsFavored;
+  // Clockwise from `up` to `v`, in degrees.
   float angle = (std::atan2(v.x, v.y) - std::atan2(up.x, up.y)) * toDegrees;
   while (angle < 0) angle += 360;
   if (preferred != Direction::Undefined && preferred != toAvoid) {
-    // Shifted by the threshold, so that angles near the boundary at 0 don't wrap around.
+    // `preferred` also wins close to one of its boundaries. All angles are shifted by the threshold, so that
+    // those near the boundary at 0 don't wrap around.
     const float shiftedAngle = std::fmod(angle + threshold, 360.f);
     const float lowerBoundary = std::fmod(LowerAngleBoundary(preferred) + threshold, 360.f);
     const float upperBoundary = std::fmod(UpperAngleBoundary(preferred) + threshold, 360.f);

@@ -23,6 +23,7 @@ BubbleData* RackData::Item(int x, int y) {
     if (x < first || x >= first + Columns() - (y % 2)) return nullptr;
     x -= first;
   }
+  // y >> 1 is the number of odd rows above, which have one field less.
   const int index = x + y * Columns() - (y >> 1);
   if (x < 0 || y < 0 || y > Rows() || index >= static_cast<int>(rackContent.size())) return nullptr;
   BubbleData& entry = rackContent[static_cast<std::size_t>(index)];
@@ -30,7 +31,7 @@ BubbleData* RackData::Item(int x, int y) {
 }
 
 int RackData::AnimalAmount() {
-  if (animalAmount < 0)
+  if (animalAmount < 0)  // not counted since the last SetContent
     animalAmount =
         static_cast<int>(std::count_if(rackContent.begin(), rackContent.end(), [](const BubbleData& b) {
           return BubbleTypeExtension::IsAnimalRescue(b.BubbleType());

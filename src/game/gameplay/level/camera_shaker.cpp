@@ -51,7 +51,7 @@ void CameraShaker::ExecuteShake(float duration, float magnitude) {
 void CameraShaker::LateUpdate() {
   if (!IsAnimating()) return;
   elapsed += Vexo::Time::GamePlay::DeltaTime();
-  if (!IsAnimating()) return StopShake();
+  if (!IsAnimating()) return StopShake();  // the time is up
   // At full strength for three quarters of the time, then fading.
   const float strength = shake.magnitude * std::clamp(4 - 4 * elapsed / shake.seconds, 0.f, 1.f);
   const float x = Engine::Random::Visuals().Float(-strength, strength);

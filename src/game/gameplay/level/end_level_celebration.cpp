@@ -71,9 +71,10 @@ void EndLevelCelebration::Update() {
   const auto isUsed = [](const Vexo::IDuration& timer) { return timer.DurationLength() > 0; };
   const auto isAlive = [](const auto& effect) { return effect->Alive(); };
   if (isUsed(maxDuration) && maxDuration.Ended()) return EndEffects(/*callListeners=*/true);
+  // Looping effects only count if they don't stay in the background.
   if (!keepLoopingPFXInBackground && std::ranges::any_of(loopingPFX, isAlive)) return;
   if (isUsed(hideLauncherTimer) && hideLauncherTimer.JustEnded())
-    OnCelebrationBubblesLaunched.CallListeners();
+    OnCelebrationBubblesLaunched.CallListeners();  // the launcher can now be hidden
   if (std::ranges::any_of(oneShotPFX, isAlive)) return;
   for (const auto& [color, effect] : celebrationBubblesPfxPerColor)
     if (effect->Alive()) return;

@@ -22,7 +22,7 @@ void GameObjectiveTracker::SetGameMode(QIV::Gameplay::GameMode newMode) {
   const Goal& goal = GoalOf(newMode);
   const bool isNewMode = mode.Value() != newMode;
   mode.Set(newMode);
-  if (!isNewMode) return;
+  if (!isNewMode) return;  // `target` and `current` already have the values of this mode
   target.Set(goal.target);
   current.Set(goal.current);
 }

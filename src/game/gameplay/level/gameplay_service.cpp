@@ -49,7 +49,7 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
 
   ConnectParts();
   ListenToPartsAndGame();
-  Object().SetActive(false);
+  Object().SetActive(false);  // until a level starts
 }
 
 /// Gives the parts of the level access to each other. Most of them also add listeners. An EventList calls its
@@ -72,7 +72,7 @@ void GameplayService::ConnectParts() {
 void GameplayService::ListenToPartsAndGame() {
   game->OnGameplayStarted().RegisterListener(Listen<&GameplayService::StartNextLevel>(this));
   game->OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
-  currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
+  currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));  // called at each change
   rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::ShakeAfterMatch>(this));
   rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::ShakeAfterDestruction>(this));
   rack->OnAllBubblesFinishedDroppingAfterGameWasWon.RegisterListener(
@@ -155,7 +155,7 @@ void GameplayService::BeginLevel(bool restart) {
   levelStartTime = Vexo::DateUtilities::GetCurrentTimestamp();
   onLevelStarted.CallListeners();
   Audio::PlaySound(AudioActionNames::PlayGameStartSound);
-  launcher->Show(false);
+  launcher->Show(false);  // until the rack has scrolled in
   hopper->SetCountVisibility(true);
 
   rack->OnRackFinishedScrolling().RegisterOnce(Listen<&GameplayService::RackFinishedScrolling>(this));
@@ -171,7 +171,7 @@ void GameplayService::BeginLevel(bool restart) {
   launcher->OnLaunched().RegisterOnce(Listen<&GameplayService::AnnounceFirstShot>(this));
   wonLevelIsGranted = false;
   state = States::Playing;
-  ui->Inject(setup.level->LevelSeedInfo());
+  ui->Inject(setup.level->LevelSeedInfo());  // for the cheat menu
   host->LevelBegan({.level = setup.level, .mode = gameplayMode, .restart = restart});
 }
 
@@ -188,7 +188,8 @@ void GameplayService::FillRackAndHopper() {
                       .hopperAdditionExperiment = setup.hopperBonus,
                       .gameplayService = *this,
                       .converter = colorTypeConverter});
-  rack->CheckLowestRowsAgainstHopper();
+  rack->CheckLowestRowsAgainstHopper();  // gives the first shots colours that match something
+  // The tracker counts the progress towards the goal. For ClearTopRow, the rack tells it the number.
   if (setup.level->GameMode() == GameMode::BeatTheBoss)
     rack->OnBossStageCleared().RegisterListener(
         Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));
@@ -255,7 +256,7 @@ void GameplayService::ClearLevel() {
   ui->Charger()->Clear();
   SelectedSpecialPower().Clear();
   for (const auto& powerUp : allPowerUps->PowerUps()) powerUp->Clear();
-  bubblePool->InterruptAllBubbles();
+  bubblePool->InterruptAllBubbles();  // so that they can be despawned, whatever they are doing
   launcher->Clear();
   hopper->Clear();
   rack->Clear();
@@ -273,7 +274,7 @@ void GameplayService::ClearLevel() {
 void GameplayService::Clear() {
   if (setup.level) ClearLevel();
   RunningAnimations::Clear();
-  state = States::Playing;
+  state = States::Playing;  // neither won nor lost
   if (activeGameplayEnvironment) activeGameplayEnvironment->Deactivate();
   activeGameplayEnvironment = nullptr;
   objectiveTracker.Clear();

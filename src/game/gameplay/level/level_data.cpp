@@ -21,7 +21,8 @@ bool LevelData::SetSeeds(int id, const std::vector<std::string>& texts) {
   std::vector<int> values;
   for (const std::string& text : texts) {
     const char* end = text.data() + text.size();
-    const auto [endOfNumber, error] = std::from_chars(text.data(), end, values.emplace_back());
+    int& value = values.emplace_back();
+    const auto [endOfNumber, error] = std::from_chars(text.data(), end, value);
     if (error != std::errc() || endOfNumber != end) return false;
   }
   SetSeeds(id, std::move(values));

@@ -25,8 +25,8 @@ void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
   else if (charger.Charged())
     onSpecialBubbleIsRequired.CallListeners(&charger);
   else if (!charger.WillBeChargedThisTurn())
-    onHopperIsEmpty.CallListeners(afterSacrifice);
-  else
+    onHopperIsEmpty.CallListeners(afterSacrifice);  // leads to the offer of more bubbles
+  else                                              // the charge links that are still flying may fill the bar
     charger.OnGotAllChargeOfThisRound.RegisterOnce(Listen<&GameplayService::CheckAfterCharging>(this));
 }
 
@@ -99,7 +99,7 @@ void GameplayService::DesperateAction(int bubbles, std::optional<ItemType> power
       {.amount = bubbles,
        .onArrived = Listen<&QIV::Gameplay::Launcher::Refresh>(launcher.Get()),
        .powerUp = powerUp});
-  launcher->ActivateLauncherState();
+  launcher->ActivateLauncherState();  // OfferContinue has deactivated it
   ++desperateBuyCounter;
 }
 
@@ -137,7 +137,8 @@ void GameplayService::LevelEnded(bool won) {
 
 LevelReport GameplayService::MakeReport(bool won) const {
   const int remaining = hopper->FinalRemainingBubbles();
-  const int bubblesWithPoints = remaining + launcher->BubbleHolder().BubbleCount();  // see LevelReport::score
+  // `remaining` includes the bubbles in the launcher, so the score of a report counts those twice.
+  const int bubblesWithPoints = remaining + launcher->BubbleHolder().BubbleCount();
   return {.level = *setup.level,
           .mode = gameplayMode,
           .dailyChallengeLevelIndex = setup.dailyChallengeLevelIndex,
@@ -169,7 +170,7 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
   if (state == States::Won) {
-    GrantWonLevel();
+    GrantWonLevel();  // also lets the celebration begin
   } else {
     onLevelEndAnimationStart.CallListeners(/*won=*/false);
     LevelEndCelebrationEnded(/*won=*/false);
@@ -206,11 +207,12 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Starts the celebration, and grants the win now, so that a kill during the celebration loses nothing.
+/// Lets the celebration begin, and grants the win now, so that a kill during the celebration loses nothing.
 /// Called earlier if the game is paused or quit.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || wonLevelIsGranted) return;
   wonLevelIsGranted = true;
+  // Only prepares the celebration, which starts when the last bubbles have dropped.
   endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
   // Lets the rack drop its last bubbles, so that the score is final.
   onLevelEndAnimationStart.CallListeners(/*won=*/true);

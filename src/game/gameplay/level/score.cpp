@@ -65,7 +65,7 @@ void Score::Inject(IGameplayService& level) {
 
 void Score::ResetScore() {
   score.Set(0);
-  matchLength = -1;
+  matchLength = -1;  // nothing has matched in this turn
   queuedPopUps.clear();
   bonus = {};
   scorePool->DespawnAll();
@@ -150,6 +150,7 @@ void Score::ShowNextBonus() {
   ++bonus.shown;
   scorePool->Spawn(&Object(), bonus.at + Engine::Vec3(offset, 0))
       .Show(scoreData->scoreForRemaining, bonusColour, scoreData->timeTillScoreIsDespawned);
+  // Only the score in the HUD grows: CurrentScore() doesn't include the bonus.
   onScoreUpdated.CallListeners(score.Value() + bonus.shown * scoreData->scoreForRemaining);
 }
 

@@ -143,10 +143,11 @@ void Charger::StartChargeLink(Engine::Vec3 from, int charge) {
   ValueHolderPoolItem& holder = valueHolderPool.Spawn();
   holder.IntValue = charge;
   ++linksInFlight;
+  // ChargeLinkArrived gets `particle` and `&holder` back.
   if (auto* particle = gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::ChargerLink, from))
     swarmLerperForChargeParticles->AddToSwarmAndLerp(&particle->Object(), particle, &holder);
   else
-    ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &holder);
+    ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &holder);  // nothing flies
 }
 
 /// `chargeHolder` holds the charge that the link brings.
@@ -248,10 +249,11 @@ Engine::Vec3 Charger::WorldPosition() const {
 /// Sacrifices the launcher's first bubble to charge the bar.
 void Charger::ChargeBarTapped() {
   if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
-  if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;
+  if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;  // the rack is busy
   PlaySound(AudioActionNames::PlayUISelectionSound);
-  // If the bar is already full, the bubble would be wasted.
-  if (linksInFlight > 0 || Charged() || !launcher->AskForSacrifice()) return;
+  // The bubble would be wasted on a bar that is full, or that flying charge links may fill.
+  const bool mayBeWasted = linksInFlight > 0 || Charged();
+  if (mayBeWasted || !launcher->AskForSacrifice()) return;  // AskForSacrifice takes the bubble away
 
   const bool cheats = Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1;
   const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();

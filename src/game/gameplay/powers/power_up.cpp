@@ -39,7 +39,7 @@ void PowerUp::Clear() {
 void PowerUp::LoadBubble(PowerUpRequest request) {
   if (request.type != itemType) return;
   Activate();
-  StopWatchingBubble();
+  StopWatchingBubble();  // the bubble of an earlier use, if any
   powerUpBubble = gameplayService->BubblePool().GetBubble(&powerUpBubbleData).bubble;
   Engine::Require(bool(powerUpBubble), "the pool has no bubble for this power-up");
   launcher->SpecialBubbleOverride(

@@ -68,8 +68,8 @@ void SpecialPowerBubble::Activate(Charger* chargeBar) {
   ILaunchableBubble* bubble =
       gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble;
   Engine::Require(bubble, "the pool has no bubble for this special power");
-  // Passes each shot on to Deactivate(BubbleInformation), which uses up the charge when the special bubble is
-  // shot.
+  // Registers a listener that calls the listeners of OnSpecialBubbleGotUsedWithInfo at each launch. One of
+  // them is Deactivate(BubbleInformation), which uses up the charge when the special bubble is shot.
   gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(
       gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
   launcher->SpecialBubbleOverride(bubble, {.shootThree = shootThree, .allowSwapping = true, .addSlot = true});

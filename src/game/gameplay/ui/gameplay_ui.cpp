@@ -26,8 +26,9 @@ float ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::S
   auto* renderer = effect.FindInSubtree<Engine::SpriteRenderer>();
   if (!renderer || !picture) return 1;
   renderer->SetSprite(picture);
+  // The pool reuses the effect, so an earlier leap may not have ended.
   Engine::Tween::Stop(renderer->Object(), /*complete=*/true);
-  Engine::Tween::Punch(renderer->Object(), {0.15f, 0.3f, 0}, 0.4f, /*vibrato=*/6);
+  Engine::Tween::Punch(renderer->Object(), /*by=*/{0.15f, 0.3f, 0}, /*seconds=*/0.4f, /*vibrato=*/6);
   return pixelsOfCounter / picture->Size().x;
 }
 }  // namespace
@@ -52,11 +53,12 @@ void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   lerpersInTransition = lerpersWaitingForTransition = 0;
   DrawScore(0);
   AddListenersOnce();
+  // Hides the charge bar and the swap button until RackFinishedScrolling is called.
   animator->Set(AnimatorRackScrollingDoneBool, false);
   ListenToObjective(&ObjectiveEvent());
   currentObjectiveValueToBeDisplayed = 0;
   DrawObjective();
-  Show();
+  Show();  // opens the screen, as for any UIContainer
   currentGameplayUIState = GameplayUIState::InitializedAndWaitingForRack;
 }
 
@@ -69,6 +71,7 @@ void GameplayUI::ShowObjectiveOf(const RackData& rack) {
 void GameplayUI::AddListenersOnce() {
   if (currentGameplayUIState != GameplayUIState::Uninitialized) return;
   IGameplayService& level = *gameService->Gameplay();
+  // Get calls the listener immediately, and then after each change.
   level.ObjectiveTracker().CurrentValue().Get(this, Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));
   level.ObjectiveTracker().TargetValue().Get(this, Listen<&GameplayUI::TargetValueChanged>(this));
   level.OnLevelEnded().RegisterListener(Listen<&GameplayUI::LevelEnded>(this));
@@ -79,6 +82,7 @@ void GameplayUI::AddListenersOnce() {
     launcher->OnAimCancelled().RegisterListener(Listen<&GameplayUI::AimCancelled>(this));
     launcher->OnLaunched().RegisterListener(Listen<&GameplayUI::Launched>(this));
   }
+  // A click calls the listeners of onSwappingButtonClicked.
   swappingButton->OnClick.Add(onSwappingButtonClicked.CachedAction_CallListeners());
   rackEvents->OnInitialized().RegisterListener(Listen<&GameplayUI::RackIsInitialized>(this));
   objectiveLerperPool->Initialize();
@@ -143,7 +147,7 @@ void GameplayUI::ListenToObjective(EventList<Engine::SceneObject*>* event) {
 
 void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
   if (currentGameplayUIState != GameplayUIState::RackInitialized) return;
-  ++lerpersWaitingForTransition;
+  ++lerpersWaitingForTransition;  // counts the flights that haven't started yet
   // The position is taken now, because the bubble may be back in its pool before anything flies.
   const IBubble* bubble = where->Get<IBubble>();
   StartRoutine(FlyToCounter(where->GetTransform().Position(),
@@ -158,6 +162,7 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
   co_await Engine::Seconds(isAnimal ? delayForAnimalObjectivesToBeInvisibleBeforeLerping
                                     : delayForNonAnimalObjectivesToBeInvisibleBeforeLerping);
   auto& effect = objectiveLerperParticlePools[mode]->Spawn(from);
+  // The pool reuses effects, and an earlier flight may have shrunk this one.
   Engine::Tween::Stop(effect.Object());
   effect.GetTransform().SetLocalScale(Engine::Vec3(1));
   auto& flight = objectiveLerperPool->Spawn(from);
@@ -170,7 +175,8 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
     Engine::Tween::Scale(effect.Object(), Engine::Vec3(scaleAtCounter), secondsToShrink);
   }
   flight.Activate();
-  flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);  // FlightArrived gets the same arguments
+  // FlightArrived gets `&effect` and `&flight` back, and returns both to their pools.
+  flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);
   ++lerpersInTransition;
   --lerpersWaitingForTransition;
 }

@@ -42,7 +42,7 @@ void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelO
   levelText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), level.number).Draw(*levelNumber);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(level.hard, game.Gameplay()->GameplayMode());
   Show();
-  // Early in the tutorial, levels show no banner.
+  // Early in the tutorial, levels show no banner. But others wait for its end, so it opens and closes.
   if (const ITutorialsInLevel* tutorials = game.Gameplay()->Tutorials();
       tutorials && !tutorials->ObjectiveBannerIsKnown())
     return InstantClose();

@@ -81,7 +81,8 @@ bool EventScreens::ShowCollectionIntroduction(const Action& onPlay) {
     view.Close();  // first, so that onPlay can close the popup below it
     onPlay();
   };
-  ServiceLocator::GetUIService()->GetUIContainer<Metagame::CollectionEventFTUEView>().Show(play, {});
+  ServiceLocator::GetUIService()->GetUIContainer<Metagame::CollectionEventFTUEView>().Show(play,
+                                                                                           /*cancel=*/{});
   return true;
 }
 

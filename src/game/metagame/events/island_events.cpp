@@ -61,18 +61,19 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float minSecondsAtRest = 0.75f;  // longer than one popup takes to close and the next to open
   float secondsAtRest = 0;
-  bool wasContentDue = false;  // since the island was last at rest
+  bool hasContentBeenDue = false;  // since the island was last at rest
   while (self) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
     const bool isContentDue = self->HasOldDailyChallenge() ||
                               DailyChallengeService::Instance().IsIntroductionDue() ||
                               self->HasEndedDailyChallenge();
-    wasContentDue |= isContentDue;
-    const bool isWaitingAtRest = wasContentDue && metagame && metagame->IsAtRest();
+    hasContentBeenDue |= isContentDue;
+    const bool isWaitingAtRest = hasContentBeenDue && metagame && metagame->IsAtRest();
     secondsAtRest = isWaitingAtRest ? secondsAtRest + Engine::Frame::Delta() : 0;
     if (secondsAtRest > minSecondsAtRest) {
       secondsAtRest = 0;
-      wasContentDue = false;
+      hasContentBeenDue = false;
+      // If the content is no longer due, only a reward for it may be left to show.
       if (isContentDue || RewardService::Instance().HasPendingRewards())
         metagame->OnMetagameReadyForInteraction().CallListeners();  // runs the welcome chain
     }

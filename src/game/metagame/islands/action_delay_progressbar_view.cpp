@@ -24,6 +24,7 @@ void ActionDelayProgressbarView::Show(const Countdown& newCountdown, const Engin
   startPosition = touches.empty() ? Engine::Input::MousePosition() : touches[0].position;
   viewRoot->SetActive(false);
   progressbar->SetFill(0);
+  // Converts pixels to units of the canvas, whose origin is in the middle of the screen.
   offsetTransform->GetTransform().SetLocalPosition(
       {countdown.screenPosition / canvas->PixelsPerUnit() - canvas->Size() / 2.f, 0});
 }

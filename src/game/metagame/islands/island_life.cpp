@@ -41,7 +41,8 @@ void IslandLife::LateUpdate() {
   const auto built = static_cast<float>(progress.built);
   if (shownMajors == built) return;
   // The sky changes gradually if the player sees the upgrade being built. Otherwise, it changes at once.
-  isSkyChanging = shownMajors >= 0 && shownMajors < built && (isSkyChanging || progress.isBuilding);
+  const bool hasNewMajor = shownMajors >= 0 && shownMajors < built;  // shownMajors is -1 in the first frame
+  isSkyChanging = hasNewMajor && (isSkyChanging || progress.isBuilding);
   shownMajors =
       isSkyChanging ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
   isSkyChanging = isSkyChanging && shownMajors < built;
@@ -59,6 +60,7 @@ void IslandLife::ColourSky() {
   const float dawnFraction = dawn.size() == 3 ? std::clamp(shownMajors - (majorCount - 1), 0.f, 1.f) : 0;
   // `band` is 0 for the top of the sky, 1 for its middle and 2 for the horizon.
   const auto colourOfBand = [&](std::size_t band) {
+    // The fewer upgrades, the colder the evening: each band takes on some of the colour above it.
     const std::size_t bandAbove = band ? band - 1 : 0;
     const Engine::Colour eveningColour = Lerp(evening[band], evening[bandAbove], coldSky * (1 - warmth));
     return dawnFraction > 0 ? Lerp(eveningColour, dawn[band], dawnFraction) : eveningColour;

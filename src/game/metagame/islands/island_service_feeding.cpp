@@ -34,6 +34,7 @@ bool IsToasterOnTop(Vexo::UIService& ui) {
 void IslandService::FeedPets() {
   // Does nothing while a popup is open, as the camera flight would disable the popup's buttons.
   if (gameService->UI()->PopupCount() > 0) return;
+  // Skips the threatened pet, which only plays the threat's animation.
   const IIslandThreats* threats = IIslandThreats::Find();
   const PetId threatened = threats ? threats->ThreatenedPet() : PetId::None;
   std::vector<PetSpawnPoint*> candidates;
@@ -65,7 +66,7 @@ void IslandService::OnFeedingFlightState(CameraService::State state) {
     StopRoutine(popupWatch);
     // Still set if the flight ended before the player has tapped. The gift then disappears.
     const auto pointOfUnfedPet = std::exchange(petFeedingSpawnPoint, {});
-    if (!pointOfUnfedPet) return AskForNotifications();
+    if (!pointOfUnfedPet) return AskForNotifications();  // the player has fed the pet
     if (pointOfUnfedPet->Pet()) pointOfUnfedPet->Pet()->SetDooberableVisuals(false, ItemType::FeedPet);
   }
 }
@@ -116,7 +117,7 @@ Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
     Audio::PlaySound(AudioActionNames::PlayPetGiftActivate);
     co_await Engine::Seconds(secondsOfGiftOpening);
     if (!petFeedingSpawnPoint) co_return;  // the camera flight was cancelled
-    ui.GetUIContainer<RewardUIContainer>().Show(grants, {}, pet);
+    ui.GetUIContainer<RewardUIContainer>().Show(grants, /*onContinue=*/{}, pet);
   }
   if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
   CameraTarget::AllowPopupDuringFlight();

@@ -142,9 +142,8 @@ void IslandService::SetPurchasedPet(PetId pet) {
 
 /// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears.
 void IslandService::SpawnLatestPurchasedPet() {
-  if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet) ||
-      spawnPointForLatestPurchasedPet)
-    return;
+  if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet)) return;
+  if (spawnPointForLatestPurchasedPet) return;  // the pet is already arriving
   // If a popup is open, places the pet without a camera flight, which would disable the popup's buttons.
   if (Steps::IsComplete(FTUEStep::FTUEEndFTUE) && gameService->UI()->PopupCount() > 0) {
     latestPurchasedPet = PetId::None;
@@ -163,7 +162,7 @@ void IslandService::SpawnLatestPurchasedPet() {
           CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this)))
     KeepViewClear(true);
   else
-    FinishArrival();
+    FinishArrival();  // the camera is on another flight
 }
 
 /// Called with each state of the camera's flight to the place of a bought pet. When the camera is there, an
@@ -192,7 +191,8 @@ void IslandService::SpawnPetFromAnimation() {
 /// Called when the camera has flown back from a bought pet, or if it could not fly there.
 void IslandService::FinishArrival() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
-  // Places the pet now if there was no camera flight, or if it was cancelled.
+  // Places the pet now if there was no camera flight, or if it was cancelled. Skips this if the place is no
+  // longer reserved for the pet.
   if (!point.Pet() && std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0)
     SpawnPetFromAnimation();
   const int xp = Items::ItemHelper::GetPetBundleXP(latestPurchasedPet);

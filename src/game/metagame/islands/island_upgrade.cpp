@@ -38,7 +38,7 @@ void IslandUpgrade::Upgrade() {
   playing = true;
   Object().FindInSelfOrAncestors<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
-  ApplyCustomColor();
+  ApplyCustomColor();  // also sets colorTintView if this upgrade can be recoloured
 }
 
 /// Called with each state of the camera's flight to this upgrade.
@@ -55,7 +55,8 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
     case CameraService::State::Idle:
       playing = false;
       StopRoutine(buildingAnimation);
-      if (!add->ActiveSelf()) InstantUpgrade();   // the flight was cancelled before this was built
+      // If the flight was cancelled early, the built look `add` isn't shown yet.
+      if (!add->ActiveSelf()) InstantUpgrade();
       island.IslandUpgradeCompletedForceInput();  // the next tap closes the toaster
       // The tutorial about recolouring an upgrade ends when the camera has flown back.
       if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))

@@ -17,6 +17,7 @@ bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentChec
     const std::string_view key = terms.substr(at + category.size());
     const std::string_view step = key.substr(0, key.find(','));
     if (!Engine::NamesOf<FTUE::FTUEStep>::Value(step))
+      // The packer made this file from the island's file, and named it "<island's file> (terms).csv".
       tell(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
            std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
   }

@@ -55,7 +55,7 @@ Pet* MetaGameElementPools::SpawnPet(PetSpawnPoint& spawnPoint, PetId id, bool ra
   Pet& holder = FitToParent(petHolderPool->Spawn(&spawnPoint.SpawnContainer()));
   Engine::SceneObject* container = &holder.Container();
   PetGraphicsTemplate& graphics =
-      FitToParent(*petGraphicsPool->Spawn(id, {0, 0, 0}, {1, 0, 0, 0}, container));
+      FitToParent(*petGraphicsPool->Spawn(id, /*position=*/{0, 0, 0}, /*rotation=*/{1, 0, 0, 0}, container));
   graphics.Initialize(petConfig->Scaling());
   DooberEmitter& emitter = FitToParent(dooberEmitterPool->Spawn(container));
   SpeechBubble& bubble = FitToParent(speechBubblePool->Spawn(container));

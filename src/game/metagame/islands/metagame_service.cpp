@@ -71,6 +71,7 @@ void MetagameService::OnMetagameStarted() {
   SetCameraSettings();
   // If the intro zoom is still to come, its end calls these listeners.
   if (startMetagameCameraZoom == CameraZoom::Finished) onMetagameReadyForInteraction.CallListeners();
+  // Does nothing unless the login was lost.
   ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);
   CheckPetShopHighlighter();
 }
@@ -124,7 +125,7 @@ void MetagameService::RestartPullingUserData() {
 Engine::Routine MetagameService::PullUserData() {
   for (;;) {
     Backend::BackendService& backend = *ServiceLocator::GetBackendService();
-    backend.FetchSeeds();
+    backend.FetchSeeds();  // the random seeds of the next levels
     if (backend.IsOnlineAndLoggedIn())
       backend.UpdateCombinedPlayerInfo();
     else
@@ -169,7 +170,7 @@ void MetagameService::SetCameraSettings() {
   const bool beforeZoom = startMetagameCameraZoom == CameraZoom::Start;
   orbit.SetMaxDistance(beforeZoom ? settings.StartMetagameCameraDistance() : settings.MaxCameraDistance());
   orbit.SetDistance(beforeZoom ? settings.StartMetagameCameraDistance() : defaultCameraDistance);
-  orbit.ResetValues();
+  orbit.ResetValues();  // moves the camera there at once
 }
 
 /// Begins the camera's intro zoom when the loading screen opens, and ends it when the camera is close enough.
@@ -223,6 +224,7 @@ void MetagameService::StartLevel(PreGameUIState state) {
       state == PreGameUIState::DailyChallengeStandard || state == PreGameUIState::CollectionEventStandard;
   if (!isEventLevel && UserService::Instance().ReachedEndOfLevelContent())
     return gameService->UI()->GetUIContainer<UI::EndOfContentUI>().Show();
+  // For an event level, the screen ignores the mode, and takes it from `state`.
   gameService->UI()->GetUIContainer<Gameplay::UI::PreGameUI>().Show(*gameService, state,
                                                                     Gameplay::GameplayMode::Standard);
 }

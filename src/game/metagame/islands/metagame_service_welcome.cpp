@@ -203,7 +203,7 @@ void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   if (!rewards || rewards->empty()) return MetagameReadyForInteraction();  // opens the next popup
   const std::string_view theme = ChallengeThemeOf(reward);
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
-    Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, {});
+    Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, /*onContinue=*/{});
   if (Screens().PopupCount() > 0)
     Screens().GetTopUIContainer()->OnClosed.RegisterOnce(
         Listen<&MetagameService::ContinueWelcomeChain>(this));
@@ -282,7 +282,7 @@ void MetagameService::OnCollectionEventLevelNotReached() {
     ServiceLocator::GetMetagameService()->StartLevel();
   };
   Screens().GetUIContainer<ConfirmUI>().Show(Terms::Misc::TooLowLevelPopupHeader(), text,
-                                             Terms::Misc::TooLowLevelPopupButton(), playOn, {},
+                                             Terms::Misc::TooLowLevelPopupButton(), playOn, /*cancel=*/{},
                                              /*confirmOnly=*/false);
 }
 

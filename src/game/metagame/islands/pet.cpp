@@ -84,9 +84,8 @@ void Pet::TriggerWaveAnimation() {
 /// The pet reacts to the tap. If it has a gift ready, the player gets it.
 void Pet::TapPet() {
   const IIslandService* island = gameService->Island();
-  if (pauseAfterTap.Running() || (island && island->PetFeedingSpawnPoint()) ||
-      gameService->Metagame()->UI()->IsCinematicModeActive())
-    return;
+  const bool isFeeding = island && island->PetFeedingSpawnPoint();
+  if (pauseAfterTap.Running() || isFeeding || gameService->Metagame()->UI()->IsCinematicModeActive()) return;
   pauseAfterTap.Start();
   if (dooberable) {
     Backend::DooberingService::Instance().TapPet(

@@ -102,6 +102,7 @@ void TreasureChest::HandleUnlockCameraAnimation(CameraService::State state) {
     CallLater(Listen<&TreasureChest::PlayOpenSound>(this), triggerOpenSFXAfterSeconds);
     animator->SetTrigger(animatorOpenTrigger);
   } else if (state == CameraService::State::Idle) {
+    // The opened chest counts towards the island's progress.
     ServiceLocator::GetMetagameService()->UI()->ProgressBar().UpdateWidth(/*island=*/nullptr, /*tween=*/true);
   }
 }
@@ -120,7 +121,7 @@ void TreasureChest::OpenRewardPopup() {
   CameraTarget::AllowPopupDuringFlight();
   auto& popup = ui.GetUIContainer<RewardUIContainer>();
   popup.OnClosed.RegisterOnce(Listen<&TreasureChest::OnRewardPopupClosed>(this));
-  popup.Show(*rewards, {}, Backend::Data::PetData::PetId::None);
+  popup.Show(*rewards, /*onContinue=*/{}, Backend::Data::PetData::PetId::None);
 }
 
 void TreasureChest::OnRewardPopupClosed(Vexo::UIContainer*) { cameraTarget->EndPopupAndFlyBack(); }

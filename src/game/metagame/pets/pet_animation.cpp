@@ -82,7 +82,7 @@ void AnimationParameterExtension::TriggerRandomAnimation(
 
 bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
   const float fractionBefore = lastFraction;
-  Watch(state);
+  Watch(state);  // updates lastFraction
   const bool hasRestarted = lastFraction < fractionBefore;
   if (!hasRestarted) return false;
   const bool isDue = !skipNextExecution;

@@ -61,6 +61,7 @@ void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& 
   }
 }
 
+/// Checks only the table of pets, and returns false for other files.
 bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);

@@ -120,7 +120,7 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
                  unlocked ? colors.unlockedSectionOuterShadowColor : colors.lockedSectionOuterShadowColor);
   if (wasShadowed) return;
   animator->SetTrigger(shadowPoseTrigger);
-  StopAnimating();
+  StopAnimating();  // once the model has taken the pose
 }
 
 // Stops the animator when the model has taken the pose of darkened pets. Does nothing if the model is no
@@ -140,6 +140,7 @@ void PetGraphicsTemplate::SetMaterialInstances(const MaterialList& materials) {
   for (const auto& renderer : renderers)
     for (int slot = 0; slot < renderer->SlotCount(); ++slot)
       renderer->SetMaterial(materials.at(nextMaterial++), slot);
+  // The new materials must be cut off at the same heights as the old ones.
   SetMaterialsForPetList(currentDisplayEnvironment == DisplayEnvironment::PetList ? currentCutoffs
                                                                                   : Cutoffs{});
 }

@@ -68,14 +68,14 @@ void PetLiveliness::LateUpdate() {
   const float seconds = Engine::Frame::Delta();
   time += seconds;
   if (animator->State().tag == "still") {  // the pose of the darkened pets in the pet shop
-    height = {bonePoses[Root].position.y, 0};
+    height = {.value = bonePoses[Root].position.y, .speed = 0};  // no part lags behind the height
     KeepUpright(Held, ArmR, 0);
     KeepUpright(Paw, Arm, 0);
   } else {
     SwingLooseParts(seconds);
-    ShowOnlyLargest(Mouth);
-    if (ShowOnlyLargest(Eyes) == Eyes) Blink(seconds);
-    if (chinUp)
+    ShowOnlyLargest(Mouth);                             // of the three mouths
+    if (ShowOnlyLargest(Eyes) == Eyes) Blink(seconds);  // only open eyes blink
+    if (chinUp)  // lifts the head, but less when the whole pet is tilted
       Turn(Head, {chinUpDegrees * std::max(std::cos(glm::radians(bonePoses[Root].angles.x)), 0.f), 0, 0});
     Turn(Aura, {0, std::fmod(time * auraDegreesPerSecond, 360.f), 0});
   }
@@ -102,6 +102,7 @@ void PetLiveliness::PlaceShadowAndLight() {
 /// Ears, tail, hat and the things that the pet holds follow the body's movement with a delay, as if on
 /// springs.
 void PetLiveliness::SwingLooseParts(float seconds) {
+  // Each lag is how far the sprung value is behind the pose: in degrees, or in units for the height.
   const Vec3 headAngles = bonePoses[Body].angles + bonePoses[Head].angles;
   const float heightLag = height.Lag(bonePoses[Root].position.y, seconds, /*maxLag=*/0.2f);
   const float rollLag = roll.Lag(bonePoses[Root].angles.z + headAngles.z, seconds, /*maxLag=*/16);
@@ -139,6 +140,7 @@ void PetLiveliness::Blink(float seconds) {
     secondsUntilEndOfBlink =
         Engine::Random::Visuals().Float(minSecondsBetweenBlinks, maxSecondsBetweenBlinks);
   if (secondsUntilEndOfBlink > blinkSeconds) return;
+  // Falls from 1 to 0 in the first half of the blink, and rises again in the second half.
   const float openFraction = std::abs(secondsUntilEndOfBlink / blinkSeconds * 2 - 1);
   // The bone Eyes holds the open eyes, and the bone Shut the closed ones.
   const bool isShut = openFraction < 0.55f;

@@ -96,7 +96,8 @@ void PetUIDisplay::SpawnModel() {
   currentState = State::ScalingPetUp;
   Metagame::PetGraphicsPools& pools = *ServiceLocator::GetPetGraphicsPools();
   petTemplateHolder = &pools.EmptySceneObjectPool().Spawn("Pet in a screen", &pools.Object());
-  petTemplateInstance = pools.Spawn(petID, {0, 0, 0}, {1, 0, 0, 0}, &petTemplateHolder->Object());
+  petTemplateInstance =
+      pools.Spawn(petID, /*position=*/{0, 0, 0}, /*rotation=*/{1, 0, 0, 0}, &petTemplateHolder->Object());
   petTemplateInstance->Inject(colors);
   petTemplateInstance->GetTransform().SetLocalPosition({0, 0, 0});
   petTemplateInstance->Object().SetLayerInSubtree(Object().Layer());
@@ -105,10 +106,11 @@ void PetUIDisplay::SpawnModel() {
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
   const auto firstAnimation = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
   petIsOnItsBack = false;
+  // The beginning of another animation must not look like the end of an idle motion.
   idleTimer.SetSkipNextExecution(firstAnimation != GenericAnimationParameter::Idle);
   if (firstAnimation != GenericAnimationParameter::Idle) {
     Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
-  } else {
+  } else {  // with random times, so that the pets of a list don't move in step
     petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
     delayToFirstAnimationChange.SetDurationLength(
         Engine::Random::Visuals().Float(0, animator.State().normalisedTime));
@@ -140,7 +142,7 @@ void PetUIDisplay::ChangeIdleAnimation() {
   if (!animationsToPlay.ElementsAvailable()) return;
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
   if (delayToFirstAnimationChange.Running())
-    idleTimer.Watch(animator.State());
+    idleTimer.Watch(animator.State());  // it is too early for a new motion
   else if (idleTimer.Due(animator.State()) && !isExhausted)
     Metagame::AnimationParameterExtension::TriggerRandomAnimation(animationsToPlay, animator, petIsOnItsBack);
 }

@@ -145,6 +145,8 @@ void MetagameFTUE::Update() {
   IntroducePetList();
   HoldButtonsBetweenSteps();
   const bool mayRepair = HasRestedLongEnough();
+  // Once after each start of the game, grants the tutorial's reward if the player has seen but not received
+  // it.
   if (mayRepair && !askedForReward && ftueService->IsOnline()) {
     askedForReward = true;
     FTUE::RewardGrantingFlowElement::GrantIfOwed();
@@ -171,6 +173,7 @@ bool MetagameFTUE::HasRestedLongEnough() {
 // Skips the steps that ask for something that the player has already done. Returns false if there are none.
 bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool mayRepair) {
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
+  // A step that waits for the backend or the store waits in vain if the player doesn't get logged in.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
   const bool waitsInVain = mayRepair && !loginMayCome && ftueService->WaitsForService();
@@ -179,8 +182,10 @@ bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool mayRepair) {
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return true;
   }
+  // After the last arrow, the player has just done what the lesson asks. The lesson then continues by itself.
   const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
   if (lesson.LeadsToPlayButton() || !arrowsAreLeft || !lesson.isDone()) return false;
+  // A lesson with `resume` still has something to show after its arrows.
   ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
   return true;
 }
@@ -200,7 +205,8 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
   timesResumed.TryGetValue(lesson.first, timesBefore);
   timesResumed.Set(lesson.first, timesBefore + 1);
   if (lesson.LeadsToPlayButton()) return ftueService->RewindTo(lesson.first);
-  if (timesBefore >= maxTimesResumed) return ftueService->SkipThrough(lesson.last);
+  if (timesBefore >= maxTimesResumed)
+    return ftueService->SkipThrough(lesson.last);  // it gets stuck each time
   if (!lesson.isDone()) return ftueService->RewindTo(lesson.first);
   if (lesson.resume) return lesson.resume();
   ftueService->SkipThrough(lesson.last);
@@ -228,7 +234,7 @@ void MetagameFTUE::ResumeColorCustomization() {
       Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors &&
       !Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
     return secondUpgrade->Upgrade();  // plays its animation again, and opens the colour picker
-  Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
+  Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);  // ends the lesson
 }
 
 // During the main tutorial, the island's buttons ignore taps until the island has been at rest for a moment.

@@ -46,7 +46,7 @@ void RewardGrantingFlowElement::Update() {
   if (!IsActive() || shown || !Metagame::MetagameFTUE::IslandIsAtRest()) return;
   shown = true;
   const std::vector<Reward>* rewards = CatalogService::Instance().GetItemRewards(RewardItemId());
-  if (!rewards) return Complete();
+  if (!rewards) return Complete();  // the catalog doesn't have the reward
   Grant();
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
   auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();

@@ -41,9 +41,8 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   const vo::PreGameBoostCustomData& GetPreGameBoostData(std::string_view itemId) const;
   const vo::ItemVO* GetPetItemByUnlockLevel(int level) const;
 
-  /// Replaces the catalog. An empty list changes nothing. Only the first of these functions also writes the
-  /// cache.
-  void UpdateItems(const std::vector<PlayFab::CatalogItem>& items);
+  /// Replaces the catalog. An empty list changes nothing.
+  void UpdateItems(const std::vector<PlayFab::CatalogItem>& items);  // also writes the cache file
   void UpdateItems(vo::CatalogCacheVO cache);
   void LoadCacheFromDisk();
   void CacheCatalogToDisk();

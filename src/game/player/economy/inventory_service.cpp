@@ -73,7 +73,7 @@ InventoryService::PetId InventoryService::GetLatestPurchasedPet(PetId fallback) 
   const vo::ItemVO* latest = nullptr;
   for (const vo::ItemVO& item : inventory.Items) {
     if (!item.IsPet()) continue;
-    // A pet without a purchase date is never replaced by a later one.
+    // Pets can't be compared if one has no purchase date. Then the one found first stays.
     if (!latest || (latest->PurchaseDate && item.PurchaseDate > latest->PurchaseDate)) latest = &item;
   }
   return latest ? QIV::ItemTypeStringExtension::ToPetId(latest->ItemId) : fallback;
@@ -194,12 +194,13 @@ void InventoryService::LoadCacheFromDisk() {
     Engine::FromJsonText(cache, json);
     UpdateInventory(std::move(cache));
   });
+  // If a listener of UpdateInventory has thrown, the inventory is already filled.
   if (result == QIV::Backend::CacheFile::ReadResult::Damaged) Clear();
 }
 
 void InventoryService::CacheToDisk() {
   isCachingScheduled = false;
-  OnInventoryCacheToDisk.CallListeners();
+  OnInventoryCacheToDisk.CallListeners();  // the listeners copy balances and lives into `inventory`
   const bool isWritten = file.Write(Engine::ToJsonText(inventory));
   if (isWritten || isRetryScheduled) return;
   isRetryScheduled = true;

@@ -98,6 +98,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
   else if (nextLifeGain < now && before < after)  // lives have recharged: wait for the one after them
     nextLifeGain += timePerLife * (after - before);
 
+  // The backend has its own number of lives. It compares the times, and keeps the newer number.
   countedAt = Vexo::DateUtilities::GetCurrentTimestamp();
   Lives.Set(after);
   InventoryService::Instance().CacheToDiskDeferred();
@@ -209,6 +210,7 @@ void LivesService::ScheduleFullLivesNotification() {
   if (missing < 1 ||
       Lives.Value() >= QIV::GameData::Instance().ScheduleFullLivesLocalNotificationIfUnderThisAmount())
     return;
+  // The wait for the next life, and a whole recharge period for each of the others.
   const seconds untilFull = seconds(static_cast<std::int64_t>(NextLifeGainInSeconds())) +
                             seconds(RechargeRateInSeconds()) * (missing - 1);
   notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + untilFull,

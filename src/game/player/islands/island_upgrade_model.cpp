@@ -71,6 +71,7 @@ void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
   using QIV::Backend::CacheFile;
   if (Engine::Files::Exists(file.Path())) {
     const auto parse = [this](std::string_view json) { SetUserIslandUpgradeDataJson(json); };
+    // Without data on this device, the next login imports the backend's upgrades.
     if (file.Read(parse) == CacheFile::ReadResult::Damaged) userIslandUpgradeData.reset();
   } else if (Engine::Files::Exists(OldFilePath())) {
     ConvertOldFile();

@@ -100,7 +100,7 @@ void SocialAccount::FinishLinking(const LinkRequest& request) {
   UserService& user = UserService::Instance();
   EventTrigger::CheckEventTrigger(EventTriggerEnum::LinkedToFacebook);  // for the analytics
   user.PlayFabFacebookId = request.token.userId;
-  accountLinkedInThisRun = user.PlayFabUserId();
+  accountLinkedInThisRun = user.PlayFabUserId();  // PayLinkReward only pays for linked accounts
   PayLinkReward();
   ActionService::Instance().EnqueueAction(std::make_shared<FacebookProfileAction>());  // fetches the name
   user.SaveUserData();
@@ -213,8 +213,9 @@ void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLi
       switchSpinner = {};  // uncovers the start screen
     else
       ShowNewIsland();
-    // Don't set PlayFabFacebookId yet, as linking can still fail. After a success, FinishLinking sets it.
-    ConnectToFacebook(token);
+    ConnectToFacebook(token);  // on this device
+    // Link the two accounts on the backend. Don't set PlayFabFacebookId yet, as this can still fail. After a
+    // success, FinishLinking sets it.
     LinkFacebookAccount(token, afterLinking, LoadingScreen::HoldSpinner(linkTimeout));
   };
   SwitchAccount({.deviceId = deviceId, .onLoggedIn = replaceAccount, .onImported = showNewAccount});
@@ -230,6 +231,7 @@ void SocialAccount::ShowNewIsland() {
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch accountSwitch) {
   switchSpinner = LoadingScreen::HoldSpinner(switchTimeout, /*onTimeout=*/{}, /*coversGame=*/true);
   accountSwitch.onFailed = [this] {
+    // The loading screen replaces the spinner that covers the game, and then fades out.
     LoadingScreen::Show([this] {
       switchSpinner = {};
       ShowError();

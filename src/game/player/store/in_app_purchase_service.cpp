@@ -66,6 +66,7 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   if (catalog.GetItemData(item.ItemId).durableIAP) product.type = Platform::ProductType::NonConsumable;
   catalog.TryGetItemPrice(item.ItemId, product.usdCents);
 
+  // Each title is a function, as the player may change the language.
   if (item.ItemId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) {
     product.title = Bank::UnlimitedLives;
     product.picture = "icons/life";
@@ -115,6 +116,7 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
                               Vexo::ToIso8601(std::max(now, user.TargetUnlimitedLivesDateTime) + duration));
     Engine::Settings::Save();
   }
+  // Also for an order that was sent again: the game may have been killed before it saved the player's record.
   user.TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(Engine::Settings::Text(livesEndKey)));
 }
 }  // namespace
@@ -199,7 +201,7 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
   const Platform::Product* product = FindProduct(productId);
   if (!product || !product->availableToPurchase) {
     Engine::Log::Warning("The store does not sell " + productId);
-    ClearPurchase();
+    ClearPurchase();  // ends the player's waiting
     OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
     return OnPurchaseFailedEvent.CallListeners();
   }
@@ -248,14 +250,14 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
 
 /// Shows no message, as the player has cancelled the purchase.
 void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
-  ClearPurchase();
+  ClearPurchase();  // ends the player's waiting
   FinishPurchase(&purchase);
   OnPurchaseFailedEvent.CallListeners();
 }
 
 /// A paid purchase stays pending until the backend has granted it.
 void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
-  ClearPurchase();
+  ClearPurchase();  // ends the player's waiting
   if (purchase.IsPaid()) {
     purchase.playerIsWaiting = false;
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
@@ -295,6 +297,7 @@ void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
 /// Lets the backend check the receipt and grant the items. Repeats this until the backend answers.
 void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   const auto action = std::make_shared<RedeemReceiptAction>(receipt);
+  // The listener belongs to the action, so it captures a plain pointer.
   action->OnDone().RegisterListener(
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
         if (!result.InfoResultPayload) return RejectPurchase(receipt, result.Status);
@@ -318,13 +321,13 @@ void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  FinishPurchase(purchase);
+  FinishPurchase(purchase);  // deletes `purchase`
   if (receipt.productId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) ExtendUnlimitedLives(receipt);
   TrackPurchase(receipt.productId, /*success=*/true);
   if (playerIsWaiting) {
     HideSpinner();
     OnPurchaseSuccessful.CallListeners();
-    OnPurchaseSuccessful.Clear();
+    OnPurchaseSuccessful.Clear();  // its listeners only wait for one purchase
   } else {
     RecordLatePromotion(receipt.productId);
   }
@@ -348,11 +351,11 @@ void InAppPurchaseService::RejectPurchase(const Platform::Receipt& receipt, cons
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  FinishPurchase(purchase);
+  FinishPurchase(purchase);  // deletes `purchase`
   Platform::ReportCrash("In app purchase refused: " + status, "IAP refused for " + receipt.productId);
   if (status == "ReceiptAlreadyUsed") Store().ConfirmPurchase(receipt.orderId);
   if (!playerIsWaiting) return;
-  ClearPurchase();
+  ClearPurchase();  // ends the player's waiting
   ShowStoreNotice(Bank::PurchaseFailedHeadline(), Bank::PurchaseValidationFailed());
   OnPurchaseFailedEvent.CallListeners();
 }
@@ -365,7 +368,7 @@ void InAppPurchaseService::TrackPurchase(const std::string& productId, bool succ
   DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency = "USD",
        .spendType = success ? "cash_purchase" : "failed_purchase",
-       .spendAmount = cents / 100,
+       .spendAmount = cents / 100,  // in whole dollars
        .kingdom = "resource_pack",
        .phylum = productId,
        .order = success ? "success" : "failure",

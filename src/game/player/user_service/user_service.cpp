@@ -46,11 +46,12 @@ std::string FindVersion(std::string_view text) {
     return std::min(text.find_first_not_of(digits, from), text.size());
   };
   for (std::size_t start = text.find_first_of(digits); start != text.npos;) {
-    const std::size_t endOfFirst = endOfDigits(start);
-    std::size_t end = endOfFirst;
+    const std::size_t endOfFirstNumber = endOfDigits(start);
+    std::size_t end = endOfFirstNumber;
     while (end < text.size() && text[end] == '.' && endOfDigits(end + 1) > end + 1)
       end = endOfDigits(end + 1);
-    if (end > endOfFirst) return std::string(text.substr(start, end - start));
+    const bool hasDot = end > endOfFirstNumber;  // a single number isn't a version
+    if (hasDot) return std::string(text.substr(start, end - start));
     start = text.find_first_of(digits, end);
   }
   return {};
@@ -80,7 +81,7 @@ void UserService::Initialize() {
   UpdatePreGameBoosters();
   isUserServiceInitDone = true;
 
-  LoadProgressOfQueuedSave();
+  LoadProgressOfQueuedSave();  // may save, which isn't possible before isUserServiceInitDone
   UpdateEnergySaverMode();
 }
 

@@ -22,13 +22,14 @@ int UserService::GetAdViews(AdId id) {
 /// Once a day, sets all views to 0.
 void UserService::RefreshAdViews() {
   const Vexo::DateTime now = LocalTime(), nextReset = adUserData.NextDataReset();
-  // The next reset may be more than a day away, for example because the clock was wrong.
-  if (nextReset < now || nextReset > now + std::chrono::days(1)) {
+  const bool isResetDue = nextReset < now;
+  const bool isTooFarAhead = nextReset > now + std::chrono::days(1);  // perhaps the clock was wrong
+  if (isResetDue || isTooFarAhead) {
     const auto* ads = ServiceLocator::GetAdService();
     const MomentVO timeOfReset = ads && ads->Config() ? ads->Config()->dataResetTime : MomentVO{};
     adUserData.SetNextDataReset(TimeHelper::GetNextDateAfter(timeOfReset, now));
   }
-  if (nextReset < now)
+  if (isResetDue)
     for (AdUserDataEntryVO& entry : adUserData.dataEntries) entry.views = 0;
 }
 

@@ -101,6 +101,7 @@ void UserService::AddToLocalBalance(ItemType currency, std::int64_t amount) {
 /// Sets the balance to the one that the backend has sent, unless other changes are queued: the answer to the
 /// last change has the right balance. `status` is false if the backend has refused the change.
 void UserService::SetToBackendBalance(ItemType currency, bool status, int balance) {
+  if (!status) return;
   const ActionService& actions = ActionService::Instance();
   const bool isOutdated = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
                           // `balance` may or may not include the rewards of claims that are still running.
@@ -109,7 +110,7 @@ void UserService::SetToBackendBalance(ItemType currency, bool status, int balanc
                           actions.HasOvertakenInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
                           (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
-  if (!status || isOutdated) return;
+  if (isOutdated) return;
   Balance(currency)->Set(balance);
   InventoryService::Instance().CacheToDiskDeferred();
 }
@@ -219,6 +220,7 @@ void UserService::PurchaseItem(const ItemVO& item, PurchaseCallback onDone, Erro
   const auto onPurchased = [this, item, cost,
                             onDone = std::move(onDone)](const PlayFab::PurchaseItemResult& result) {
     AddToLocalBalance(cost.currency, -std::int64_t{cost.price});
+    // Add the coins, gems and XP that the item and its parts contain.
     ProcessItemPurchaseVirtualCurrencies(&item);
     for (const std::string& id : item.BundledItems)
       ProcessItemPurchaseVirtualCurrencies(CatalogService::Instance().GetItem(id));
@@ -251,6 +253,7 @@ void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCall
   const auto onPurchased = [this, cost = GetItemPriceAndCurrency(pet),
                             id = ItemTypeStringExtension::ToPetId(pet.ItemId),
                             onDone = std::move(onDone)](const ItemInstances& items) {
+    // The backend sells pets only for coins.
     if (cost.currency == ItemType::Coins) AddToLocalBalance(ItemType::Coins, -std::int64_t{cost.price});
     // Add the XP that comes with the pet.
     const CatalogService& catalog = CatalogService::Instance();

@@ -90,6 +90,7 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
     const Engine::Json members = Engine::Json::parse(json, isShallow);
     if (!members.is_object()) throw;
     for (const auto& [key, value] : members.items()) {
+      // Some numbers are stored as text.
       const bool isRead = ReadMember(online, key, value) || ReadQuotedNumber(online, key, value);
       if (!isRead && key == "currentLevel") throw;
     }
@@ -242,7 +243,8 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
   const bool isNewer = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
   // A record that doesn't hold the account's progress yet is always replaced.
-  if (holdsAccountProgress && !forcePlayfabDataCopy && !isNewer) return;
+  const bool replacesRecord = isNewer || forcePlayfabDataCopy || !holdsAccountProgress;
+  if (!replacesRecord) return;
   LoadOnlineData(online);
   LoadTimers(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,

@@ -130,7 +130,7 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
   if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIslandIndex) &&
       HasIslandFreeSpawnPoints(oldIslandIndex)) {
     islandIndex = oldIslandIndex;
-    upload = true;
+    upload = true;  // the backend only has the old id
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
   // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
@@ -163,6 +163,7 @@ std::vector<UserData::PetId> UserService::RarestRestedPets() const {
   auto& inventory = InventoryService::Instance();
   std::vector<PetId> rarestPets;
   Data::PetData::PetRarity highestRarity{};
+  // Begin with the last item. The order matters, as GetNextRestedPet picks a pet by a random index.
   for (auto item = inventory.Items().rbegin(); item != inventory.Items().rend(); ++item) {
     const PetId pet = item->IsPet() ? ItemTypeStringExtension::ToPetId(item->ItemId) : PetId::None;
     if (pet == PetId::None || std::ranges::count(exhaustedPets.pets, pet) > 0) continue;
@@ -179,7 +180,7 @@ std::vector<UserData::PetId> UserService::RarestRestedPets() const {
 /// Chooses the pet that joins the player in a level: one of RarestRestedPets or, if all pets are exhausted,
 /// the one bought last. Stores it in currentPetIfExhausted, even if it isn't exhausted.
 UserData::PetId UserService::GetNextRestedPet() {
-  CheckPetRefresh();
+  CheckPetRefresh();  // after a long enough rest, no pet is exhausted any more
   const std::vector<PetId> pets = RarestRestedPets();
   if (pets.empty()) {
     currentPetIfExhausted = InventoryService::Instance().GetLatestPurchasedPet(fallbackPet);

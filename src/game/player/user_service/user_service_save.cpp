@@ -53,6 +53,7 @@ void UserService::SaveUserData(SaveOptions options) {
     delayedSave->onlySaveOffline &= options.onlySaveOffline;
   } else {
     delayedSave = options;
+    // LateUpdateSaving runs at the end of this frame.
     Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&UserService::LateUpdateSaving>(this),
                                             /*frameDelay=*/0, /*inLatePhase=*/true);
   }
@@ -85,6 +86,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
   rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));
   WriteFacebookToken();
+  // -1: not stored yet
   if (Settings::Int(hasRatedKey, -1) != hasRated) Settings::SetInt(hasRatedKey, hasRated);
   Settings::Save();
 
@@ -180,7 +182,7 @@ void UserService::LoadTimers(const SharedUserData& data) {
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc=*/false);
   dooberingData.nextGrant =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.nextDoobering, /*isUtc=*/false);
-  LimitNextFeeding();
+  LimitNextFeeding();  // the clock may have been wrong when the data was saved
 
   RefreshDayCounters();
   const bool isOfToday = data.savedAt >= DateUtilities::ConvertToUnixTimestamp(dayOfCounters);

@@ -120,7 +120,8 @@ std::optional<std::string> DataCortexBundleVO::ToJson() const {
 
   const std::string name = "[Error] DataCortexBundleVO.ToJson";
   const std::string reason = "Json Object could not be generated because one of the basic data is empty.";
-  std::string fields = apiKey.empty() ? "'True'" : "'False'";  // never report the key itself
+  // Report only whether the key is empty, but never the key itself.
+  std::string fields = apiKey.empty() ? "'True'" : "'False'";
   for (const std::string& field : {appVersion, deviceTag, deviceType, os, osVersion})
     fields += ", '" + field + "'";
   lib::util::LogHelper::Log(name + " : " + reason, fields, Engine::LogKind::Warning);

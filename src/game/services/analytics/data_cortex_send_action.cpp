@@ -22,7 +22,7 @@ bool DataCortexSendAction::CanExecute() const {
          QIV::ServerNow() >= Vexo::ParseDateTime(record.lastSendAttemptTime) + SEND_RETRY_MIN_WAIT_IN_SEC;
 }
 
-/// Also counts and dates the attempt, as CanExecute needs both.
+/// Posts the records to the analytics server. Counts and dates each attempt, as CanExecute needs both.
 void DataCortexSendAction::Send() {
   if (!record.ContainsEvents()) return Finish();
   record.apiKey = QIV::Backend::BackendSettings::Instance().DcApiKey();
@@ -44,6 +44,7 @@ void DataCortexSendAction::Send() {
 void DataCortexSendAction::HandleReply(const Engine::HttpReply& reply) {
   if (reply.Status() == statusDelivered) return Succeed();
   const std::string status = std::to_string(reply.Status()), json = record.ToJsonWithoutKey();
+  // The server refuses the whole bundle if a single event is malformed.
   if (reply.Status() == statusBadRequest) record.RemoveMalformedEvents();
   Platform::ReportCrash(
       "[Error] DataCortexSendAction.SendTracking : HTTP Error",

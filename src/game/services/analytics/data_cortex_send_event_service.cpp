@@ -45,6 +45,7 @@ void Sender::Enqueue(Event event) {
   AssignIndex(event);
   queue.push_back(std::move(event));
   isModelDirty = true;
+  // Warn when the queue becomes full, not at each event after that.
   if (!wasFull && queue.size() == MAX_QUEUED_EVENTS)
     Engine::Log::Warning("the queue of analytics events is full: the oldest events are dropped");
 }

@@ -41,7 +41,6 @@ void MessageService::Remove(const vo::MessageVO* message, std::function<void()> 
   Remove(std::vector{message}, std::move(onDone));
 }
 
-/// Removes the messages from the list at once, and then from the backend.
 void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone) {
   std::vector<std::string> ids = RemoveFromList(handled);
   if (ids.empty()) return;

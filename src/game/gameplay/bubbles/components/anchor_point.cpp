@@ -200,6 +200,7 @@ void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEf
 void BubbleComponentAnchorPoint::UpdateVisuals() {
   const RackHexField* ownField = bubble->ParentHexField();
   if (!ownField) return;
+  // The list has one entry for each direction, in the order of AllDirections.
   for (std::size_t i = 0; i < graphicsOverlappingOccupiedFields.size(); ++i) {
     const RackHexField* neighbour = ownField->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
     if (auto& graphics = graphicsOverlappingOccupiedFields[i])

@@ -51,6 +51,7 @@ void BubbleComponentBarrier::Initialize() {
                      : field->Column() == 0                                    ? Placements::LeftHandBorder
                      : field->Column() == HexMath::ColumnsOf(field->Row()) - 1 ? Placements::RightHandBorder
                                                                                : Placements::InTheField;
+  // At the ends of the row, an extension closes the gap to the side wall.
   if (leftExtension) leftExtension->SetEnabled(currentPlacement == Placements::LeftHandBorder);
   if (rightExtension) rightExtension->SetEnabled(currentPlacement == Placements::RightHandBorder);
   rack->RegisterBarrierBubble(bubble.Get());
@@ -63,7 +64,7 @@ void BubbleComponentBarrier::BubbleDespawned() {
 
 void BubbleComponentBarrier::RemoveBarrier() {
   if (RackHexField* field = bubble->ParentHexField()) {
-    if (barrierIndestructibility) barrierIndestructibility->SwitchDestructibility(false);
+    if (barrierIndestructibility) barrierIndestructibility->SwitchDestructibility(/*indestructible=*/false);
     ShowEffect(breakingPFX);
     field->TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
     // Only the leftmost piece of the row plays the sound.

@@ -26,6 +26,7 @@ void BubbleComponentBiggerThan1Bubble<T>::Created() {
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   using Self = BubbleComponentBiggerThan1Bubble;
+  // On a cover, GetEventOrder() lets these listeners be called before those of other components.
   this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this),
                                                           this->GetEventOrder());
   this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), this->GetEventOrder());
@@ -97,6 +98,7 @@ void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
   for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i) {
     RackHexField& field = *fieldsOfTheProxies[i];
     if (field.CurrentBubble()) {  // the proxy
+      // After the drops, the rack updates the field's cluster.
       field.Rack()->FieldNeedsCheckupAfterDropping(field);
       field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
     } else {  // the proxy has already left the field

@@ -34,6 +34,7 @@ void BubbleComponentBoss::Created() {
       Listen<&Self::NewNeighbourWithNonMatchingColorWasAdded>(this));
   indestructibilityComponent->OnPreventingDestruction.RegisterListener(
       Listen<&Self::ChangeBubbleColor>(this));
+  // OrderOnBoss() lets this component act before the boss's spawner, as a defeated boss spawns nothing.
   bubble->OnResolveBubbleComponents().RegisterListener(Listen<&Self::ResolveBubbleComponents>(this),
                                                        OrderOnBoss());
 }
@@ -62,6 +63,7 @@ void BubbleComponentBoss::ChangeBubbleColor() {
   if (lastTurnColorChanged == turn) return;
   lastTurnColorChanged = turn;
   PlaySound(AudioActionNames::BossColorChangedSound);
+  // He takes the colour of the next coloured bubble in the launcher.
   const ILauncher* launcher = gameplayService->Launcher();
   const BubbleColor next = launcher ? launcher->ColorOfNextShot() : BubbleColor::None;
   if (next != BubbleColor::None) colorFaker->ChangeColor(next);
@@ -77,7 +79,7 @@ void BubbleComponentBoss::PlayHit() const {
 /// destroys him.
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;
-  ContinueInNextFrame();
+  ContinueInNextFrame();  // the turn waits until the boss is destroyed
   if (currentState == States::BossGotMatched) {
     currentState = States::WaitingForMatch;
     OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
@@ -91,7 +93,7 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
 /// Destroys the boss, and the bubble that has defeated him.
 void BubbleComponentBoss::Burst(RackHexField& field) {
   currentState = States::Destroyed;
-  indestructibilityComponent->SwitchDestructibility(false);
+  indestructibilityComponent->SwitchDestructibility(/*indestructible=*/false);
   RackHexField* matchingNeighbour = neighbourWithBubbleThatMatchedBoss;
   neighbourWithBubbleThatMatchedBoss = nullptr;
   if (matchingNeighbour) matchingNeighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
@@ -101,7 +103,7 @@ void BubbleComponentBoss::Burst(RackHexField& field) {
     return;
   }
   // Another component has prevented the destruction. So the boss stays, and the player can hit him again.
-  indestructibilityComponent->SwitchDestructibility(true);
+  indestructibilityComponent->SwitchDestructibility(/*indestructible=*/true);
   currentState = States::BossIsInDaHouse;
 }
 

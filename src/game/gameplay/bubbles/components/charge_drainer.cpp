@@ -24,6 +24,7 @@ void BubbleComponentChargeDrainer::Created() {
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
       Listen<&BubbleComponentChargeDrainer::NeighbourPlaced>(this));
   bubble->OnClear().RegisterListener(Listen<&BubbleComponentChargeDrainer::Clear>(this));
+  // Some components of this bubble destroy new neighbours, such as its spikes. They report each attempt.
   std::vector<IDestroyNewNeigbours*> destroyers;
   Object().FindAllInSubtree(destroyers, /*inactiveToo=*/true);
   for (IDestroyNewNeigbours* destroyer : destroyers)
@@ -60,7 +61,7 @@ void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackH
 bool BubbleComponentChargeDrainer::DrainingFinished() {
   if (currentState == States::WaitingToDrain) Drain();
   turnWaits = currentState == States::Draining;
-  if (!turnWaits)
+  if (!turnWaits)  // tells the bubble's other components that the hit may now destroy it
     onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, bubble->ParentHexField(), this);
   return !turnWaits;
 }
@@ -70,7 +71,7 @@ void BubbleComponentChargeDrainer::Drain() {
   currentState = States::Initialized;
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
-  if (charger && charger->Charged()) return;
+  if (charger && charger->Charged()) return;  // a full bar keeps its charge
   gameplayService->DrainCharger(drainAmountInPercent);
   Audio::PlaySound(Audio::AudioActionNames::PlayChargeIsDrainedSound);
   const Engine::Vec3 position = GetTransform().Position();
@@ -84,7 +85,8 @@ void BubbleComponentChargeDrainer::Drain() {
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
   swarm->Activate();
   currentState = States::Draining;
-  swarm->AddToSwarmAndLerp(&effect->Object(), effect, nullptr, &Object());
+  // LerperReachedTarget gets `effect` back, to despawn it.
+  swarm->AddToSwarmAndLerp(&effect->Object(), effect, /*reference2=*/nullptr, /*target=*/&Object());
 }
 
 void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect,
@@ -95,6 +97,7 @@ void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Eng
 
 /// Ends the flight of the drain effect.
 void BubbleComponentChargeDrainer::ReturnSwarmToPool() {
+  // Deactivate calls LerperReachedTarget, which would call this function again in the state Draining.
   currentState = States::Initialized;
   Vexo::SwarmLerperAnimation& usedSwarm = *swarm;
   swarm = nullptr;

@@ -100,12 +100,13 @@ void BubbleComponentClusterBomb::SendSplinters() {
   const std::function<bool(const RackHexField&)> isTarget = [](const RackHexField& field) {
     return field.CurrentBubble() && !field.CurrentBubble()->IsProxy();
   };
+  // The number of splinters in flight.
   lerpingSplinters = reachableFields.SelectRandomFieldsInRange(Data().SplinterAmount(), isTarget);
   const Engine::Vec3 bombPosition = parentHexField->GetTransform().Position();
   while (reachableFields.MoveToNextSelectedRandomField()) {
     RackHexField& field = reachableFields.Current();
     auto* effect = gameplayService->BubblePool().GetSpecialPFX(splinterPFX, bombPosition);
-    if (effect)
+    if (effect)  // SplinterLanded gets `effect` and `&field` back
       swarm->AddToSwarmAndLerp(&effect->Object(), effect, &field, &field.Object(),
                                Engine::Vec2(field.GetTransform().Position() - bombPosition));
     else
@@ -121,7 +122,7 @@ void BubbleComponentClusterBomb::SplinterLanded(Engine::SceneObject*, Engine::Tr
   explosion.Explode(dynamic_cast<RackHexField&>(*field));
   Audio::PlaySound(Audio::AudioActionNames::PlayPowerUpClusterBombSpliterExplosionSound);
   --lerpingSplinters;
-  if (effect) EndIfAllHaveLanded();
+  if (effect) EndIfAllHaveLanded();  // without an effect, SendSplinters is still running, and checks this
 }
 
 void BubbleComponentClusterBomb::EndIfAllHaveLanded() {
@@ -136,7 +137,7 @@ void BubbleComponentClusterBomb::BubbleCleared() {
 
 void BubbleComponentClusterBomb::ReturnSwarmToPool() {
   currentState = States::Idle;
-  // Splinters that are still flying vanish without a blast, because the state has changed before.
+  // Calls SplinterLanded for splinters that are still flying. In the state Idle, they vanish without a blast.
   swarm->Deactivate(/*fireReachedTargetEvent=*/true);
   swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));

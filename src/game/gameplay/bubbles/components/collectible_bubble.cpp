@@ -34,7 +34,8 @@ void CollectibleSkinCopy::Show(bool show) {
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
   if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
   // The skin must change its sorting layer together with the bubble.
-  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true)) layers->CollectRenderers();
+  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(/*inactiveToo=*/true))
+    layers->CollectRenderers();
 }
 
 void BubbleComponentCollectibleBubble::Created() {
@@ -65,6 +66,8 @@ void BubbleComponentCollectibleBubble::ShowCollectibleRising() {
 /// Shows the collectible in this skin. Its words stay on the screen, and don't appear if they would cover
 /// others.
 void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
+  // The words are centred on the collectible, or as near to it as the screen's edge allows. Their local
+  // position is relative to this object, so `x` is subtracted.
   const float x = GetTransform().Position().x;
   words->GetTransform().SetLocalPosition({std::clamp(x, -wordsReach, wordsReach) - x, 0, 0});
   words->SetActive(!OverlapsOtherWords());

@@ -35,9 +35,10 @@ void BubbleComponentFakeColor::Clear() {
 
 void BubbleComponentFakeColor::ChangeColor(BubbleColor to) {
   // At the start of a level, the screen is still empty. So the first colour is chosen from the whole level.
+  const bool isFirstColor = !inUse;
   if (!BubbleColorExtension::IsColor(to))
-    to = gameplayService->ColorTypeConverter().Convert(inUse ? rack->GetRandomVisibleBubbleType()
-                                                             : rack->GetRandomAvailableBubbleType());
+    to = gameplayService->ColorTypeConverter().Convert(isFirstColor ? rack->GetRandomAvailableBubbleType()
+                                                                    : rack->GetRandomVisibleBubbleType());
   colorAnimator.Change(currentColor, to);
   if (colorSwitcher) colorSwitcher->Show(to);
   currentColor = to;

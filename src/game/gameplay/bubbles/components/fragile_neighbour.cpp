@@ -30,7 +30,7 @@ void BubbleComponentFragileNeighbour::Created() {
 }
 
 void BubbleComponentFragileNeighbour::Initialize() {
-  animationDelay.Reset(false);
+  animationDelay.Reset(/*restartDirectly=*/false);
   turnWaits = mustSurviveHit = false;
   currentState = States::Initialized;
   currentHealth = maxHealth;
@@ -38,7 +38,8 @@ void BubbleComponentFragileNeighbour::Initialize() {
 }
 
 void BubbleComponentFragileNeighbour::Clear() {
-  destructionDelay.Reset(false);  // animationDelay runs on, as the turn still waits for it
+  // animationDelay runs on, as the turn still waits for it.
+  destructionDelay.Reset(/*restartDirectly=*/false);
   currentState = States::Initialized;
 }
 
@@ -46,7 +47,8 @@ void BubbleComponentFragileNeighbour::Clear() {
 void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
   if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
   if (noDamageFromMatchedBubbles && newcomerField->CurrentBubbleJustMatched()) return;
-  // If several bad bubbles touch the new bubble, only the first of them takes damage.
+  // If several bad bubbles touch the new bubble, only the first of them takes damage. Its spikes then add
+  // BadBubble to the new bubble's hazards.
   if (IBubble* newcomer = newcomerField->CurrentBubble();
       newcomer && bubble->Type() == BubbleType::BadBubble) {
     const auto& hazards = newcomer->AffectedByHazards();
@@ -57,7 +59,7 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, Ra
     TakeDamage();
   else
     currentState = States::SuicideDelayed;
-  if (turnWaits) return;
+  if (turnWaits) return;  // for an earlier hit
   turnWaits = true;
   KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
 }

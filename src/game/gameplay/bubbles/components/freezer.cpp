@@ -58,6 +58,7 @@ void BubbleComponentFreezer::FreezeOne() {
   CollectFrozenBubblesAndPotentialFrozenBubbles(*bubble->ParentHexField());
   if (possibleFrozenBubbles.empty()) return;
   const int chosenIndex = Engine::Random::Gameplay().Int(0, static_cast<int>(possibleFrozenBubbles.size()));
+  // SetupComponent covers the bubble with ice.
   possibleFrozenBubbles[static_cast<std::size_t>(chosenIndex)]
       ->GetBubbleComponent<BubbleComponentFrozenBubble>()
       ->SetupComponent(frozenBubbleVisuals, Data(), this);
@@ -141,7 +142,7 @@ Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
 /// Removes the ice without an effect.
 void BubbleComponentFrozenBubble::Clear() {
   const bool wasFrozen = IsFrozen();
-  settings = nullptr;
+  settings = nullptr;  // from now on, IsFrozen() is false
   if (wasFrozen) OnRevealed.CallListeners(this, clusterID, bubble.Get());
   StopRoutine(fading);
   ice->Object().SetActive(false);

@@ -64,7 +64,8 @@ void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, R
   auto* component = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   if (!component || component->Follows(*this)) return;
   surroundingBubbles.push_back(component);
-  component->Follow(*this, /*solid=*/Data().FadeAtStart());
+  const bool ghostStartsTransparent = Data().FadeAtStart();
+  component->Follow(*this, /*solid=*/ghostStartsTransparent);  // neighbours are solid while the ghost isn't
 }
 
 void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit) {
@@ -97,7 +98,7 @@ void BubbleComponentGrumpyGhost::PlayChangeSound() const {
 // ---- its neighbours
 
 void BubbleComponentDynamicEthereal::Created() {
-  sprites = Object().FindInSubtree<Vexo::SwitchSortingLayer>(true);
+  sprites = Object().FindInSubtree<Vexo::SwitchSortingLayer>(/*inactiveToo=*/true);
   Engine::Require(
       bubble && bubblePhysics && sprites,
       "BubbleComponentDynamicEthereal needs a bubble with physics, and a child with SwitchSortingLayer");
@@ -123,7 +124,7 @@ void BubbleComponentDynamicEthereal::StopFollowing(const BubbleComponentGrumpyGh
 void BubbleComponentDynamicEthereal::ApplyLastCommand() {
   if (ghosts.empty()) return SetupComponent(/*isFadedOnStart=*/false);
   const auto [ghost, solid] = ghosts.back();
-  SetupComponent(!solid, ghost->AlphaOf(true), ghost->AlphaOf(false));
+  SetupComponent(!solid, ghost->AlphaOf(/*solid=*/true), ghost->AlphaOf(/*solid=*/false));
 }
 
 void BubbleComponentDynamicEthereal::SetupComponent(bool isFadedOnStart, float solidAlpha, float fadedAlpha) {

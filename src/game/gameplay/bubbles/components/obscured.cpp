@@ -32,7 +32,7 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
 
 void BubbleComponentObscured::Created() {
   BubbleComponent::Created();
-  neighboursListenedTo.reserve(12);
+  neighboursListenedTo.reserve(12);  // six neighbours, and some former ones
   bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourSettled>(this));
   bubble->OnPreparingForMatching().RegisterListener(Listen<&BubbleComponentObscured::AboutToBeMatched>(this));
@@ -112,6 +112,8 @@ void BubbleComponentObscured::StopListeningToNeighbours(RackHexField* ownField, 
 
 // ---- why the layer clears
 
+/// Called when a bubble has settled beside this one, or this bubble itself in its field. A shot that settles
+/// beside the oil clears it.
 void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField) {
   if (currentState != States::Initialized || !newcomerField->CurrentBubble()) return;
   if (ownField == newcomerField)
@@ -123,6 +125,7 @@ void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexFi
 
 /// Called when this bubble is matched. Its oil clears before it pops.
 void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
+  // If the oil already waits because a neighbour was matched, this match replaces that reason.
   const bool isWaitingForMatchedNeighbour =
       currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
   if (currentState != States::Initialized && !isWaitingForMatchedNeighbour) return;
@@ -140,7 +143,7 @@ void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
 /// Called when a neighbour is matched. The oil clears after that on the matched bubbles.
 void BubbleComponentObscured::NeighbourAboutToBeMatched(const PendingMatch& match) {
   if (currentState != States::Initialized) return;
-  gapDurationBetweenMatchngAndMatchingOnNeighbours.Reset(false);
+  gapDurationBetweenMatchngAndMatchingOnNeighbours.Reset(/*restartDirectly=*/false);
   clearingDelayOnMatchOnNeighbour.SetDurationLength(clearingDelayFactorOnMatchOnNeighbour * match.delay);
   ScheduleReveal(ClearingReasons::NeighbourMatched, clearingDelayOnMatchOnNeighbour);
 }
@@ -169,18 +172,18 @@ bool BubbleComponentObscured::WaitForReveal() {
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
   switch (currentState) {
     case States::WaitingForReveal:
-      // The oil on matched bubbles clears first. Their neighbours wait for the last of them, and then for a
-      // gap.
+      // The oil on matched bubbles clears first. Their neighbours wait for the last of them...
       if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
         return false;
+      // ... and then for a gap.
       if (longestDelayOfMatch.JustEnded()) {
         gap.Restart();
         return false;
       }
       if (gap.Running()) return false;
-      if (gap.JustEnded()) {
+      if (gap.JustEnded()) {  // the next match measures its own longest delay
         longestDelayOfMatch.SetDurationLength(0);
-        longestDelayOfMatch.Reset(false);
+        longestDelayOfMatch.Reset(/*restartDirectly=*/false);
       }
       if (currentClearingDelay->Ended()) Reveal();
       return false;
@@ -201,7 +204,7 @@ bool BubbleComponentObscured::WaitForReveal() {
 void BubbleComponentObscured::OnAnimationFinished() {
   if (currentState != States::Revealing) return;
   currentState = States::Revealed;
-  gameplayService->BubbleManager().PauseMatching(this, false);
+  gameplayService->BubbleManager().PauseMatching(this, /*pause=*/false);
 }
 
 void BubbleComponentObscured::Reveal() {

@@ -26,6 +26,7 @@ void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
         gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);
     }
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
+    // The beam's template points up.
     beam->Object().GetTransform().SetRotation(
         glm::angleAxis(std::atan2(-direction.x, direction.y), Engine::Vec3(0, 0, 1)));
   Audio::PlaySound(Audio::AudioActionNames::PlayPowerUpRainbowExplosionSound);

@@ -64,6 +64,7 @@ void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
     StartRoutine(Spawn());
     return;
   }
+  // While other components need more time, this function may be called in several frames of a turn.
   const int turn = gameplayService->CurrentTurn();
   const bool hasActedThisTurn = lastVisibleTurn >= turn;
   const bool mayAct =
@@ -71,7 +72,7 @@ void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
   if (hasActedThisTurn || !mayAct || !field->IsVisibleOnScreen()) return;
   ++visibleTurns;
   lastVisibleTurn = turn;
-  AdvanceStage();
+  AdvanceStage();  // shows how near the next spawning is
   const bool spawnsThisTurn = spawnerTurnAmount > 0 && visibleTurns % spawnerTurnAmount == 0;
   if (!spawnsThisTurn) return;
   if (delayBeforeSpawning.DurationLength() > 0) {
@@ -83,10 +84,11 @@ void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
   }
 }
 
+/// Lets the animator show how near the next spawning is.
 void BubbleComponentSpawner::AdvanceStage() {
-  static const Engine::ParameterId shown = Engine::Animator::Id("Stage");
+  static const Engine::ParameterId stageParameter = Engine::Animator::Id("Stage");
   if (++stage > spawnerTurnAmount) stage = 1;
-  if (animator) animator->Set(shown, stage);
+  if (animator) animator->Set(stageParameter, stage);
 }
 
 /// Plays the spawner's animation, and then spawns the bubbles.
@@ -153,6 +155,7 @@ void BubbleComponentSpawnerUnderCover::Describe(Engine::Description<BubbleCompon
 void BubbleComponentSpawnerUnderCover::Created() {
   using Self = BubbleComponentSpawnerUnderCover;
   BubbleComponent::Created();
+  // OrderOnCover() lets these listeners be called before those with the default order.
   bubble->OnMatched().RegisterListener(Listen<&Self::Matched>(this), OrderOnCover());
   bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this), OrderOnCover());
   bubble->OnDespawnedWithReference().RegisterListener(Listen<&Self::SpawnHiddenBubbles>(this),

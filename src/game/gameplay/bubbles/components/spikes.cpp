@@ -85,7 +85,7 @@ void BubbleComponentSpikes::ExecuteEffect() {
 }
 
 void BubbleComponentSpikes::StartSuckingIn(IBubble& newcomer) {
-  newcomer.BubbleObject().SetParent(&spikesField->Object());
+  newcomer.BubbleObject().SetParent(&spikesField->Object());  // positions are now relative to this bubble
   newcomer.OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
   const Engine::Transform& transform = newcomer.BubbleObject().GetTransform();
   bubbleSuckingInValues = {&newcomer, transform.LocalScale(), glm::length(transform.LocalPosition())};
@@ -110,6 +110,7 @@ bool BubbleComponentSpikes::ReactiveAnimationFinished() {
   }
   currentState = States::Initialized;
   turnWaits = false;
+  // Tells the bubble's other components that the hit may now destroy it.
   onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, spikesField, this);
   return true;
 }
@@ -127,7 +128,9 @@ void BubbleComponentSpikes::SuckIn() {
   const float progress = suckingInDuration.PercentagePassed();
   Engine::Transform& transform = bubbleSuckingInValues.bubbleToSuckIn->BubbleObject().GetTransform();
   transform.SetLocalScale(bubbleSuckingInValues.initialLocalBubbleScale * suckingInSizeOverTime.At(progress));
-  const Vec3 position = transform.LocalPosition();  // relative to this bubble
+  // Moves the bubble along the tangent of a circle around this bubble. That also leads outward, so the new
+  // distance from the centre is set afterwards.
+  const Vec3 position = transform.LocalPosition();
   const Vec3 tangent = rotateClockwise ? Vec3(position.y, -position.x, 0) : Vec3(-position.y, position.x, 0);
   const Vec3 rotated = position + tangent * (rotationSpeed * suckingInRotationSpeedFactor.At(progress) *
                                              Vexo::Time::Animation::DeltaTime());

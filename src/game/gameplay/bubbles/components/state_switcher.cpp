@@ -31,7 +31,7 @@ void BubbleComponentStateSwitcher::ActivateBubbleState(Nature newState) {
     object->SetActive(isCurrent);
     if (auto* component = object->Get<IBubbleComponentMarker>()) component->SetIsComponentActive(isCurrent);
   }
-  PlayClip("static_entry", "hazardous_entry");
+  PlayClip(/*ofStatic=*/"static_entry", /*ofHazardous=*/"hazardous_entry");
 }
 
 void BubbleComponentStateSwitcher::PlayClip(std::string_view ofStatic, std::string_view ofHazardous) {
@@ -41,9 +41,10 @@ void BubbleComponentStateSwitcher::PlayClip(std::string_view ofStatic, std::stri
     Engine::Log::Info("State Switch Animator is Null");
 }
 
+/// Called at the end of a turn. The state changes when the clip has ended.
 void BubbleComponentStateSwitcher::ResolveBubbleComponents(RackHexField* field) {
   if (!field->IsVisibleOnScreen()) return;
-  PlayClip("static_exit", "hazardous_exit");
+  PlayClip(/*ofStatic=*/"static_exit", /*ofHazardous=*/"hazardous_exit");
   if (stateSwitchEffect) stateSwitchEffect->Play();
 }
 

@@ -49,7 +49,7 @@ void BubbleComponentWheel::Initialize() {
 
 void BubbleComponentWheel::Clear() {
   if (wind) wind->SetActive(false);
-  animationDuration.Reset(false);
+  animationDuration.Reset(/*restartDirectly=*/false);
   neighbourBubblesToAnimate.clear();
   stepsTurned = 0;
   TurnVisuals(0);
@@ -140,8 +140,10 @@ void BubbleComponentWheel::Update() {
 /// Gives the bubbles their new fields, and checks which of them still hang from something.
 void BubbleComponentWheel::WheelRotationFinished() {
   IRackForFields& rackForFields = *rackHexField->Rack();
-  rackForFields.BubblesAreAboutToMove(/*fromRow=*/rackHexField->Row() - 1);
-  // A new step makes the rack forget what was connected to what.
+  const int topRowOfRing = rackHexField->Row() - 1;
+  rackForFields.BubblesAreAboutToMove(/*fromRow=*/topRowOfRing);
+  // A new step makes the rack forget what was connected to what. One begins before the bubbles move, and one
+  // after that.
   rack->TriggerNextResolutionStep();
   RotateBubbles();
   rack->TriggerNextResolutionStep();

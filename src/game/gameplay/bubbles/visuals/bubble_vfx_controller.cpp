@@ -96,7 +96,7 @@ void BubbleVFXController::ShowVisuals(bool show) {
 
 void BubbleVFXController::Clear() {
   SwitchState(Initialized);
-  currentTimer.Reset(false);
+  currentTimer.Reset(/*restartDirectly=*/false);
   ShowVisuals(true);
 }
 

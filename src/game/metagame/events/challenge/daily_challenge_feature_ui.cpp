@@ -23,6 +23,7 @@ using Overview = DailyChallengeFeatureUIController;
 ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIController);
 
 bool DailyChallengeFeatureUIContainer::Show(const std::optional<DailyChallengeVO>& challenge, float delay) {
+  // A preview always shows the sample that CurrentChallenge() returns.
   const auto shown = challenge && !IsStandaloneScene() ? challenge : CurrentChallenge();
   if (!Prepare(shown ? shown->Theme : DailyChallengeThemeId::None, &DailyChallengesThemeConfig::FeatureUI))
     return false;
@@ -82,8 +83,9 @@ void Overview::Initialize() {
   Setup(*lastShown.player);
 }
 
+/// Shows the progress `player`, and begins the animations that lead from there to `state`.
 void Overview::Setup(const DailyChallengePlayerVO& player) {
-  SetButtonsInteractable(state == State::Default);
+  SetButtonsInteractable(state == State::Default);  // not during the animations
   chestController->OnAnimationComplete.RegisterOnce(Listen<&Overview::ChestAnimationIsDone>(this));
   rewardsController->OnFailedAnimationCompleted.RegisterListener(
       Listen<&Overview::FailedAnimationIsDone>(this));
@@ -166,8 +168,8 @@ void Overview::OnChestClicked() {
 
 void Overview::ChestAnimationIsDone() {
   switch (state) {
-    case State::Default: return;
-    case State::Failed: return FailedAnimationIsDone();
+    case State::Default: return;                         // nothing has changed
+    case State::Failed: return FailedAnimationIsDone();  // waits for the rewards' animation, too
     case State::IsOver: return RunIsOverFlow();
     case State::Finished:
     case State::Completed: return RunRewardFlow();
@@ -205,7 +207,7 @@ void Overview::RunRewardFlow() {
 
 void Overview::RewardClaimed() {
   auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
-  if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, {}))
+  if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, /*onContinue=*/{}))
     WhenClosed(popup, &Overview::RunFinishedOrCompletedFlow);
   else
     RunFinishedOrCompletedFlow();
@@ -216,7 +218,8 @@ void Overview::RewardNotClaimed() {
   using Loc::ScriptLocalization::Get;
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
   dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
-              Get("DailyChallengesGeneric/offline_reward_body"), {}, {}, /*confirmOnly=*/true);
+              Get("DailyChallengesGeneric/offline_reward_body"), /*confirm=*/{}, /*cancel=*/{},
+              /*confirmOnly=*/true);
   WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also when the back key closes it
 }
 

@@ -31,12 +31,13 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
 /// can set other times for this.
 void ChestController::ListenToChestAnimation() {
   const std::vector<AnimatorStateEvents*> stateEvents = StateEvents();
+  // Without an animation, there is nothing to wait for.
   if (stateEvents.empty()) CallLater(Listen<&ChestController::Complete>(this), /*seconds=*/0);
   for (AnimatorStateEvents* events : stateEvents) {
     if (stateTimeOverrides.empty()) {
       events->OnStateAnimationComplete.Add(Listen<&ChestController::StateCompleted>(this));
       events->OnExitState.Add(Listen<&ChestController::StateCompleted>(this));
-    } else {
+    } else {  // StateStarted looks up how long the state takes
       events->OnEnterStateRef.Add(Listen<&ChestController::StateStarted>(this));
     }
   }

@@ -35,7 +35,7 @@ void RewardsController::Setup(const std::vector<Reward>& rewards, DailyChallenge
   if (state != DailyChallengeFeatureUIState::Failed) return;
   if (AnimatorStateEvents* events = StateEvents())
     events->OnStateAnimationComplete.Add(Engine::Listen<&RewardsController::FailedStateCompleted>(this));
-  else
+  else  // there is no animation to wait for
     CallLater(Engine::Listen<&RewardsController::FailedAnimationCompleted>(this), /*seconds=*/0);
   if (animator) animator->Set(ANIMATOR_FAILED, true);
 }

@@ -64,6 +64,7 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
   Prepare();
   game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
+  // The items found since the last opening fly into the bar.
   if (Object().Active()) StartRoutine(PlayDooberAnimation(groupItems - displayedItems, secondsBeforeDoobers));
   return true;
 }
@@ -76,7 +77,7 @@ void CollectionEventMainUI::ShowWelcome() {
     game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
   };
   auto& welcome = gameService->UI()->GetUIContainer<CollectionEventWelcomeView>();
-  welcome.Show(goOn, goOn);
+  welcome.Show(/*play=*/goOn, /*cancel=*/goOn);
   welcome.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnWelcomeClosed>(this));
 }
 
@@ -154,6 +155,7 @@ void CollectionEventMainUI::UpdateProgressBar() {
   groupItems = std::max(CollectionEventService::Instance().GetAmountOfTotalCollectedEventItems(), 0);
   constexpr auto shownItemsKey = CollectionEventService::PLAYER_PREFS_SHOWN_ITEMS_KEY;
   const std::int64_t storedItems = Engine::Settings::Int(shownItemsKey);
+  // A stored number that is too high comes from an earlier event.
   const int lastShownItems = storedItems < 0 || storedItems > groupItems ? 0 : static_cast<int>(storedItems);
   Engine::Settings::SetInt(shownItemsKey, groupItems);
   Engine::Settings::Save();
@@ -174,6 +176,7 @@ void CollectionEventMainUI::UpdateRewardsArea() {
   }
 }
 
+/// Shows which member of the group has found the most items, or that nobody has found one yet.
 void CollectionEventMainUI::UpdateTopCollectorsArea() {
   const auto group = CollectionEventService::Instance().GetParticipants();
   const bool somebodyLeads = !group.empty() && group.front().collectedItems > 0;
@@ -248,7 +251,7 @@ void CollectionEventMainUI::ClaimButtonAction(const RewardVO& reward) {
 
 void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   if (reward.Reward.itemType == ItemType::Pet) {
-    const auto pet = static_cast<PetId>(reward.Reward.amount);
+    const auto pet = static_cast<PetId>(reward.Reward.amount);  // for pets, `amount` is the id
     if (pet == PetId::None) return;
     if (InitializedOrOpen()) CloseWithPopupsAbove(this);
     return UI::PetStatsUI::Present(pet);
@@ -256,6 +259,7 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   if (!InitializedOrOpen()) return;  // the screen was closed before the answer came
   const auto entry = std::ranges::find(rewardEntries, reward.itemId,
                                        [](const auto& each) { return each->RewardVO().itemId; });
+  // OnRewardPopupClosed marks this entry as claimed.
   claimedEntry = entry == rewardEntries.end() ? nullptr : entry->Get();
   auto& popup = gameService->UI()->GetUIContainer<RewardUIContainer>();
   popup.OnClosed.RegisterOnce(Listen<&CollectionEventMainUI::OnRewardPopupClosed>(this));

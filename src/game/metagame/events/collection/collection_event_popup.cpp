@@ -69,7 +69,7 @@ void CollectionEventInvitations::ButtonClicked(const std::function<void()>& befo
   }
   if (beforeConnecting) beforeConnecting();
   Backend::UserService::Instance().LoginToFacebook(
-      {}, [] { ServiceLocator::GetUIService()->CloseAllPopups(); },
+      /*onDone=*/{}, /*afterLinking=*/[] { ServiceLocator::GetUIService()->CloseAllPopups(); },
       Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 

@@ -68,6 +68,7 @@ void CollectionEventRewardEntry::UpdatePet() {
   const bool shown = IsPetReward() && !rewardVO.AlreadyClaimed;
   petHolder->SetActive(shown);
   if (!shown) return petDisplay->Clear();
+  // The pet stands a little higher once the player can claim it.
   petAnchor->SetAnchoredPosition(IsReached() ? anchorOfReachedPet : *petAnchorInTemplate);
   const auto pet = CollectionEventService::Instance().GetEventPetId();
   if (petDisplay->CurrentPetId() == pet) return;

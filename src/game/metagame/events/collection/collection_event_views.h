@@ -7,13 +7,12 @@
 namespace QIV::Metagame {
 
 /// Welcomes the player before the event's main screen opens for the first time. Shows the event's pet and the
-/// time left.
+/// time left. Both buttons close the popup before they run their callback.
 class CollectionEventWelcomeView : public CollectionEventPopup {
  public:
   static void Describe(Engine::Description<CollectionEventWelcomeView>& d);
 
   using UIContainer::Show;
-  /// Both buttons close the popup before they run their callback.
   void Show(Callback play, Callback cancel);
   void Reskin(CollectionEventThemeId) override;
   void UpdateTimer();

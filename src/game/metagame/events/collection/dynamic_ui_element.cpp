@@ -15,7 +15,9 @@ void DynamicUIElement::Describe(Engine::Description<DynamicUIElement>& d) {
 void DynamicUIElement::UpdateContent() {
   const auto theme = ThemedGraphic::ActiveTheme();
   const auto decorationTemplate = theme ? theme->DynamicUI().GetDynamicUIElementById(id) : nullptr;
-  if (decorationTemplate && decorationTemplate.Tree()->Number() == shownTemplateNumber) return;
+  const bool isShownAlready =
+      decorationTemplate && decorationTemplate.Tree()->Number() == shownTemplateNumber;
+  if (isShownAlready) return;
   RemoveContent();
   if (!decorationTemplate) return;
   shownTemplateNumber = decorationTemplate.Tree()->Number();

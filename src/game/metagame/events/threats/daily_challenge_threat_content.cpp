@@ -75,7 +75,8 @@ void DailyChallengeThreatContent::MoveToPlaces(const Engine::SceneObject& places
     child->GetTransform().SetPosition(place->GetTransform().Position());
     child->GetTransform().SetRotation(place->GetTransform().Rotation());
   }
-  // The camera target may have turned with its parent.
+  // The camera target may have turned with its parent. Its flight uses an angle of its own, which is not part
+  // of the transform, so copy the new angle there.
   CameraTarget().SetYAngle(CameraTarget().GetTransform().Angles().y);
 }
 

@@ -41,6 +41,7 @@ void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
   if (!IsIntroduced()) {
     RemoveThreat();  // so that the threat arrives again if its introduction was cancelled
+    // Once a speaker has announced the threat, it waits here, hidden, until TriggerContent.
     if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
     return;
   }
@@ -144,7 +145,7 @@ void DailyChallengeThreatController::PlayIntroduction() {
   if (!threatContent) {
     SetWaitingForIntroduction(false);
     DailyChallengeThreatContent::FinishIntroduction();
-  } else if (threatContent->PlayIntroductionAnimation()) {
+  } else if (threatContent->PlayIntroductionAnimation()) {  // false during another flight of the camera
     SetWaitingForIntroduction(false);
   }
 }
