@@ -145,6 +145,7 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
     login = std::make_shared<PlayFabLoginAndroidAction>(accountSwitch.deviceId);
   else
     login = std::make_shared<PlayFabLoginFacebookAction>(accountSwitch.accessToken);
+  // The listener belongs to `login`, so it captures a plain pointer.
   login->RegisterErrorEvent([this, accountSwitch, login = login.get()](const std::string&) {
     loginOfOtherAccount.reset();
     if (login->AccountIsUnknown() && accountSwitch.onAccountNotFound)

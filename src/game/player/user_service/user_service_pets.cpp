@@ -186,6 +186,7 @@ UserData::PetId UserService::GetNextRestedPet() {
     currentPetIfExhausted = InventoryService::Instance().GetLatestPurchasedPet(fallbackPet);
   } else {
     // Don't use Random::Gameplay(): the level has begun, and its seed alone must decide the next bubbles.
+    // Int excludes its upper limit.
     const int randomIndex = Engine::Random::Visuals().Int(0, static_cast<int>(pets.size()));
     currentPetIfExhausted = pets[static_cast<std::size_t>(randomIndex)];
   }
