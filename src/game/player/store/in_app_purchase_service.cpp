@@ -287,7 +287,8 @@ void InAppPurchaseService::HideSpinner() {
 /// Called by the store when the player has paid, and again at each start of the game until the order is
 /// confirmed. So the player may have started the purchase in an earlier session.
 void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
-  if (receipt.orderId.empty() || FindPurchaseByOrder(receipt.orderId)) return;
+  const bool isAlreadyRedeeming = FindPurchaseByOrder(receipt.orderId);
+  if (receipt.orderId.empty() || isAlreadyRedeeming) return;
   InAppPurchase* purchase = FindUnpaidPurchase(receipt.productId);
   if (!purchase) purchase = &pendingPurchases.emplace_back();
   purchase->receipt = receipt;

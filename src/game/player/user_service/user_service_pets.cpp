@@ -127,8 +127,9 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
   const std::optional<int> indexBefore = ReadIslandNumber(item, islandIndexKey);
   const int oldIslandIndex = IslandIndexFromOldClient(item);
-  if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIslandIndex) &&
-      HasIslandFreeSpawnPoints(oldIslandIndex)) {
+  const bool staysOnOldIsland = IslandUpgradeService::Instance().IsIslandUnlocked(oldIslandIndex) &&
+                                HasIslandFreeSpawnPoints(oldIslandIndex);
+  if (staysOnOldIsland) {
     islandIndex = oldIslandIndex;
     upload = true;  // the backend only has the old id
   }

@@ -236,9 +236,10 @@ void UserService::ReadFacebookToken() {
 
 /// Writes the token to its encrypted file, unless the file is up to date.
 void UserService::WriteFacebookToken() {
-  // If the last write failed after its return, there is no file.
-  const bool isOnDisk = FacebookToken.tokenString.empty() || Engine::Files::Exists(FacebookTokenPath());
-  if (FacebookToken == facebookTokenOnDisk && isOnDisk) return;
+  // Files::Write can return true and still fail later. Then the file is missing, and must be written again.
+  const bool isFileMissing =
+      !FacebookToken.tokenString.empty() && !Engine::Files::Exists(FacebookTokenPath());
+  if (FacebookToken == facebookTokenOnDisk && !isFileMissing) return;
   // Delete the old token first, in case the new one can't be saved.
   Engine::Files::Delete(FacebookTokenPath());
   const std::string password = FacebookTokenPassword();
