@@ -182,9 +182,10 @@ bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool hasRestedLongEnough
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return true;
   }
+  if (lesson.LeadsToPlayButton()) return false;  // `isDone` is null
   // After the last arrow, the player has just done what the lesson asks. The lesson then continues by itself.
   const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
-  if (lesson.LeadsToPlayButton() || !arrowsAreLeft || !lesson.isDone()) return false;
+  if (!arrowsAreLeft || !lesson.isDone()) return false;
   // A lesson with `resume` still has something to show after its arrows.
   ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
   return true;
