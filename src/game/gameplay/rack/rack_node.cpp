@@ -269,6 +269,7 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
   const int clusterID = field.ClusterID();
   ClusterResult result, oldResult;
   const bool hasResult = clusterResults.TryGetValue(clusterID, result);
+  // Results about a cluster of empty fields say nothing about bubbles.
   const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, oldResult) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
   if (!hasOldResult) {  // nothing to take over; the step -1 is older than all others

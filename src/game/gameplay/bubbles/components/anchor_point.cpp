@@ -220,7 +220,7 @@ void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField)
   rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
   // This row must lie above the anchor. Otherwise, the anchor itself would count as a bubble that holds it.
   const int rowThatHolds = std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1);
-  ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);
+  ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);  // if nothing holds it, the rack drops it
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

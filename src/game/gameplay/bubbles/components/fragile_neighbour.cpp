@@ -77,7 +77,7 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
   FirePFX();
   animationDelay.Restart();
   const bool survives = mustSurviveHit || currentHealth > 0;
-  mustSurviveHit = false;
+  mustSurviveHit = false;  // SuicideDelayEnded sets this for one hit only
   if (survives) {
     currentState = States::SuicidePrevented;
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
