@@ -52,7 +52,8 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, Ra
   if (IBubble* newcomer = newcomerField->CurrentBubble();
       newcomer && bubble->Type() == BubbleType::BadBubble) {
     const auto& hazards = newcomer->AffectedByHazards();
-    if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) != hazards.end()) return;
+    const bool hasHurtAnother = std::ranges::find(hazards, BubbleType::BadBubble) != hazards.end();
+    if (hasHurtAnother) return;
   }
   // Other components of this bubble may still react to the new neighbour, so the damage waits for them.
   if (suicideDelayingComponents.empty())
