@@ -177,7 +177,8 @@ void FTUEService::SkipThrough(FTUEStep step) {
 void FTUEService::SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking) {
   for (int i = 0; i <= upToAndIncluding; ++i) {
     const FTUEStep step = Element(i).Step();
-    if (!forceSave && !progress.HasFTUEStepCompleted(step, /*alsoAcceptSavedAsCompleted=*/false)) continue;
+    const bool awaitsSaving = progress.HasFTUEStepCompleted(step, /*alsoAcceptSavedAsCompleted=*/false);
+    if (!forceSave && !awaitsSaving) continue;
     progress.SetFTUEStepAsSaved(step);
     Element(i).SaveComponents(sendTracking);
   }

@@ -323,13 +323,10 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
 // The arrow disappears together with the toaster.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
-  bool removeArrowInstantly =
-      despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
   const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
-  if (arrowStaysBehind) {
-    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-    removeArrowInstantly = true;
-  }
+  const bool removeArrowInstantly = arrowStaysBehind || despawnArrowImmediately ||
+                                    currentUIStatus.toasterState == UIState::DespawningImmediately;
+  if (arrowStaysBehind) currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
   // Unless the player has followed the arrow, analytics counts the step as dismissed.
   if (dataTracking && arrowHolder &&
       dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided)

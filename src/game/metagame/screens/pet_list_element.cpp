@@ -118,7 +118,8 @@ void PetListElement::ShowBonusItem(bool reachable) {
 void PetListElement::TapCard() {
   const auto callback = elementButtonCallback;  // a copy, as the tile may return to its pool before the call
   const bool isInLesson = purchaseButtonArrowHolder->ActiveSelf();
-  if (isInLesson || !button->Active()) {
+  const bool hasPriceButton = button->Active();
+  if (isInLesson || !hasPriceButton) {
     UserAcceptedPurchase();
   } else {
     parentUIContainer->PlayButtonSound();
