@@ -136,7 +136,8 @@ void FTUEService::ActivateNextFlowStep() {
   currentState = State::FlowCompleted;
 }
 
-// The next element starts in the next update, not during this call.
+// The next element starts in the next update, not during this call. `currentFlowElement` is still the index
+// of the completed element.
 void FTUEService::CurrentFlowElementCompleted(FlowElement* element) {
   if (element != runningElement.Get()) return;
   runningElement = nullptr;

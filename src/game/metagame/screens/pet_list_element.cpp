@@ -47,6 +47,7 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
                             .sleepingPet = offer.IsSleeping()});
   ShowAvailability(placement.isPartOfUnlockedSection);
 
+  // The tutorials sell two pets. Their arrow points at the price button of the pet whose turn it is.
   if (!IsTutorialsPet()) return;
   parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
   using FTUE::ArrowID;
