@@ -234,7 +234,8 @@ void Session::ShowNewContent() {
     ShowAlone(options.show);
   } else if (program.debug) {  // a tool, which has only one scene
     LoadScene(program.firstScene);
-  } else {  // restarts the game, as its later scenes can't be loaded alone
+  } else {
+    // Restarts the game in the same window, as its later scenes can't be loaded alone.
     if (window) window->LeaveOpen();
     App::Quit(restartExitCode);
   }
