@@ -102,7 +102,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
-    user.NotificationStatusTracked = true;  // only stored with the player's data
+    user.NotificationStatusTracked = true;  // the game saves this, but never reads it
 }
 
 /// Shows the level's number, goal, boosts and ad, in the look of its game mode.
@@ -267,11 +267,12 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   isLevelLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // A player who left the last level without using the ad's free power-up gets it again in the next standard
-  // level.
   IGameplayService& session = *gameService->Gameplay();
+  // The last level's listeners may still be there.
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
+  // A player who left the last level without using the ad's free power-up gets it again in the next standard
+  // level.
   if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
     session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
 }
@@ -358,6 +359,7 @@ void PreGameUI::GrantAdReward() {
 void PreGameUI::GivePowerUpOfAd() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
+  // OnStartGameplay may have registered this function.
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   adRewardIsUnused = true;
   session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
