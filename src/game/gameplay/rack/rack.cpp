@@ -67,6 +67,7 @@ void Rack::Inject(IGameplayService& service, Vexo::Fresh<int>& comboChain, IGame
 
 RackHexField& Rack::AddField() {
   RackHexField& field = hexFieldTemplatePool->Spawn();
+  // The field may still have the listeners of an earlier level.
   field.OnHitByBubble.Clear();
   field.OnHitByEffectBubble.Clear();
   field.OnHitByBubble.RegisterListener(Listen<&Rack::BubbleHitRack>(this));
@@ -285,7 +286,7 @@ void Rack::MatchPlacedBubbles() {
   turn.state = State::ResolvingTurn;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {
     RackHexField& field = *turn.placedBubbles[i].field;
-    ++turn.resolutionStepNumber;
+    ++turn.resolutionStepNumber;  // earlier results about what holds a bubble are no longer valid
     // Also removes the bubble and its cluster, if they are a match.
     field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);
     --turn.variables.bubblesResolving;

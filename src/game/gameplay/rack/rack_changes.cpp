@@ -66,7 +66,7 @@ void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   turn.matchSoundPlayed = true;
   const float distance = glm::distance(turn.positionOfLastHit, PositionOf(*bubble));
   AddScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
-  TriggerScore();
+  TriggerScore();  // reports the score that AddScore has noted
 }
 
 /// Doesn't count the bubble if the counters were reset in the meantime, because the player has quit the

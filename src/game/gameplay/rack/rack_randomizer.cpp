@@ -152,8 +152,8 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   if (int* remaining = remainingChains.Find(newChainLength)) --*remaining;
 }
 
-/// Weighs each colour by the length of the chain that it would make. Chains that the level forbids get no
-/// weight.
+/// Weighs each colour by the length of the chain (the cluster of one colour) that the bubble would make with
+/// it. Colours whose chain the level forbids get no weight.
 void RackRandomizer::UpdateColorWeights() {
   const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
   for (int colorNumber = 1; colorNumber <= colorCount; ++colorNumber) {

@@ -81,7 +81,7 @@ void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
   if (!isWaiting && currentState != States::Initialized) return;
   if (RackHexField* field = bubble->ParentHexField())
     KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
-  if (isWaiting) return StartTransition(to);
+  if (isWaiting) return StartTransition(to);  // another new neighbour ends the wait
 
   // If several bubbles change colour in a turn, each begins a little later than the one before.
   const int earlierTransitions = TransitionsThisTurn();
