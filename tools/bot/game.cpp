@@ -224,7 +224,7 @@ void Game::CountTakenBubbles(const ILaunchableBubble* oldestBubble, Result& resu
 
 bool Game::PlayTurn(Result& result) {
   const Launcher& launcher = level->LauncherOfLevel();
-  const ILaunchableBubble* oldestBubble = OldestFromHopper(launcher);  // before any swap
+  const ILaunchableBubble* oldestBubble = OldestFromHopper(launcher);  // before a swap changes the order
   result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
   thisTurn = {};
 

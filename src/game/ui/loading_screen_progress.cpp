@@ -146,7 +146,7 @@ void LoadingScreenProgress::Retry() {
 void LoadingScreenProgress::Finish() {
   ProgressRun& run = CurrentRun();
   run.state = States::Hide;
-  if (run.animator) run.animator->SetTrigger("Hide");
+  if (run.animator) run.animator->SetTrigger("Hide");  // begins to fade out
   const auto callback = std::exchange(run.callback, {});
   if (!callback) return;
   try {

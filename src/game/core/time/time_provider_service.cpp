@@ -93,8 +93,8 @@ void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t timeBetweenBoots = thisBoot - lastBoot;
   if (IsSameBoot(lastBoot, timeBetweenBoots)) return;
-  // SystemUptimeOffsetMillis is the part of this time before the server's answer. It is 0 if the answer came
-  // even before `lastBoot`: then all of the time counts.
+  // SystemUptimeOffsetMillis is the part of `timeBetweenBoots` before the server's answer. It is 0 if the
+  // answer came even before `lastBoot`: then all of the time counts.
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
       std::max<std::int64_t>(timeBetweenBoots - state.SystemUptimeOffsetMillis, 0);
   state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full

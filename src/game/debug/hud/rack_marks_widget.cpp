@@ -71,7 +71,7 @@ void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
 /// bubbles of this row are connected with the top, so what hangs on them doesn't fall.
 void RackMarksWidget::DrawAnchorProxyRow(const Rack& rack) {
   const int row = rack.UpWardsAnchorProxyRow();
-  if (row < 1) return;
+  if (row < 1) return;  // the top row itself needs no mark
   const RackHexField* first = rack.Item(/*column=*/0, row);
   if (!first) return;
   const RackHexField* last = first;

@@ -100,7 +100,7 @@ void Mishaps::Update(Robot& robot, double seconds) {
   secondsSinceFullDisk = fullDisk.secondsLeft > 0 ? 0 : secondsSinceFullDisk + seconds;
   MaybeReturnToHomeAccount(robot, seconds);
   const bool isStalled = robot.SecondsWithoutProgress() > maxStallForMishaps;
-  EndLastingMishaps(robot, seconds, isStalled);
+  EndLastingMishaps(robot, seconds, /*atOnce=*/isStalled);
   if (deck->Has(Mishap::OfflineLessons)) MaybeDisturbLesson(robot);
   if (deck->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
   // When a mishap could reveal a fault, let one happen soon: half of the time, almost immediately.

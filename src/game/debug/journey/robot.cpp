@@ -177,7 +177,7 @@ void Robot::UpdateView(double seconds) {
 
 void Robot::Act(bool errands) {
   if (busySeconds > 0) return;
-  if (fingerDown) {
+  if (fingerDown) {  // the press has lasted long enough, so lift the finger
     const Engine::Vec2 pixel = *fingerDown;
     fingerDown.reset();
     Engine::Input::Take({InputKind::TouchUp, 0, pixel});

@@ -49,6 +49,7 @@ void StrayTaps::Update(Robot& robot, double seconds) {
   const float maxSeconds = robot.Chance(chanceOfBurst) ? maxSecondsInBurst : maxSecondsBetweenBursts;
   secondsUntilNext = double(robot.Random().Float(0, maxSeconds));
   const bool isShooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
+  // When the robot gets no further, stray taps could cause or hide a dead end.
   const bool isStalled = robot.SecondsWithoutProgress() >= maxStallForStrayTaps;
   if (!isStalled && (!isShooting || robot.Chance(chanceWhileShooting))) MakeStrayTap(robot);
   secondTap.reset();
@@ -56,7 +57,7 @@ void StrayTaps::Update(Robot& robot, double seconds) {
 
 /// Taps a second time if this is planned. Otherwise presses the back key, or taps a control or any pixel.
 void StrayTaps::MakeStrayTap(Robot& robot) {
-  robot.Memory<Thrift>().makesStrayTaps = true;
+  robot.Memory<Thrift>().makesStrayTaps = true;  // so an unplanned purchase dialog is no fault
   if (!secondTap && robot.Chance(chanceOfStrayBackKey)) return robot.PressBackKey();
   std::optional<Engine::Vec2> pixel = secondTap;
   if (!pixel && robot.Chance(chanceOfControl)) pixel = PickRandomControl(robot);

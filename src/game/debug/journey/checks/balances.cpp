@@ -73,7 +73,7 @@ Counts CountsOfBackend(const Engine::Json& info) {
   // Coins, gems, experience and lives.
   for (const char* code : {"CO", "GE", "XP", "EN"})
     counts[code] = info.at("UserVirtualCurrency").value(code, 0);
-  for (const Engine::Json& item : info.at("UserInventory")) {
+  for (const Engine::Json& item : info.at("UserInventory")) {  // without uses, an item counts as one
     const auto uses = item.find("RemainingUses");
     counts[item.at("ItemId")] += uses != item.end() && uses->is_number() ? uses->get<int>() : 1;
   }

@@ -71,7 +71,7 @@ void CheckHeapEachHour(Robot& robot) {
   if (overdueSeconds < 0 || !IsOnTheIsland()) return;
   const double now = static_cast<double>(Engine::Memory::HeapInUse());
   const bool isTooLarge = heap.hours > 0 && now > heap.afterFirstHour * (1 + heap.maxGrowth);
-  if (isTooLarge && overdueSeconds < secondsToShrink) return;  // compare again in the next frame
+  if (isTooLarge && overdueSeconds < secondsToShrink) return;  // the heap may still shrink
   ++heap.hours;
   const std::string text =
       "the heap uses " + TenthsOfMegabytes(now) + " after hour " + std::to_string(heap.hours);
