@@ -148,12 +148,14 @@ void CheckEventLevel(Robot& robot) {
   const CollectionEventService& event = CollectionEventService::Instance();
   const std::string name = "event level " + std::to_string(level->Level()->LevelId());
   const bool isPlaying = level->State() == States::Playing;
-  if (isPlaying && !seen.isPlaying) {
+  const bool hasJustBegun = isPlaying && !seen.isPlaying;
+  const bool hasJustWon = level->State() == States::Won && seen.isPlaying;
+  if (hasJustBegun) {
     robot.Note("begins " + name);
     seen = {};
     CheckItemsInLevel(robot, name);
   }
-  if (level->State() == States::Won && seen.isPlaying) {
+  if (hasJustWon) {
     robot.RaiseMishapRisk();
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }

@@ -43,10 +43,10 @@ const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event
 
   // Waits for the next event, or for the end of this event if the robot needs no more event levels.
   const bool canOnlyWait = event.IsAllowedToPlay() ? !needsLevels : !event.IsCollectionEventAvailable();
-  if (!robot.AccountMemory<CollectionEventRecord>().isTheGoal || !canOnlyWait || !event.IsFeatureEnabled() ||
-      !event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel) ||
-      !robot.Chance(chanceWithReason))
-    return false;
+  if (!robot.AccountMemory<CollectionEventRecord>().isTheGoal || !canOnlyWait) return false;
+  const bool mayTakePart = event.IsFeatureEnabled() &&
+                           event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
+  if (!mayTakePart || !robot.Chance(chanceWithReason)) return false;
   robot.PauseGameFor(secondsOfADay);
   return true;
 });

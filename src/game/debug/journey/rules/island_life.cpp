@@ -41,9 +41,10 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
       std::ranges::find_if(island.Pets(), [](const auto& pet) { return pet->Dooberable(); });
   const Metagame::Pet& pet =
       petWithCoin != island.Pets().end() ? **petWithCoin : *PickRandom(robot, island.Pets());
-  return robot.Chance(pet.Dooberable() ? chanceWithCoin : chanceWithoutCoin) &&
-         PressOnIsland(robot, pet.Object().FindInSubtree<Engine::Volume>()->Middle(), islandTapSeconds,
-                       "taps a pet");
+  const bool hasCoins = pet.Dooberable();
+  if (!robot.Chance(hasCoins ? chanceWithCoin : chanceWithoutCoin)) return false;
+  const Engine::Vec3 middleOfPet = pet.Object().FindInSubtree<Engine::Volume>()->Middle();
+  return PressOnIsland(robot, middleOfPet, islandTapSeconds, "taps a pet");
 }
 
 /// Holds a finger on something that can be recoloured. Sometimes lifts the finger before the colour picker
@@ -67,10 +68,11 @@ const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island) return false;
   const bool chestIsReady = IslandUpgradeService::Instance().IsTreasureChestAvailable();
-  return (robot.Chance(chestIsReady ? chanceOfReadyChest : chanceOfLockedChest) &&
-          robot.Tap("Visuals/Chest")) ||
-         TapSomePet(robot, *island) || (robot.Chance(chanceOfFeeding) && robot.Tap("MetagameUI/Feed")) ||
-         (robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island));
+  const float chanceOfChest = chestIsReady ? chanceOfReadyChest : chanceOfLockedChest;
+  if (robot.Chance(chanceOfChest) && robot.Tap("Visuals/Chest")) return true;
+  if (TapSomePet(robot, *island)) return true;
+  if (robot.Chance(chanceOfFeeding) && robot.Tap("MetagameUI/Feed")) return true;
+  return robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island);
 });
 
 /// A fed pet leaves a gift on the island. The player must tap it.

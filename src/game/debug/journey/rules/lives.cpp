@@ -41,8 +41,8 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
     return false;
   if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
   const int lives = LivesService::Instance().Lives;
-  if (!IsGivingUp(robot) && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE) &&
-      robot.Chance(chanceOfBadDay))
+  const bool hasFinishedTutorial = FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
+  if (!IsGivingUp(robot) && hasFinishedTutorial && robot.Chance(chanceOfBadDay))
     robot.AccountMemory<BadDay>() = {.startNumber = robot.StartNumber(), .levelsToGiveUp = lives};
   return IsGivingUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
 });

@@ -76,12 +76,13 @@ bool DoPetsEat(const Metagame::IslandService& island) {
 /// Taps one thing that brings something for free, such as a chest. Returns false if there is none now.
 bool TakeFreeThings(Robot& robot, const Metagame::IslandService& island) {
   const Backend::UserService& user = Backend::UserService::Instance();
-  std::chrono::milliseconds untilFreeGems;  // unused
   const bool feedingIsDue =
       user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp() && DoPetsEat(island);
-  return (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) ||
-         TapPetWithCoin(robot, island) || (feedingIsDue && robot.Tap("MetagameUI/Feed")) ||
-         (user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems"));
+  if (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) return true;
+  if (TapPetWithCoin(robot, island)) return true;
+  if (feedingIsDue && robot.Tap("MetagameUI/Feed")) return true;
+  std::chrono::milliseconds untilFreeGems;  // unused
+  return user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems");
 }
 
 /// Building comes first, since it makes the places for pets.
