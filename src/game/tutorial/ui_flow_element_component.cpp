@@ -208,6 +208,7 @@ void UIFlowElementComponent::ListenToInput() {
   const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
   currentUIStatus.listeningToInput = HasOptionalArrow() || !mustTapButtonOrPanel;
   currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();
+  // If the player must tap a button or panel, the UI keeps working.
   if (currentUIStatus.pausedInput) input.Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
   if (!currentUIStatus.listeningToInput) return;
 
