@@ -21,11 +21,11 @@ using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
 
 static constexpr int maxShots = 100;
 
-/// What one game of the robot tells about the level. Bot::Result explains the last three numbers.
+/// What one game of the robot tells about the level. `Figures` explains the last three numbers.
 struct GameResult {
   int shotsNeeded;  // maxShots + 1 if the game wasn't won
-  double goneEarly;
-  int endings, longestIdle;
+  double fractionGoneEarly;
+  int endingShots, longestIdle;
 };
 using Games = std::vector<GameResult>;  // sorted by shotsNeeded
 using GamesBySeed = std::map<int, Games>;
@@ -262,10 +262,11 @@ static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   for (const auto& [seed, gamesOfSeed] : bySeed)
     figures.percentWonWithHardestSeed =
         std::min(figures.percentWonWithHardestSeed, PercentWonWith(gamesOfSeed, figures.shots));
-  figures.percentGoneEarly = static_cast<int>(std::lround(100 * Average(games, &GameResult::goneEarly)));
+  figures.percentGoneEarly =
+      static_cast<int>(std::lround(100 * Average(games, &GameResult::fractionGoneEarly)));
   // Round as WriteTable does, so that a later --check finds the same faults.
   const auto roundToTenths = [](double value) { return std::round(10 * value) / 10; };
-  figures.endingShots = roundToTenths(Average(games, &GameResult::endings));
+  figures.endingShots = roundToTenths(Average(games, &GameResult::endingShots));
   figures.longestIdle = roundToTenths(Average(games, &GameResult::longestIdle));
   return figures;
 }
