@@ -44,7 +44,7 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   if (line.head == "old" || line.head == "new") {  // the neglected or the built look of an upgrade
     const bool isOld = line.head == "old";
     line.AllowOnly({isOld ? "worn at turn tilt lean size top missing shake" : ""});
-    const bool isWantedLook = isOld != buildsNew;
+    const bool isWantedLook = buildsNew ? !isOld : isOld;  // the other look is skipped
     if (isOld && isWantedLook) hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
     if (isWantedLook) BuildChildren(line, transform, piece);
   } else if (line.head == "alive") {
