@@ -107,7 +107,8 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
   ReplaceInFile(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
-/// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if there are none.
+/// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if no seed is too
+/// hard.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ReadNumberOfShots(file), highestSeed = bySeed.rbegin()->first;
   int newestSeed = highestSeed;  // counts on from there, so that no replaced seed comes back

@@ -74,7 +74,7 @@ bool IsScene(const Source& source) {
   if (source.path.find('/') != source.path.npos || !source.file.ends_with(".tree")) return false;
   try {
     const Engine::Tree tree(source.file, source.bytes);
-    return tree.Lines().size() > 1 && source.bytes.find(" +") != source.bytes.npos;
+    return tree.Lines().size() > 1 && source.bytes.find(" +") != source.bytes.npos;  // such as " +Camera"
   } catch (const Engine::ContentError&) {
     return false;  // the game's --check reports the error
   }

@@ -175,6 +175,7 @@ void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece)
   const int parentBone = bone;
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
+    // All copies have different phases, so that they don't move in step.
     piece.movingParts.push_back({.line = WithoutChildren(line),
                                  .transform = copies[i],
                                  .bone = parentBone,

@@ -95,6 +95,7 @@ float Clay::Distance(Vec3 point) const {
     // Adding a lump takes the minimum of both distances. Carving takes max(distance, -lumpDistance), which is
     // the same as -min(-distance, lumpDistance). So the same formula does both, with another sign.
     const float lumpDistance = lump.Distance(point), sign = lump.carve ? -1.f : 1.f;
+    // 1 where both surfaces are equally near, and 0 where their distances differ by `blend` or more.
     const float overlap = std::max(lump.blend - std::abs(distance * sign - lumpDistance), 0.f) / lump.blend;
     distance = sign * (std::min(distance * sign, lumpDistance) - overlap * overlap * lump.blend / 4);
   }

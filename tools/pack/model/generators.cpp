@@ -278,6 +278,7 @@ Clay Builder::ReadClay(const Line& line) const {
     for (std::size_t i = 0; i < copies.size(); ++i) {
       lump.transform = copies[i];
       lump.inverse = glm::inverse(copies[i]);
+      // The smallest stretch of all axes, so that Lump::Distance() is rather too small than too large.
       lump.scale =
           std::min({glm::length(copies[i][0]), glm::length(copies[i][1]), glm::length(copies[i][2])});
       // The second half of the copies is mirrored, so the bones of the other side move them.
