@@ -22,7 +22,8 @@ bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<Prom
   const bool sellsFallback =
       bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(bundle.itemIdInCatalogue);
   const std::string& offered = sellsFallback ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
-  if (offered.empty() || inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
+  if (offered.empty()) return true;  // nothing is left to offer
+  if (inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
     // The same item may have been bought in an earlier promotion, which had other dates.
     const bool isWithinDates = bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC;
