@@ -42,7 +42,7 @@ void Animator::Destroyed() {
 /// Copies the machine's state behaviours for this animator, unless that was done before.
 void Animator::MakeStateBehaviours() {
   if (!machine || behaviours.size() == machine->BehaviourCount()) return;
-  static const CopyMap noReferences;
+  static const CopyMap noReferences;  // references in the fields keep their targets
   for (auto& node : machine->Nodes())
     for (auto& original : node.behaviours) {
       const ClassInfo& info = *original->info;
@@ -112,8 +112,8 @@ bool Animator::PassTime(double seconds, bool hasEnteredState) {
   return true;
 }
 
-/// Returns the first transition that is due within `seconds`, or null. Then also reduces `seconds` to the
-/// time that passes before it.
+/// Returns the first transition that is due within `seconds`, and reduces `seconds` to the time that passes
+/// before it. If none is due, returns null and leaves `seconds` as it is.
 const Machine::Transition* Animator::FindNextTransition(double& seconds) const {
   const Machine::Node& node = machine->Nodes()[state];
   const double speed = static_cast<double>(node.speed);
@@ -134,6 +134,7 @@ const Machine::Transition* Animator::FindNextTransition(double& seconds) const {
 double Animator::EarliestTime(const Machine::Transition& transition) const {
   if (transition.exit < 0) return playback.time;
   const Machine::Node& node = machine->Nodes()[state];
+  // An exit time of 1 is the end of the clip.
   const double exit = static_cast<double>(transition.exit), length = static_cast<double>(node.Length());
   const bool isInEachRound = node.Loops() && exit <= 1;
   // The first round whose exit time isn't over yet, counted from 0.
@@ -211,7 +212,7 @@ bool Animator::EnterState(StateChange change) {
     return false;
   }
   std::size_t newState = change.node;
-  if (!EnterMachines(newState)) return false;
+  if (!EnterMachines(newState)) return false;  // replaces a sub-machine by the state in which it starts
   state = newState;
   const Machine::Node& node = machine->Nodes()[state];
   playback = {node.clip, node.Loops(), static_cast<double>(change.startTime * node.Length())};

@@ -64,6 +64,7 @@ void CheckAnimation(SceneObject& object, const ClipBinding::Report& report) {
     if (!animator || !animator->GetMachine()) continue;
     const Machine& machine = *animator->GetMachine();
     CheckClips(machine.Clips(), object, report);
+    // These behaviours start a clip, and wait until an event in the clip calls a certain function.
     for (auto& other : object.Behaviours())
       if (auto* waiting = dynamic_cast<IWaitsForClips*>(other.get()))
         CheckAwaitedCalls(machine, *waiting, other->LogName(), report);

@@ -13,8 +13,8 @@ class IWaitsForClips {
   virtual std::string_view EndOperation() const = 0;
 };
 
-/// Reports mistakes, such as a path that leads to no object. Also reports each IWaitsForClips that would wait
-/// for ever. All reports begin with file and line.
+/// Reports mistakes in clips, such as a path that leads to no object. Also reports behaviours that would wait
+/// for a clip for ever. All reports begin with file and line.
 void CheckAnimation(SceneObject& root, const ClipBinding::Report& report);
 
 }  // namespace Engine

@@ -83,6 +83,7 @@ void Clip::Track::Interpolate(float time, float* result) const {
   std::copy_n(keyNumbers, numbersPerKey, result);
   if (key + 1 == times.size() || time <= times[key]) return;
   const float fraction = (time - times[key]) / (times[key + 1] - times[key]);
+  // There is one ease for each interval between keys, or a single one for all.
   const float progress = Eased(eases[std::min(key, eases.size() - 1)], fraction);
   for (int i = 0; i < numbersPerKey; ++i) result[i] += (nextNumbers[i] - keyNumbers[i]) * progress;
 }
@@ -94,7 +95,7 @@ const Clip* Clips::Find(std::string_view name) const {
 }
 
 Clip& Clips::AddClip(const Tree::Line& line, const Tree& tree) {
-  file = tree.File();
+  file = tree.File();  // for reports of mistakes
   const std::string_view name = RequiredWord(line, 0, "a name", tree);
   if (Find(name)) tree.Fail(line.number, "duplicate name " + Quoted(name));
   clips.push_back(std::make_unique<Clip>());
@@ -106,7 +107,7 @@ Clip& Clips::AddClip(const Tree::Line& line, const Tree& tree) {
 void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
   Clip& clip = AddClip(line, tree);
   clip.length = 0;
-  for (std::size_t i = 1; i < line.pairs.size(); ++i) {
+  for (std::size_t i = 1; i < line.pairs.size(); ++i) {  // after the clip's name
     auto& [key, value] = line.pairs[i];
     if (key == "length")
       clip.length = ReadSeconds(value, line.number, tree);
@@ -180,7 +181,7 @@ void Clips::ReadTrack(Clip& clip, const Tree::Line& line, const Tree& tree) {
   Clip::Track track;
   track.line = line.number;
   const std::string_view field = RequiredWord(line, 0, "a field", tree);
-  for (std::size_t i = 1; i < line.pairs.size(); ++i) {
+  for (std::size_t i = 1; i < line.pairs.size(); ++i) {  // after the field
     auto& [key, value] = line.pairs[i];
     if (key == "ease") {
       ForEachWord(value, [&](std::string_view name) {
@@ -246,8 +247,8 @@ void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   const Tree tree(file, "");
   if (value.part >= type.floats) {  // this type has no such number
     if (value.field != "turn") tree.Fail(value.line, value.field + " has no ." + "xyzw"[value.part]);
-    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles. This one
-    // has a single angle, so animate the whole field.
+    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles. This
+    // one has a single angle, so animate the whole field.
     value.part = -1;
   }
   for (auto& clip : clips)

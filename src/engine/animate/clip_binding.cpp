@@ -166,7 +166,7 @@ bool ClipBinding::WriteNumbers(const Target& target, std::size_t valueIndex, con
 /// Writes a value that can't be blended, unless it was written last time, too. Returns whether the caller
 /// must call CallOnChanged.
 bool ClipBinding::WriteDiscrete(Target& target, const ValueType& type, const void* value) {
-  if (target.lastWritten == value) return false;
+  if (target.lastWritten == value) return false;  // a key's value is always at the same address
   target.lastWritten = value;
   if (target.kind == Kind::ObjectActive) {
     static_cast<SceneObject&>(*target.owner).SetActive(*static_cast<const bool*>(value));
@@ -176,7 +176,7 @@ bool ClipBinding::WriteDiscrete(Target& target, const ValueType& type, const voi
     static_cast<Behaviour&>(*target.owner).SetEnabled(*static_cast<const bool*>(value));
     return false;
   }
-  static const CopyMap noReferences;
+  static const CopyMap noReferences;  // references in the value keep their targets
   type.copy(target.address, value, noReferences);
   return true;
 }
@@ -187,7 +187,7 @@ void ClipBinding::ApplyPose(const Clip& clip, float time, float blend) {
     const Clip::Track& track = clip.tracks[i];
     Target& target = targets[track.valueIndex];
     if (!target.owner) continue;
-    if (track.numbersPerKey == 0) {
+    if (track.numbersPerKey == 0) {  // can't be blended, such as a sprite or text
       hasChanged |= WriteDiscrete(target, *clips->values[track.valueIndex].type, track.DiscreteValueAt(time));
     } else {
       float numbers[4];
@@ -233,7 +233,7 @@ void ClipBinding::KeepSetupPose() {
     // A value that can't be blended, such as a sprite or text.
     const ValueType& type = *clips->values[i].type;
     setupPose[i].discrete = type.make();
-    if (target.kind == Kind::ObjectActive)
+    if (target.kind == Kind::ObjectActive)  // isn't a field that could be copied
       *static_cast<bool*>(setupPose[i].discrete.get()) =
           static_cast<SceneObject&>(*target.owner).ActiveSelf();
     else

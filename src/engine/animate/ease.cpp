@@ -34,9 +34,9 @@ float OutBounce(float time) {
   constexpr Bounce bounces[] = {
       {1, 0, 0}, {2, 1.5f, 0.75f}, {2.5f, 2.25f, 0.9375f}, {duration, 2.625f, 0.984375f}};
   for (const Bounce& b : bounces)
-    if (time < b.end / duration || b.end == duration)
+    if (time < b.end / duration || b.end == duration)  // the last one also has the end itself
       return steepness * (time - b.lowestTime / duration) * (time - b.lowestTime / duration) + b.lowestValue;
-  return 1;
+  return 1;  // only for the compiler, as the loop always returns
 }
 
 /// Computes the curves from InSine to InBounce. The Out and InOut curves are derived from these.

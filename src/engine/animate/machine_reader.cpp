@@ -34,6 +34,7 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
     if (child.head == "clip") machine.clips.ReadClip(child, tree);
   }
   machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
+  // Adds the names of all states first, so that transitions can lead to later ones.
   AddNodes(line.children, /*parent=*/0);
   ReadNodes(line.children, /*parent=*/0, /*inherited=*/{});
   // An animator copies the behaviours of all nodes into a single list. Each node has a range of it.
@@ -119,9 +120,11 @@ void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Trans
   } else if (isSubMachine && line.head.starts_with('+')) {
     ReadBehaviour(machine.nodes[node], line);
   } else {
-    // ReadMachine has read these already.
+    // ReadMachine has already read these lines. A sub-machine can't have them.
     constexpr std::string_view readBefore[] = {"bool", "int", "float", "trigger", "clip"};
-    if (isSubMachine || std::count(std::begin(readBefore), std::end(readBefore), line.head) == 0)
+    const bool isRead =
+        !isSubMachine && std::count(std::begin(readBefore), std::end(readBefore), line.head) > 0;
+    if (!isRead)
       tree.Fail(line.number,
                 "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
   }
@@ -131,7 +134,7 @@ void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Trans
 /// around it define for all their states.
 void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited) {
   const ReadContext context{tree, line.number};
-  for (std::size_t i = 1; i < line.pairs.size(); ++i) {
+  for (std::size_t i = 1; i < line.pairs.size(); ++i) {  // after the state's name
     auto& pair = line.pairs[i];
     if (pair.key == "clip") {
       state.clip = machine.clips.Find(pair.value);
@@ -178,7 +181,7 @@ Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
   transition.to = machine.FindNode(NameIn(line, tree));
   if (!transition.to) tree.Fail(line.number, "unknown state " + InQuotes(line.pairs[0].value));
   const ReadContext context{tree, line.number};
-  for (std::size_t i = 1; i < line.pairs.size(); ++i) {
+  for (std::size_t i = 1; i < line.pairs.size(); ++i) {  // after the name of the target
     auto& pair = line.pairs[i];
     if (pair.key == "exit" || pair.key == "blend") {
       float& time = pair.key == "exit" ? transition.exit : transition.blend;

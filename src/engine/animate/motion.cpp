@@ -23,6 +23,7 @@ void Motion::Update() {
   const auto time = float(cycles - std::floor(cycles));  // in the present cycle, from 0 to 1
   const float swing = strength * (curve.Empty() ? std::sin(2 * pi * time) : curve.At(time));
   spinAngles = glm::mod(spinAngles + spin * (strength * Frame::Delta()), 360.f);
+  // `swing` goes to and fro, while `time` jumps back to 0 after each cycle.
   Transform& transform = GetTransform();
   transform.SetLocalPosition(restPosition + restRotation * (bob * swing + drift * time));
   transform.SetLocalRotation(restRotation * FromEuler(spinAngles + sway * swing));

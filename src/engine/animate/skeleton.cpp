@@ -101,7 +101,7 @@ Skeleton::ClipState Skeleton::State(std::string_view name) const {
   if (!clip || clip != playback.clip) return state;
   state.normalisedTime = static_cast<float>(playback.time / static_cast<double>(clip->length));
   state.enabled = playback.loop || state.normalisedTime < 1;
-  state.weight = state.enabled ? 1 : 0;
+  state.weight = state.enabled ? 1 : 0;  // a skeleton never blends two clips
   return state;
 }
 
@@ -112,7 +112,9 @@ void Skeleton::Step(double seconds) {
   if (hasEnded) return;
   // A new clip shows its first pose, so no time passes in its first step.
   const double passed = playback.hasBegun ? seconds * static_cast<double>(timeScale) : 0;
-  if (playback.Advance(playback.time + passed, clipBinding, *this, revision)) ApplyPose();
+  // Calls the clip's events. One of them may play another clip or destroy this skeleton.
+  const bool goesOn = playback.Advance(playback.time + passed, clipBinding, *this, revision);
+  if (goesOn) ApplyPose();
 }
 
 void Skeleton::ApplyPose() {

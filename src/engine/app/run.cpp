@@ -150,7 +150,8 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool isTrial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.debug || options.debug || isTrial);
-  // A trial uses temporary files. So does a run without a window, unless it names a profile or folder.
+  // A trial, as with ./play --level 3, uses temporary files. So does a run without a window, unless it names
+  // a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   // Without a window, or with a robot that plays, the clocks follow the frames, so that a run can be
   // repeated.
@@ -234,7 +235,8 @@ void Session::ShowNewContent() {
     ShowAlone(options.show);
   } else if (program.debug) {  // a tool, which has only one scene
     LoadScene(program.firstScene);
-  } else {  // restarts the game, as its later scenes can't be loaded alone
+  } else {
+    // Restarts the game in the same window, as its later scenes can't be loaded alone.
     if (window) window->LeaveOpen();
     App::Quit(restartExitCode);
   }
@@ -264,6 +266,7 @@ void Session::PlayFrames() {
       continue;
     }
     const double frameTime = WaitForNextFrame();
+    // A developer can pause the game in the object viewer.
     const bool isHeldByViewer = window && window->Viewer() && !window->Viewer()->ShouldRunFrame();
     if (isHeldByViewer) {
       Input::Step();  // for TakeDevelopersKeys

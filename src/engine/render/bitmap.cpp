@@ -53,7 +53,7 @@ std::string Encode(const Bitmap& bitmap, SDL_PixelFormatEnum format, Save&& save
   if (format != SDL_PIXELFORMAT_RGBA32) surface.reset(SDL_ConvertSurfaceFormat(surface.get(), format, 0));
 
   std::string file;
-  WriteInto(file, *stream);
+  WriteInto(file, *stream);  // from now on, `file` gets what SDL writes to the stream
   const bool saved = save(surface.get(), stream) == 0;
   SDL_FreeRW(stream);
   if (!saved) throw std::runtime_error(std::string("can't save the picture: ") + SDL_GetError());

@@ -71,6 +71,7 @@ void Blur::Soften(RenderTarget* target) const {
   auto& passes = State::Get<Passes>();
   int width = target ? target->Width() : Screen::Width(),
       height = target ? target->Height() : Screen::Height();
+  // Halves the picture several times, and enlarges it again as often. Each of these steps blurs it.
   constexpr int mostLevels = 8;
   RenderTarget::Borrowed levels[mostLevels];  // each half as large as the one before
   const int count = std::min(strength, mostLevels);

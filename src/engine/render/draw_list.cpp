@@ -238,18 +238,18 @@ bool DrawList::FindCoveredCells(const Item& item, CoveredCells& covered) {
   bool reachesBehindEye = false;
   auto cellAt = [&](Vec3 position) {
     const Vec4 clip = view.matrix * Vec4(position, 1);
-    reachesBehindEye = reachesBehindEye || !(clip.w > 0);
+    reachesBehindEye = reachesBehindEye || !(clip.w > 0);  // in perspective, w is the distance ahead
     return Cell(CoveredCells::IndexAt(clip.x / clip.w), CoveredCells::IndexAt(clip.y / clip.w));
   };
   bool onScreen = false;
-  if (const Mesh* mesh = item.call.mesh) {
+  if (const Mesh* mesh = item.call.mesh) {  // covers the cells around its bounding box
     Cell least(CoveredCells::gridSize), greatest(-1);
     for (int i = 0; i < 8; ++i) {
       const Cell cell = cellAt(Vec3(item.call.toWorld * Vec4(mesh->BoundsCorner(i), 1)));
       least = glm::min(least, cell), greatest = glm::max(greatest, cell);
     }
     onScreen = covered.Add(least, greatest);
-  } else {
+  } else {  // covers the cells around each of its triangles
     vertexCells.clear();
     for (std::uint32_t i = 0; i < item.vertexCount; ++i)
       vertexCells.push_back(cellAt(vertices[item.firstVertex + i].at));

@@ -23,7 +23,7 @@ void Graphics::AskForContext() {
 
 Graphics::Graphics(Shown shown) {
   static std::uint32_t lastContext = 0;
-  context = ++lastContext;
+  context = ++lastContext;  // tells GpuObject that the objects of earlier contexts are gone
   const auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
   const std::string_view name = renderer ? renderer : "";
   // In software, Stage draws the window with only one sample per pixel. Programs that draw offscreen keep the

@@ -79,6 +79,7 @@ void Material::ReadLine(const Tree::Line& line, const ReadContext& context) {
     if (key == "shader") loadedShader.Read(value, context);
   shader = loadedShader ? loadedShader.Get() : Shader::Find("sprite");
   for (auto& pair : line.pairs) ReadPair(pair, context);
+  // More values can follow on lines of their own, which have no keyword.
   for (auto& child : line.children) {
     const ReadContext childContext{context.tree, child.number, context.paths};
     if (!child.head.empty()) childContext.Fail("unknown keyword \"" + std::string(child.head) + '"');

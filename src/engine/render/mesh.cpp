@@ -119,6 +119,7 @@ void Mesh::UploadModel() const {
   glBindTexture(GL_TEXTURE_2D, texture);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+  // Each row of the palette has four texels.
   glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 4, static_cast<GLsizei>(model.palette.size()), 0, GL_RGBA,
                GL_UNSIGNED_BYTE, model.palette.data());
 }

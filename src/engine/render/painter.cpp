@@ -186,6 +186,7 @@ void Draw(const DrawList::Call& call, const DrawList& list, const Resources& res
   auto& stats = Graphics::FrameStats();
   ++stats.drawCalls;
   if (call.mesh) {
+    // An outline is the model drawn again, a little larger, with only its back sides visible.
     const bool isOutline = isModel && material.VisibleSides() == Material::Sides::Back;
     const int triangles = isOutline ? call.mesh->DrawOutline() : call.mesh->Draw(call.part);
     stats.triangles += triangles;

@@ -153,7 +153,7 @@ void ParticleSystem::Describe(Description<ParticleSystem>& d) {
 }
 
 /// Calls `call` with this system and, if `withChildren`, with all systems on active objects below it. It is
-/// const so that Alive() can call it, too.
+/// const although `call` may change the systems, as const functions need it, too.
 template <class F>
 void ParticleSystem::ForEachSystem(bool withChildren, F&& call) const {
   call(const_cast<ParticleSystem&>(*this));
@@ -238,8 +238,9 @@ void ParticleSystem::Step(float seconds) {
   if (phase == Phase::Playing) {
     EmitDuringStep(seconds);  // also advances `time`
     if (!looping && time >= std::max(duration, shortestLoop) && secondsUntilEmpty <= 0)
-      phase = Phase::Stopped;
+      phase = Phase::Stopped;  // all particles are gone
   }
+  // Particles that stay behind in the world start between here and the object's position in the next step.
   lastPosition = GetTransform().Position();
   if (!areas.empty()) ReportEntered();
 }
@@ -370,7 +371,7 @@ void ParticleSystem::Draw(DrawList& list) {
   // Local particles turn and scale with their object.
   float objectAngle = 0, objectScale = 1;
   if (motion.toWorld) {
-    const Vec3 across((*motion.toWorld)[0]);
+    const Vec3 across((*motion.toWorld)[0]);  // the object's x axis
     objectAngle = std::atan2(glm::dot(across, view.up), glm::dot(across, view.right));
     objectScale = glm::length(across);
   }
@@ -385,7 +386,8 @@ void ParticleSystem::Draw(DrawList& list) {
       // Turns the upper side of the picture to where the particle flies. This direction is in world space,
       // so the object's angle doesn't count.
       const Vec3 velocity = VelocityOf(p, motion);
-      angle += std::atan2(-glm::dot(velocity, view.right), glm::dot(velocity, view.up)) - objectAngle;
+      const float fromStraightUp = std::atan2(-glm::dot(velocity, view.right), glm::dot(velocity, view.up));
+      angle += fromStraightUp - objectAngle;
     }
     const float scale = p.size * objectScale * FactorAt(look.sizeOverLife, lifeFraction) / longerSide;
     Colour colour = GetColour() * p.colour * ColourAt(look.fades, lifeFraction);

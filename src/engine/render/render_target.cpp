@@ -36,6 +36,7 @@ void RenderTarget::EnsureFramebuffer() const {
                                      format, Width(), Height());
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment, GL_RENDERBUFFER, name);
   };
+  // A texture can't have several samples per pixel.
   if (samples > 1)
     attachNew(sampledColours, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   else

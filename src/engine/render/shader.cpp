@@ -32,7 +32,7 @@ std::string_view TakeWord(std::string_view& line) {
 /// Reads default values, such as "= 1,0.5;". Returns false if there are too few numbers.
 bool ReadNumbers(Vec4& value, int count, std::string_view text) {
   const auto equals = text.find('=');
-  if (equals == text.npos) return true;
+  if (equals == text.npos) return true;  // no default values
   text.remove_prefix(equals + 1);
   for (int i = 0; i < count; ++i) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t,"), text.size()));
@@ -221,6 +221,7 @@ std::string Shader::Compile(Program& program, bool cutsHole) const {
   program.model = {locationOf("palette"), locationOf("pixel"),         locationOf("dusk"),
                    locationOf("haze"),    locationOf("bones"),         locationOf("boneCount"),
                    locationOf("lamps"),   locationOf("lampStrengths"), locationOf("lampCount")};
+  // Pictures have two more uniforms: their place in the texture, and the limits within which it is read.
   for (auto& property : properties)
     program.properties.push_back({locationOf(property.name), locationOf(property.name + "_Part"),
                                   locationOf(property.name + "_Limits")});

@@ -36,10 +36,13 @@ std::span<const Mat4> SkinnedRenderer::SkinningMatrices() {
     const Mat4& toBone = inverseRestPoses[i];
     Mat4& matrix = skinningMatrices[i];
     if (objectsStandAtBones) {
+      // From the mesh to the bone at rest, with the bone to its present place, and back to the mesh.
       matrix = worldToMesh * bone.ToWorld() * toBone;
       continue;
     }
+    // Applies the change in the space of the bone at rest. After that, the bone follows its parent.
     matrix = glm::affineInverse(toBone) * LocalMatrix(bone) * toBone;
+    // Without a parent, the index is -1, which becomes a huge number here.
     const bool hasParent = i < parents.size() && static_cast<std::size_t>(parents[i]) < i;
     if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parents[i])] * matrix;
   }
@@ -57,7 +60,7 @@ void SkinnedRenderer::Draw(DrawList& list) {
   const Mat4& toWorld = GetTransform().ToWorld();
   const bool isFlat = glm::determinant(glm::mat3(toWorld)) == 0;  // the matrix has no inverse
   if (!Mesh() || isFlat) return;
-  // Models that look small are drawn with a simpler mesh.
+  // Draws a simpler mesh if a length of 1 in mesh space covers fewer than `coarseBelow` pixels.
   const float scale = glm::length(Vec3(toWorld[1]));
   const bool useCoarseMesh = coarseMesh && scale < coarseBelow * list.View().PixelSizeAt(Vec3(toWorld[3]));
   const std::span<const Mat4> matrices = SkinningMatrices();

@@ -53,7 +53,8 @@ PixelArea AreaOf(const DrawList::Call& solid, const View& view) {
   ForEachPoint(solid, [&](const Vec4& point) {
     const Vec4 clip = toClip * point;
     reachesBehindEye = reachesBehindEye || clip.w <= 0;
-    area.Add((Vec2(clip) / clip.w + 1.f) / 2.f * pictureSize);
+    const Vec2 inView = Vec2(clip) / clip.w;  // from -1 to 1
+    area.Add((inView + 1.f) / 2.f * pictureSize);
   });
   // Points behind the eye have no position in the picture, so the mesh may be anywhere.
   if (reachesBehindEye) return {Vec2(0), pictureSize};
@@ -99,6 +100,7 @@ void SmoothEdges::RedrawMeshes(const DrawList& list, RenderTarget* target, Colou
     // Shifts the picture, so that the target shows the area.
     glViewport(-left, -bottom, list.View().width, list.View().height);
     Paint(list);
+    // Averages the samples of each pixel first, as OpenGL ES can't do so while copying to another position.
     const auto plain = RenderTarget::Borrow(width, height, /*depthBits=*/0);
     plain->CopyFrom(sampled.get());
     plain->CopyInto(target, left, bottom);

@@ -40,6 +40,7 @@ void SortingLayers::Set(const std::vector<std::string>& names) {
   Require(defaultName != names.end(), "missing sorting layer Default");
   auto& all = State::Get<SortingLayerTable>().all;
   all.clear();
+  // The layers before "Default" get negative ids.
   for (auto name = names.begin(); name != names.end(); ++name)
     all.push_back({static_cast<int>(name - defaultName), *name});
 }

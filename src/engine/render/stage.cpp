@@ -93,7 +93,7 @@ void Stage::DrawView(const View& view, const Camera* camera) {
     // A canvas that covers the whole view hides the models of the world, but not those on UI screens.
     const bool isHidden =
         worldIsHidden && dynamic_cast<MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
-    // See Camera::SetMinOnScreenDistance.
+    // The camera can hide what belongs to a UI screen that is too near.
     const bool isOnTooNearScreen = camera && camera->minOnScreenDistance > 0 &&
                                    IsOnNearerScreen(drawable.Object(), view, camera->minOnScreenDistance);
     if (isHidden || isOnTooNearScreen) continue;
@@ -139,7 +139,7 @@ void Stage::DrawMultisampled(Camera& camera) {
   RenderTarget::Clear({0, 0, 0, 0});
   DrawView(camera.View(), &camera);
   const auto plain = RenderTarget::Borrow(width, height, /*depthBits=*/0);
-  plain->CopyFrom(sampled.get());
+  plain->CopyFrom(sampled.get());  // averages the samples of each pixel
 
   list.Begin(View::InPixels(width, height), /*camera=*/nullptr);
   Vertex* corners = list.AddQuads({.texture = plain->AsTexture().Get()}, 1);

@@ -99,6 +99,8 @@ void Texture::Upload() const {
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  // The pixels come from a packed page, from `borrowedPixels` or from `bitmap`. A texture that a camera draws
+  // into starts without any.
   std::vector<std::byte> unpacked;
   if (!packed.empty()) {
     unpacked = PackedPage::Read(packed).Unpacked();

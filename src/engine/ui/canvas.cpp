@@ -30,6 +30,8 @@ Canvas::~Canvas() { ILayout::MarkChanged(); }
 
 // Position ------------------------------------------------------------------------------------------------
 
+/// Returns all values on which the canvas's size and transform depend. FollowCamera compares them with those
+/// of the last update.
 Canvas::TransformInputs Canvas::CurrentTransformInputs() const {
   TransformInputs inputs;
   inputs.pivot = Rect::Of(Object())->Pivot();
@@ -59,6 +61,7 @@ void Canvas::FollowCamera() {
 /// Makes the canvas fill the view of its camera or, without a camera, the screen.
 void Canvas::UpdateTransform() {
   const Vec2 viewPixels(transformInputs.width, transformInputs.height);
+  // The largest scale at which a canvas of the minimum size fits into the view.
   pixelsPerUnit = std::min(viewPixels.x / minimumSize.x, viewPixels.y / minimumSize.y);
   if (const Vec2 newSize = viewPixels / pixelsPerUnit; newSize != size) {
     size = newSize;

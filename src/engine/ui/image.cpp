@@ -50,6 +50,20 @@ Box PartOf(const Box& whole, Vec2 from, Vec2 to) {
           whole.width * (to.x - from.x), whole.height * (to.y - from.y)};
 }
 
+/// The four lines that divide a sliced image into three parts along one axis.
+struct SliceLines {
+  float inArea[4], inSprite[4];
+};
+/// The outer parts are as long as the borders, times `scale`. If there is no room for both, they shrink.
+SliceLines DivideIntoSlices(float areaStart, float areaLength, float spriteLength, float firstBorder,
+                            float lastBorder, float scale) {
+  const float borders = firstBorder + lastBorder;
+  if (borders > 0) scale = std::min(scale, areaLength / borders);
+  return {.inArea = {areaStart, areaStart + firstBorder * scale,
+                     areaStart + (areaLength - lastBorder * scale), areaStart + areaLength},
+          .inSprite = {0, firstBorder, spriteLength - lastBorder, spriteLength}};
+}
+
 }  // namespace
 
 void Image::Build(const Box& rectangle) {
@@ -83,36 +97,25 @@ void Image::Build(const Box& rectangle) {
 /// Draws nine parts: the corners keep their size, the edges their thickness. If only left and right have
 /// borders, the sprite is scaled to the area's height; if only top and bottom have them, to its width.
 void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
-  const Vec2 spriteSize = shown.Size(), areaSize(area.width, area.height);
+  const Vec2 spriteSize = shown.Size();
   const Borders& borders = shown.SliceBorders();
   float scale = 1;
-  if (!borders.bottom && !borders.top) scale = areaSize.y / spriteSize.y;
-  if (!borders.left && !borders.right) scale = areaSize.x / spriteSize.x;
-  // For each axis, the four lines between which the parts lie: in the area, and in the sprite.
-  float areaLines[2][4], spriteLines[2][4];
-  for (int axis = 0; axis < 2; ++axis) {
-    const float firstBorder = axis ? borders.bottom : borders.left,
-                lastBorder = axis ? borders.top : borders.right;
-    // If there is no room for both borders, they shrink.
-    const float borderScale =
-        std::min(scale, firstBorder + lastBorder > 0 ? areaSize[axis] / (firstBorder + lastBorder) : scale);
-    const float start = axis ? area.bottom : area.left;
-    const float offsets[] = {0, firstBorder * borderScale, areaSize[axis] - lastBorder * borderScale,
-                             areaSize[axis]};
-    const float spriteOffsets[] = {0, firstBorder, spriteSize[axis] - lastBorder, spriteSize[axis]};
-    for (int i = 0; i < 4; ++i)
-      areaLines[axis][i] = start + offsets[i], spriteLines[axis][i] = spriteOffsets[i];
-  }
+  if (!borders.bottom && !borders.top) scale = area.height / spriteSize.y;
+  if (!borders.left && !borders.right) scale = area.width / spriteSize.x;
+  const SliceLines x =
+      DivideIntoSlices(area.left, area.width, spriteSize.x, borders.left, borders.right, scale);
+  const SliceLines y =
+      DivideIntoSlices(area.bottom, area.height, spriteSize.y, borders.bottom, borders.top, scale);
   const Rgba colour = Premultiplied(GetColour(), Additive());
   for (int row = 0; row < 3; ++row)
     for (int column = 0; column < 3; ++column) {
-      const auto partBetween = [row, column](const float(&lines)[2][4]) {
-        const float left = lines[0][column], bottom = lines[1][row];
-        return Box{left, bottom, lines[0][column + 1] - left, lines[1][row + 1] - bottom};
+      const auto partBetween = [row, column](const float(&xs)[4], const float(&ys)[4]) {
+        return Box{xs[column], ys[row], xs[column + 1] - xs[column], ys[row + 1] - ys[row]};
       };
-      const Box part = partBetween(areaLines);
+      const Box part = partBetween(x.inArea, y.inArea);
       if (part.width > 0 && part.height > 0)
-        AddQuad(GetMaterial().Get(), &shown.Page(), part, shown.UvOf(partBetween(spriteLines)), colour);
+        AddQuad(GetMaterial().Get(), &shown.Page(), part, shown.UvOf(partBetween(x.inSprite, y.inSprite)),
+                colour);
     }
 }
 

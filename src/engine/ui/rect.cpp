@@ -166,8 +166,8 @@ void Rect::SetLocalPosition(Vec3 localPosition) {
 
 bool Rect::IsOutermostCanvas() const { return canvas && canvas.Get() == ownCanvas.Get(); }
 
-/// Looks up `canvas` again if any layout has changed since the last time. Then moves that canvas to its place
-/// in front of its camera.
+/// Looks up `canvas`, the outermost one that contains this object, if any layout has changed since the last
+/// time. Then moves that canvas to its place in front of its camera.
 void Rect::UpdateCanvas() {
   if (canvasAtChange != ILayout::ChangeCount()) {
     canvasAtChange = ILayout::ChangeCount();
@@ -204,6 +204,7 @@ float Rect::Length(int axis) {
 float Rect::CalculateLength(int axis) {
   if (IsOutermostCanvas()) return canvas->Size()[axis];
   Rect* parent = ParentRect();
+  // A child that fills its parent is a background, which the parent's row, column or grid leaves out.
   Arrangement* parentArrangement = parent && !FillsParent() ? parent->EnabledArrangement() : nullptr;
   if (parentArrangement)
     if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;  // of a grid
@@ -227,6 +228,7 @@ Vec2 Rect::CalculatePosition() {
   // Between two anchors, `place.position` is measured from the point that corresponds to the pivot.
   const Vec2 anchor = place.lowerAnchor + (place.upperAnchor - place.lowerAnchor) * place.pivot;
   Vec2 fromParentCorner = anchor * parentSize + place.position;
+  // The parent's row, column or grid leaves out a child that fills the parent.
   if (Arrangement* arranges = parent->EnabledArrangement(); arranges && !FillsParent()) {
     arranges->ArrangeIfNeeded();  // sets `arrangedCorner`
     for (int axis = 0; axis < 2; ++axis)

@@ -112,7 +112,8 @@ void PointerEvents::BeginPress(const Touch& touch) {
   press.pointer = {.finger = touch.finger, .position = touch.position, .pressedAt = touch.position};
   press.topmost = TopmostAt(touch.position);
   if (!press.topmost) return;
-  if (hits[0].inWorld)  // the topmost hit is a Volume, which has no canvas
+  // TopmostAt has filled `hits`. What is hit in the world is on no canvas.
+  if (hits[0].inWorld)
     press.pointer.camera = Camera::Main();
   else if (Canvas* canvas = Rect::Of(*press.topmost)->GetCanvas())
     press.pointer.camera = canvas->GetCamera();
@@ -174,7 +175,7 @@ bool PointerEvents::BeginDrag(Press& press) {
   }
   CatchAndLog(dragTarget, [&] {
     dragTarget->DragBegan(press.pointer);
-    dragTarget->Dragged(press.pointer);
+    dragTarget->Dragged(press.pointer);  // the movement of this frame already counts
   });
   return true;
 }

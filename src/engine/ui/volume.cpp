@@ -44,6 +44,7 @@ float EnterBox(Vec3 from, Vec3 direction, Vec3 halfSize) {
       if (std::abs(from[axis]) > halfSize[axis]) return noHit;
       continue;
     }
+    // Where the ray passes the two sides of this axis.
     const float a = (-halfSize[axis] - from[axis]) / direction[axis],
                 b = (halfSize[axis] - from[axis]) / direction[axis];
     enter = std::max(enter, std::min(a, b));

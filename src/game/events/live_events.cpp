@@ -47,7 +47,8 @@ std::string LiveEvents::EventText(std::string_view key) {
     if (!text.empty()) return text;
   }
   const CollectionEventService& collection = CollectionEventService::Instance();
-  if (collection.GetThemeId(/*ignoreActivity=*/true) == CollectionEventService::ThemeId::None) return {};
+  if (collection.GetThemeId(/*ignoreActivity=*/true) == CollectionEventService::ThemeId::None)
+    return {};  // no event is running or planned
   return Loc::ScriptLocalization::Get(collection.LocalizationPrefix() + '/' + std::string(key));
 }
 

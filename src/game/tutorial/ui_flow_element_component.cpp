@@ -161,7 +161,8 @@ void UIFlowElementComponent::Show() {
     ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
     ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
     currentUIStatus.arrowState = UIState::Displaying;
-    ftueService->SetArrowActivate(arrowToDisplay, true);  // calls ArrowSpawned, which sets `arrowHolder`
+    ftueService->SetArrowActivate(arrowToDisplay,
+                                  /*state=*/true);  // calls ArrowSpawned, which sets `arrowHolder`
   }
   OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
   MoveCoverButtonAboveOverlay();
@@ -245,7 +246,8 @@ void UIFlowElementComponent::ShowToaster(UIMask* mask) {
   ImageToaster& imageToaster = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   imageToaster.InstantClose();  // the previous text may still be fading out
   imageToaster.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  // Only if a tap anywhere ends the step. With an optional arrow, only if there is an overlay, too.
+  // The text "tap to continue" appears if a tap anywhere ends the step. With an optional arrow, it also needs
+  // an overlay.
   const bool showTapToContinue =
       !onlyCloseOnLaunchingBubble && (HasOptionalArrow() ? spawnOverlay : !PointsAtButton());
   const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = showTapToContinue};
@@ -323,13 +325,10 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
 // The arrow disappears together with the toaster.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
-  bool removeArrowInstantly =
-      despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
   const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
-  if (arrowStaysBehind) {
-    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-    removeArrowInstantly = true;
-  }
+  const bool removeArrowInstantly = arrowStaysBehind || despawnArrowImmediately ||
+                                    currentUIStatus.toasterState == UIState::DespawningImmediately;
+  if (arrowStaysBehind) currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
   // Unless the player has followed the arrow, analytics counts the step as dismissed.
   if (dataTracking && arrowHolder &&
       dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided)

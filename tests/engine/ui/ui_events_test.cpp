@@ -60,11 +60,11 @@ class Fingers : public testing::Test {
 struct EventLog : Behaviour {
   static void Describe(Description<EventLog>& d) {
     d.Base<Behaviour>()
-        .Operations<&EventLog::LogName, &EventLog::LogText, &EventLog::LogSwitch, &EventLog::LogPercent,
+        .Operations<&EventLog::LogObjectName, &EventLog::LogText, &EventLog::LogSwitch, &EventLog::LogPercent,
                     &EventLog::LogIndex>();
   }
   void LogText(std::string what) { text += (text.empty() ? "" : ", ") + what; }
-  void LogName() { LogText(Object().Name()); }
+  void LogObjectName() { LogText(Object().Name()); }
   void LogSwitch(bool on) { LogText(on ? "on" : "off"); }
   void LogPercent(float fraction) { LogText(std::to_string(std::lround(fraction * 100)) + '%'); }
   void LogIndex(int index) { LogText('#' + std::to_string(index)); }
@@ -78,11 +78,11 @@ ENGINE_REGISTER(EventLog);
 
 TEST_F(Fingers, TapsHitTheTopmostControl) {
   SceneObject& below = Put(R"(Below at=fill +Canvas +HitTest +Image
-  Deep size=400,400 +Button OnClick=.:LogName +EventLog
+  Deep size=400,400 +Button OnClick=.:LogObjectName +EventLog
 )");
   SceneObject& above = Put(R"(Above at=fill +Canvas order=5 +HitTest
   Panel size=600,600 +Image
-    Ok size=200,200 +Image +Button OnClick=.:LogName +EventLog
+    Ok size=200,200 +Image +Button OnClick=.:LogObjectName +EventLog
       Label size=500,50 +Image
         Word at=fill +Text text=Ok
     Help size=100,100 pos=220,220 +Image
@@ -140,12 +140,12 @@ TEST_F(Fingers, TapsHitTheTopmostControl) {
 
 TEST_F(Fingers, AButtonIsPressedWhileTouchedAndClicksWhenReleased) {
   SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest
-  Ok size=200,200 +Image +Button OnClick=[.:LogText(bound) .:LogName] +EventLog
+  Ok size=200,200 +Image +Button OnClick=[.:LogText(bound) .:LogObjectName] +EventLog
 )");
   auto& ok = *page.Find("Ok")->Get<Button>();
   auto& clicks = *page.Find("Ok")->Get<EventLog>();
   using State = Control::State;
-  ok.OnClick.Add(Listen<&EventLog::LogName>(&clicks));
+  ok.OnClick.Add(Listen<&EventLog::LogObjectName>(&clicks));
   Input::Take({Kind::TouchDown, 0, middle});
   Step();
   EXPECT_EQ(ok.GetState(), State::Pressed);
@@ -177,7 +177,7 @@ TEST_F(Fingers, DragsScrollAListUpAndDownAndTurnPagesSideways) {
     All at=fill
       One at=fill +ScrollView content=List
         List at=top size=fill,0 +Column
-          A size=fill,1500 +Button OnClick=.:LogName +EventLog
+          A size=fill,1500 +Button OnClick=.:LogObjectName +EventLog
           B size=fill,1500
       Two at=fill
 )");
@@ -270,7 +270,7 @@ TEST_F(Fingers, TogglesSlidersAndDropdownsReportEachChangeOnce) {
 
 TEST_F(Fingers, EventTriggersReportFingersAndEventsFromCode) {
   SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest
-  Widget size=200,200 +EventTrigger OnEnter=.:LogName +EventLog
+  Widget size=200,200 +EventTrigger OnEnter=.:LogObjectName +EventLog
 )");
   SceneObject& widget = *page.Find("Widget");
   auto& trigger = *widget.Get<EventTrigger>();

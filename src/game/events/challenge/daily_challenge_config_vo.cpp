@@ -54,7 +54,7 @@ void DailyChallengeConfigEntryVO::ReadDates() {
   if (startDateUtc.empty() && endDateUtc.empty()) return;  // without dates, the challenge never runs
   start = Vexo::ParseDateTime(startDateUtc);
   if (start != Vexo::minDateTime) end = Vexo::ParseDateTime(endDateUtc);
-  if (end == Vexo::minDateTime)
+  if (end == Vexo::minDateTime)  // one of the dates is broken
     Platform::ReportCrash(
         "Daily Challenge start and/or end date is broken!",
         '"' + (start == Vexo::minDateTime ? startDateUtc : endDateUtc) + "\" is not a date");

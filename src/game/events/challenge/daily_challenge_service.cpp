@@ -35,8 +35,8 @@ using std::chrono::seconds;
 namespace {
 
 IGameplayService& LevelSession() { return *ServiceLocator::GetGameService()->Gameplay(); }
-/// The number of the next main level, counted from 1.
-int NextLevelNumber() { return QIV::Backend::UserService::Instance().CurrentLevel + 1; }
+/// The number of the main level that the player plays now or next, counted from 1.
+int CurrentLevelNumber() { return QIV::Backend::UserService::Instance().CurrentLevel + 1; }
 
 std::vector<QIV::Reward> RewardsOf(const std::string& itemId) {
   const auto* rewards = CatalogService::Instance().GetItemRewards(itemId);
@@ -144,12 +144,12 @@ bool DailyChallengeService::IsFeatureEnabled() const {
 }
 
 bool DailyChallengeService::HasReachedLevelToPlay() const {
-  return IsFeatureEnabled() && NextLevelNumber() >= config->AvailableFromLevel();
+  return IsFeatureEnabled() && CurrentLevelNumber() >= config->AvailableFromLevel();
 }
 
 bool DailyChallengeService::ShowSignPost() const {
-  return IsFeatureEnabled() && NextLevelNumber() >= config->SignPostAvailableFromLevel() &&
-         NextLevelNumber() < config->AvailableFromLevel();
+  return IsFeatureEnabled() && CurrentLevelNumber() >= config->SignPostAvailableFromLevel() &&
+         CurrentLevelNumber() < config->AvailableFromLevel();
 }
 
 bool DailyChallengeService::IsAbleToPlay() const {
@@ -268,7 +268,7 @@ void DailyChallengeService::CorrectTutorialFinishedUtc() {
 /// to date.
 void DailyChallengeService::UpdateCurrentChallenge() {
   CorrectTutorialFinishedUtc();
-  ResumePlayerData();
+  ResumePlayerData();  // if only a wrong clock had ended the player's challenge
   std::optional<Challenge> updated = CreateDailyChallengeData();
   const bool hasEnded = dailyChallenge && (!updated || updated->Id != dailyChallenge->Id);
   if (hasEnded) EndCurrentChallenge();
@@ -409,7 +409,7 @@ void DailyChallengeService::LevelEnded(bool won) {
   // challenges start here only if they are due.
   const bool unlocksChallenges = won && !playerData && IsFeatureEnabled() &&
                                  LevelSession().GameplayMode() == GameplayMode::Standard &&
-                                 NextLevelNumber() + 1 == config->AvailableFromLevel();
+                                 CurrentLevelNumber() + 1 == config->AvailableFromLevel();
   StartDailyChallenge(/*forceStart=*/unlocksChallenges);
 
   const bool countsForChallenge = PlayedLevelCountsForChallenge();

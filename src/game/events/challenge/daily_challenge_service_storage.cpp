@@ -94,6 +94,7 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
 /// Whether this device's record must replace `remote`, the backend's record. A record of the tutorial
 /// challenge never replaces the record of another challenge, as any other challenge is newer.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
+  // Of the records of two challenges, the one that belongs to the current challenge is newer.
   if (remote.Id != playerData->Id)
     return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();
   const auto progress = [](const Player& record) {
@@ -118,7 +119,8 @@ void DailyChallengeService::SavePlayerData(bool saveRemotely) {
   if (!playerData) return;
   playerFile.Write(Engine::ToJsonText(*playerData));
   // Don't send our record now: another device may have saved newer progress. Instead, get the backend's
-  // record. If it is older than ours, DeserializeRemotePlayerData sends ours.
+  // record. If it is older than ours, DeserializeRemotePlayerData sends ours. The answer also contains the
+  // inventory, so all changes of that must be sent first.
   if (saveRemotely)
     QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
 }

@@ -75,7 +75,7 @@ void PlayFabUpdateCollectionEventMessageCollectedItemsAction::Send() {
 void CollectionEventInventoryAction::CallAndUpdateInventory(std::string_view function, Json parameter) {
   parameter["Catalog"] = QIV::Backend::BackendSettings::Instance().catalogName;
   CallScript(function, WithVersion(std::move(parameter)), [this](const ExecuteCloudScriptResult& result) {
-    // The answer must contain the new inventory.
+    // The answer must contain the new inventory. If it is empty, there is no error text either.
     if (result.Text().empty()) return OnScriptError(/*error=*/"");
     util::ActionHelper::UpdateInventoryItemsWithFunctionResult(result, *this);
     Succeed();

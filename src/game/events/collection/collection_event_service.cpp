@@ -105,7 +105,7 @@ void CollectionEventService::UpdateEventState() {
   if (!IsAllowedToPlayWithoutEventRunningCheck()) {
     if (isRunning) {
       EndEvent();
-      eventTimeLeft = -1;
+      eventTimeLeft = -1;  // over for this player
     }
     JoinNewEvent();  // the reason may be that the player has no group yet
     return;

@@ -83,8 +83,9 @@ void CollectionEventService::TryToJoinCollectionEvent() {
   if (!MayJoin()) return;
   isJoining = true;
   lastTriedEventId = collectionEvent->id;
-  participants.clear();
+  participants.clear();  // of an earlier group
   auto join = std::make_shared<action::PlayFabJoinCollectionEventAction>();
+  // If the player changes the account before the answer comes, the answer is ignored.
   join->OnDone().RegisterListener([this, generationAtRequest = accountGeneration] {
     if (generationAtRequest == accountGeneration) OnJoinedEvent();
   });
@@ -145,6 +146,7 @@ void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
 void CollectionEventService::UpdateParticipants() {
   const UserService& user = UserService::Instance();
   participants.clear();
+  // The group's message lists only the other members, so the player is added below.
   for (const auto& other : messagePayload->participants)
     participants.push_back({other.facebookId, other.playfabId, other.collectedItems});
   // CollectedItemAmount() is -1 while the number is unknown.

@@ -34,6 +34,7 @@ const lib::message::vo::MessageVO* GroupMessage() {
 void CollectionEventService::AssignRewardsToCollectionEventReward(EventVO& event) const {
   const RewardVO& fallback = event.fallbackRewardIfPetAlreadyOwned;
   const bool usesFallback = !fallback.itemId.empty() && OwnedPetBeforeEvent(event);
+  // LastReward still has the original, which an earlier call may have replaced in `rewards`.
   event.rewards.back() = usesFallback ? fallback : *event.LastReward;
 
   const bool hasJoined = messagePayload && messagePayload->id == event.id;
@@ -112,6 +113,7 @@ void CollectionEventService::FinishCollectionEventAndGrantRewards() {
   // Copies the group, as the request sets the player's own item count to 0.
   finishingGroup = FinishingGroup{.payload = *messagePayload, .totalItems = TotalItems(participants)};
   auto request = std::make_shared<action::PlayFabFinishCollectionEventAndGrantRewards>();
+  // If the player changes the account before the answer comes, the answer is ignored.
   request->OnDone().RegisterListener([this, generationAtRequest = accountGeneration] {
     if (generationAtRequest == accountGeneration) OnEventFinished();
   });

@@ -78,7 +78,7 @@ const std::vector<IntVector2>& OffsetLineDrawByCube(Vec3 from, Vec3 to) {
     fields.push_back(CubeToOffset(CubeRoundFloat(from)));
     return fields;
   }
-  for (int i = 0; static_cast<float>(i) <= distance; ++i) {
+  for (int i = 0; static_cast<float>(i) <= distance; ++i) {  // in steps of one field
     const float fraction = std::min(1 / distance * static_cast<float>(i), 1.f);
     const IntVector2 field = CubeToOffset(CubeRoundFloat(Engine::Lerp(from, to, fraction)));
     if (std::find(fields.begin(), fields.end(), field) == fields.end()) fields.push_back(field);

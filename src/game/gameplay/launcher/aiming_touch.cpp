@@ -51,6 +51,7 @@ AimingTouch::Answer AimingTouch::FingerLifted(const Finger& finger, bool isTap) 
   const bool wasCancelled = std::exchange(isCancelled, false);
   if (wasCancelled) return Answer::Nothing;
   if (lastState == State::OnSwapButton && finger.onSwapButton) return Answer::LoadBubble;
+  // The tap came just after the screen had changed, so it was probably not meant for the launcher.
   if (isTap && isHurried && !hasMoved) return Answer::Cancel;
   UpdateHasMoved(finger.at);  // HasMoved decides whether a finger below the launcher may shoot
   return lastState == State::Aiming ? Answer::Shoot : Answer::Nothing;

@@ -42,6 +42,7 @@ void Hopper::Initialize(const LevelStart& level) {
   launcher = &level.launcher;
   gameplayService = &level.gameplayService;
   converter = &level.converter;
+  // RealHopperSize adds hopperTuning to the level's own number of bubbles.
   const bool isTuned =
       level.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
   hopperTuning = isTuned ? level.tunedHopperSize - hopperData->HopperSize() : 0;
@@ -60,7 +61,7 @@ void Hopper::Initialize(const LevelStart& level) {
 }
 
 void Hopper::Clear() {
-  if (hopperData)
+  if (hopperData)  // gives the level's bubbles their original types back
     for (BubbleData& entry : hopperData->Bubbles()) entry.Clear();
   hopperData = nullptr;
   takenBubbles = additionalHopperBubbles = hopperTuning = hopperAdditionExperiment = 0;
@@ -198,7 +199,7 @@ void Hopper::DesperateBuyHandler(const BoughtBubbles& bought) {
     purchasesAwaitingBanner.push_back({bought.amount, bought.onArrived});
     return;
   }
-  DetermineNextBubbleColorAfterDesperateBuy();
+  DetermineNextBubbleColorAfterDesperateBuy();  // only has an effect in a boss level
   StartLerpingAdditionalBubbles(bought.amount, bought.onArrived);
 }
 
@@ -216,7 +217,7 @@ void Hopper::AddBubblesThatAwaitedBanner() {
     StartLerpingAdditionalBubbles(amount, onArrived);
   }
   for (int amount : std::exchange(boostsAwaitingBanner, {})) {
-    pendingAdditionalHopperBubbles += amount;
+    pendingAdditionalHopperBubbles += amount;  // DesperateBuyHandler has already done this for purchases
     StartRoutine(AddBoostWhenTutorialsAllow(amount));
   }
 }
@@ -284,7 +285,7 @@ void Hopper::AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* grap
   if (graphics) static_cast<AdditionalBubbleGraphics*>(graphics)->Despawn();
 }
 
-/// Also shows how many extra bubbles have arrived.
+/// Adds bubbles to the hopper. While extra bubbles are arriving, also shows how many have arrived.
 void Hopper::IncreaseHopperSize(int amount) {
   additionalHopperBubbles += amount;
   if (addedBubblesText && arrived > 0) {
@@ -314,10 +315,10 @@ void Hopper::Update() {
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
 
-  // The player sees the text for a moment before the level goes on.
-  const bool wasTextSeen = fractionOfTextTime >= 0.2f && fractionOfTextTime < 1;
+  // The player sees the text for a moment before the level goes on. At 1, the text has disappeared.
+  const bool isTextShownLongEnough = fractionOfTextTime >= 0.2f && fractionOfTextTime < 1;
   const bool areBubblesFlying = currentState == State::LerpingAdditionalBubbles;
-  if (areBubblesFlying || !wasTextSeen || onLerpingIsDone.ListenerCount() == 0) return;
+  if (areBubblesFlying || !isTextShownLongEnough || onLerpingIsDone.ListenerCount() == 0) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }

@@ -93,17 +93,18 @@ void Launcher::Disabled() {
     bubbleHolder->OnBubbleExchanged.DeregisterListener(onBubbleExchanged.CachedAction_CallListeners());
 }
 
+/// Called when the level is removed. Initialize prepares the launcher for the next one.
 void Launcher::Clear() {
   ClearLine();
   bubbleHolder->Clear();
-  Disabled();
+  Disabled();  // removes the listeners to the player's gestures
   launcherState = LauncherState::Uninitalized;
   touch.End();
   shotInFlight.clear();
   touchedBubble = requestedBubble = nullptr;
   timeoutForBubblesBeingTrapped.Reset(/*restartDirectly=*/false);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
-    if (line) line->OnGameEnd();
+    if (line) line->OnGameEnd();  // ends the boost for a longer line
 }
 
 void Launcher::Show(bool show) {
@@ -249,8 +250,8 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   if (!aim.valid) return;
-  // UpdateAim has already called both lists. The second call does no harm, because the listeners only change
-  // what the player sees.
+  // By design, both lists are called twice when an aim begins: UpdateAim has already called them. This does
+  // no harm, because the listeners only change what the player sees.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -464,7 +465,7 @@ void Launcher::Update() {
   RemoveTrappedShot();
   if (IsCoveredByScreen()) touch.NoteOpenScreen(/*touchedAt=*/TouchedPoint());
   LoadRequestedBubble();
-  FollowEarlyFinger();
+  FollowEarlyFinger();  // a finger that came down during the turn may aim now
   // Cancels a touch whose end was missed. Otherwise, the next finger could continue this touch, and shoot.
   if (touch.WasLiftedUnseen(inputHandler->TouchCount(), inputHandler->IsPaused())) UserInputCancel();
 }

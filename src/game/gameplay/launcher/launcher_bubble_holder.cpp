@@ -309,7 +309,7 @@ void LauncherBubbleHolder::Update() {
   else if (currentState == States::DequeuingAllForLevelEnd)
     RemoveBubbleForLevelEnd();
   else if (currentState == States::Idle && !FirstSlot().IsEmpty() && CurrentlyReloading())
-    RefillSlots();  // the hopper was empty, but has got bubbles since
+    RefillSlots();  // there are empty slots: the hopper had no bubbles, but has new ones now
 }
 
 /// Called in each frame after a shot. Refills the slots when the turn is over and the charge bar has stopped

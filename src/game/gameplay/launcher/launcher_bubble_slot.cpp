@@ -33,7 +33,7 @@ void LauncherBubbleSlot::Clear() {
 /// The new bubble glides here from where it is now.
 void LauncherBubbleSlot::SetBubble(ILaunchableBubble* newBubble) {
   if (newBubble == bubble) return;
-  exchangeDuration->Restart();
+  exchangeDuration->Restart();  // a timer that all slots share
   if (newBubble) {
     const Engine::Transform& transform = newBubble->BubbleObject().GetTransform();
     positionBeforeExchange = transform.Position();

@@ -119,8 +119,9 @@ int HangingRack::CountLooseBubbles() const {
       [this](IntVector2 field) { return field.y == 0 || BubbleTypeExtension::IsAnchor(BubbleAt(field)); });
   // Only bubbles that nothing holds yet need the slow check.
   holdAll([this](IntVector2 field) { return IsAnchorByItsTemplate(BubbleAt(field)); });
+  const std::size_t fieldsOnRack = IndexOf({0, rows});
   int looseBubbles = 0;
-  for (std::size_t i = 0; i < IndexOf({0, rows}); ++i)
+  for (std::size_t i = 0; i < fieldsOnRack; ++i)
     if (content[i].BubbleType() != BubbleType::None && !isHeld[i]) ++looseBubbles;
   return looseBubbles;
 }

@@ -122,7 +122,7 @@ void GameplayService::Abandon() {
 
 /// Called when the level is won or lost. Reports this, and waits for the last effects.
 void GameplayService::LevelEnded(bool won) {
-  Engine::Input::SetMultiTouch(true);
+  Engine::Input::SetMultiTouch(true);  // was off during the level
   game->Input()->Pause(this, {.ui = true, .gestures = true});
   StopCountingProgress();
   SelectedSpecialPower().Clear();  // returns the launcher to its normal behaviour
@@ -137,7 +137,7 @@ void GameplayService::LevelEnded(bool won) {
 
 LevelReport GameplayService::MakeReport(bool won) const {
   const int remaining = hopper->FinalRemainingBubbles();
-  // `remaining` includes the bubbles in the launcher, so the score of a report counts those twice.
+  // By design, the report's score counts the bubbles in the launcher twice: `remaining` includes them, too.
   const int bubblesWithPoints = remaining + launcher->BubbleHolder().BubbleCount();
   return {.level = *setup.level,
           .mode = gameplayMode,
@@ -229,7 +229,7 @@ void GameplayService::GrantWonLevelOnPause(bool paused) {
 void GameplayService::ShowResultAfterBanner(Vexo::UIContainer*) {
   if (state != States::Won) return;  // the player has left meanwhile
   Vexo::UIContainer* resultScreen = host->ShowResult(MakeResult());
-  if (!resultScreen) {
+  if (!resultScreen) {  // this host shows no result
     game->Input()->UnPause(this);
     return ui->SetGameplayUIActive(true);
   }

@@ -49,7 +49,8 @@ void Score::Inject(IGameplayService& level) {
   queuedPopUps.reserve(static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow));
   scorePool->Initialize();
   for (auto& pool : swipeScorePools) pool->Initialize();
-  score.Get(this, onScoreUpdated.CachedAction_CallListeners());  // calls them after each change
+  // Each change of the score calls the listeners of onScoreUpdated.
+  score.Get(this, onScoreUpdated.CachedAction_CallListeners());
 
   level.OnLevelStarted().RegisterListener(Listen<&Score::ResetScore>(this));
   IRackEvents& rack = *level.RackEvents();
@@ -116,7 +117,8 @@ std::optional<std::size_t> Score::FindPraise(int comboChainLength) const {
 /// Shows words of praise at a random position, but not at the previous one.
 void Score::Praise(int comboChainLength) {
   const std::optional<std::size_t> praise = FindPraise(comboChainLength);
-  const int positions = static_cast<int>(swipeScorePositions.size()) - 1;  // the last entry isn't used
+  // By design, the last entry of swipeScorePositions isn't used.
+  const int positions = static_cast<int>(swipeScorePositions.size()) - 1;
   if (!praise || *praise >= swipeScorePools.size() || positions < 1) return;
   int position = Engine::Random::Visuals().Int(0, positions);
   if (position == lastPosition && positions > 1) position = (position + 1) % positions;

@@ -217,7 +217,8 @@ void Charger::Update() {
       PlaySound(AudioActionNames::PlayEnergyFullSound);
     }
   }
-  // Requests the special bubble immediately, so that the player can't shoot the loaded bubble first.
+  // Requests the special bubble as soon as the turn is over, so that the player can't shoot the loaded bubble
+  // first. The request changes currentState, so it isn't repeated.
   if (currentState == States::Full && rack->IsReadyForNextMove())
     gameplayService->OnSpecialBubbleIsRequired().CallListeners(this);
 }

@@ -26,8 +26,9 @@ class AnchorProxyRow {
   /// row above this bubble, because solid bubbles can't hang from a ghosting one. The first call in a turn
   /// remembers the old row.
   void BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID);
-  /// Returns to the row that BubbleSwitchesGhosting has remembered in this turn. If the rack has changed
-  /// since, searches for a new row from there.
+  /// Undoes what BubbleSwitchesGhosting has done in this turn: the old anchor proxy row counts again. If the
+  /// rack has changed since, searches for a new row from there. Does nothing if no bubble has become
+  /// see-through ("ghosting") or solid again in this turn.
   void RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID);
 
  private:

@@ -38,8 +38,8 @@ class HexCircle {
   int IndexOfCurrent() const { return indexOfCurrent; }
   void Reset();
 
-  /// Selects up to `amountOfFields` random fields, and returns how many it found. Call
-  /// MoveToNextSelectedRandomField to visit them.
+  /// Selects up to `amountOfFields` random fields that hold a bubble or, if `occupiedField` is false, that
+  /// are empty. Returns how many it found. Call MoveToNextSelectedRandomField to visit them.
   int SelectRandomFieldsInRange(int amountOfFields, bool occupiedField, bool onlyVisibleFields = false);
   int SelectRandomFieldsInRange(int amountOfFields, const std::function<bool(const RackHexField&)>& selector,
                                 bool onlyVisibleFields = false);

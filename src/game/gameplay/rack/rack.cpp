@@ -67,6 +67,7 @@ void Rack::Inject(IGameplayService& service, Vexo::Fresh<int>& comboChain, IGame
 
 RackHexField& Rack::AddField() {
   RackHexField& field = hexFieldTemplatePool->Spawn();
+  // The field may still have the listeners of an earlier level.
   field.OnHitByBubble.Clear();
   field.OnHitByEffectBubble.Clear();
   field.OnHitByBubble.RegisterListener(Listen<&Rack::BubbleHitRack>(this));
@@ -83,7 +84,7 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   colors.Initialize(levelConverter);
   clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
-  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
+  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rack
   // The search for loose bubbles ends at this row, whose bubbles are all connected to the top.
   anchorProxyRow.Reset();
   anchorProxyRow.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
@@ -206,6 +207,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (wasShot) return GlideIntoField(bubble, *target);  // the neighbours are notified when it has arrived
 
+  // The neighbours of a shot are notified before and after its match. This bubble wasn't shot, so both
+  // notifications follow at once.
   target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
   target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
   UpdateLowestNotEmptyRow();
@@ -285,7 +288,7 @@ void Rack::MatchPlacedBubbles() {
   turn.state = State::ResolvingTurn;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {
     RackHexField& field = *turn.placedBubbles[i].field;
-    ++turn.resolutionStepNumber;
+    ++turn.resolutionStepNumber;  // earlier results about what holds a bubble are no longer valid
     // Also removes the bubble and its cluster, if they are a match.
     field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);
     --turn.variables.bubblesResolving;

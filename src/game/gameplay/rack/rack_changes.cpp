@@ -59,14 +59,14 @@ void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
 }
 
 /// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
-/// waits. The first of these bubbles also starts the sound of the match.
+/// waits, and the later its score is shown. The first of these bubbles also starts the sound of the match.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   if (!turn.matchSoundPlayed && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
   turn.matchSoundPlayed = true;
   const float distance = glm::distance(turn.positionOfLastHit, PositionOf(*bubble));
   AddScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
-  TriggerScore();
+  TriggerScore();  // reports the score that AddScore has noted
 }
 
 /// Doesn't count the bubble if the counters were reset in the meantime, because the player has quit the

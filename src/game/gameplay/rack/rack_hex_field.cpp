@@ -437,7 +437,8 @@ void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMult
   PushNeighbours(impact, impact.depth);
 }
 
-/// Pushes some bubbles several times, but a bubble that is already moving ignores further pushes.
+/// Pushes the neighbours away from the impact, and lets their fields do the same with the next ring. This
+/// reaches some bubbles several times, but a bubble that is already moving ignores further pushes.
 void RackHexField::PushNeighbours(const Impact& impact, int ringsToPush) {
   for (int i = 0; i < impact.neighboursToPush; ++i) {
     RackHexField* neighbour = neighbours[static_cast<std::size_t>(i)];

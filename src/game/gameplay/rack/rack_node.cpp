@@ -267,9 +267,10 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
 void RackNode::ClusterIDChanged(int oldClusterID) {
   const auto& clusterResults = CurrentSearch().clusterResults;
   const int clusterID = field.ClusterID();
-  ClusterResult result, oldResult;
-  const bool hasResult = clusterResults.TryGetValue(clusterID, result);
-  const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, oldResult) &&
+  ClusterResult resultOfNewCluster, resultOfOldCluster;
+  const bool hasResult = clusterResults.TryGetValue(clusterID, resultOfNewCluster);
+  // Results about a cluster of empty fields say nothing about bubbles.
+  const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, resultOfOldCluster) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
   if (!hasOldResult) {  // nothing to take over; the step -1 is older than all others
     if (!hasResult) SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
@@ -277,13 +278,13 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
   }
   // The result of the later resolution step is valid. If both are from the same step, and one of them says
   // that the bubbles are disconnected, that one is valid.
-  if (!hasResult || oldResult.resolutionStep > result.resolutionStep) {
-    result = oldResult;
-  } else if (oldResult.resolutionStep == result.resolutionStep &&
+  if (!hasResult || resultOfOldCluster.resolutionStep > resultOfNewCluster.resolutionStep) {
+    resultOfNewCluster = resultOfOldCluster;
+  } else if (resultOfOldCluster.resolutionStep == resultOfNewCluster.resolutionStep &&
              (ClusterIsDisconnected(clusterID) || ClusterIsDisconnected(oldClusterID))) {
-    result.state = State::DissconnectedFromAnchor;
+    resultOfNewCluster.state = State::DissconnectedFromAnchor;
   }
-  SetClusterState(clusterID, result.resolutionStep, result.state);
+  SetClusterState(clusterID, resultOfNewCluster.resolutionStep, resultOfNewCluster.state);
 }
 
 }  // namespace QIV::Gameplay

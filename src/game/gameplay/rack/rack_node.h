@@ -21,8 +21,8 @@ class RackNode {
 
   explicit RackNode(RackHexField& field) : field(field) {}
 
-  /// Checks whether this field's bubble still hangs from an anchor. This is a special bubble or, if there is
-  /// none, the row `proxyRow`, whose bubbles are all connected to the top of the rack. The
+  /// Checks whether something still holds this field's bubble: a special bubble (an anchor) or, if it is
+  /// connected to none, the row `proxyRow`, whose bubbles are all connected to the top of the rack. The
   /// result is valid until the rack changes, which starts a new resolution step. Bubbles of the cluster
   /// `matchedClusterID` hold nothing, because they are about to leave the rack.
   void CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int proxyRow);

@@ -79,7 +79,7 @@ void RackRandomizer::BuildRow(int row) {
     RackHexField& field = BuildField(column, row);
     BubbleData* bubbleData = data && row < data->Rows() ? data->Item(column, row) : nullptr;
     if (bubbleData) PlaceBubble(field, bubbleData);
-    field.CheckNeighbours(/*counter=*/nullptr, /*initialCheck=*/true);
+    field.CheckNeighbours(/*counter=*/nullptr, /*initialCheck=*/true);  // puts the field into a cluster
   }
 }
 
@@ -152,8 +152,8 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   if (int* remaining = remainingChains.Find(newChainLength)) --*remaining;
 }
 
-/// Weighs each colour by the length of the chain that it would make. Chains that the level forbids get no
-/// weight.
+/// Weighs each colour by the length of the chain (the cluster of one colour) that the bubble would make with
+/// it. Colours whose chain the level forbids get no weight.
 void RackRandomizer::UpdateColorWeights() {
   const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
   for (int colorNumber = 1; colorNumber <= colorCount; ++colorNumber) {

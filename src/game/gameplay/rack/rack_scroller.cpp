@@ -36,7 +36,8 @@ float RackScroller::TopOfView() const {
   const auto screenHeight = static_cast<float>(Engine::Screen::Height());
   const float notchFraction = 1 - Engine::Screen::SafeArea().Top() / screenHeight;
   const auto* adjuster = camera->Object().Get<Game::Ratio::OrthoCameraRatioAdjuster>();
-  // The notch takes this fraction of the whole height, which is twice the half height.
+  // The notch takes this fraction of the whole height, which is twice the half height. Lift() is how far the
+  // camera has moved up.
   return camera->HalfHeight() * (1 - 2 * notchFraction) + (adjuster ? adjuster->Lift() : 0);
 }
 
@@ -108,6 +109,7 @@ void RackScroller::AdjustToWindow(float) {
 
 void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
   speed = unitsPerSecond;
+  // At the start of a level, a tap can call this function before the delayed ScrollIntro does.
   rack.CancelDelayedCalls(Listen<&RackScroller::ScrollIntro>(this));
   const float targetY = TargetY();
   const float seconds = std::fabs(targetY - rack.GetTransform().Position().y) / unitsPerSecond;
@@ -143,7 +145,8 @@ void RackScroller::ReleaseInputWhenSettled() {
   const bool isCharging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
   const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
   const bool mayEndLevel = isLastShot && ui && ui->IsLerpingTheObjective();
-  // If the launcher is empty, the player can't shoot too early. So the first check doesn't wait.
+  // If the launcher is empty, the player can't shoot too early. So the first check doesn't wait. Later checks
+  // are the delayed calls below.
   const bool isFirstCheck = !waitingToReleaseInput;
   const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
   const bool needsNoWait = isFirstCheck && isOutOfShots;

@@ -28,6 +28,7 @@ void FacebookConflictUI::Show(std::function<void()> restore, std::function<void(
   restoreCallback = std::move(restore);
   cancelCallback = std::move(cancel);
   body->Set(WithLevel(Loc::ScriptLocalization::Facebook::ConflictScreenBody()));
+  // Closes this dialog when the player has left the game and comes back.
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&FacebookConflictUI::OnApplicationPause>(this));
   Show();
@@ -42,7 +43,7 @@ void FacebookConflictUI::OnButtonClicked(bool restore) {
   dialog.Show(
       Facebook::HeaderAttention(), Facebook::ConfirmationButtonConfirm(), Facebook::ConfirmationButtonDeny(),
       WithLevel(Facebook::ConfirmationBody()), [this](ConfirmUI&) { Answer(restoreCallback); },
-      [](ConfirmUI& asking) { asking.Close(); });
+      [](ConfirmUI& confirmDialog) { confirmDialog.Close(); });
 }
 
 void FacebookConflictUI::Close() {

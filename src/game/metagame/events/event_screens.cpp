@@ -49,6 +49,7 @@ bool EventScreens::ShowNoMoreChallenges(const Action& onContinue, ChallengeTheme
 
 bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
   const DailyChallengeService& challenge = DailyChallengeService::Instance();
+  // IsIntroDialogDone says whether this toaster was shown already.
   if (!challenge.IsIntroductionDue() || challenge.IsIntroDialogDone()) return false;
   afterChallengeIntroduction = onClosed;
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();

@@ -61,21 +61,21 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float minSecondsAtRest = 0.75f;  // longer than one popup takes to close and the next to open
   float secondsAtRest = 0;
-  bool hasContentBeenDue = false;  // since the island was last at rest
+  bool mustCheckAtRest = false;  // set while content is due, until the island is at rest
   while (self) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
     const bool isContentDue = self->HasOldDailyChallenge() ||
                               DailyChallengeService::Instance().IsIntroductionDue() ||
                               self->HasEndedDailyChallenge();
-    hasContentBeenDue |= isContentDue;
-    const bool isWaitingAtRest = hasContentBeenDue && metagame && metagame->IsAtRest();
+    mustCheckAtRest |= isContentDue;
+    const bool isWaitingAtRest = mustCheckAtRest && metagame && metagame->IsAtRest();
     secondsAtRest = isWaitingAtRest ? secondsAtRest + Engine::Frame::Delta() : 0;
     if (secondsAtRest > minSecondsAtRest) {
       secondsAtRest = 0;
-      hasContentBeenDue = false;
-      // If the content is no longer due, only a reward for it may be left to show.
-      if (isContentDue || RewardService::Instance().HasPendingRewards())
-        metagame->OnMetagameReadyForInteraction().CallListeners();  // runs the welcome chain
+      mustCheckAtRest = false;
+      // The first run shows the content. After it, only rewards may be left, which need a second run.
+      const bool hasMoreToShow = isContentDue || RewardService::Instance().HasPendingRewards();
+      if (hasMoreToShow) metagame->OnMetagameReadyForInteraction().CallListeners();  // runs the welcome chain
     }
     co_await Engine::NextFrame();
   }

@@ -95,7 +95,8 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
   pressState = PressState::WaitingForColliders;
 }
 
-/// Fires `OnEnter` of the upgrade's event triggers, and disables them, so that each of them fires only once.
+/// Lets content react to the first press on this upgrade: fires `OnEnter` of its event triggers, and then
+/// disables them.
 void ColorTintApplierView::FireEventTriggersOnce() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().FindAllInSubtree(triggers);
@@ -120,6 +121,7 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
       glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD)
     return EndPress();
   if (pressState == PressState::WaitingForColliders) {
+    // Despite the name, this time is in seconds.
     if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
     // All recolourable objects under the finger enable their colliders now. The next hit test finds the front
     // one.

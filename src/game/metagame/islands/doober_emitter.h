@@ -13,8 +13,8 @@ class DooberEmitter : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolS
   static void Describe(Engine::Description<DooberEmitter>& d);
 
   void Emit(ItemType item, int amount);
-  /// Switches a looping effect on or off. `item` is DooberPet or FeedPet. An effect that is switched off
-  /// plays its animation "Hide".
+  /// Switches a looping effect on or off: the coin above a pet (`item` DooberPet), or the gift of a fed pet
+  /// (FeedPet). An effect that is switched off plays its animation "Hide".
   void ActivateEmitter(ItemType item, bool activate);
 
   void Spawned() override;

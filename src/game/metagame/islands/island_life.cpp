@@ -42,6 +42,7 @@ void IslandLife::LateUpdate() {
   if (shownMajors == built) return;
   // The sky changes gradually if the player sees the upgrade being built. Otherwise, it changes at once.
   const bool hasNewMajor = shownMajors >= 0 && shownMajors < built;  // shownMajors is -1 in the first frame
+  // Once the change has begun, it goes on even if the building animation ends.
   isSkyChanging = hasNewMajor && (isSkyChanging || progress.isBuilding);
   shownMajors =
       isSkyChanging ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;

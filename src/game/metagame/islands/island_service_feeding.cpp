@@ -105,8 +105,8 @@ void IslandService::OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInforma
   ListenToFeedingTaps(false);
   StopRoutine(popupWatch);
   Pet& pet = *petFeedingSpawnPoint->Pet();
-  pet.SetDooberableVisuals(false, ItemType::FeedPet);
-  pet.FeedPet();
+  pet.SetDooberableVisuals(false, ItemType::FeedPet);  // hides the gift
+  pet.FeedPet();                                       // grants what is in it
   StartRoutine(ShowFeedingReward(pet.PetId()));
 }
 

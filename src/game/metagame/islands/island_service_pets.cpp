@@ -198,13 +198,14 @@ void IslandService::FinishArrival() {
   const int xp = Items::ItemHelper::GetPetBundleXP(latestPurchasedPet);
   latestPurchasedPet = PetId::None;
   spawnPointForLatestPurchasedPet = {};
-  if (point.Pet()) point.Pet()->TriggerDooberVFX(ItemType::XP, xp);
+  if (point.Pet()) point.Pet()->TriggerDooberVFX(ItemType::XP, xp);  // XP particles appear above the pet
 
   // In the tutorial, the player buys two pets.
   const FTUEStep purchaseStep = Steps::IsComplete(FTUEStep::IntroductionToThePetShop4)
                                     ? FTUEStep::PetShopIntro2Step4
                                     : FTUEStep::IntroductionToThePetShop4;
-  if (!Steps::IsComplete(purchaseStep)) {
+  const bool isTutorialPurchase = !Steps::IsComplete(purchaseStep);
+  if (isTutorialPurchase) {
     Steps::SetAsCompleted(purchaseStep);
     gameService->Metagame()->UI()->UpdateCoinCounter();
   } else if (xp > 0) {

@@ -43,7 +43,7 @@ void MetagameService::LoadIsland(Metagame::IslandData* island, Action onDone) {
   if (!island || !IslandUpgradeService::Instance().IsIslandUnlocked(island->Index())) island = IslandAt(0);
   if (onDone) onLoadDone.push_back(std::move(onDone));
   if (islandBeingLoaded)
-    nextIslandToLoad = island;
+    nextIslandToLoad = island;  // EndLoad begins with it when the current load has ended
   else
     BeginLoad(*island);
 }

@@ -201,6 +201,7 @@ void MetagameService::ClaimPendingReward() {
 void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   const auto* rewards = CatalogService::Instance().GetItemRewards(reward.ItemId);
   if (!rewards || rewards->empty()) return MetagameReadyForInteraction();  // opens the next popup
+  // For the reward of a daily challenge, the popup suits the challenge's theme.
   const std::string_view theme = ChallengeThemeOf(reward);
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
     Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, /*onContinue=*/{});

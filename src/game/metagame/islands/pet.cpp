@@ -48,7 +48,7 @@ void Pet::Clear() {
     timer->Reset(/*restartDirectly=*/false);
   animator = {};
   dooberEmitter = {};
-  ResetContainer();
+  ResetContainer();  // moves the model back to its place
 }
 
 void Pet::ResetContainer() {

@@ -44,7 +44,7 @@ void ConfirmLevelFailUI::Update() {
 /// Opens the screen that offers another try.
 void ConfirmLevelFailUI::Closed() {
   UIContainer::Closed();
-  timeTillAutoDisappearance.Reset(false);
+  timeTillAutoDisappearance.Reset(/*restartDirectly=*/false);
   gameplayUI->SetGameplayUIActive(true);
   if (gameService->Gameplay()->State() != IGameplayService::States::Lost) return;  // the level was quit
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);

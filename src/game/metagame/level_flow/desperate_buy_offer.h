@@ -2,6 +2,7 @@
 #pragma once
 #include "game/gameplay/level/i_level_host.h"
 #include "game/player/records/backend_settings.h"
+#include "game/player/records/item_vo.h"
 #include "game/ui/ui_container.h"
 
 namespace QIV::Gameplay {

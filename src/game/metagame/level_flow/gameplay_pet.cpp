@@ -61,7 +61,7 @@ void GameplayPet::Clear() {
   if (graphics) graphics->Despawn();
   graphics = nullptr;
   animator = nullptr;
-  jumpInDelay.Reset(false);
+  jumpInDelay.Reset(/*restartDirectly=*/false);
   if (gameService) ListenToLevel(/*listen=*/false);
 }
 
@@ -85,7 +85,7 @@ void GameplayPet::Update() {
   // Waits until the player can see the level.
   if (jumpInDelay.Running() && LevelPlay::Current().IsCovered()) jumpInDelay.Restart();
   if (jumpInDelay.JustEnded()) {
-    jumpInDelay.Reset(false);
+    jumpInDelay.Reset(/*restartDirectly=*/false);
     TriggerAnimation(AnimationParameter::shooter_jumpIn);
     GrantLevelStartReward();
     // The jump begins in the next frame; until then the pet stays off the screen.

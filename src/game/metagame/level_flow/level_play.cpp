@@ -202,8 +202,8 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   else  // event levels have no index
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
   if (result.mode == GameplayMode::CollectionEvent) {
-    CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);
-    CollectionEventService::Instance().LevelEnded(/*won=*/true);
+    CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);  // submits the level's items
+    CollectionEventService::Instance().LevelEnded(/*won=*/true);        // moves on to the event's next level
   }
   UserService::Instance().SaveUserData();
 }
@@ -216,13 +216,13 @@ Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
     screen.Show(*game);
     return &screen;
   }
-  constexpr float afterBanner = 0.1f;  // seconds
+  constexpr float secondsAfterBanner = 0.1f;
   if (result.mode == GameplayMode::DailyChallenge)
-    if (Vexo::UIContainer* overview = IEventScreens::Get().ShowOverview(afterBanner)) return overview;
+    if (Vexo::UIContainer* overview = IEventScreens::Get().ShowOverview(secondsAfterBanner)) return overview;
   auto& screen = game->UI()->GetUIContainer<Gameplay::UI::PostGameUI>();
   screen.PrepareContent(*game, result.level, result.finalScore,
                         result.mode == GameplayMode::Standard ? CoinsOf(CurrentPostGameReward()) : 0);
-  screen.ShowDelayed(afterBanner);
+  screen.ShowDelayed(secondsAfterBanner);
   return &screen;
 }
 

@@ -148,6 +148,7 @@ void PowerUpUI::Clear() {
   panelIsOpen = panelHasClosed = showsSpecialPower = false;
   activeButton = nullptr;
   waitingGifts.clear();
+  // It would close the panel, which is closed now.
   level->RackEvents()->OnAllPendingEffectsFinished().DeregisterListener(
       Listen<&PowerUpUI::PowerUpBubbleDespawned>(this));
   for (const auto& button : powerUpItemUIList) button->Clear();
@@ -277,7 +278,7 @@ void PowerUpUI::Abort() {
 
 // ---- the end of an armed power-up
 
-/// Called when the armed power-up is shot, or when the level ends. Takes one use from its source.
+/// Called when the armed power-up is shot, or when the level ends before that. Takes one use from its source.
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;
   if (armedSource == Source::Tutorial) --freeFTUEUses;
@@ -306,7 +307,7 @@ void PowerUpUI::HidePowerUpInfo() {
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
   // Hides the bar, shows it again, or closes the panel in front of it.
   powerUpItemContainer->SetTrigger(!IsPowerUpBarUnlocked() ? "out" : wasSpecialPower ? "in" : "info_out");
-  panelHasClosed = true;  // from now on, gifts don't wait for a tutorial
+  panelHasClosed = true;  // a tutorial's explanation is over, so gifts no longer wait for it
   OnInformationUIGotHidden.CallListeners();
 }
 

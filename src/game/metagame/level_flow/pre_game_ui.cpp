@@ -102,7 +102,7 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
-    user.NotificationStatusTracked = true;  // only stored with the player's data
+    user.NotificationStatusTracked = true;  // the game saves this, but never reads it
 }
 
 /// Shows the level's number, goal, boosts and ad, in the look of its game mode.
@@ -253,8 +253,8 @@ void PreGameUI::StartGameplay(bool immediately) {
   }
   isLevelLoading = true;
   const auto whileCovered = [this] {
-    ClosePopupsAbove(this);  // a notice may have opened in the meantime
-    if (Open()) InstantClose();
+    ClosePopupsAbove(this);      // a notice may have opened in the meantime
+    if (Open()) InstantClose();  // unless `immediately` has closed it already
     // Closes the last level's HUD and all popups now, while the loading screen covers them.
     if (!gameService->IsMetagameActive())
       gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
@@ -267,11 +267,12 @@ void PreGameUI::StartGameplay(bool immediately) {
 void PreGameUI::OnStartGameplay() {
   isLevelLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  // A player who left the last level without using the ad's free power-up gets it again in the next standard
-  // level.
   IGameplayService& session = *gameService->Gameplay();
+  // The last level's listeners may still be there.
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
+  // A player who left the last level without using the ad's free power-up gets it again in the next standard
+  // level.
   if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
     session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
 }
@@ -332,7 +333,7 @@ void PreGameUI::AdFailed() {
 void PreGameUI::AdClosed(AdId placement) {
   if (placement != AdId::LevelFailed) return;
   StopListeningToAd();
-  modeOfLostLevel = gameplayMode;
+  modeOfLostLevel = gameplayMode;  // for GrantAdReward
   gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   StartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
@@ -358,6 +359,7 @@ void PreGameUI::GrantAdReward() {
 void PreGameUI::GivePowerUpOfAd() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
+  // OnStartGameplay may have registered this function.
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   adRewardIsUnused = true;
   session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));

@@ -26,7 +26,7 @@ void UsedPetsInfoUI::Show() {
 
 /// Plays the "UIClosed" animation, which closes the screen at its end.
 void UsedPetsInfoUI::Leave() {
-  timeTillAutoDisappearance.Reset(false);
+  timeTillAutoDisappearance.Reset(/*restartDirectly=*/false);
   animator->SetTrigger("UIClosed");
 }
 
@@ -36,7 +36,7 @@ void UsedPetsInfoUI::Update() {
 
 void UsedPetsInfoUI::Closed() {
   UIContainer::Closed();
-  timeTillAutoDisappearance.Reset(false);
+  timeTillAutoDisappearance.Reset(/*restartDirectly=*/false);
   ServiceLocator::GetInputService()->UnPause(this);
 }
 

@@ -73,7 +73,7 @@ void TriggerRandomAnimation(PetAnimationSettings::PetAnimationProbabilityRange& 
 /// the beginning and at the end of a motion, so Due() ignores every other restart.
 class IdleAnimationTimer {
  public:
-  /// Call once a frame.
+  /// Returns true when an idle motion has just ended, so that another one can start. Call once a frame.
   bool Due(const Engine::AnimatorState& state);
   /// Call this instead of Due if no new motion may start yet.
   void Watch(const Engine::AnimatorState& state);

@@ -120,7 +120,7 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
                  unlocked ? colors.unlockedSectionOuterShadowColor : colors.lockedSectionOuterShadowColor);
   if (wasShadowed) return;
   animator->SetTrigger(shadowPoseTrigger);
-  StopAnimating();  // once the model has taken the pose
+  StopAnimating();  // waits until the model has taken the pose
 }
 
 // Stops the animator when the model has taken the pose of darkened pets. Does nothing if the model is no

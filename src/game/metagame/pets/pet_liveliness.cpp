@@ -89,7 +89,8 @@ void PetLiveliness::RememberPose() {
             bone.transform->LocalScale()};
 }
 
-/// The shadow shrinks when the pet rises. The light belongs to a lamp that the pet holds.
+/// The shadow shrinks when the pet rises. The light moves with the lamp that the pet holds:
+/// `lightAt` is its position in the rest pose.
 void PetLiveliness::PlaceShadowAndLight() {
   const Vec3 root = bonePoses[Root].transform->LocalPosition();
   if (shadow)
@@ -108,6 +109,8 @@ void PetLiveliness::SwingLooseParts(float seconds) {
   const float rollLag = roll.Lag(bonePoses[Root].angles.z + headAngles.z, seconds, /*maxLag=*/16);
   const float yawLag = yaw.Lag(headAngles.y, seconds, /*maxLag=*/20);
   const float tailLag = wag.Lag(bonePoses[Tail].angles.z, seconds, /*maxLag=*/25);
+  // The factors say how far each part swings. When the pet rises or falls, its ears turn in opposite
+  // directions.
   Turn(Ear, {0, yawLag * 0.6f, rollLag + heightLag * earDegreesPerUnit});
   Turn(EarR, {0, yawLag * 0.6f, rollLag - heightLag * earDegreesPerUnit});
   Turn(Tail, {0, 0, heightLag * earDegreesPerUnit});

@@ -142,7 +142,7 @@ void PetUIDisplay::ChangeIdleAnimation() {
   if (!animationsToPlay.ElementsAvailable()) return;
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
   if (delayToFirstAnimationChange.Running())
-    idleTimer.Watch(animator.State());  // it is too early for a new motion
+    idleTimer.Watch(animator.State());  // too early for a new motion: only keeps the timer up to date
   else if (idleTimer.Due(animator.State()) && !isExhausted)
     Metagame::AnimationParameterExtension::TriggerRandomAnimation(animationsToPlay, animator, petIsOnItsBack);
 }
@@ -154,7 +154,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   if (!camera) return;
   const Engine::Transform& base = petBasePosition->GetTransform();
   const Engine::Vec3 onScreen = camera->WorldToScreen(base.Position());
-  SetupForEnvironmentForPetTemplate(*camera);
+  SetupForEnvironmentForPetTemplate(*camera);  // before ScaleIn, whose result depends on the environment
   const float size =
       sizeFactor * petTemplateInstance->UIScalingFactor() *
       petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
@@ -163,6 +163,8 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   const float depth = onScreen.z - std::max(zDistanceToCanvas, size * canvasScale * modelDepth);
   Engine::Transform& holder = petTemplateHolder->GetTransform();
   holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));
+
+  // The higher the pet is on the screen, the more it is tilted.
   const float tilt = camera->WorldToViewport(base.Position()).y * rotationFixDegrees;
   holder.SetRotation(petHolder->GetTransform().Rotation());
   Engine::Transform& model = petTemplateInstance->GetTransform();
@@ -170,7 +172,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   // Tilts the holder only now, so that the model tilts with it.
   holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
 
-  // With perspective, a closer pet would look larger.
+  // With perspective, a closer pet would look larger. If `height` is 0, `size` is the scale in the world.
   const float perspectiveScale = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
   model.SetLocalScale(growth * size * (height > 0 ? canvasScale * perspectiveScale : 1));
 }

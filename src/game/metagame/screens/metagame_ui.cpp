@@ -80,6 +80,7 @@ void MetagameUI::InitializeOnFirstShow() {
   for (const auto& swarm :
        {swarmLerperForXPParticles, swarmLerperForCoinParticles, swarmLerperForCollectionEventParticles})
     swarm->OnTransformReachedTarget.RegisterListener(Listen<&MetagameUI::OnParticleArrived>(this));
+  // Each flying particle has a value holder, which stores the item's kind and amount.
   valueHolderPool.Initialize([] { return std::make_unique<ValueHolderPoolItem>(); }, valueHolders);
   metagameService->OnIslandLoad().RegisterListener(Listen<&MetagameUI::OnIslandLoad>(this));
   metagameService->OnIslandInitialized().RegisterListener(Listen<&MetagameUI::OnIslandInitialized>(this));

@@ -47,6 +47,7 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
                             .sleepingPet = offer.IsSleeping()});
   ShowAvailability(placement.isPartOfUnlockedSection);
 
+  // The tutorials sell two pets. Their arrow points at the price button of the pet whose turn it is.
   if (!IsTutorialsPet()) return;
   parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
   using FTUE::ArrowID;
@@ -118,7 +119,8 @@ void PetListElement::ShowBonusItem(bool reachable) {
 void PetListElement::TapCard() {
   const auto callback = elementButtonCallback;  // a copy, as the tile may return to its pool before the call
   const bool isInLesson = purchaseButtonArrowHolder->ActiveSelf();
-  if (isInLesson || !button->Active()) {
+  const bool hasPriceButton = button->Active();
+  if (isInLesson || !hasPriceButton) {
     UserAcceptedPurchase();
   } else {
     parentUIContainer->PlayButtonSound();

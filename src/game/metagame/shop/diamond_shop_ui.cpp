@@ -193,7 +193,7 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   const auto action = std::make_shared<PlayFabGrantDailyFreeDiamondsAction>();
   const auto answered = [failed, self,
                          rewards = catalogRewards ? *catalogRewards : std::vector<Reward>()](bool granted) {
-    if (self) self->Setup();
+    if (self) self->Setup();  // the free gems may have a countdown now
     if (!granted) return failed();
     UserService::Instance().SaveUserData();
     if (!IsStillOpen(self)) return;

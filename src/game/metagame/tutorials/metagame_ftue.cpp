@@ -144,17 +144,17 @@ void MetagameFTUE::Update() {
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
   HoldButtonsBetweenSteps();
-  const bool mayRepair = HasRestedLongEnough();
+  const bool hasRestedLongEnough = HasRestedLongEnough();
   // Once after each start of the game, grants the tutorial's reward if the player has seen but not received
   // it.
-  if (mayRepair && !askedForReward && ftueService->IsOnline()) {
+  if (hasRestedLongEnough && !askedForReward && ftueService->IsOnline()) {
     askedForReward = true;
     FTUE::RewardGrantingFlowElement::GrantIfOwed();
   }
 
   const Lesson* lesson = CurrentLesson();
-  if (!lesson || SkipWhatIsDone(*lesson, mayRepair)) return;
-  if (mayRepair && IsStuck(*lesson)) {
+  if (!lesson || SkipWhatIsDone(*lesson, hasRestedLongEnough)) return;
+  if (hasRestedLongEnough && IsStuck(*lesson)) {
     secondsAtRest = 0;
     Resume(*lesson);
   }
@@ -171,20 +171,21 @@ bool MetagameFTUE::HasRestedLongEnough() {
 }
 
 // Skips the steps that ask for something that the player has already done. Returns false if there are none.
-bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool mayRepair) {
+bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool hasRestedLongEnough) {
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
   // A step that waits for the backend or the store waits in vain if the player doesn't get logged in.
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
-  const bool waitsInVain = mayRepair && !loginMayCome && ftueService->WaitsForService();
+  const bool waitsInVain = hasRestedLongEnough && !loginMayCome && ftueService->WaitsForService();
   if (lesson.LeadsToPlayButton() || waitsInVain) {
     // Skips this lesson if the player has already won the level that it leads to.
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return true;
   }
+  if (lesson.LeadsToPlayButton()) return false;  // `isDone` is null
   // After the last arrow, the player has just done what the lesson asks. The lesson then continues by itself.
   const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
-  if (lesson.LeadsToPlayButton() || !arrowsAreLeft || !lesson.isDone()) return false;
+  if (!arrowsAreLeft || !lesson.isDone()) return false;
   // A lesson with `resume` still has something to show after its arrows.
   ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
   return true;
@@ -204,6 +205,7 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
   int timesBefore = 0;
   timesResumed.TryGetValue(lesson.first, timesBefore);
   timesResumed.Set(lesson.first, timesBefore + 1);
+  // IsStuck allows this only once.
   if (lesson.LeadsToPlayButton()) return ftueService->RewindTo(lesson.first);
   if (timesBefore >= maxTimesResumed)
     return ftueService->SkipThrough(lesson.last);  // it gets stuck each time

@@ -43,8 +43,8 @@ void RewardGrantingFlowElement::Grant() {
 }
 
 void RewardGrantingFlowElement::Update() {
-  if (!IsActive() || shown || !Metagame::MetagameFTUE::IslandIsAtRest()) return;
-  shown = true;
+  if (!IsActive() || hasBegun || !Metagame::MetagameFTUE::IslandIsAtRest()) return;
+  hasBegun = true;
   const std::vector<Reward>* rewards = CatalogService::Instance().GetItemRewards(RewardItemId());
   if (!rewards) return Complete();  // the catalog doesn't have the reward
   Grant();

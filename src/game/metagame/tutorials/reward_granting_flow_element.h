@@ -17,14 +17,14 @@ class RewardGrantingFlowElement : public Vexo::FTUE::FlowElement {
   void Update() override;
 
  protected:
-  void Activated(bool) override { shown = false; }
+  void Activated(bool) override { hasBegun = false; }
 
  private:
   static void Grant();
   void PopupClosed(Vexo::UIContainer* popup);
 
   DataCortexFTUEEvent dataCortexTrackingEvent = DataCortexFTUEEvent::None;
-  bool shown = false;
+  bool hasBegun = false;
 };
 
 }  // namespace QIV::FTUE

@@ -216,11 +216,12 @@ void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField)
   if (!dropIfAlone || ownField->HasNeighbourWithBubble()) return;
   ownField->Anchors().clear();  // it no longer holds itself
   IRackForFields& rackForFields = *ownField->Rack();
-  // Starts a new resolution step. Otherwise, the check below would use older results.
+  // The bubble isn't destroyed, but this call starts a new resolution step. Otherwise, the check below would
+  // use older results.
   rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
   // This row must lie above the anchor. Otherwise, the anchor itself would count as a bubble that holds it.
   const int rowThatHolds = std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1);
-  ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);
+  ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);  // if nothing holds it, the rack drops it
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -26,7 +26,8 @@ void BubbleComponentBiggerThan1Bubble<T>::Created() {
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   using Self = BubbleComponentBiggerThan1Bubble;
-  // On a cover, GetEventOrder() lets these listeners be called before those of other components.
+  // On a cover (a big bubble that hides others), GetEventOrder() lets these listeners be called before those
+  // of other components.
   this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this),
                                                           this->GetEventOrder());
   this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), this->GetEventOrder());
@@ -61,7 +62,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
   centerWhenMatched = this->bubble->ParentHexField();
   for (RackHexField* field : surroundingHexFields) {
     if (!field) continue;
-    field->RevealIfNeeded();
+    field->RevealIfNeeded();  // if oil hides its bubble, the oil clears
     field->PropagateMatch(match.resolutionStepNumber, match.clusterID);
   }
   // Waits, as the match is still spreading through the fields.
@@ -74,7 +75,8 @@ void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
   DestroyProxies();
   RackHexField* center = centerWhenMatched;
   centerWhenMatched = nullptr;
-  // If the match reached one of the proxies first, the bubble itself still has to leave its field.
+  // The match may have reached only a proxy, which stands for the bubble in another field that it covers.
+  // Then the bubble itself still has to leave the field in its centre.
   const bool isStillInField = center && center->CurrentBubble() == this->bubble.Get();
   if (!isStillInField) return;
   center->Rack()->AdvanceResolutionStep();  // older results of connection checks no longer apply
@@ -92,7 +94,7 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeDestroyed(RackHexField*) {
   DestroyProxies();
 }
 
-/// Frees the fields that the bubble covers around its centre.
+/// Frees the fields that the bubble covers around its centre. In each of them, a proxy stands for the bubble.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
   for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i) {

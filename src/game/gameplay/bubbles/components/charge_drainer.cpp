@@ -48,7 +48,8 @@ void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool
 
 void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
   if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
-  // A new bubble that has already matched doesn't drain the bar. One that this bubble has destroyed does.
+  // The new bubble may be gone already. If it was matched, it doesn't drain the bar. If another
+  // component of this bubble has destroyed it, it does: then the state is already WaitingToDrain.
   if (!newcomerField->CurrentBubble() && currentState != States::WaitingToDrain) return;
   currentState = States::WaitingToDrain;
   if (turnWaits) return;

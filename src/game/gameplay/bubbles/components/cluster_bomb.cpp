@@ -100,7 +100,7 @@ void BubbleComponentClusterBomb::SendSplinters() {
   const std::function<bool(const RackHexField&)> isTarget = [](const RackHexField& field) {
     return field.CurrentBubble() && !field.CurrentBubble()->IsProxy();
   };
-  // The number of splinters in flight.
+  // Selects the targets, and returns their number. Each target gets one splinter.
   lerpingSplinters = reachableFields.SelectRandomFieldsInRange(Data().SplinterAmount(), isTarget);
   const Engine::Vec3 bombPosition = parentHexField->GetTransform().Position();
   while (reachableFields.MoveToNextSelectedRandomField()) {
@@ -112,7 +112,7 @@ void BubbleComponentClusterBomb::SendSplinters() {
     else
       SplinterLanded(/*object=*/nullptr, /*effect=*/nullptr, &field);  // nothing flies, so it lands at once
   }
-  EndIfAllHaveLanded();
+  EndIfAllHaveLanded();  // in case no splinter is flying
 }
 
 void BubbleComponentClusterBomb::SplinterLanded(Engine::SceneObject*, Engine::Tracked* effect,

@@ -52,7 +52,8 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, Ra
   if (IBubble* newcomer = newcomerField->CurrentBubble();
       newcomer && bubble->Type() == BubbleType::BadBubble) {
     const auto& hazards = newcomer->AffectedByHazards();
-    if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) != hazards.end()) return;
+    const bool hasHurtAnother = std::ranges::find(hazards, BubbleType::BadBubble) != hazards.end();
+    if (hasHurtAnother) return;
   }
   // Other components of this bubble may still react to the new neighbour, so the damage waits for them.
   if (suicideDelayingComponents.empty())
@@ -77,7 +78,7 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
   FirePFX();
   animationDelay.Restart();
   const bool survives = mustSurviveHit || currentHealth > 0;
-  mustSurviveHit = false;
+  mustSurviveHit = false;  // SuicideDelayEnded sets this for one hit only
   if (survives) {
     currentState = States::SuicidePrevented;
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);

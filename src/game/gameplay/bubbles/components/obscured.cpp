@@ -54,8 +54,9 @@ void BubbleComponentObscured::Initialize() {
 void BubbleComponentObscured::Clear() {
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
-  if (RackHexField* ownField = bubble->ParentHexField()) StopListeningToNeighbours(ownField, nullptr);
-  // StopListeningToNeighbours misses large bubbles whose proxies are already despawned.
+  if (RackHexField* ownField = bubble->ParentHexField())
+    StopListeningToNeighbours(ownField, /*removedBubble=*/nullptr);
+  // This misses large neighbours whose parts in these fields (proxies) are already despawned.
   for (IBubble* neighbour : neighboursListenedTo)
     neighbour->OnPreparingForMatching().DeregisterListener(
         Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
@@ -112,8 +113,8 @@ void BubbleComponentObscured::StopListeningToNeighbours(RackHexField* ownField, 
 
 // ---- why the layer clears
 
-/// Called when a bubble has settled beside this one, or this bubble itself in its field. A shot that settles
-/// beside the oil clears it.
+/// Called when a bubble has settled beside this one. If this bubble itself has settled, both fields are the
+/// same. A shot that settles beside the oil clears it.
 void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField) {
   if (currentState != States::Initialized || !newcomerField->CurrentBubble()) return;
   if (ownField == newcomerField)
@@ -168,24 +169,9 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
 /// Called by the rack in each frame. Clears the oil when its time has come. The turn waits until this
 /// function returns true, which is when the oil is gone.
 bool BubbleComponentObscured::WaitForReveal() {
-  auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();
-  auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
   switch (currentState) {
     case States::WaitingForReveal:
-      // The oil on matched bubbles clears first. Their neighbours wait for the last of them...
-      if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
-        return false;
-      // ... and then for a gap.
-      if (longestDelayOfMatch.JustEnded()) {
-        gap.Restart();
-        return false;
-      }
-      if (gap.Running()) return false;
-      if (gap.JustEnded()) {  // the next match measures its own longest delay
-        longestDelayOfMatch.SetDurationLength(0);
-        longestDelayOfMatch.Reset(/*restartDirectly=*/false);
-      }
-      if (currentClearingDelay->Ended()) Reveal();
+      if (HasWaitedForMatches() && currentClearingDelay->Ended()) Reveal();
       return false;
     case States::Revealing:
       if (durationForClearing.Ended()) OnAnimationFinished();
@@ -197,6 +183,26 @@ bool BubbleComponentObscured::WaitForReveal() {
     case States::Uninitialized:
       Engine::Log::Warning("WaitForReveal called while in wrong state (States.Uninitialized)");
       return true;
+  }
+  return true;
+}
+
+/// The oil on neighbours of matched bubbles waits until the longest delay of the match has ended. All oil
+/// that is left then also waits for a gap. Returns true when this wait is over. Call this in each frame,
+/// because it also starts and resets the timers.
+bool BubbleComponentObscured::HasWaitedForMatches() {
+  auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();  // shared by all bubbles under oil
+  if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
+    return false;
+  auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
+  if (longestDelayOfMatch.JustEnded()) {
+    gap.Restart();
+    return false;
+  }
+  if (gap.Running()) return false;
+  if (gap.JustEnded()) {  // the next match measures its own longest delay
+    longestDelayOfMatch.SetDurationLength(0);
+    longestDelayOfMatch.Reset(/*restartDirectly=*/false);
   }
   return true;
 }

@@ -45,6 +45,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   void ScheduleReveal(ClearingReasons reason, Vexo::DurationGamePlay& clearingDelay);
   bool WaitForReveal();
+  bool HasWaitedForMatches();
   void Reveal();
 
   Engine::Ref<Engine::Animator> obscuredLayerAnimator;  // with the triggers "Obscured" and "Clear"

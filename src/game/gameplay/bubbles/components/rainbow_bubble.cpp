@@ -26,7 +26,7 @@ void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
         gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);
     }
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
-    // The beam's template points up.
+    // The beam's template points up. Turns it anticlockwise by the angle from there to `direction`.
     beam->Object().GetTransform().SetRotation(
         glm::angleAxis(std::atan2(-direction.x, direction.y), Engine::Vec3(0, 0, 1)));
   Audio::PlaySound(Audio::AudioActionNames::PlayPowerUpRainbowExplosionSound);

@@ -97,6 +97,7 @@ Engine::Routine BubbleComponentSpawner::Spawn() {
   const bool isBoss = BubbleTypeExtension::IsBossBubble(bubble->Type());
   OnNeedsAnimation.CallListeners({isBoss ? BubbleEvent::OnBossBeeSpawns : BubbleEvent::OnSpawnerSpawns});
   co_await Engine::Seconds(timeBetweenAnimationAndSpawn);
+  // Meanwhile, the spawner may have been destroyed or dropped. Then it spawns nothing.
   RackHexField* field = bubble->ParentHexField();
   if (currentState != State::Uninitialized && field) SpawnAround(*field);
 }
@@ -186,7 +187,8 @@ BubbleType BubbleComponentSpawnerUnderCover::ChooseType() const {
 
 /// Called when the cover has gone. Fills all fields that it has covered.
 void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
-  if (currentState != State::Matching && currentState != State::Destroyed) return;
+  const bool wasPopped = currentState == State::Matching || currentState == State::Destroyed;
+  if (!wasPopped) return;  // for example, because the cover fell off the rack
   currentState = State::Despawned;
   if (!fieldOfCover || !fieldOfCover->Rack()) return;  // the level is over
   IRackForFields& rackForFields = *fieldOfCover->Rack();

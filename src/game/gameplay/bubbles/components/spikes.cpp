@@ -96,7 +96,7 @@ void BubbleComponentSpikes::StartSuckingIn(IBubble& newcomer) {
 /// Called by the rack in each frame. Sucks in the new neighbour, and returns true when it is gone. Until
 /// then, the turn waits.
 bool BubbleComponentSpikes::ReactiveAnimationFinished() {
-  if (currentState == States::WaitingForDelayedExecution) ExecuteEffect();
+  if (currentState == States::WaitingForDelayedExecution) ExecuteEffect();  // may set WaitingToSuckIn
   if (currentState == States::WaitingToSuckIn) {
     suckingInDuration.Restart();
     currentState = States::SuckingIn;

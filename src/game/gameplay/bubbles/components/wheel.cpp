@@ -80,8 +80,9 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
   } else if (currentState == States::Rotating) {
     ContinueInNextFrame();
   } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {
-    if (!IsTurnToAct(Data().WheelTurnAmount()) || IsBlocked(*field)) {
-      lastFullyResolvedTurn = turn;
+    const bool mayRotate = IsTurnToAct(Data().WheelTurnAmount()) && !IsBlocked(*field);
+    if (!mayRotate) {
+      lastFullyResolvedTurn = turn;  // the wheel is done with this turn
       return;
     }
     rackHexField = field;
@@ -142,11 +143,13 @@ void BubbleComponentWheel::WheelRotationFinished() {
   IRackForFields& rackForFields = *rackHexField->Rack();
   const int topRowOfRing = rackHexField->Row() - 1;
   rackForFields.BubblesAreAboutToMove(/*fromRow=*/topRowOfRing);
-  // A new step makes the rack forget what was connected to what. One begins before the bubbles move, and one
-  // after that.
+  // A new resolution step makes the rack forget which bubbles are connected. One begins before the bubbles
+  // move, and one after that.
   rack->TriggerNextResolutionStep();
   RotateBubbles();
   rack->TriggerNextResolutionStep();
+  // Finds out which bubbles on and around the ring are now loose. All bubbles of the anchor proxy row are
+  // connected to the top, so the search can end there.
   rackHexField->CheckConnectionToAnchor(rackForFields.AnchorProxyRow(), /*radius=*/rotationRadius + 1);
   // The next wheel may reconnect what this one has cut off.
   rackForFields.BubblesAboutToDropNeedARecheckFirst();

@@ -45,8 +45,8 @@ void BubbleAnimationTrigger::SetupEvents() {
   PlayClipsOfEvent(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
 }
 
-/// Plays the clips that the template lists for the event. The next shot waits for some of them. With
-/// `atStart`, the bubble has only just appeared, and plays no transition.
+/// Plays the clips that the template lists for the event. The next shot waits for those that are counted as
+/// running. With `atStart`, the bubble has only just appeared, and plays no transition.
 void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
   const auto [event, atStart] = request;
   for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex) {
@@ -74,13 +74,15 @@ void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
       case BubbleEvent::OnRotatorRotates:
       case BubbleEvent::OnWoodbubbleGetsDamaged:
       case BubbleEvent::OnHurtBossBee:
+        // If a new bubble has several idle clips, the first one begins without the usual pause.
         PlayClips(pairIndex, /*skipWaitingTime=*/event == BubbleEvent::OnSpawn);
         break;
     }
   }
 }
 
-/// Plays one of several clips after the other, or a single clip once or in a loop.
+/// Plays several clips in random order for ever, or a single clip once or in a loop. Calls `onDone` after a
+/// clip that plays once, or immediately if the bubble can't play any.
 void BubbleAnimationTrigger::PlayClips(PairIndex pairIndex, bool skipWaitingTime,
                                        std::function<void()> onDone) {
   const auto& animations = pairs[pairIndex].animations;

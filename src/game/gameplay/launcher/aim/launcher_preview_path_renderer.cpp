@@ -119,11 +119,13 @@ void LauncherPreviewPathRenderer::FindPreviewPath(Vec2 from, Vec2 direction, boo
     FindPreviewPath(from + direction * hit.distance, glm::reflect(direction, hit.normal),
                     /*afterBounce=*/true);
   if (bubble.GetImpactType() == ImpactType::RadialImpact) {
+    // If the line goes on, the call for its next part has reported where the shot explodes.
     if (!end.bounces)
       ReportRadialImpact(bubble, hit, from, direction, end);
     else if (!goesOn)
       ClearHighlights();  // the line ends before it reaches a target
   } else if (bubble.GetImpactType() == ImpactType::LinearImpact) {
+    // A line that is cut off counts as valid, because the shot itself flies on.
     onLinearLineReachesImpactPoint.CallListeners({.start = Vec3(from, 0),
                                                   .direction = direction,
                                                   .extent = bubble.GetImpactExtent(),

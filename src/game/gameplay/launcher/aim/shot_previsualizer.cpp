@@ -67,7 +67,8 @@ void ShotPrevisualizer::ClearTarget() {
   highlightedCount = 0;
 }
 
-/// Shows the marks of the current target. A bubble that covers several fields gets one mark.
+/// Shows the marks of the current target. All fields of a larger bubble have the same `hexfield` in their
+/// marks, so this bubble gets only one.
 void ShotPrevisualizer::UpdateHighlights() {
   ClearAllHighlights();
   for (const HighlightPosition& mark : toBeHighlighted) {
@@ -116,7 +117,8 @@ void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius,
   UpdateHighlights();
 }
 
-/// Finds the fields to mark: those with a bubble get a filled mark, empty ones and barriers a hollow one.
+/// Finds the fields to mark: those with a bubble get a filled mark. Empty ones and barriers get a hollow mark
+/// for a single field (R1).
 void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
   toBeHighlighted.clear();
   highlightedCount = 0;
@@ -174,9 +176,10 @@ void ShotPrevisualizer::AddFieldsOnLine(Vec2 start, Vec2 end) {
   }
 }
 
-/// Removes fields without a bubble, and all that aren't below the lowest barrier.
+/// Removes fields without a bubble. Also removes the row of the lowest barrier and all above it, which the
+/// shot can't reach.
 void ShotPrevisualizer::RemoveFieldsOutOfReach() {
-  int lowestBarrierRow = -1;
+  int lowestBarrierRow = -1;  // row 0 is at the top
   for (IntVector2 position : lineFields)
     if (const RackHexField* field = FieldAt(position); field && field->CurrentBubble() && IsBarrier(*field))
       lowestBarrierRow = std::max(lowestBarrierRow, position.y);

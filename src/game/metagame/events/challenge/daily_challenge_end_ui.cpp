@@ -43,7 +43,7 @@ bool ChallengeEndContent::OnBackButtonPressed() {
 }
 
 void ChallengeEndContent::OnContinueButtonClicked() {
-  if (Click()) Container<ContinuingPopup>().Continue();
+  if (AcceptClick()) Container<ContinuingPopup>().Continue();
 }
 
 void DailyChallengeNoMoreChallengesUIController::Initialize() {

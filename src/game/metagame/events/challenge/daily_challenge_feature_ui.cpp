@@ -53,9 +53,9 @@ Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& c
   if (!current.challenge || !current.player || seen.challenge->Id != current.challenge->Id)
     return State::IsOver;
   if (current.player->Failed) return State::Failed;
-  if (seen.player->ThemeIndex < current.player->ThemeIndex) return State::Finished;
-  if (!seen.player->Completed && current.player->Completed) return State::Completed;
-  if (seen.player->LevelIndex < current.player->LevelIndex) return State::StepFinished;
+  if (seen.player->ThemeIndex < current.player->ThemeIndex) return State::Finished;   // a theme is won
+  if (!seen.player->Completed && current.player->Completed) return State::Completed;  // the last theme is won
+  if (seen.player->LevelIndex < current.player->LevelIndex) return State::StepFinished;  // a level is won
   return State::Default;
 }
 
@@ -146,12 +146,12 @@ bool Overview::OnBackButtonPressed() {
 }
 
 void Overview::OnCloseButtonClicked() {
-  if (Click()) Close(/*startMetagame=*/true);
+  if (AcceptClick()) Close(/*startMetagame=*/true);
 }
 
 void Overview::OnContinueButtonClicked() {
   using Metagame::MetagameService;
-  if (!Click() || IsStandaloneScene()) return;  // a preview has no levels
+  if (!AcceptClick() || IsStandaloneScene()) return;  // a preview has no levels
   // While the overview was open, another device may have ended the challenge or reached its next theme.
   if (!IsThemeUnfinished() ||
       !LevelPlay::Current().GetCurrentLevelData(Gameplay::GameplayMode::DailyChallenge))

@@ -34,7 +34,7 @@ void ChestController::ListenToChestAnimation() {
   // Without an animation, there is nothing to wait for.
   if (stateEvents.empty()) CallLater(Listen<&ChestController::Complete>(this), /*seconds=*/0);
   for (AnimatorStateEvents* events : stateEvents) {
-    if (stateTimeOverrides.empty()) {
+    if (stateTimeOverrides.empty()) {  // the animator may also leave a state before its end
       events->OnStateAnimationComplete.Add(Listen<&ChestController::StateCompleted>(this));
       events->OnExitState.Add(Listen<&ChestController::StateCompleted>(this));
     } else {  // StateStarted looks up how long the state takes

@@ -65,13 +65,13 @@ bool DontLeave::OnBackButtonPressed() {
 }
 
 void DontLeave::OnCloseButtonClicked() {
-  if (!Click()) return;
+  if (!AcceptClick()) return;
   TrackAnswerInLevel("dont_leave_screen", "return");
   parentUiContainer->Close();
 }
 
 void DontLeave::OnContinueButtonClicked() {
-  if (!Click()) return;
+  if (!AcceptClick()) return;
   TrackAnswerInLevel("dont_leave_screen", "exit");
   Container<ContinuingPopup>().Continue();
 }
@@ -98,6 +98,7 @@ void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
 /// Shows the price of more bubbles, and the rewards that the player can still win with them.
 void DesperateBuy::Initialize() {
   ServiceLocator::GetInputService()->UnPauseUI();  // the level may have paused the buttons
+  // Draws the player's gems now and after each change.
   Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);
@@ -117,13 +118,13 @@ bool DesperateBuy::OnBackButtonPressed() {
 }
 
 void DesperateBuy::OnConfirmButtonClicked() {
-  if (!Click()) return;
+  if (!AcceptClick()) return;
   TrackAnswerInLevel("very_desperate_buy", "keep_playing");
   Offer().ConfirmCallback(Offer());
 }
 
 void DesperateBuy::OnCancelButtonClicked() {
-  if (!Click()) return;
+  if (!AcceptClick()) return;
   TrackAnswerInLevel("very_desperate_buy", "exit");
   const Action decline = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
     if (offer && offer->InitializedOrOpen()) offer->CancelCallback(*offer);
@@ -133,7 +134,7 @@ void DesperateBuy::OnCancelButtonClicked() {
 }
 
 void DesperateBuy::OnGemsButtonClicked() {
-  if (!Click()) return;
+  if (!AcceptClick()) return;
   IGameService& game = *ServiceLocator::GetGameService();
   game.UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(game);
 }

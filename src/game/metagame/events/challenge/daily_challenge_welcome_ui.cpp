@@ -67,7 +67,7 @@ void DailyChallengeWelcomeUI::OnClosed() {
 }
 
 void DailyChallengeWelcomeUI::Answer(std::string_view order) {
-  if (!Click()) return;
+  if (!AcceptClick()) return;
   if (!IsStandaloneScene())
     DataCortexTrackingService::Instance().SendDailyChallengePopupTracking("welcome_screen", order);
   Close();
@@ -91,7 +91,7 @@ void DailyChallengeTeaserUIController::Initialize() {
 }
 
 void DailyChallengeTeaserUIController::OnCloseButtonClicked() {
-  if (Click()) parentUiContainer->Close();
+  if (AcceptClick()) parentUiContainer->Close();
 }
 
 }  // namespace QIV::DailyChallenge

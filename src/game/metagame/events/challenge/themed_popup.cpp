@@ -60,7 +60,7 @@ std::string ThemedContent::ThemeTerm(std::string_view name) const {
   return Container().Theme().LocalizationPrefix() + '/' + std::string(name);
 }
 
-bool ThemedContent::Click() const {
+bool ThemedContent::AcceptClick() const {
   if (!parentUiContainer->InitializedOrOpen()) return false;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   return true;

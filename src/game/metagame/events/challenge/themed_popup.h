@@ -55,7 +55,7 @@ class ThemedContent : public UI::DynamicUIContent {
   /// "DailyChallengesUFO/welcome_header".
   std::string ThemeTerm(std::string_view name) const;
   /// Plays the click sound. Returns false if the popup is already closing, so that no button acts twice.
-  bool Click() const;
+  bool AcceptClick() const;
 };
 
 }  // namespace QIV::DailyChallenge

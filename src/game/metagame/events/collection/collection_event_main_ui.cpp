@@ -64,7 +64,7 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
   Prepare();
   game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
-  // The items found since the last opening fly into the bar.
+  // The items found since the last opening fly into the bar. An inactive object can't run routines.
   if (Object().Active()) StartRoutine(PlayDooberAnimation(groupItems - displayedItems, secondsBeforeDoobers));
   return true;
 }
@@ -204,6 +204,7 @@ void CollectionEventMainUI::OnSingleDooberComplete(int weight) {
   Engine::Tween::ScaleFrom(*counter, Engine::Vec3(counterJump), secondsOfCounterJump);
 }
 
+/// Called when all icons of new items have flown into the bar.
 void CollectionEventMainUI::OnDooberingComplete() {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (event.IsAllowedToPlay()) groupItems = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);

@@ -180,7 +180,7 @@ void DailyChallengeThreatContent::ContinueAfterOutro() {
   service.SetOutroDone();
   if (!service.PlayerData()) return;
   if (service.PlayerData()->Completed) return ReturnToActiveIsland();
-  service.SetIsIntroDialogDone(false);
+  service.SetIsIntroDialogDone(false);  // the next theme has its own introduction
   ServiceLocator::GetMetagameService()->ShowDailyChallengeIntroduction();
 }
 

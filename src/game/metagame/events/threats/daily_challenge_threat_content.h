@@ -22,8 +22,11 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   /// deactivates the child.
   void MoveToPlaces(const Engine::SceneObject& places);
 
-  /// Returns false and does nothing while the camera is on another flight.
+  /// Flies the camera to the arriving threats and back. Returns false and does nothing while the camera is on
+  /// another flight.
   bool PlayIntroductionAnimation();
+  /// Flies the camera to the leaving threats and back. Returns false and does nothing while the camera is on
+  /// another flight.
   bool PlayOutroAnimation();
   void PlayArrivalSound() const;
 

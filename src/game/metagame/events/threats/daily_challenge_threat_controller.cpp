@@ -45,7 +45,7 @@ void DailyChallengeThreatController::Enabled() {
     if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
     return;
   }
-  Init();
+  Init();  // spawns the current threat, unless it is there already
   SetWaitingForIntroduction(false);
   SkipArrivalAnimation();
 }
@@ -132,7 +132,7 @@ void DailyChallengeThreatController::SkipArrivalAnimation() {
 
 void DailyChallengeThreatController::TriggerContent() {
   RemoveOutdatedThreat();
-  Init();
+  Init();  // spawns the current threat, unless it is there already
   if (DailyChallengeService::Instance().IsOutroDue())
     PlayOutro();
   else
