@@ -168,13 +168,13 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
   if (seed >= 0) data->SetSeeds(data->LevelId(), std::vector{seed});
   ErrorCounter errors;
 
-  random.Seed(++games);
+  random.Seed(++games);  // another seed for each game, but the same ones in each run
   level->StartLevel({data});
   turn = bubblesTaken = 0;
   const int wrongDropsBefore = dropJudge.WrongDrops(), incompleteBefore = blastJudge.IncompleteBlasts();
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
-  const double bubblesAtStart = std::max(1, BubblesInRack());
+  const double bubblesAtStart = std::max(1, BubblesInRack());  // not 0, as it is a divisor
   int idleTurns = 0;
   while (goesOn && !IsOver() && turn < maxTurns) {
     result.endings += IsNearlyWon();  // counts the turns that it takes to finish a nearly won level
@@ -201,6 +201,7 @@ std::optional<Game::Move> Game::SwapAndDecide() {
   Move move = player->DecideMove();
   for (; move.kind == Move::Kind::Swap; move = player->DecideMove()) {
     player->MakeMove(move);
+    // A robot that swaps more often than there are bubbles would never stop.
     if (++thisTurn.swaps > static_cast<int>(slotCount) || !StepUntilReadyOrOver()) return {};
   }
   move.shot.degrees += random.Float(-maxDeviation, maxDeviation);
@@ -240,6 +241,7 @@ bool Game::PlayTurn(Result& result) {
   else
     player->Shoot(move->shot.degrees, /*likeSlingshot=*/turn % 5 == 4);  // tests both ways to shoot
   ++turn;
+  // A move that works blocks the launcher until the turn has ended.
   if (launcher.AllowInput()) {
     std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
     return false;

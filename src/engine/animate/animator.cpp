@@ -112,8 +112,8 @@ bool Animator::PassTime(double seconds, bool hasEnteredState) {
   return true;
 }
 
-/// Returns the first transition that is due within `seconds`, or null. Then also reduces `seconds` to the
-/// time that passes before it.
+/// Returns the first transition that is due within `seconds`, and reduces `seconds` to the time that passes
+/// before it. If none is due, returns null and leaves `seconds` as it is.
 const Machine::Transition* Animator::FindNextTransition(double& seconds) const {
   const Machine::Node& node = machine->Nodes()[state];
   const double speed = static_cast<double>(node.speed);

@@ -120,9 +120,11 @@ void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Trans
   } else if (isSubMachine && line.head.starts_with('+')) {
     ReadBehaviour(machine.nodes[node], line);
   } else {
-    // ReadMachine has read these already.
+    // ReadMachine has already read these lines. A sub-machine can't have them.
     constexpr std::string_view readBefore[] = {"bool", "int", "float", "trigger", "clip"};
-    if (isSubMachine || std::count(std::begin(readBefore), std::end(readBefore), line.head) == 0)
+    const bool isRead =
+        !isSubMachine && std::count(std::begin(readBefore), std::end(readBefore), line.head) > 0;
+    if (!isRead)
       tree.Fail(line.number,
                 "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
   }

@@ -98,14 +98,14 @@ Floats Tweens::Movement::ValueAt(float time) const {
 /// from which the movement starts. Returns false if OnStart has stopped the tween. Takes an index, as OnStart
 /// may add movements to the list.
 bool Tweens::Begin(std::size_t index) {
-  const std::uint32_t number = movements[index].number;
+  Movement& starting = movements[index];  // only valid until OnStart is called
+  const std::uint32_t number = starting.number;
   // A punch ends at the value to which a running tween leads, or else at the present one.
-  if (movements[index].isPunch) movements[index].to = FinalValue(movements[index].value);
+  if (starting.isPunch) starting.to = FinalValue(starting.value);
   for (auto& other : movements)
-    if (other.hasBegun && other.number != number && other.value.IsSameAs(movements[index].value))
-      other.isOver = true;
-  movements[index].hasBegun = true;
-  const Movement copy = movements[index];  // as the call may add movements
+    if (other.hasBegun && other.number != number && other.value.IsSameAs(starting.value)) other.isOver = true;
+  starting.hasBegun = true;
+  const Movement copy = starting;  // as the call may add movements
   CallListener(copy, copy.onStart);
   if (!Find(number)) return false;
   Movement& begun = movements[index];

@@ -50,7 +50,7 @@ void App::SetPaused(bool paused) {
   RunningState().onPause(paused);
   if (!paused) return;
   // Saves everything now, as a phone may end a paused program.
-  RunningState().onAway();
+  RunningState().onAway();  // listeners save what onPause has changed
   Settings::Save();
   Files::WhenSaved().wait();
 }

@@ -94,6 +94,7 @@ std::unique_ptr<OffscreenGraphics> StartGraphicsForShaders(const std::vector<Bun
 }  // namespace
 
 void OpenContent(const std::string& toolsBundle) {
+  // The folder "android" has the bundles for Linux, too.
   std::vector<std::string> files{"android/game"};
   for (std::string_view name : alwaysOpen)
     if (const std::string file = "android/" + std::string(name); fs::exists(Files::Package() + '/' + file))
@@ -118,6 +119,7 @@ void CheckOpenContent() {
                              " is damaged: remove build/pack and start ./play, or install the game again");
   };
   BundleHashList list;
+  // The folder "android" has the bundles for Linux, too.
   const std::string listFile = Files::Package() + "/android/assetbundleversions.json";
   try {
     FromJsonText(list, Files::Read(listFile).value_or("{}"));  // without the file, nothing is checked

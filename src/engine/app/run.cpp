@@ -150,7 +150,8 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool isTrial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.debug || options.debug || isTrial);
-  // A trial uses temporary files. So does a run without a window, unless it names a profile or folder.
+  // A trial, as with ./play --level 3, uses temporary files. So does a run without a window, unless it names
+  // a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
   // Without a window, or with a robot that plays, the clocks follow the frames, so that a run can be
   // repeated.
@@ -265,6 +266,7 @@ void Session::PlayFrames() {
       continue;
     }
     const double frameTime = WaitForNextFrame();
+    // A developer can pause the game in the object viewer.
     const bool isHeldByViewer = window && window->Viewer() && !window->Viewer()->ShouldRunFrame();
     if (isHeldByViewer) {
       Input::Step();  // for TakeDevelopersKeys

@@ -154,7 +154,7 @@ void Window::TakeEvents() {
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestEventWait)) return;
   SDL_Event event;
   while (SDL_PollEvent(&event)) {
-    if (viewer && viewer->HandleEvent(event)) continue;
+    if (viewer && viewer->HandleEvent(event)) continue;  // for the developers' object viewer
     if (event.type == SDL_QUIT) App::Quit();
     if (event.type == SDL_APP_DIDENTERBACKGROUND) SetInBackground(true);
     if (event.type == SDL_APP_DIDENTERFOREGROUND) SetInBackground(false);
@@ -179,6 +179,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
     case SDL_WINDOWEVENT_RESTORED:
     case SDL_WINDOWEVENT_SHOWN: SetInBackground(false); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
+      // For a moment, clicks don't count, as they may only activate the window.
       activationClickUntil = event.common.timestamp + activationClickTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
@@ -187,8 +188,8 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
       activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
-      SetVerticalSync(false);
-      Input::ReleaseAll();  // the system may not report when the button is released
+      SetVerticalSync(false);  // some desktops would hold up the frames of a covered window
+      Input::ReleaseAll();     // the system may not report when the button is released
       App::OnFocus()(false);
       break;
     case SDL_WINDOWEVENT_SIZE_CHANGED:

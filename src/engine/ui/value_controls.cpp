@@ -17,9 +17,10 @@ bool IsMovedBy(Vec2 dragDirection, Way way) {
 float FractionAlong(const Rect& rect, Way way, const Pointer& pointer) {
   const auto point = rect.PointAt(pointer.position, pointer.camera);
   const Box area = const_cast<Rect&>(rect).Area();  // not const, as it may update the layout
-  const float length = AxisOf(way) ? area.height : area.width;
+  const int axis = AxisOf(way);                     // 0: horizontal, 1: vertical
+  const float start = axis ? area.bottom : area.left, length = axis ? area.height : area.width;
   if (!point || length <= 0) return 0;
-  const float fraction = ((*point)[AxisOf(way)] - (AxisOf(way) ? area.bottom : area.left)) / length;
+  const float fraction = ((*point)[axis] - start) / length;
   return IsBackwards(way) ? 1 - fraction : fraction;
 }
 

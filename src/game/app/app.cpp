@@ -62,7 +62,7 @@ void App::RegisterServices() {
   ServiceLocator::SetNotificationService(notificationService.get());
   ServiceLocator::SetAssetBundleService(assetBundleService.Get());
   ServiceLocator::SetBackendService(backendService.Get());
-  backendService->InitForceUpdateProcess(updateAppUI.Get());
+  backendService->InitForceUpdateProcess(updateAppUI.Get());  // the screen for outdated versions of the game
 }
 
 /// Starts the services of the player's account. Keep "user events" after "backend events": both listen for

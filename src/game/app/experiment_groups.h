@@ -8,8 +8,8 @@ class ExperimentGroups {
  public:
   enum class Group { None, A, B };
 
-  /// Called when the GameService is created. Sets the funnel group for this run. Reports the player's funnel
-  /// group and hopper group to the attribution service.
+  /// Called when the GameService is created. Reports the player's groups in both experiments to the
+  /// attribution service. Keeps the funnel group for this run: it decides which levels the player gets.
   void Join();
   /// The player's group in the hopper experiment. Unlike the funnel group, it may change during a run.
   static Group Hopper();

@@ -173,6 +173,7 @@ void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
   const Metagame::IslandData& island = IslandToShow();
   Backend::UserService::Instance().CurrentIsland = island.Index();
   Backend::UserService::Instance().CurrentIslandId = island.Id();
+  // `metagame` is never null, but Metagame() returns null until Initialize has registered it.
   if (!Metagame())
     metagame->Initialize(*this, loadIslandOnInitialize);
   else if (loadIslandOnInitialize)  // the start screen's Connect button has already set up the metagame

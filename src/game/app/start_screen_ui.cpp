@@ -56,7 +56,7 @@ void StartScreenUI::FacebookConnect() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!ServiceLocator::GetBackendService()->IsOnline())
     return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
-  gameService->StartGame(/*finishInitialization=*/false);  // shows nothing yet
+  gameService->StartGame(/*finishInitialization=*/false);  // only prepares levels and islands
   const auto afterLinking = [this] {
     if (!InStartScreen()) return;  // the player has already entered the game
     facebookButton->SetActive(false);

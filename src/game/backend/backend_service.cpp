@@ -57,6 +57,7 @@ void BackendService::ProgressionRestarted() {
   assumedProgressDuration.Restart();
   loginHasFailed = false;
   if (!IsOnline()) {
+    // FinishLoading starts the game, even without a login.
     IsPlayerAllowedToPlayOffline() ? FinishLoading() : ShowOfflineError();
     return;
   }
@@ -233,7 +234,7 @@ void BackendService::ReturnFromBackground() {
     tracker.SendBackgroundSessionEvent("session_start");
     ActionService::Instance().SetQueueProcessingPaused(false);  // EnterBackground has paused it
   }
-  // The update dialog had opened the store. Quit, so that the player starts the updated game.
+  // If the update dialog has sent the player to the store, quit, so that the player starts the updated game.
   if (lostFocusByForceUpdate) Engine::App::Quit();
   lostFocusByForceUpdate = false;
   FacebookService::Instance().InitializeOrActivateFacebook();

@@ -178,6 +178,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
                        int retries = 2);
   void HandleLoginStepError(const LoginPtr& login, const PlayFabError& error);
   void FinishLogin(const LoginPtr& login);
+  void ImportLoginData(Login& login);
   void SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info);
   void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy,
                                               InventoryAnswer answer);

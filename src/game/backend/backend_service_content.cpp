@@ -69,7 +69,7 @@ Metagame::IslandData* BackendService::GetRandomInhabitedIsland() const {
   std::vector<Metagame::IslandData*> inhabited;
   for (const auto& island : GetIslandData())
     if (!island->AssociatedPetIDs().empty()) inhabited.push_back(island.Get());
-  // Use Random::Visuals, as Random::Gameplay is for choices that affect play.
+  // Use Random::Visuals, as Random::Gameplay is for choices that affect play. Int excludes its upper limit.
   if (!inhabited.empty())
     return inhabited[static_cast<std::size_t>(
         Engine::Random::Visuals().Int(0, static_cast<int>(inhabited.size())))];
@@ -88,7 +88,7 @@ bool BackendService::NeedMoreSeeds() const {
   if (user.LastSeedUpdate < oldestValidUpdate) return true;
   const bool hasLevelAhead =
       content.levels && user.CurrentLevel < content.levels->Count() - levelsAheadWithSeeds;
-  if (!hasLevelAhead) return false;
+  if (!hasLevelAhead) return false;  // the game has no level that far ahead
   const int levelId = content.levels->At(std::max(user.CurrentLevel, 0) + levelsAheadWithSeeds)->LevelId();
   return std::ranges::count(user.LevelSeedsList->Levels, levelId, &LevelSeedsVO::level) == 0;
 }

@@ -145,6 +145,7 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
     login = std::make_shared<PlayFabLoginAndroidAction>(accountSwitch.deviceId);
   else
     login = std::make_shared<PlayFabLoginFacebookAction>(accountSwitch.accessToken);
+  // The listener belongs to `login`, so it captures a plain pointer.
   login->RegisterErrorEvent([this, accountSwitch, login = login.get()](const std::string&) {
     loginOfOtherAccount.reset();
     if (login->AccountIsUnknown() && accountSwitch.onAccountNotFound)
@@ -342,21 +343,7 @@ void BackendService::HandleLoginStepError(const LoginPtr& login, const PlayFabEr
 /// tuning.
 void BackendService::FinishLogin(const LoginPtr& login) {
   if (login->number != newestLoginNumber) return;  // a newer login has begun its own steps
-  CombinedInfo& info = login->result.InfoResultPayload;
-  // `info` may lack a save that the backend hasn't answered yet.
-  if (MergeUnansweredSave(login->result.PlayFabId, info)) login->isBackendDataOutdated = true;
-  // This version number tells the next login that the data needn't be migrated again.
-  if (login->isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
-    UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
-  SaveAcceptedTermsOfServiceVersion(info);
-  // After a change of account, the backend's record replaces the one on this device, even if that is newer.
-  // After any other login, this must not happen to players who are already in the game and make progress.
-  const bool hasChangedAccount = login->accountSwitch.has_value();
-  const bool forcePlayfabDataCopy = hasChangedAccount || (login->forcePlayfabDataCopy && !hasFinishedLoading);
-  ProcessPlayerCombinedInfoResultPayload(
-      info, forcePlayfabDataCopy,
-      {.inventoryChangesBefore = login->inventoryChangesBefore, .isOfNewAccount = hasChangedAccount});
-  if (login->isBackendDataOutdated) UserService().SaveUserData();  // also uploads the data
+  ImportLoginData(*login);
   // Request the drop tables first, so that they arrive before the loading bar closes. The bar doesn't wait
   // for them.
   UpdateDropTableList();
@@ -372,7 +359,27 @@ void BackendService::FinishLogin(const LoginPtr& login) {
     LivesService::Instance().Lives.Set(LivesService::Instance().MaxLives());
   }
   UpdateProgress(StartStep::FinishLogin);
-  if (hasChangedAccount && login->accountSwitch->onImported) login->accountSwitch->onImported(info);
+  if (login->accountSwitch && login->accountSwitch->onImported)
+    login->accountSwitch->onImported(login->result.InfoResultPayload);
+}
+
+/// Copies the backend's data into the game, and uploads what the backend lacks.
+void BackendService::ImportLoginData(Login& login) {
+  CombinedInfo& info = login.result.InfoResultPayload;
+  // `info` may lack a save that the backend hasn't answered yet.
+  if (MergeUnansweredSave(login.result.PlayFabId, info)) login.isBackendDataOutdated = true;
+  // This version number tells the next login that the data needn't be migrated again.
+  if (login.isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
+    UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
+  SaveAcceptedTermsOfServiceVersion(info);
+  // After a change of account, the backend's record replaces the one on this device, even if that is newer.
+  // After any other login, this must not happen to players who are already in the game and make progress.
+  const bool hasChangedAccount = login.accountSwitch.has_value();
+  const bool forcePlayfabDataCopy = hasChangedAccount || (login.forcePlayfabDataCopy && !hasFinishedLoading);
+  ProcessPlayerCombinedInfoResultPayload(
+      info, forcePlayfabDataCopy,
+      {.inventoryChangesBefore = login.inventoryChangesBefore, .isOfNewAccount = hasChangedAccount});
+  if (login.isBackendDataOutdated) UserService().SaveUserData();  // also uploads the data
 }
 
 /// Stores the newer of the two accepted versions, the device's and the backend's, in both places.

@@ -62,7 +62,9 @@ void DropJudge::CheckRemovedBubble(RackHexField* field, IBubble* bubble) {
     const RackHexField* neighbour = field->Neighbour(direction);
     return heldFields.contains(neighbour) && neighbour->CurrentBubbleStatus() != BubbleStatus::Ghosting;
   };
-  wrongDrops += field->Row() == 0 || std::ranges::any_of(HexOrientation::AllDirections, isHeldFrom);
+  const bool shouldHaveStayed =
+      field->Row() == 0 || std::ranges::any_of(HexOrientation::AllDirections, isHeldFrom);
+  if (shouldHaveStayed) ++wrongDrops;
 }
 
 // ---- blasts

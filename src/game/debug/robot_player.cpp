@@ -21,7 +21,7 @@ static constexpr int maxBounces = 1;
 // Points for a shot. Worth() also adds points for each removed bubble.
 static constexpr int worthOfPop = 500;
 static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that is too small to pop
-static constexpr int worthOfSwap = 30;      // a smaller gain is no reason to swap
+static constexpr int minGainOfSwap = 30;    // a smaller gain is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
   static constexpr std::pair<std::string_view, Handicap> players[] = {
@@ -276,7 +276,10 @@ RobotPlayer::Shot RobotPlayer::ChooseShot() const {
 /// can't reach its own colour or would fill the bar.
 bool RobotPlayer::IsSacrificeUseful(int worthOfShot) const {
   const Charger& bar = ChargeBar();
-  if (worthOfShot >= worthOfPop || bar.State() != Charger::States::FillingUp || !bar.IsFinishedCharging() ||
+  const bool canPop = worthOfShot >= worthOfPop;
+  // IsFinishedCharging doesn't mean that the bar is full, but that it already shows all of its charge.
+  const bool barTakesBubbles = bar.State() == Charger::States::FillingUp && bar.IsFinishedCharging();
+  if (canPop || !barTakesBubbles ||
       !BubbleTypeExtension::IsBasicColoredType(level.LauncherOfLevel().ActiveBubble()->Type()))
     return false;
   const bool fillsBar = bar.ChargeAmount() + bar.ChargeOfSacrifice() >= bar.FullChargeAmount();
@@ -289,8 +292,9 @@ bool RobotPlayer::IsSwapUseful(int worthOfShot) const {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   const ITutorialsInLevel* tutorials = level.Tutorials();
   if (!holder.AllowSwapping || (tutorials && tutorials->SwappingIsHeldBack())) return false;
+  // The first slot holds the active bubble.
   return std::ranges::any_of(holder.Slots().subspan(1), [&](const auto& slot) {
-    return slot.Bubble() && BestShotFor(*slot.Bubble()).worth > worthOfShot + worthOfSwap;
+    return slot.Bubble() && BestShotFor(*slot.Bubble()).worth > worthOfShot + minGainOfSwap;
   });
 }
 

@@ -96,6 +96,7 @@ void PromptWindow::ShowItems(const Prompt& prompt) {
   DestroyAll(itemViews);
   for (const Prompt::Item& promptItem : prompt.items) {
     const int index = static_cast<int>(itemViews.size());
+    // In a chat, the player's own messages look different.
     PromptItemView& view =
         (promptItem.own && ownItem ? ownItem : item).Instantiate({.parent = &items->Object()});
     view.Object().SetName("Item" + std::to_string(index));

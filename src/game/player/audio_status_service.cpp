@@ -60,7 +60,7 @@ Engine::Routine AudioStatusService::CheckDeviceAudioState() {
     const std::int64_t nextCheck =
         Engine::Clock::BootMilliseconds() + static_cast<int>(DEVICE_AUDIOSTATE_CHECK_DELAY * 1000);
     while (Engine::Clock::BootMilliseconds() < nextCheck) co_await Engine::NextFrame();
-    MuteAudioOnBackgroundAudioPlaying(/*pause=*/false);
+    MuteAudioOnBackgroundAudioPlaying(/*pause=*/false);  // despite its name, turns the audio on
   }
 }
 

@@ -49,10 +49,10 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
 // Completes a step that the player has seen, if the level's result suffices. Otherwise cancels the step.
 void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int) {
   if (!EndsWithTheLevel()) return;
-  // AllUIElemntsClosed has set this state when the step's UI had closed.
-  const bool hasClosed = currentState == ContextualState::UIDisabled;
-  if (!hasClosed && currentState != ContextualState::Activated) return;
-  const bool wasSeen = hasClosed || IsShowing();
+  // The step's text was shown and has closed again. Since then, the step only waits for the level's end.
+  const bool wasShownAndClosed = currentState == ContextualState::UIDisabled;
+  if (!wasShownAndClosed && currentState != ContextualState::Activated) return;
+  const bool wasSeen = wasShownAndClosed || IsShowing();
   const bool resultSuffices = won || completionHandling == CompletionOptions::CompleteOnLevelEnd;
   if (wasSeen && resultSuffices) return Complete();
   CancelAndReset();

@@ -136,7 +136,8 @@ void FTUEService::ActivateNextFlowStep() {
   currentState = State::FlowCompleted;
 }
 
-// The next element starts in the next update, not during this call.
+// The next element starts in the next update, not during this call. `currentFlowElement` is still the index
+// of the completed element.
 void FTUEService::CurrentFlowElementCompleted(FlowElement* element) {
   if (element != runningElement.Get()) return;
   runningElement = nullptr;
@@ -177,7 +178,8 @@ void FTUEService::SkipThrough(FTUEStep step) {
 void FTUEService::SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking) {
   for (int i = 0; i <= upToAndIncluding; ++i) {
     const FTUEStep step = Element(i).Step();
-    if (!forceSave && !progress.HasFTUEStepCompleted(step, /*alsoAcceptSavedAsCompleted=*/false)) continue;
+    const bool awaitsSaving = progress.HasFTUEStepCompleted(step, /*alsoAcceptSavedAsCompleted=*/false);
+    if (!forceSave && !awaitsSaving) continue;
     progress.SetFTUEStepAsSaved(step);
     Element(i).SaveComponents(sendTracking);
   }

@@ -37,6 +37,7 @@ void FTUEService::LoadFTUESaveData(const FTUEStepSaveData& data, int currentLeve
   progress.LoadProgress(
       Progress::Factory::CreateFTUEStepDictionary(/*defaultState=*/false, SavedSteps(data)));
 
+  // Also saves the steps of levels that the player has passed without doing these steps.
   bool allSavedSoFar = true;
   for (int i = 0; i < ElementCount(); ++i) {
     allSavedSoFar = allSavedSoFar && progress.HasFTUEStepBeenSaved(Element(i).Step());
@@ -44,6 +45,7 @@ void FTUEService::LoadFTUESaveData(const FTUEStepSaveData& data, int currentLeve
       SaveAllFlowSteps(i, /*forceSave=*/true, /*sendTracking=*/false);
     if (progress.HasFTUEStepCompleted(Element(i).Step())) currentFlowElement = i;
   }
+  // The flow goes on after the last completed step. All steps before that one count as done.
   for (int i = 0; i <= currentFlowElement; ++i) progress.SetFTUEStepAsSaved(Element(i).Step());
 
   if (currentState == State::Reinitializing)

@@ -14,7 +14,8 @@ void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {
   levelEventsThresholdSetup.TryGetValue(eventType, threshold);
   if (++entry.timesFired < threshold) return;
   entry.timesFired = 0;
-  if (eventType == LevelEvent::LevelQuit) ResetLevelStartedCount();  // the next level counts from 0
+  // Begins to count the LevelStarted events anew for the next level.
+  if (eventType == LevelEvent::LevelQuit) ResetLevelStartedCount();
   OnAnyLevelEvent.CallListeners(eventType, levelIndex);
   entry.listeners.CallListeners(levelIndex);
 }

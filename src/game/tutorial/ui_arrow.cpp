@@ -48,6 +48,8 @@ void UIArrow::LateUpdate() {
   pointer->SetAnchors(anchor, anchor);
   // The arrow is drawn for the upper side. For the lower side, it is mirrored instead of turned round, so
   // that its highlight stays on the left. From there, it turns by `angle` to a side or corner.
+  // Angles grow anticlockwise. The right side is clockwise from the upper side, but anticlockwise from the
+  // lower.
   const float mirror = holderSide.y < 0 ? -1.f : 1.f;
   const float angle = -mirror * std::atan2(holderSide.x, mirror * holderSide.y);
   pointer->GetTransform().SetLocalScale({1, mirror, 1});

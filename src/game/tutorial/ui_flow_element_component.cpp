@@ -161,7 +161,8 @@ void UIFlowElementComponent::Show() {
     ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
     ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
     currentUIStatus.arrowState = UIState::Displaying;
-    ftueService->SetArrowActivate(arrowToDisplay, true);  // calls ArrowSpawned, which sets `arrowHolder`
+    ftueService->SetArrowActivate(arrowToDisplay,
+                                  /*state=*/true);  // calls ArrowSpawned, which sets `arrowHolder`
   }
   OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
   MoveCoverButtonAboveOverlay();
@@ -183,7 +184,7 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
     buttonToBeInvokedOnCompleted->SetEnabled(true);
   buttonToBeInvokedOnCompleted = holder->TargetButton();
   arrowHolder = holder;
-  if (!toaster) return;
+  if (!toaster) return;  // Show passes the mask when it opens the toaster
   toaster->AddUIMaskToOverlay(holder->AreaToMask());
   MoveCoverButtonAboveOverlay();
 }
@@ -207,6 +208,7 @@ void UIFlowElementComponent::ListenToInput() {
   const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
   currentUIStatus.listeningToInput = HasOptionalArrow() || !mustTapButtonOrPanel;
   currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();
+  // If the player must tap a button or panel, the UI keeps working.
   if (currentUIStatus.pausedInput) input.Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
   if (!currentUIStatus.listeningToInput) return;
 
@@ -245,7 +247,8 @@ void UIFlowElementComponent::ShowToaster(UIMask* mask) {
   ImageToaster& imageToaster = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   imageToaster.InstantClose();  // the previous text may still be fading out
   imageToaster.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  // Only if a tap anywhere ends the step. With an optional arrow, only if there is an overlay, too.
+  // The text "tap to continue" appears if a tap anywhere ends the step. With an optional arrow, it also needs
+  // an overlay.
   const bool showTapToContinue =
       !onlyCloseOnLaunchingBubble && (HasOptionalArrow() ? spawnOverlay : !PointsAtButton());
   const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = showTapToContinue};
@@ -273,6 +276,7 @@ void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation&
   if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
   // A tap on a button doesn't end the step, unless the arrow points at a whole group of buttons.
   if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
+  // A tap on the arrow's target follows the arrow. ArrowDespawning handles that.
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
   if (dataTracking && arrowHolder) dataTracking->UserCanceled();
@@ -323,13 +327,10 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
 // The arrow disappears together with the toaster.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
-  bool removeArrowInstantly =
-      despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
   const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
-  if (arrowStaysBehind) {
-    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-    removeArrowInstantly = true;
-  }
+  const bool removeArrowInstantly = arrowStaysBehind || despawnArrowImmediately ||
+                                    currentUIStatus.toasterState == UIState::DespawningImmediately;
+  if (arrowStaysBehind) currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
   // Unless the player has followed the arrow, analytics counts the step as dismissed.
   if (dataTracking && arrowHolder &&
       dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided)

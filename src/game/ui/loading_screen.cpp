@@ -79,15 +79,17 @@ EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   Curtain& curtain = CurtainState();
-  // Only the first caller decides when the curtain opens.
-  const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
   const bool isClosed = curtain.state == States::CallbackExecution || curtain.state == States::Waiting;
   if (isClosed && !callback) return;  // nothing is left to do
+  // Only the first caller decides when the curtain opens.
+  const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
   if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
   if (callback) curtain.callbacks.push_back(std::move(callback));
-  if (curtain.state == States::Waiting) curtain.state = States::CallbackExecution;  // runs this callback, too
-  const bool isOpenOrOpening = curtain.state == States::Idle || curtain.state == States::Hide;
-  if (!isOpenOrOpening) return;  // the curtain is closed, or already closing
+  if (isClosed) {
+    curtain.state = States::CallbackExecution;  // the next update runs the callback
+    return;
+  }
+  if (curtain.state == States::Show) return;  // the curtain is already closing
   curtain.state = States::Show;
   if (curtain.animator) curtain.animator->SetTrigger("Show");
 }

@@ -64,7 +64,7 @@ void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& pr
   run.callback = std::move(callback);
   run.parts = progress;
   run.runningPart = nullptr;
-  if (run.state == States::Show) {  // already visible, or fading in
+  if (run.state == States::Show) {  // already visible, or fading in, so the parts can start now
     run.state = States::Progressing;
   } else {
     run.state = States::Show;  // OnShowDone then starts the parts
@@ -95,7 +95,7 @@ void LoadingScreenProgress::RunParts() {
   ProgressRun& run = CurrentRun();
   float totalProgress = 0;
   bool allDone = true;
-  for (auto& [influence, partReference] : run.parts) {
+  for (auto& [shareOfBar, partReference] : run.parts) {
     LoadingScreenProgressPart& part = *partReference;
     if (part.ProgressState() == PartState::Error) return ShowError(&part);
     const float progress = part.Progress();
@@ -105,7 +105,7 @@ void LoadingScreenProgress::RunParts() {
       run.runningPart = &part;
       part.StartProgression();
     }
-    totalProgress += influence * progress;
+    totalProgress += shareOfBar * progress;
   }
   ShowProgress(totalProgress);
   if (!allDone) return;

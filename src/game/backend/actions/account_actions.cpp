@@ -82,7 +82,7 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   --retry;
   if (retry > 0 && !tokenWasRejected) return Retry();
   retry = 0;                                  // more tries with a rejected token would be useless
-  timeout = timeoutAfterFailedFacebookLogin;  // only for GetTimeout: it doesn't change how long requests wait
+  timeout = timeoutAfterFailedFacebookLogin;  // callers can read it, but it has no effect
   Fail(error.ErrorMessage);
 }
 

@@ -31,8 +31,9 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
 static bool PullInventoryIfOutdated(Vexo::DateTime requestTime = QIV::ServerNow()) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
   auto* backend = QIV::ServiceLocator::GetBackendService();
-  const bool isOutdated = backend && (service::ActionService::Instance().HasOvertakenInventoryChange() ||
-                                      QIV::ServerNow() - requestTime > maxWaitWithoutPause);
+  const bool wasPaused = QIV::ServerNow() - requestTime > maxWaitWithoutPause;
+  const bool isOutdated =
+      backend && (wasPaused || service::ActionService::Instance().HasOvertakenInventoryChange());
   if (isOutdated) backend->UpdateCombinedPlayerInfo();
   return isOutdated;
 }

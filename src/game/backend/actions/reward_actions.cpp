@@ -44,7 +44,8 @@ void AddCurrenciesGrantedWith(const std::string& itemId) {
       service::CatalogService::Instance().GetItem(itemId));
 }
 
-void ApplyGrant(const std::string& itemId, const ItemResponse& response) {
+/// Adds the granted items, and the currencies that the catalog's item `itemId` contains.
+void AddGrantToInventory(const std::string& itemId, const ItemResponse& response) {
   service::InventoryService::Instance().UpdateItems(response.Items);
   AddCurrenciesGrantedWith(itemId);
 }
@@ -64,12 +65,13 @@ void PlayFabAddRewardAction::OnScriptError(const std::string& error) {
 }
 
 void PlayFabClaimRewardAction::Send() {
+  // Claims are never queued, so they are started even without a network.
   if (!CanExecute()) return Fail("Offline or not logged in!");
   CallScript("claimReward", MakeRewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
     if (IsRefusal(result.Text())) return Fail(notAllowed);
     const auto response = util::ActionHelper::Read<ItemResponse>(result);
     service::RewardService::Instance().UpdateRewards(response.Rewards);
-    ApplyGrant(record.ItemId, response);
+    AddGrantToInventory(record.ItemId, response);
     Succeed();
   });
 }
@@ -92,7 +94,7 @@ void PlayFabGrantTreasureChest::Send() {
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);
                if (!response) return Fail("Error granting item " + record.itemId);
-               ApplyGrant(record.itemId, *response);
+               AddGrantToInventory(record.itemId, *response);
                Succeed(response->Items);
              });
 }
@@ -101,7 +103,7 @@ void PlayFabGrantFTUEReward::Send() {
   CallScript("grantFTUEReward", WithCatalogName(), [this](const ExecuteCloudScriptResult& result) {
     const auto response = ItemResponse::Read(result);
     if (!response) return Fail("Error granting FTUE reward!");
-    ApplyGrant("FTUEReward", *response);
+    AddGrantToInventory(/*itemId=*/"FTUEReward", *response);
     Succeed(response->Items);
   });
 }

@@ -15,7 +15,8 @@ void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::Execut
   auto& info = UserService::Instance().RawInventoryResult;
   if (!result.HasFunctionResult() || !info) return;
   const std::string text = result.Text();
-  if (text.empty() && info->FindUserData(UserService::titleKeyMessages)) return;  // keep the known messages
+  const bool hasMessages = info->FindUserData(UserService::titleKeyMessages);
+  if (text.empty() && hasMessages) return;  // keep the known messages
   Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {text});
   if (!text.empty()) lib::message::MessageService::Instance().Load();
 }

@@ -110,8 +110,8 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   hasFlushed = false;
   SwitchToCurrentAccount();
   for (const ActionPtr& action : actionQueue) {
-    action->isAwaitedByFlush = !action->IsForLevelServer();
-    action->setDelay(0);
+    action->isAwaitedByFlush = !action->IsForLevelServer();  // no login waits for the level server
+    action->setDelay(0);                                     // don't wait for the time of its next try
   }
   // Of the running actions, only wait for those that must not get lost.
   for (const ActionPtr& action : runningActions) {
@@ -259,10 +259,11 @@ void ActionService::AddToQueue(const ActionPtr& action) {
     Action& waiting = *queued;
     if (typeid(waiting) != typeid(added) || waiting.accountId != added.accountId) continue;
     if (added.OverrideExistingActionOnEnqueue()) {
-      action->isAwaitedByFlush = waiting.isAwaitedByFlush;
+      action->isAwaitedByFlush = waiting.isAwaitedByFlush;  // FlushActionQueue now waits for the new action
       queued = action;
       return;
     }
+    // Don't merge actions that may have been sent: the backend may already have carried them out.
     if (added.CombineExistingActionsOnEnqueue() && !added.mayHaveBeenSent && !waiting.mayHaveBeenSent)
       return waiting.CombineAction(added);
   }
@@ -313,7 +314,8 @@ ActionService::ActionPtr ActionService::ToActionAfterRestart(const ActionPtr& ac
   return restored;
 }
 
-/// No action starts during a Batch, and an inventory change must also wait for all older ones.
+/// While a Batch is open, no action starts, as its actions must be saved first. An inventory change also
+/// waits for all older ones.
 bool ActionService::CanStart(const Action& action) const {
   if (openBatches > 0 || action.IsDelayed() || !action.CanExecute()) return false;
   if (!action.ChangesInventory()) return true;
@@ -337,7 +339,7 @@ Engine::Routine ActionService::ExecuteQueuedActions() {
     if (!nextTryToSave && Engine::Files::HasFailedToSave())
       nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
     if (nextTryToSave && Engine::Frame::Time() >= *nextTryToSave) isQueueFileOutdated = true;
-    SaveChanges();
+    SaveChanges();  // only saves if isQueueFileOutdated
     co_await Engine::Seconds(actionQueueExecutionDelayInSec);
   }
 }
@@ -426,7 +428,7 @@ bool ActionService::RestoreFrom(const std::string& path) {
           QIV::Backend::SerializedActionVO{entry.type, entry.record})));
       action.actionId = std::move(entry.actionId);
       action.accountId = std::move(entry.accountId);
-      action.mayHaveBeenSent = true;
+      action.mayHaveBeenSent = true;  // perhaps the game ended before the answer arrived
     }
     for (const ActionPtr& action : restored) {
       AssignSequenceAndAccount(*action);

@@ -100,9 +100,10 @@ void SmoothOrbitCamera::LateUpdate() {
   ZoomByFingersOrWheel();
   Turn(turnSpeed * seconds);
   turnSpeed *= std::exp(-turnDecayRate * seconds);
+  // While nobody touches the world, the camera circles its target by itself.
   const bool isIdle = usable && !isWorldTouched;
   if (isIdle && !orbitingPaused) Turn({0, orbitSpeed * seconds});
-  MoveBySpring(smoothedDistance, zoomSpeed, distance, smoothTime, seconds);
+  MoveBySpring(smoothedDistance, zoomSpeed, /*target=*/distance, smoothTime, seconds);
 
   GetTransform().SetRotation(rotation);
   if (target)

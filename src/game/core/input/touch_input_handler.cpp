@@ -166,7 +166,8 @@ void TouchInputHandler::TakeUpFinger() {
   isPrimaryDown = startTrackingSingleInputDirection = true;
   ResetPress();
   UpdateCurrentInputInformation();
-  currentInputInformation.currentPressTime = maximumTapLength;  // so that lifting the finger isn't a tap
+  // The next frame makes this press too long for a tap, so lifting the finger won't count as one.
+  currentInputInformation.currentPressTime = maximumTapLength;
   CallUnlessLoading(onInputBegan);
 }
 

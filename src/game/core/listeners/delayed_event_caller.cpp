@@ -14,6 +14,7 @@ void DelayedEventCaller::CallMeDelayed(const Engine::Listener<>& action, std::ui
       {action, Engine::Frame::Number() + frameDelay, runsInLateUpdate});
 }
 
+// Runs twice in each frame: in Update and, with `latePhase`, in LateUpdate.
 void DelayedEventCaller::CallDueActions(bool latePhase) {
   auto& list = Engine::State::Get<Calls>().list;
   for (std::size_t i = 0; i < list.size();) {

@@ -13,7 +13,7 @@ void AbstractWebRequest::Clear() {
   OnProgressChange.Clear();
   lastProgress = -1;  // so that even a progress of 0 is new
   elapsedTimeSinceLastProgressChange = 0;
-  secondsUntilRequestTimeout = 10;
+  secondsUntilRequestTimeout = 10;  // until SetSecondsUntilRequestTimeout is called
   isRequestTimedOut = isRunning = false;
 }
 
@@ -43,7 +43,7 @@ Engine::Routine AbstractWebRequest::WaitForTransfer() {
     CheckProgress();
     if (!isRequestTimedOut) co_await Engine::NextFrame();
   }
-  if (!HasError()) CallDoneListeners();
+  if (!HasError()) CallDoneListeners();  // HasError has reported the error, if any
 }
 
 /// Reports progress, and notices when there has been none for too long.

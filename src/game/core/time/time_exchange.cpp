@@ -10,7 +10,7 @@ namespace com::kvib::lib::time {
 namespace {
 constexpr double socketTimeout = 0.25;  // seconds
 // The layout of an SNTP packet, in bytes: where its fields begin, and their length.
-constexpr std::size_t packetLength = 48, originTime = 24, transmitTime = 40, timeLength = 8;
+constexpr std::size_t packetLength = 48, originTimeOffset = 24, transmitTimeOffset = 40, timeLength = 8;
 constexpr int modeBits = 7, serverMode = 4, highestStratum = 15;
 
 /// The most significant byte comes first.
@@ -24,14 +24,14 @@ std::uint64_t ToNumber(std::string_view bytes) {
 /// Servers copy the id from the request's transmit time to the reply's origin time.
 bool IsReplyTo(std::string_view requestId, std::string_view reply) {
   return reply.size() >= packetLength && (reply[0] & modeBits) == serverMode && reply[1] >= 1 &&
-         reply[1] <= highestStratum && reply.substr(originTime, timeLength) == requestId;
+         reply[1] <= highestStratum && reply.substr(originTimeOffset, timeLength) == requestId;
 }
 
 /// Reads the server's time from its reply, in milliseconds since 1900. Returns 0 if the server doesn't know
 /// the time.
 std::int64_t ReadServerTime(std::string_view reply) {
-  std::uint64_t seconds = ToNumber(reply.substr(transmitTime, 4));
-  const std::uint64_t fraction = ToNumber(reply.substr(transmitTime + 4, 4));  // in 1/2^32 s
+  std::uint64_t seconds = ToNumber(reply.substr(transmitTimeOffset, 4));
+  const std::uint64_t fraction = ToNumber(reply.substr(transmitTimeOffset + 4, 4));  // in 1/2^32 s
   if (seconds == 0 && fraction == 0) return 0;
   // The 32-bit count of seconds starts again at 0 in 2036. So if its top bit isn't set, the date is after
   // that.
@@ -46,7 +46,8 @@ std::optional<TimeExchange::Answer> AskServer(Engine::UdpSocket& socket) {
   const std::string requestId = Engine::Crypto::RandomBytes(timeLength);
   std::string request(packetLength, '\0');
   request[0] = 0x1b;  // version 3, from a client
-  request.replace(transmitTime, timeLength, requestId);
+  // The server copies this field into its reply. So a random id shows which reply belongs to the request.
+  request.replace(transmitTimeOffset, timeLength, requestId);
   socket.SetTimeout(socketTimeout);
   if (!socket.Send(request)) return {};
   const double end = Engine::Clock::RealSeconds() + socketTimeout;

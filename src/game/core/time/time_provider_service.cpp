@@ -43,6 +43,15 @@ std::int64_t ToMillisecondsSince1900(std::int64_t millisecondsSince1970) {
 }
 /// The setting that identifies a boot: its time, and the id that the system gives it.
 std::string BootNote(std::int64_t rebootTime) { return std::to_string(rebootTime) + ' ' + Clock::BootId(); }
+
+/// Whether the device wasn't rebooted since `lastBoot` was stored. A new boot time alone is no proof of a
+/// reboot, as it also changes when the player sets the device's clock.
+bool IsSameBoot(std::int64_t lastBoot, std::int64_t timeBetweenBoots) {
+  const std::string storedNote = Settings::Text(bootNoteKey);
+  const bool hasBootId = storedNote.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
+  if (hasBootId) return storedNote == BootNote(lastBoot);
+  return timeBetweenBoots <= 1000;  // milliseconds, by which measured boot times may vary
+}
 }  // namespace
 
 TimeProviderService::TimeProviderService() : saveFilePath(Engine::Files::DataFolder() + "/tpsvc.dat") {
@@ -83,13 +92,7 @@ void TimeProviderService::CorrectAfterReboot() {
   if (lastBoot <= 0) return;
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t timeBetweenBoots = thisBoot - lastBoot;
-  // The boot time also changes when the player sets the device's clock. The boot id shows whether there
-  // really was a reboot, if the id was stored together with `lastBoot`. Without an id, a difference of up to
-  // a second doesn't count, as measured boot times vary.
-  const std::string storedNote = Settings::Text(bootNoteKey);
-  const bool hasBootId = storedNote.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
-  const bool isSameBoot = hasBootId ? storedNote == BootNote(lastBoot) : timeBetweenBoots <= 1000;
-  if (isSameBoot) return;
+  if (IsSameBoot(lastBoot, timeBetweenBoots)) return;
   // SystemUptimeOffsetMillis is the part of this time before the server's answer. It is 0 if the answer came
   // even before `lastBoot`: then all of the time counts.
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
@@ -137,7 +140,7 @@ Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirstAnswer) {
       ApplyAnswer(AskAndWait());
     } else if (online) {
       StartExchange();
-      if (waitForFirstAnswer) exchange->Wait(secondsForEachStep);  // blocks the game for a moment
+      if (waitForFirstAnswer) exchange->Wait(secondsForEachStep);  // blocks the game for up to 3 steps
       waitForFirstAnswer = false;
       co_await Engine::Until([this] { return exchange->Done(); });
       ApplyAnswer(exchange->Result());
@@ -172,7 +175,7 @@ void TimeProviderService::ApplyAnswer(const std::optional<TimeExchange::Answer>&
   isServiceInSyncWithNTPTime = answer->utcMilliseconds != 0;  // 0 if the server doesn't know the time
   if (!isServiceInSyncWithNTPTime) return;
   state.BaseServerTimeUtcMillis = answer->utcMilliseconds;
-  state.ElapsedUptimeSinceLastNTPSyncMillis = 0;
+  state.ElapsedUptimeSinceLastNTPSyncMillis = 0;  // no reboot since this answer
   state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;
   state.IsNtpSyncSuccessAtleastOnce = true;
   UpdateEngineClock();

@@ -38,7 +38,7 @@ void GameplayCheatUI::Show(IGameService& game, const LevelSeedInfo& seedInfo) {
   FillLevelDropdown();
   FillSpecialPowerDropdown();
   chargeSacrificeToggle->SetSilently(Engine::Settings::Int(fullChargeCheatKey) > 0);
-  Show();
+  Show();  // opens the screen itself
 }
 
 void GameplayCheatUI::Close() {

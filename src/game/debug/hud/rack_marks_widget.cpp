@@ -67,8 +67,8 @@ void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
   if (turns > 0) EditorDrawExtension::DrawText(field.GetTransform().Position(), std::to_string(turns));
 }
 
-/// Draws a line through the "anchor proxy row". All its bubbles are connected with the top, so they don't
-/// fall.
+/// Draws a line through the row that the rack treats like its top row (the "anchor proxy row"): all
+/// bubbles of this row are connected with the top, so what hangs on them doesn't fall.
 void RackMarksWidget::DrawAnchorProxyRow(const Rack& rack) {
   const int row = rack.UpWardsAnchorProxyRow();
   if (row < 1) return;

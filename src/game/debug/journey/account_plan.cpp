@@ -17,25 +17,29 @@ struct LastAccount {
   std::string id;
 };
 
+/// Returns whether the robot plays another account than in the last frame. If so, also notes the progress.
+bool NoticeAccountSwitch(Robot& robot) {
+  std::string& lastId = robot.Memory<LastAccount>().id;
+  if (lastId == robot.AccountId()) return false;
+  lastId = robot.AccountId();
+  robot.NoteProgress();
+  robot.RaiseMishapRisk();
+  return true;
+}
+
 /// Runs in every frame. Remembers which person in the social network belongs to the account, so that the
 /// robot can return to it. Clears `wanted` when the robot plays the wanted account, or has waited too long
 /// for it.
 void UpdateAccountPlan(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& plan = robot.Memory<AccountPlan>();
-  if (plan.home.empty()) plan.home = robot.AccountId();
+  if (plan.home.empty()) plan.home = robot.AccountId();  // the first account is the robot's own
   auto& person = robot.AccountMemory<ConnectedPerson>().id;
   const auto& connectedNow = Backend::UserService::Instance().PlayFabFacebookId;
   if (!connectedNow.empty()) person = connectedNow;  // stays known after a logout
   if (plan.IsAtHome(robot) && !person.empty()) plan.homePerson = person;
 
-  std::string& lastId = robot.Memory<LastAccount>().id;
-  const bool hasSwitched = lastId != robot.AccountId();
-  lastId = robot.AccountId();
-  if (hasSwitched) {
-    robot.NoteProgress();
-    robot.RaiseMishapRisk();
-  }
+  const bool hasSwitched = NoticeAccountSwitch(robot);
   const bool isWishFulfilled = plan.wanted == AccountPlan::anyoneElse ? hasSwitched : plan.wanted == person;
   if (isWishFulfilled || robot.PlayTime() > plan.wantedSince + patience) plan.wanted.clear();
 }

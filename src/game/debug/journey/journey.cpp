@@ -168,7 +168,8 @@ void Journey::RunGame(Robot& nextRobot, Purpose nextPurpose) {
                    std::to_string(robot->StartNumber()) + ": " + report.fault + robot->LastNotes();
 }
 
-/// Runs the game as fast as possible. Only draws if the options ask for pictures.
+/// Runs the game as fast as possible, without drawing its frames. If the options ask for pictures,
+/// SavePictureOfNewView draws the frames that it saves.
 void Journey::RunWithoutWindow() {
   const Engine::TestWorld world({.home = home.Path(),
                                  .profile = robot->Profile(),
@@ -290,7 +291,10 @@ void Journey::FinishRun() {
     Engine::App::SetPaused(true);  // makes the game save its progress
     robot->RunChecks(/*seconds=*/0);
   }
-  if (Simulation::Killed() && purpose != Purpose::SendProgress && report.fault.empty()) {
+  // The kills above only end the run, so they don't count as mishaps.
+  const bool wasKilledByMishap =
+      Simulation::Killed() && purpose != Purpose::SendProgress && report.fault.empty();
+  if (wasKilledByMishap) {
     robot->Note("mishap: killed");
     ++report.kills;
   }

@@ -125,13 +125,15 @@ std::string LedgerPicture(const std::vector<Standing>& levels, const std::vector
   const LedgerChart charts[] = {
       {"Coins earned", earnedColumns}, {"Coins spent", spentColumns}, {"Island reached", islandColumns}};
   constexpr int columnWidth = chartWidth + chartMargin, lineHeight = chartHeight + chartMargin;
+  constexpr int topMargin = 44;  // leaves room for the titles above the charts
   const int width = static_cast<int>(std::size(charts)) * columnWidth + chartMargin / 2;
   const int height = 2 * lineHeight + 20;
   std::ostringstream out;
   out << "<svg xmlns='http://www.w3.org/2000/svg' width='" << width << "' height='" << height
       << "' font-family='sans-serif' font-size='13'>\n<rect width='" << width << "' height='" << height
       << "' fill='#fff'/>\n";
-  for (int top = 44; const auto& [rows, unit] : {std::pair(&levels, "level"), std::pair(&days, "day")}) {
+  for (int top = topMargin;
+       const auto& [rows, unit] : {std::pair(&levels, "level"), std::pair(&days, "day")}) {
     for (int left = chartMargin; const LedgerChart& chart : charts) {
       out << "<g transform='translate(" << left << ' ' << top << ")'>\n";
       if (!rows->empty()) DrawLedgerChart(out, chart, *rows, unit);

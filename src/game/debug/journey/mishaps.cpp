@@ -83,7 +83,7 @@ void Mishaps::ForgetUnsavedProgress(Robot& robot) {
   robot.ForEachOwnAccount([](Memories& known) {
     known = {};
     auto& earnings = known.Of<Earnings>();
-    earnings.diskWasFull = earnings.mustRecount = true;
+    earnings.diskWasFull = earnings.mustRecount = true;  // so that the checks allow for lost progress
   });
   // If the home account isn't connected with a person in the social network, the robot can't return to it.
   // The next account that the robot plays then becomes `home`.
@@ -139,6 +139,7 @@ void Mishaps::StartMishap(Robot& robot) {
     case Mishap::EventEnds: return SkipToEndOfEvent(robot);
     case Mishap::FullDisk: return FillDisk(robot);
     case Mishap::OtherAccount: return SwitchToOtherAccount(robot);
+    // Only a quit in the middle of a level could end a challenge.
     case Mishap::Quit: wantsQuit = !Sight::Level() || !ShouldProtectChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
@@ -180,8 +181,9 @@ void Mishaps::MaybePauseAtOffer(Robot& robot) {
                        dynamic_cast<const DailyChallenge::DailyChallengesDesperateBuyUIContainer*>(screen);
   const bool isNewOffer = isOffer && !wasOfferShown;
   wasOfferShown = isOffer;
-  if (isNewOffer && Chance(chanceAtEachOffer))
-    robot.PauseGameFor(double(random.Float(1, ShouldProtectChallenge(robot) ? 10 : day)));
+  if (!isNewOffer || !Chance(chanceAtEachOffer)) return;
+  const float maxSeconds = ShouldProtectChallenge(robot) ? 10 : day;
+  robot.PauseGameFor(double(random.Float(1, maxSeconds)));
 }
 
 /// Pauses the game until just before an event ends, so that it ends while the player watches. Does so rarely,
@@ -198,6 +200,7 @@ void Mishaps::SkipToEndOfEvent(Robot& robot) {
   };
   const bool collectionIsOpen = isOpen("CollectionEvent", GameplayMode::CollectionEvent);
   const bool challengeIsOpen = isOpen("DailyChallenge", GameplayMode::DailyChallenge);
+  // Ends the event that is open. If neither is, ends one of them at random.
   const bool endsCollection = collectionIsOpen || (!challengeIsOpen && Chance(0.5f));
   if (endsCollection ? !collection.IsAllowedToPlay() : !challenge.HasReachedLevelToPlay()) return;
   if (!Chance(collectionIsOpen || challengeIsOpen ? chanceInside : chanceOutside)) return;

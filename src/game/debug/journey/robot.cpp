@@ -109,6 +109,7 @@ void Robot::PrepareForStart(int number) {
   ForgetUnsavedProgress();
   // The last run may have ended while the game switched accounts. Forget what the robot saw meanwhile.
   if (account.id.empty()) ForgetAccount();
+  // The latest progress was made on another device, or the save file may lack it.
   const bool mustLoadProgress = !account.id.empty() && accounts[account.id].lastDevice != profile;
   if (mustLoadProgress) {
     ForgetAccount();
@@ -149,8 +150,9 @@ void Robot::UpdateAccount() {
   if (isSameAccount || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
   if (known.lastDevice != profile) {
+    const bool isNewAccount = known.lastDevice.empty();
     const bool hadOutdatedProgress = hasOutdatedProgress;
-    hasOutdatedProgress = !known.lastDevice.empty() && !Sight::IsLoggedIn();
+    hasOutdatedProgress = !isNewAccount && !Sight::IsLoggedIn();
     if (hasOutdatedProgress) return;  // until the login has loaded the progress from the other device
     // The game has just loaded that progress, but may not have saved it yet. If the file is still the same at
     // the next start, ForgetUnsavedProgress makes the game load the progress again.

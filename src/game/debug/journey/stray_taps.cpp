@@ -49,9 +49,8 @@ void StrayTaps::Update(Robot& robot, double seconds) {
   const float maxSeconds = robot.Chance(chanceOfBurst) ? maxSecondsInBurst : maxSecondsBetweenBursts;
   secondsUntilNext = double(robot.Random().Float(0, maxSeconds));
   const bool isShooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
-  if (robot.SecondsWithoutProgress() < maxStallForStrayTaps &&
-      (!isShooting || robot.Chance(chanceWhileShooting)))
-    MakeStrayTap(robot);
+  const bool isStalled = robot.SecondsWithoutProgress() >= maxStallForStrayTaps;
+  if (!isStalled && (!isShooting || robot.Chance(chanceWhileShooting))) MakeStrayTap(robot);
   secondTap.reset();
 }
 

@@ -23,7 +23,7 @@ std::vector<Ware> Orders() {
   auto& upgrades = IslandUpgradeService::Instance();
   const auto& island = *upgrades.GetIslandUpgradeData();
   std::vector<Ware> orders;
-  for (const bool isMajor : {true, false})
+  for (const bool isMajor : {true, false})  // large and small upgrades
     for (const auto& upgrade : island.Entries(isMajor))
       if (upgrades.IsUpgradeAvailable(upgrade.Id, isMajor))
         orders.push_back({.name = upgrade.Id, .price = upgrades.GetIslandUpgradeCost(upgrade.Id)});

@@ -253,8 +253,8 @@ void PreGameUI::StartGameplay(bool immediately) {
   }
   isLevelLoading = true;
   const auto whileCovered = [this] {
-    ClosePopupsAbove(this);  // a notice may have opened in the meantime
-    if (Open()) InstantClose();
+    ClosePopupsAbove(this);      // a notice may have opened in the meantime
+    if (Open()) InstantClose();  // unless `immediately` has closed it already
     // Closes the last level's HUD and all popups now, while the loading screen covers them.
     if (!gameService->IsMetagameActive())
       gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
@@ -333,7 +333,7 @@ void PreGameUI::AdFailed() {
 void PreGameUI::AdClosed(AdId placement) {
   if (placement != AdId::LevelFailed) return;
   StopListeningToAd();
-  modeOfLostLevel = gameplayMode;
+  modeOfLostLevel = gameplayMode;  // for GrantAdReward
   gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   StartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);

@@ -110,8 +110,8 @@ void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool show
 void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
   if (island) islandData = island;
   if (!islandData) return;
-  tween = tween && Object().Active();
-  if (!tween) StopRoutine(nextBarRoutine);
+  tween = tween && Object().Active();       // a hidden bar changes at once
+  if (!tween) StopRoutine(nextBarRoutine);  // its animation would change the width again
 
   const MetagameProgress& progress = *Get<MetagameProgress>();
   const float points = progress.GetProgressPoints(*islandData);
@@ -191,9 +191,10 @@ void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorStat
   if (!bar || !bar->Object().Active()) return;
   // The third star appears when the chest is open and the camera is back. Before that, the chest's reward
   // would hide the star.
-  const bool isChestOpen = IslandUpgradeService::Instance().WasTreasureChestGranted() &&
-                           ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle;
-  if (isChestOpen || !bar->JustUnlocked3rdStar()) bar->UpdateWidth(nullptr, /*tween=*/true);
+  const bool mayShowThirdStar =
+      IslandUpgradeService::Instance().WasTreasureChestGranted() &&
+      ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle;
+  if (mayShowThirdStar || !bar->JustUnlocked3rdStar()) bar->UpdateWidth(nullptr, /*tween=*/true);
 }
 
 // ---- In the island selection

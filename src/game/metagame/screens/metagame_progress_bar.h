@@ -41,7 +41,8 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
  private:
   int StarsAt(float points, const IslandData& island) const;
   void UpdateStar(Engine::Image& star, bool isFull, bool showEffect);
-  /// Only a growing bar is animated. Returns the seconds to wait before the next change.
+  /// Sets the width of the bar's filled part. With `tween`, animates growth, but never shrinking. Returns the
+  /// seconds to wait before the next change.
   float UpdateToWidth(float width, bool tween);
   Engine::Routine BeginNextBar(float secondsToFill);
   Engine::Routine Shine();

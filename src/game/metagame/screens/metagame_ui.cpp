@@ -80,6 +80,7 @@ void MetagameUI::InitializeOnFirstShow() {
   for (const auto& swarm :
        {swarmLerperForXPParticles, swarmLerperForCoinParticles, swarmLerperForCollectionEventParticles})
     swarm->OnTransformReachedTarget.RegisterListener(Listen<&MetagameUI::OnParticleArrived>(this));
+  // Each flying particle has a value holder, which stores the item's kind and amount.
   valueHolderPool.Initialize([] { return std::make_unique<ValueHolderPoolItem>(); }, valueHolders);
   metagameService->OnIslandLoad().RegisterListener(Listen<&MetagameUI::OnIslandLoad>(this));
   metagameService->OnIslandInitialized().RegisterListener(Listen<&MetagameUI::OnIslandInitialized>(this));
@@ -134,6 +135,7 @@ void MetagameUI::OnProgressLoaded() {
   UserService::Instance().OnInventoryLoaded.RegisterOnce(
       Listen<&MetagameUI::OnInventoryOfLoadedProgress>(this));
   const bool showsBarAndSupport = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
+  // The bar and the support button may already be as they should be.
   if (progressBar->Object().ActiveSelf() == showsBarAndSupport) return;
   progressBar->Object().SetActive(showsBarAndSupport);
   if (helpshiftConversationView && gameService->IsMetagameActive())

@@ -103,6 +103,7 @@ void MetagameUI::FeedPets() {
     return;
   }
   const IIslandService* island = gameService->Island();
+  // CheckPetFeeding starts the feeding if it is due.
   if (island && HasPetToFeed(*island)) return Backend::DooberingService::Instance().CheckPetFeeding();
 
   // Travels to the nearest earlier island with pets. FeedAfterTravel then feeds them.
@@ -125,7 +126,7 @@ void MetagameUI::FeedAfterTravel() {
     return;
   }
   triggerPetFeeding = false;
-  Backend::DooberingService::Instance().CheckPetFeeding();
+  Backend::DooberingService::Instance().CheckPetFeeding();  // starts the feeding if it is due
 }
 
 }  // namespace QIV::Metagame::UI

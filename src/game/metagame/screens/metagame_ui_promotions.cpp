@@ -24,6 +24,7 @@ MetagameUI::PromotionButton* MetagameUI::FindPromotionButton(Promotion kind) {
 
 void MetagameUI::UpdatePromotionButtons() {
   Backend::UserService& user = Backend::UserService::Instance();
+  // Chooses the first running promotion that has a button.
   const PromotionBundleData* chosen = nullptr;
   for (const PromotionBundleData& promotion : user.CurrentAvailablePromotions())
     if (!chosen && user.IsRunningPromotion(promotion) && FindPromotionButton(promotion.promotionKind))

@@ -104,6 +104,7 @@ void OrderBoardItem::EnOrDisablePurchaseButton(bool enable) {
                                                   : isMinor ? minorButtonBackground
                                                             : availableButtonBackground);
   const Engine::ControlColours& colours = purchaseButton->Colours();
+  // The button fades by itself when it is disabled. The price and the star must fade with it.
   const float alpha = (enable ? colours.normal : colours.disabled).a;
   price->SetTint({1, 1, 1, alpha});
   star->SetTint(background->GetColour().WithAlpha(alpha));

@@ -63,6 +63,7 @@ void PetListUI::Created() {
 void PetListUI::ApplicationPaused(bool paused) {
   if (paused || !InitializedOrOpen()) return;
   ShowRefreshHeader();
+  // Pets may have woken up during the pause.
   for (const PageRef& page : pages)
     if (page)
       for (const auto& element : page->GetElements())
@@ -100,7 +101,7 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
 
 void PetListUI::ShowRefreshHeader() {
   namespace PetList = Loc::ScriptLocalization::PetList;
-  UserService::Instance().CheckPetRefresh();
+  UserService::Instance().CheckPetRefresh();  // wakes the sleeping pets if it is time
   const int seconds = SecondsUntilPetsWake();
   petRefreshHeader->Set(seconds <= 0
                             ? PetList::AllPetsReady()
@@ -133,8 +134,9 @@ void PetListUI::ReadTables() {
 /// Returns the index of the table whose pets are unlocked at the level `section`. For sectionOfCurrentLevel,
 /// returns the last table that the player has reached.
 std::size_t PetListUI::TableOfSection(int section) const {
+  constexpr int levelOfFirstTable = 1;
   const bool isSpecialValue = section < 0;  // sectionOfCurrentLevel or firstSection
-  int unlockLevel = isSpecialValue ? 1 : section;
+  int unlockLevel = isSpecialValue ? levelOfFirstTable : section;
   if (section == sectionOfCurrentLevel)
     for (const Table& table : tables) {
       if (table.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
@@ -273,6 +275,7 @@ void PetListUI::ShiftPages() {
   Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
   currentTable = TableAt(direction);
   const bool forwards = direction == PagePosition::Next;
+  // Moves the two other pages on by one place. The free place gets the current page's new neighbour.
   DespawnPage(forwards ? pages.front() : pages.back());
   std::rotate(pages.begin(), forwards ? pages.begin() + 1 : pages.end() - 1, pages.end());
   (forwards ? pages.back() : pages.front()) = CreatePageContent(TableAt(direction));

@@ -86,8 +86,8 @@ class PetListUI : public QIV::UI::UIContainer {
   float shift = 0;           // how far all pages are moved to the right
   Engine::Vec2 placedAt{0};  // the shift and the width for which the pages were last placed
   PagePosition currentPagePosition = PagePosition::Current;
-  bool newPageSelected = false;
-  float timer = 0;  // seconds until the pages can be turned again
+  bool newPageSelected = false;  // true until the page change is over
+  float timer = 0;               // seconds until the pages can be turned again
 };
 
 /// Takes the sideways drags on the pages, so that a swipe across a tile does not buy its pet.

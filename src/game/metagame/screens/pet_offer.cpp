@@ -42,6 +42,7 @@ void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
                        PetList::PlayLevels(), play, {}, /*confirmOnly=*/false);
 }
 
+/// Presents the new pet to the player, and reports the purchase to analytics.
 void PetWasPurchased(const PetOffer& offer) {
   PetStatsUI::Present(offer.id);
   DataCortexTrackingService::Instance().SendGameEconomyEvent(

@@ -171,7 +171,7 @@ void PetStatsUI::TakeScreenShot() {
       {this, [this](const Engine::Asset<Engine::Sprite>& picture) { OnPictureTaken(picture); }},
       {this, [this] { OnPictureFailed(); }}, /*yPixleOffsetFromCenter=*/offsetFromCenter,
       /*largestSide=*/frameWidth);
-  ShowFrame(false);
+  ShowFrame(false);  // the picture has been taken, and is only being loaded
 }
 
 void PetStatsUI::ShowFrame(bool visible) {
@@ -189,8 +189,8 @@ void PetStatsUI::OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture) {
 }
 
 void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
-  // Returns what a button of the dialog does: with `share`, it also shares the picture.
-  const auto answer = [self = Engine::Ref<PetStatsUI>(this)](bool share) {
+  // Creates the callback of a button: both buttons close the dialog, and one also shares the picture.
+  const auto callbackOfButton = [self = Engine::Ref<PetStatsUI>(this)](bool share) {
     return [self, share](ConfirmUI& dialog) {
       dialog.Close();
       if (!self) return;
@@ -198,8 +198,8 @@ void PetStatsUI::ConfirmPicture(const Engine::Asset<Engine::Sprite>& picture) {
       if (share) self->SharePicture();
     };
   };
-  ServiceLocator::GetUIService()->GetUIContainer<ScreenShotConfirmUI>().Show(picture, answer(/*share=*/true),
-                                                                             answer(/*share=*/false));
+  ServiceLocator::GetUIService()->GetUIContainer<ScreenShotConfirmUI>().Show(
+      picture, callbackOfButton(/*share=*/true), callbackOfButton(/*share=*/false));
 }
 
 void PetStatsUI::SharePicture() {

@@ -24,7 +24,7 @@ ENGINE_REGISTER(PostGameBannerUI);
 namespace {
 
 constexpr float secondsBeforeFlight = 0.5f, secondsBeforeRewardIsCleared = 2;
-constexpr FTUEStep firstBannerStep = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
+constexpr FTUEStep stepBeforeFirstBanner = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
 
 bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
 
@@ -45,14 +45,14 @@ void PostGameBannerUI::Show(IGameService& game) {
   if (StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear)) {
     SetUpAndShow();
     UIContainer::Opened();  // doesn't wait for the opening animation
-  } else if (!StepHasStarted(firstBannerStep)) {
+  } else if (!StepHasStarted(stepBeforeFirstBanner)) {
     // The tutorial isn't ready for the banner. Opens and closes it at once, which only fires the events that
     // the tutorial waits for. The player sees the banner later.
     UIContainer::Show();
     Opened();
     InstantClose();
     ShowAfterTutorialStep();
-  }
+  }  // otherwise, that step is in progress, and the banner already waits for its end
 }
 
 void PostGameBannerUI::ShowAfterTutorialStep() {
@@ -62,7 +62,7 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 }
 
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
-  co_await Engine::Until([] { return Steps::IsComplete(firstBannerStep); });
+  co_await Engine::Until([] { return Steps::IsComplete(stepBeforeFirstBanner); });
   // Waits until all popups are closed. The banner would cover them, and a covered popup can't close.
   const auto mayShow = [this] {
     return !gameService->IsMetagameActive() ||
@@ -122,7 +122,7 @@ void PostGameBannerUI::Update() {
   }
   animationDelay -= Engine::Frame::Delta();
   if (animationDelay > 0) return;
-  if (!dooberingStarted) StartCoinFlight();
+  if (!dooberingStarted) StartCoinFlight();  // also starts animationDuration
   animationIsDone = animationDuration.Ended();
   if (animationIsDone) autoCloseAfterSeconds.Start();
 }
@@ -170,8 +170,8 @@ void PostGameBannerUI::Closed() {
   if (gameService->LevelFinishedEventNeedsFiring()) {
     gameService->SetLevelFinishedEventNeedsFiring(false);
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
-    // The event can start the step after which the tutorial's first banner appears.
-    if (Steps::IsInProgress(firstBannerStep)) ShowAfterTutorialStep();
+    // The event may have started this step of the tutorial. The banner appears when the step is over.
+    if (Steps::IsInProgress(stepBeforeFirstBanner)) ShowAfterTutorialStep();
   }
   RateUsService::Instance().ShowRateUsPopup();
   gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();  // open a popup if one is due
@@ -180,7 +180,8 @@ void PostGameBannerUI::Closed() {
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
   if (CurrentState() != State::Closed) return;  // the game is quitting while the banner is open
-  if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(firstBannerStep))
+  if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 &&
+      Steps::IsComplete(stepBeforeFirstBanner))
     gameService->Metagame()->UI()->UpdateCoinCounter();
 }
 

@@ -72,10 +72,11 @@ void PromotionUI::Describe(Engine::Description<PromotionUI>& d) {
 void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bool openedManually) {
   constexpr float storeTimeout = 15;  // seconds
   const UIContainer* top = game.UI()->GetTopUIContainer();
-  const bool isPopupOpen = top && top->Type() == Type();
+  const bool isPopupOpen = top && top->Type() == Type();  // this screen is a popup, too
   if (isPopupOpen || !PurchaseFlow::RequireLogin()) return;
   FinishClosingNow();
   const CatalogService& catalog = CatalogService::Instance();
+  // A player who already owns the exclusive pet sees the bundle's fallback offer instead.
   const bool ownsOfferedPet =
       bundle.promotionKind == Promotion::ExclusivePetOffer &&
       InventoryService::Instance().ContainsItem(catalog.GetPetItemReward(bundle.itemIdInCatalogue));
@@ -99,7 +100,7 @@ void PromotionUI::ShowPopupFromQueue() {
 void PromotionUI::Setup() {
   stage = Stage::Offering;
   lastSecondAmount.reset();  // so that Update draws the countdown at once
-  // WasPaidAfterTimeout looks for purchases since then.
+  // WasPaidAfterTimeout compares this with the later number of purchases.
   purchasesAtOpening = Backend::UserService::Instance().PurchasedPromotions.size();
   ShowContent();
   ShowTexts();
@@ -183,7 +184,7 @@ void PromotionUI::ShowRewards() {
   for (std::size_t i = 0; i < std::min(rewards.size(), rewardsShown); ++i) {
     const Reward& reward = rewards[i];
     if (reward.itemType == ItemType::Pet && petId == PetId::None) {
-      ShowPet(static_cast<PetId>(reward.amount));
+      ShowPet(static_cast<PetId>(reward.amount));  // a pet's amount is its id
     } else if (slot < items.size()) {
       ShowItem(reward, slot++);
     }
@@ -241,7 +242,7 @@ void PromotionUI::Update() {
   if (stage != Stage::Offering || !InitializedOrOpen() ||
       ServiceLocator::GetUIService()->GetTopUIContainer() != this)
     return;
-  if (WasPaidAfterTimeout())
+  if (WasPaidAfterTimeout())  // the store has confirmed the purchase late
     OnPurchaseConfirmed();
   else if (seconds < 1)
     Close();
@@ -263,6 +264,7 @@ void PromotionUI::Buy() {
 
 void PromotionUI::PurchaseBundle() {
   InAppPurchaseService& store = InAppPurchaseService::Instance();
+  // BuyProduct doesn't say whether it has started a purchase, but the store allows only one at a time.
   const bool storeWasIdle = store.IsAllowedToMakePurchase();
   store.BuyProduct(itemId);  // answers in a later frame
   const bool purchaseHasStarted = storeWasIdle && !store.IsAllowedToMakePurchase();
@@ -283,7 +285,7 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  if (petId != PetId::None) AnnounceNextPet(petId);  // again, in case the screen has closed since
+  if (petId != PetId::None) AnnounceNextPet(petId);  // again, as Closed may have withdrawn it
   // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
@@ -330,7 +332,8 @@ void PromotionUI::Closed() {
   const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
   stage = Stage::Offering;
   UIContainer::Closed();
-  if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);  // PurchaseBundle may have announced one
+  // Without a purchase, no pet arrives, although PurchaseBundle may have announced one.
+  if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }

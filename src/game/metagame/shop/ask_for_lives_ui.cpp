@@ -53,6 +53,7 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
   if (!initialized) {
     initialized = true;
     CreateSenderImages();
+    // Calls the listener now, and whenever the number of lives changes.
     LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }
   if (PurchaseFlow::RequireLogin()) ShowViewOrAskFriends(autoAskForLives);

@@ -59,6 +59,7 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
   UpdateCost();
   onDone = std::move(done);
+  // FinishConversion compares this, so that a late answer to an earlier purchase doesn't close the dialog.
   ++timesShown;
   if (gemCost < 1) {  // the price in gems is unknown, so the player can only go to the shop
     namespace PetList = Loc::ScriptLocalization::PetList;

@@ -34,8 +34,8 @@ const ItemVO* PromotedItem(const ItemVO& item) {
 DiamondShopItemVO OfferFor(const ItemVO& regular) {
   const ItemVO* promoted = PromotedItem(regular);
   const ItemVO& item = promoted ? *promoted : regular;
-  const bool costsGems = item.ItemClass != InAppPurchaseService::InAppPurchaseItemClass &&
-                         Vexo::FindValue(item.VirtualCurrencyPrices, gemsCode);
+  const bool costsMoney = item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass;
+  const bool costsGems = !costsMoney && Vexo::FindValue(item.VirtualCurrencyPrices, gemsCode);
   DiamondShopItemVO offer{.gemAmount = AmountOf(item.BundledVirtualCurrencies, gemsCode),
                           .coinAmount = AmountOf(item.BundledVirtualCurrencies, "CO"),
                           .bannerId = CatalogService::Instance().GetItemData(regular.ItemId).banner,
@@ -43,8 +43,7 @@ DiamondShopItemVO OfferFor(const ItemVO& regular) {
                           .priceCurrency = std::string(costsGems ? gemsCode : realMoneyCode),
                           .collectibleItemAmount = AmountOf(item.BundledVirtualCurrencies, "CI"),
                           .isSpecialOffer = promoted != nullptr};
-  if (costsGems || item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass)
-    offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
+  if (costsGems || costsMoney) offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
   if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // daily gems are free
     Engine::Log::Warning("VirtualCurrencyPrices is null for item with id: " + item.ItemId);
   if (promoted) {

@@ -119,7 +119,7 @@ void DiamondShopUI::Setup() {
 void DiamondShopUI::TriggerTutorials() {
   for (const FTUEStep step :
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
-    if (DurationExtensions::TryTrigger(step)) break;
+    if (DurationExtensions::TryTrigger(step)) break;  // false if the step is already complete
   if (CollectionEventService::Instance().IsAllowedToPlay() &&
       DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
     DurationExtensions::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
@@ -193,7 +193,7 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   const auto action = std::make_shared<PlayFabGrantDailyFreeDiamondsAction>();
   const auto answered = [failed, self,
                          rewards = catalogRewards ? *catalogRewards : std::vector<Reward>()](bool granted) {
-    if (self) self->Setup();
+    if (self) self->Setup();  // the free gems may have a countdown now
     if (!granted) return failed();
     UserService::Instance().SaveUserData();
     if (!IsStillOpen(self)) return;

@@ -152,6 +152,8 @@ void PurchaseConfirmUI::Opened() {
   if (timerContainer->ActiveSelf()) timerDuration.Start();
 }
 
+/// Counts down the seconds, if the offer has a countdown. At its end, shows the level's objective instead of
+/// the offer's description.
 void PurchaseConfirmUI::Update() {
   if (!timerContainer->ActiveSelf()) return;
   if (const int left = SecondsLeft(); left < oldDisplayedTimerNumber) {

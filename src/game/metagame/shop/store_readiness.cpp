@@ -23,7 +23,7 @@ void EndStoreWait() {
 void WhenStoreIsReady(float timeout, std::function<void()> onReady) {
   auto& store = Backend::InAppPurchaseService::Instance();
   if (store.IsInitialized()) return onReady();
-  store.OnInitializedInAppPurchaseService.RegisterListener(Engine::Listen<&EndStoreWait>());
+  store.OnInitializedInAppPurchaseService.RegisterListener(Engine::Listen<&EndStoreWait>());  // calls onReady
   const auto giveUp = [] {
     Engine::State::Get<StoreWait>() = {};
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();

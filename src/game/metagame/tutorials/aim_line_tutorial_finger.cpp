@@ -49,7 +49,7 @@ void AimLineTutorialFinger::Update() {
       DurationExtensions::IsInProgress(fingerStep) ? ServiceLocator::GetFTUEService()->ShowingComponent()
                                                    : nullptr;
   if (!showing || showing->Step() != fingerStep) return Deactivate();
-  if (!showAimLine) return Activate();
+  if (!showAimLine) return Activate();  // the finger isn't aiming yet
   if (LauncherOfTheLevel().CurrentState() == Gameplay::Launcher::LauncherState::Idle)
     return Deactivate();  // the launcher has cancelled this touch, as it does when the game loses the focus
   fakeInputInfo.last = std::exchange(fakeInputInfo.current, CurrentFingerTipUIPosition());

@@ -52,6 +52,7 @@ DooberingFeedDetails PickFeedingReward() {
     return {.item = ItemType::AimLineExtension, .minQuantity = 1, .maxQuantity = 1};
   const std::vector<DooberingFeedDetails>& rewards = CurrentDooberingSettings().feedingChances;
   if (rewards.empty()) return {};
+  // Int excludes its upper limit.
   const int picked = Engine::Random::Gameplay().Int(0, static_cast<int>(rewards.size()));
   return rewards[static_cast<std::size_t>(picked)];
 }

@@ -89,7 +89,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
   const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
 
   // Set the time when the next life will have recharged.
-  if (options.calculateNextLifeGainThroughInventory && currency)
+  if (options.calculateNextLifeGainThroughInventory && currency)  // use the backend's countdown
     nextLifeGain = now + seconds(currency->SecondsToRecharge);
   else if (before == maxLives && after < maxLives)  // the first life begins to recharge
     nextLifeGain = now + timePerLife;
@@ -107,7 +107,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
 
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
   // While a PlayFabSetLivesAction is queued, the number of lives in the inventory is out of date.
-  const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);
+  const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);  // -1 if unknown
   if (!calculateLocalOnly && amount >= 0 && !IsSetLivesActionQueued())
     SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
   else if (!HasUnlimitedLives() && AddRechargedLives())
@@ -123,6 +123,7 @@ bool LivesService::AddRechargedLives() {
   if (secondsOverdue <= 0) return false;
   // One life at nextLifeGain, and one more for each recharge period since.
   const double rechargedLives = std::floor(secondsOverdue / RechargeRateInSeconds()) + 1;
+  // countedAt is when the player last gained or used a life. Recharging doesn't change it.
   SetLivesKeepingCountedAt(static_cast<int>(std::min<double>(Lives.Value() + rechargedLives, maxLives)));
   return true;
 }

@@ -38,8 +38,8 @@ QIV::RewardStatusEnum RewardService::GrantReward(const QIV::Reward& reward) {
   if (!rules.grantableByClient && !Types::IsCurrency(type))
     return refuse("Failed to grant '" + name + "' as it's reward status is NotGrantableByClient");
   const int owned = InventoryService::Instance().GetRemainingUses(type).value_or(0);
-  if (rules.inventoryLimit != 0 && owned >= rules.inventoryLimit)
-    return RewardStatusEnum::InventoryLimitReached;
+  const bool hasLimit = rules.inventoryLimit != 0;
+  if (hasLimit && owned >= rules.inventoryLimit) return RewardStatusEnum::InventoryLimitReached;
 
   auto& user = QIV::Backend::UserService::Instance();
   if (type == ItemType::Coins)

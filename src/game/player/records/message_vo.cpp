@@ -17,11 +17,12 @@ void MessageVO::AfterRead() {
   type = *knownType;
 }
 
-/// Parses the payload into `to`, an object of the type `payloadType`.
-bool MessageVO::ReadPayload(void* to, const Engine::ValueType& payloadType) const {
+/// Parses the payload into `record`, an object of the type `payloadType`. Returns false if the payload is
+/// empty or can't be read.
+bool MessageVO::ReadPayload(void* record, const Engine::ValueType& payloadType) const {
   if (payload.empty()) return false;
   try {
-    Engine::Detail::FromJsonText(to, payloadType, payload);
+    Engine::Detail::FromJsonText(record, payloadType, payload);
     return true;
   } catch (const std::exception& fault) {
     Engine::Log::Warning("The payload of the message " + id + " can't be read: " + fault.what());

@@ -34,7 +34,7 @@ struct MessageVO {
   }
 
  private:
-  bool ReadPayload(void* to, const Engine::ValueType& payloadType) const;
+  bool ReadPayload(void* record, const Engine::ValueType& payloadType) const;
 
   std::string messageType, id;
   std::string payload;  // JSON text

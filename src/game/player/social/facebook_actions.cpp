@@ -30,23 +30,26 @@ ISocial::Then ListenerFor(QIV::Backend::ActionBaseGeneric& action,
 /// Succeeds with a token that is still valid. If there is none, the player has to log in.
 void FacebookLoginAction::Send() {
   auto& user = QIV::Backend::UserService::Instance();
-  const bool wasValid = TimeLeft(SocialClient().CurrentToken()).count() > 0;
+  const bool hadValidToken = TimeLeft(SocialClient().CurrentToken()).count() > 0;
   // If the Facebook client has lost its token since this action was created, restore the player's stored one.
-  if (!wasValid && TimeLeft(record.accessToken).count() > 0) user.UpdateFacebookToken(user.FacebookToken);
+  if (!hadValidToken && TimeLeft(record.accessToken).count() > 0)
+    user.UpdateFacebookToken(user.FacebookToken);
 
   if (const auto token = SocialClient().CurrentToken(); TimeLeft(token).count() > 0) {
-    if (!wasValid || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
+    // Refresh a token that was just restored, or that expires soon.
+    if (!hadValidToken || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
     return Succeed(*token);
   }
-  SocialClient().LogIn(record.permissions, ListenerFor(*this, [this](const SocialResult& result) {
-                         const auto token = SocialClient().CurrentToken();
-                         if (!result.Succeeded() || !token) {
-                           SocialClient().LogOut();  // the login may have worked, but its answer was lost
-                           return Fail(result.error);
-                         }
-                         QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
-                         Succeed(*token);
-                       }));
+  const auto finishLogin = [this](const SocialResult& result) {
+    const auto token = SocialClient().CurrentToken();
+    if (!result.Succeeded() || !token) {
+      SocialClient().LogOut();  // the login may have worked, but its answer was lost
+      return Fail(result.error);
+    }
+    QIV::Backend::UserService::Instance().UpdateFacebookToken(*token);
+    Succeed(*token);
+  };
+  SocialClient().LogIn(record.permissions, ListenerFor(*this, finishLogin));
 }
 
 /// Extends the time for which the token is valid. If that fails, the next login tries again.

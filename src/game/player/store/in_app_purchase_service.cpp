@@ -27,7 +27,7 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int purchaseTimeout = 20, secondsUntilRedeemingAgain = 30;
-constexpr ItemType ignoredItem = ItemType::Pet;  // OnPurchaseEnded needs an item even after a failure
+constexpr ItemType itemIgnoredAfterFailure = ItemType::Pet;  // OnPurchaseEnded needs some item
 // Keys of settings: the last order for unlimited lives, and the time when they end.
 constexpr const char *livesOrderKey = "Store/UnlimitedLivesOrder", *livesEndKey = "Store/UnlimitedLivesEnd";
 
@@ -129,6 +129,7 @@ void InAppPurchaseService::Finalize() {
   std::vector<Platform::ProductDefinition> products;
   for (const ItemVO& item : CatalogService::Instance().Items())
     if (item.ItemClass == InAppPurchaseItemClass) products.push_back(DefinitionOf(item));
+  // Also sell the products from AddProduct, unless the catalog contains them, too.
   for (const Platform::ProductDefinition& added : addedProducts)
     if (!std::ranges::count(products, added.id, &Platform::ProductDefinition::id)) products.push_back(added);
   Store().Initialize(products, this);
@@ -202,7 +203,7 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
   if (!product || !product->availableToPurchase) {
     Engine::Log::Warning("The store does not sell " + productId);
     ClearPurchase();  // ends the player's waiting
-    OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
+    OnPurchaseEnded.CallListeners(itemIgnoredAfterFailure, /*success=*/false);
     return OnPurchaseFailedEvent.CallListeners();
   }
   pendingPurchases.push_back(
@@ -263,7 +264,7 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
     FinishPurchase(&purchase);
-    OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
+    OnPurchaseEnded.CallListeners(itemIgnoredAfterFailure, /*success=*/false);
   }
   OnPurchaseFailedEvent.CallListeners();
 }
@@ -286,7 +287,8 @@ void InAppPurchaseService::HideSpinner() {
 /// Called by the store when the player has paid, and again at each start of the game until the order is
 /// confirmed. So the player may have started the purchase in an earlier session.
 void InAppPurchaseService::ProcessPurchase(const Platform::Receipt& receipt) {
-  if (receipt.orderId.empty() || FindPurchaseByOrder(receipt.orderId)) return;
+  const bool isAlreadyRedeeming = FindPurchaseByOrder(receipt.orderId);
+  if (receipt.orderId.empty() || isAlreadyRedeeming) return;
   InAppPurchase* purchase = FindUnpaidPurchase(receipt.productId);
   if (!purchase) purchase = &pendingPurchases.emplace_back();
   purchase->receipt = receipt;
@@ -331,6 +333,7 @@ void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
   } else {
     RecordLatePromotion(receipt.productId);
   }
+  // Save first: the store doesn't send a confirmed order again.
   UserService::Instance().SaveUserData();
   Store().ConfirmPurchase(receipt.orderId);
 

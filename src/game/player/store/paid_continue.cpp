@@ -46,7 +46,7 @@ void PlayFabLateContinueAction::Send() {
                              {"Price", 0},
                              {"CatalogVersion", BackendSettings::Instance().catalogName}};
   Call("PurchaseItem", request, [this](const Engine::Json&) {
-    PaidContinue::SaveForLater();
+    PaidContinue::SaveForLater();  // the order was paid, so the player's next purchase of more shots is free
     Succeed();
   });
 }

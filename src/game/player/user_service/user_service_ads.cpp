@@ -26,7 +26,8 @@ void UserService::RefreshAdViews() {
   const bool isTooFarAhead = nextReset > now + std::chrono::days(1);  // perhaps the clock was wrong
   if (isResetDue || isTooFarAhead) {
     const auto* ads = ServiceLocator::GetAdService();
-    const MomentVO timeOfReset = ads && ads->Config() ? ads->Config()->dataResetTime : MomentVO{};
+    constexpr MomentVO midnight;
+    const MomentVO timeOfReset = ads && ads->Config() ? ads->Config()->dataResetTime : midnight;
     adUserData.SetNextDataReset(TimeHelper::GetNextDateAfter(timeOfReset, now));
   }
   if (isResetDue)

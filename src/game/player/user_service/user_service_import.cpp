@@ -88,7 +88,7 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
       return depth <= maxDepth;
     };
     const Engine::Json members = Engine::Json::parse(json, isShallow);
-    if (!members.is_object()) throw;
+    if (!members.is_object()) throw;  // there are no members to read
     for (const auto& [key, value] : members.items()) {
       // Some numbers are stored as text.
       const bool isRead = ReadMember(online, key, value) || ReadQuotedNumber(online, key, value);
@@ -237,7 +237,7 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
   // At the start of the game, the backend's copy replaces a record of the same age. Later, only a newer copy
-  // replaces the record, as the player may have changed it.
+  // replaces the record, as the player may have changed it. lastSavedAt is empty until the game first saves.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);

@@ -22,7 +22,8 @@ bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<Prom
   const bool sellsFallback =
       bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(bundle.itemIdInCatalogue);
   const std::string& offered = sellsFallback ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
-  if (offered.empty() || inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
+  if (offered.empty()) return true;  // nothing is left to offer
+  if (inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
     // The same item may have been bought in an earlier promotion, which had other dates.
     const bool isWithinDates = bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC;
@@ -57,7 +58,7 @@ void UserService::UpdatePreGameBoosters() {
   for (std::size_t i = 0; i < preGameBoosts.size(); ++i) {
     const std::string id = BackendSettings::PlayFabPreGameBoosterIdentifier[i];
     const ItemVO* bundle = catalog.GetItem(id + BackendSettings::PlayFabBundlePurchaseSuffix);
-    if (!bundle || !catalog.GetItem(id)) continue;
+    if (!bundle || !catalog.GetItem(id)) continue;  // this boost isn't for sale, so its entry stays empty
     const auto* gems = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabGemsCurrency);
     const auto* coins = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabCoinsCurrency);
     const std::uint32_t* price = gems ? gems : coins;

@@ -127,8 +127,9 @@ void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool up
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
   const std::optional<int> indexBefore = ReadIslandNumber(item, islandIndexKey);
   const int oldIslandIndex = IslandIndexFromOldClient(item);
-  if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIslandIndex) &&
-      HasIslandFreeSpawnPoints(oldIslandIndex)) {
+  const bool staysOnOldIsland = IslandUpgradeService::Instance().IsIslandUnlocked(oldIslandIndex) &&
+                                HasIslandFreeSpawnPoints(oldIslandIndex);
+  if (staysOnOldIsland) {
     islandIndex = oldIslandIndex;
     upload = true;  // the backend only has the old id
   }
@@ -186,6 +187,7 @@ UserData::PetId UserService::GetNextRestedPet() {
     currentPetIfExhausted = InventoryService::Instance().GetLatestPurchasedPet(fallbackPet);
   } else {
     // Don't use Random::Gameplay(): the level has begun, and its seed alone must decide the next bubbles.
+    // Int excludes its upper limit.
     const int randomIndex = Engine::Random::Visuals().Int(0, static_cast<int>(pets.size()));
     currentPetIfExhausted = pets[static_cast<std::size_t>(randomIndex)];
   }

@@ -133,6 +133,7 @@ void UserService::ReadUserDataFromFile() {
 void UserService::LoadProgressOfQueuedSave() {
   using Save = PlayFabSaveUserDataAndIslandProgressAction;
   const Save* save = ActionService::Instance().FindUnanswered<Save>(PlayFabUserId());
+  // Without a readable save file, the game waits for a login, which also imports the queued save.
   if (!save || !UserDataCacheValid) return;
   auto& islands = IslandUpgradeService::Instance().Model();
   OnlineData queued;
@@ -184,7 +185,7 @@ void UserService::LoadTimers(const SharedUserData& data) {
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.nextDoobering, /*isUtc=*/false);
   LimitNextFeeding();  // the clock may have been wrong when the data was saved
 
-  RefreshDayCounters();
+  RefreshDayCounters();  // sets dayOfCounters to today
   const bool isOfToday = data.savedAt >= DateUtilities::ConvertToUnixTimestamp(dayOfCounters);
   TodaysXP = isOfToday ? data.todaysXP : 0;
   TodaysCoins = isOfToday ? data.todaysCoins : 0;
@@ -235,9 +236,10 @@ void UserService::ReadFacebookToken() {
 
 /// Writes the token to its encrypted file, unless the file is up to date.
 void UserService::WriteFacebookToken() {
-  // If the last write failed after its return, there is no file.
-  const bool isOnDisk = FacebookToken.tokenString.empty() || Engine::Files::Exists(FacebookTokenPath());
-  if (FacebookToken == facebookTokenOnDisk && isOnDisk) return;
+  // Files::Write can return true and still fail later. Then the file is missing, and must be written again.
+  const bool isFileMissing =
+      !FacebookToken.tokenString.empty() && !Engine::Files::Exists(FacebookTokenPath());
+  if (FacebookToken == facebookTokenOnDisk && !isFileMissing) return;
   // Delete the old token first, in case the new one can't be saved.
   Engine::Files::Delete(FacebookTokenPath());
   const std::string password = FacebookTokenPassword();

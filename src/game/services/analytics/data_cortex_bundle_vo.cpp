@@ -74,6 +74,7 @@ void DataCortexBundleVO::AddEvents(const std::vector<DataCortexEventVO>& records
     Platform::ReportCrash("[Error] no app version in DC event", "dc event has no app version: " + json);
     Engine::Log::Error("no app version in DC event " + json);
   }
+  // If the events are another player's, they also come from another session.
   if (const DataCortexEventVO& first = records.front(); !first.userTag.empty() && first.userTag != userTag) {
     userTag = first.userTag;
     sessionId = first.sessionId;

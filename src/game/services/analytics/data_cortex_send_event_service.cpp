@@ -198,7 +198,7 @@ action::vo::impl::DataCortexBundleVO Sender::MakeBundle(const std::vector<Event>
 
 void Sender::HandleReply(const Engine::HttpReply& reply, const action::vo::impl::DataCortexBundleVO& bundle) {
   --postsInProgress;
-  responseHttpStatusCode = reply.Status();
+  responseHttpStatusCode = reply.Status();  // after a failure, SendBatches waits longer
   if (responseHttpStatusCode == statusDelivered) {
     for (const Event& event : bundle.events) Remove(event);
     return;

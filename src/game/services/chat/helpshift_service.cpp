@@ -17,6 +17,7 @@ namespace com::kvib::lib::helpshift {
 using notification::NotificationService;
 
 namespace {
+/// What the support staff sees beside the conversation.
 Platform::ISupportChat::Metadata PlayerFacts() {
   using std::to_string;
   const auto& user = QIV::Backend::UserService::Instance();

@@ -85,13 +85,13 @@ void ExperimentManagerService::Download() {
       {this, [this](const Engine::HttpReply& reply) { HandleReply(reply); }});
 }
 
-/// Stores the reply in the cache. If the reply can't be used, reads the cache instead. Calls `onSuccess`
-/// after any reply, even after an unusable one.
+/// Stores the reply in the cache. If there is none, or it can't be used, reads the cache instead. Calls
+/// `onSuccess` after any reply, even after an unusable one.
 void ExperimentManagerService::HandleReply(const Engine::HttpReply& reply) {
   if (!reply.error.empty()) {
     util::LogHelper::Log("Experiment Manager Download Error! Falling back to load data from disk.",
                          reply.error);
-    return UseCache();
+    return UseCache();  // calls onSuccess only if there is a cache
   }
   if (!ProcessResponse(reply.body)) {
     ReadCache();  // the reply may be the login page of a hotel's Wi-Fi

@@ -57,6 +57,7 @@ void FacebookService::HandleAppLink(const std::string& url) {
   }
   for (const std::string& id : requestIds) {
     Engine::Log::Info("FacebookService.ProcessAppLink request id: " + id);
+    // Facebook stores a request under its id and that of the player who got it.
     Client().Graph('/' + id + '_' + OwnId(), ISocial::Method::Get,
                    {this, [this, id](const SocialResult& result) { HandleAppRequest(id, result); }});
   }

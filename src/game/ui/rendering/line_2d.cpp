@@ -1,5 +1,7 @@
 #include "game/ui/rendering/line_2d.h"
 
+#include <optional>
+
 namespace Vexo::Line2D {
 
 using Engine::Vec2, Engine::Vec3;
@@ -12,6 +14,17 @@ static Vec3 Normalised(Vec3 v) {
 }
 /// Turns the vector by 90 degrees, so that it points across a line with this direction.
 static Vec3 Across(Vec3 direction) { return {-direction.y, direction.x, direction.z}; }
+/// Two pieces of a line meet along their mitre, which has the direction `mitre`. Returns it with the length
+/// at which their edges join. Returns nothing if the bend is so sharp that it would reach beyond the next
+/// piece.
+static std::optional<Vec3> FitMitre(Vec3 mitre, Vec3 previousDirection, float width, float nextLength) {
+  // Cosine and sine of the angle between the mitre and the previous piece: 90 degrees in a straight line.
+  const float cosine = glm::dot(mitre, previousDirection);
+  const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
+  const bool fits = sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * width / sine / 2;
+  if (!fits) return {};
+  return mitre * (width / sine);
+}
 static float FlatDistance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 
 // Computes each point's direction, tangent and normal. Where two pieces meet, the normal is the mitre between
@@ -30,15 +43,9 @@ void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straigh
     const Vec3 mitre = Normalised(Across(previousDirection + point.direction));
     point.tangent =
         straightTangent ? mitre : Normalised(Normalised(Across(point.direction)) + points[i - 1].tangent);
-    // Both are of the angle between mitre and previous piece, which is 90 degrees if the line is straight.
-    const float cosine = glm::dot(mitre, previousDirection);
-    const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
     const float nextLength = glm::distance(points[i + 1].pos, point.pos);
-    // The sharper the bend, the longer the mitre, and the further it reaches along the next piece.
-    const bool mitreFits =
-        sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * point.width / sine / 2;
-    if (mitreFits) {
-      point.normal = mitre * (point.width / sine);
+    if (const auto normal = FitMitre(mitre, previousDirection, point.width, nextLength)) {
+      point.normal = *normal;
       continue;
     }
     // The bend is too sharp for a mitre, so the line ends here, with an edge straight across the previous
@@ -80,7 +87,7 @@ void Line2DMeshBuffer::UpdateUVs(const Look& look) {
   float repeats = look.tilingV;
   for (std::size_t piece = 0; piece + 1 < right.size(); ++piece) {
     const bool isSecond = piece == 1;
-    // From the second piece on, the number stays the same.
+    // Changes the number once, at the second piece. All further pieces keep it.
     if (isSecond && right[1] > 0) repeats *= look.uvAdjuster / right[1] * left[1];
     uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, repeats), Vec2(1, repeats)});
   }

@@ -41,7 +41,7 @@ int MultiAreaProgressBar::UpdateBar(int value, bool showAnimation, bool add) {
     if (particles) particles->Play();
   } else {
     currentPointValue = targetPointValue;
-    CheckForProgressBarUpdate();
+    CheckForProgressBarUpdate();  // shows the new value now
   }
   return static_cast<int>(targetPointValue);
 }
@@ -64,6 +64,7 @@ void MultiAreaProgressBar::CheckForProgressBarUpdate() {
   if (hasEnteredNewArea && ReportFullAreas(area)) pauseLeft = timeInBetweenNewSteps;
   lastStep = area;
 
+  // All areas fill at the same speed, however many points they need.
   const float fraction =
       FilledFraction(area, currentPointValue) + Time::DeltaTime() * std::abs(speedMultiplier);
   currentPointValue =

@@ -70,6 +70,7 @@ Counts CountsOfGame() {
 /// Reads the same counts as CountsOfGame from the backend's answer.
 Counts CountsOfBackend(const Engine::Json& info) {
   Counts counts;
+  // Coins, gems, experience and lives.
   for (const char* code : {"CO", "GE", "XP", "EN"})
     counts[code] = info.at("UserVirtualCurrency").value(code, 0);
   for (const Engine::Json& item : info.at("UserInventory")) {
@@ -113,9 +114,10 @@ void IgnoreHarmlessDifferences(const Earnings& earnings, const Counts& gameCount
   // The game's countdown starts when the backend's answer arrives. So after a late answer, the backend adds
   // the next life earlier than the game.
   constexpr double latestAnswer = 20;  // seconds
+  constexpr const char* lives = "EN";  // the backend's code for lives
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
-      backendCounts["EN"] == CountOf(gameCounts, "EN") + 1)
-    --backendCounts["EN"];
+      backendCounts[lives] == CountOf(gameCounts, lives) + 1)
+    --backendCounts[lives];
   // While the disk is full, the game can't save its action queue. So the backend may have missed the last
   // win. The next win corrects this.
   if (earnings.diskWasFull && earnings.payByLevel.empty())
@@ -148,6 +150,7 @@ void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCo
 void AuditWhenQuiet(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& audit = robot.Memory<Audit>();
+  // The wait begins anew while the backend is busy, and when the game has been restarted.
   if (audit.startNumber != robot.StartNumber() || !BackendIsQuiet())
     audit = {.startNumber = robot.StartNumber(), .dueAt = robot.PlayTime() + quietBeforeAudit};
   if (robot.PlayTime() < audit.dueAt) return;

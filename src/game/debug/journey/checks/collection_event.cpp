@@ -63,7 +63,7 @@ void CountRewardsOfFinishedGroup(Robot& robot, GroupSeen& group) {
   }
   auto& record = robot.AccountMemory<CollectionEventRecord>();
   record.rewardingGroups += hasBroughtReward;
-  record.rewardsOfGroup = 0;
+  record.rewardsOfGroup = 0;  // counts the rewards of the next group from now on
   group = {};
 }
 
@@ -76,6 +76,15 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
   robot.NoteProgress();
   robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(reward.itemId);
   ++robot.AccountMemory<CollectionEventRecord>().rewardsOfGroup;
+}
+
+/// Counts newly claimed rewards. Fails the journey if one was claimed twice, or can be claimed again.
+void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& claimedNow) {
+  for (const int index : claimedNow)
+    if (seen.claimed.insert(index).second) CountClaimedReward(robot, seen, index);
+  // `claimed` holds each reward once. It is smaller if a reward is listed twice, and larger if one has gone.
+  if (seen.claimed.size() != claimedNow.size())
+    robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
 }
 
 /// Runs in every frame. Players of a collection event form groups, which win rewards together. Counts the
@@ -97,11 +106,7 @@ void CheckGroup(Robot& robot) {
   const int ownItems = event.CollectedItemAmount();
   seen.totalItems = ownItems;
   for (const auto& other : group->participants) seen.totalItems += other.collectedItems;
-  for (const int index : group->collectedRewards)
-    if (seen.claimed.insert(index).second) CountClaimedReward(robot, seen, index);
-  // `claimed` holds each reward once. It is smaller if a reward is listed twice, and larger if one has gone.
-  if (seen.claimed.size() != group->collectedRewards.size())
-    robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
+  CheckClaimedRewards(robot, seen, group->collectedRewards);
   if (ownItems < seen.itemsWon && !ActionService::Instance().HasPendingInventoryChanges())
     robot.Fail("the player won " + std::to_string(seen.itemsWon) +
                " items of the collection event, but has only " + std::to_string(ownItems));
@@ -154,8 +159,9 @@ void CheckEventLevel(Robot& robot) {
   }
   seen.isPlaying = isPlaying;
   const auto* tutorials = ServiceLocator::GetFTUEService();
-  if (const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
-      showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
+  const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
+  // "Contextual" steps don't belong to the main tutorial, and may appear in any level.
+  if (showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
     robot.Fail(name + " shows a step of the main tutorial");
   CountWin(robot, seen, name);
 }

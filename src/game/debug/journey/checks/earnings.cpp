@@ -74,11 +74,12 @@ void StartCounting(Robot& robot, Earnings& earnings) {
   earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
-  earnings.startingAmounts = owned;
-  if (earnings.mustRecount)
-    return;  // the account isn't new: the disk was full, so the robot has forgotten it
+  if (earnings.mustRecount) {  // the account isn't new: the disk was full, so the robot has forgotten it
+    earnings.startingAmounts = owned;
+    return;
+  }
   auto& usualAmounts = robot.Memory<NewAccountBalances>().amounts;
-  if (!usualAmounts) usualAmounts = owned;
+  if (!usualAmounts) usualAmounts = owned;  // later accounts are compared with the first one
   earnings.startingAmounts = usualAmounts;
   if (!earnings.Reconcile(owned, /*levelsWon=*/0))
     robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +

@@ -34,8 +34,8 @@ Buildings CountBuildings(int startNumber) {
   };
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
     const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());
-    if (!progress) break;  // the player hasn't reached this island
-    for (const bool isMajor : {true, false})
+    if (!progress) break;                     // the player hasn't reached this island
+    for (const bool isMajor : {true, false})  // large and small upgrades
       for (const std::string& id : progress->Built(isMajor))
         add(upgrades.GetIslandUpgradeCost(island->Id(), id));
     if (upgrades.IsIslandUnlocked(island->Index() + 1)) add(island->IslandUpgrade().NextIslandUnlock.Coins);

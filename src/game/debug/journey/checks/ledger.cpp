@@ -79,7 +79,7 @@ void UpdateIslands(Ledger& ledger) {
     const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());
     if (!progress) break;  // the player hasn't reached this island
     now.island = island->Index() + 1;
-    for (const bool isMajor : {true, false})
+    for (const bool isMajor : {true, false})  // large and small upgrades
       for (const std::string& id : progress->Built(isMajor)) {
         ++now.upgrades;
         now.forUpgrades += upgrades.GetIslandUpgradeCost(island->Id(), id);

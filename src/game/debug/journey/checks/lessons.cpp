@@ -53,7 +53,7 @@ void CheckLessons(Robot& robot) {
     return;
   seen.lastCheckedLevel = level->Level()->LevelId();
   if (!seen.mayMissLesson) CheckLessonsOfLevel(robot, seen.lastCheckedLevel, seen.steps);
-  seen.mayMissLesson = false;
+  seen.mayMissLesson = false;  // lessons of the next level may only be missing for a new reason
 }
 
 const Check lessonsCheck("lessons", CheckLessons);

@@ -28,8 +28,8 @@ void CheckNewLevel(Robot& robot, int id) {
   robot.Note("begins " + level);
   robot.RaiseMishapRisk();
   // A win must not be lost once the player has seen its celebration or its result.
-  if (const int lastWin = std::max(won.celebrated, won.shown); id <= lastWin)
-    robot.Fail(level + " starts, though level " + std::to_string(lastWin) + " was already shown as won");
+  if (const int lastSeenWin = std::max(won.celebrated, won.shown); id <= lastSeenWin)
+    robot.Fail(level + " starts, though level " + std::to_string(lastSeenWin) + " was already shown as won");
   if (id > won.reached + 1)
     robot.Fail(level + " starts, though the last level won is " + std::to_string(won.reached));
   if (++won.tries > maxTriesAtLevel)

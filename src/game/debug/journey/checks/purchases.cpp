@@ -43,6 +43,7 @@ int CountOwnedContents(std::string_view itemId) {
   int owned = 0;
   if (const auto* contents = CatalogService::Instance().GetItemRewards(itemId))
     for (const Reward& reward : *contents)
+      // A reward is an item or a currency. The other count never changes, and callers only look for changes.
       owned += inventory.GetRemainingUses(reward.itemType).value_or(0) +
                inventory.GetCurrencyAmount(ItemTypeStringExtension::ToPlayfabString(reward.itemType));
   return owned;

@@ -84,8 +84,8 @@ void CheckTutorialSteps(Robot& robot) {
     robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
     robot.NoteProgress();
     constexpr float chanceOfRaisedRisk = 0.2f;
-    if (!FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) && robot.Chance(chanceOfRaisedRisk))
-      robot.RaiseMishapRisk();
+    const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+    if (isInMainTutorial && robot.Chance(chanceOfRaisedRisk)) robot.RaiseMishapRisk();
   }
   CheckMilestones(robot, seen);
 }

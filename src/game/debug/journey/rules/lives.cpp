@@ -56,11 +56,12 @@ const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
       !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
     return false;
-  robot.PressBackKey();
+  robot.PressBackKey();  // opens a dialog, in which twoButtonsRule leaves the level
   return true;
 });
 
 const ScreenRule<ConfirmUI2Buttons> twoButtonsRule([](Robot& robot, auto&) {
+  // In the dialog that asks whether to keep playing, "Cancel" gives up the level.
   if (Sight::Level() && IsGivingUp(robot) && robot.Tap("Cancel"))
     --robot.AccountMemory<BadDay>().levelsToGiveUp;
   else

@@ -159,7 +159,7 @@ void CountPets(Robot& robot) {
 /// Adds the free gems of each day to the Earnings.
 void CountFreeGems(Robot& robot) {
   const Vexo::DateTime last = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
-  if (last == Vexo::minDateTime) return;
+  if (last == Vexo::minDateTime) return;  // the player has never taken free gems
   // Free gems are granted once a day, so count them when the date changes. After a wrong clock is corrected,
   // the new date may be earlier.
   const Vexo::DateTime before = std::exchange(robot.AccountMemory<FreeGems>().lastGrantedAt, last);

@@ -55,13 +55,15 @@ std::optional<Wares::Ware> PetToBuy() { return FirstAffordable(Wares::Pets()); }
 /// Taps a pet that has coins for the player. Returns false if there is none, or if the robot overlooks it.
 bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   constexpr float chanceOfNoticing = 0.8f;
-  for (const auto& pet : island.Pets())
-    if (pet->Dooberable() && robot.Chance(chanceOfNoticing))
-      if (const auto target =
-              Engine::TapTargets::FromObject(pet->Object().FindInSubtree<Engine::Volume>()->Object())) {
-        robot.Press(target->pixel, /*seconds=*/0.05, "taps a pet");
-        return true;
-      }
+  for (const auto& pet : island.Pets()) {
+    const bool hasCoins = pet->Dooberable();
+    if (!hasCoins || !robot.Chance(chanceOfNoticing)) continue;
+    const Engine::SceneObject& touchArea = pet->Object().FindInSubtree<Engine::Volume>()->Object();
+    const auto target = Engine::TapTargets::FromObject(touchArea);
+    if (!target) continue;  // no finger can reach this pet now
+    robot.Press(target->pixel, /*seconds=*/0.05, "taps a pet");
+    return true;
+  }
   return false;
 }
 

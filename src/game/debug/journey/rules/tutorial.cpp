@@ -30,7 +30,7 @@ bool FollowTutorial(Robot& robot) {
   const auto& flowElement = *showing->Object().FindInSelfOrAncestors<Vexo::FTUE::FlowElement>();
   const auto* finger = flowElement.Object().FindInSubtree<FTUE::AimLineTutorialFinger>();
   if (finger) {
-    if (finger->IsShowing())
+    if (finger->IsShowing())  // until then, the robot waits
       robot.Press(finger->CurrentFingerTipUIPosition(), tutorialTapSeconds,
                   "shoots where the tutorial's finger points");
   } else {
