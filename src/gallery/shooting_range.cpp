@@ -81,7 +81,7 @@ class HitDetector : public Behaviour, public ITouchListener {
 ENGINE_REGISTER(ShootingRange, HitDetector);
 
 void ShootingRange::Created() {
-  // Falling bubbles pass through the rack and the shot.
+  // Bubbles of the rack don't collide with each other, and falling ones pass through the rack and the shot.
   for (const int layer : {rackLayer, fallingLayer}) Layers::SetCollide(layer, rackLayer, false);
   Layers::SetCollide(shotLayer, fallingLayer, false);
   MakeRack();
@@ -212,7 +212,7 @@ void ShootingRange::Shoot() {
 /// Takes the shot back into the launcher, makes the bubbles around the hit fall, and aims in a random
 /// direction.
 void ShootingRange::Hit(Vec2 hitPosition) {
-  if (!isShotFlying) return;
+  if (!isShotFlying) return;  // the shot can touch several bubbles at once, but only the first counts
   isShotFlying = false;
   secondsToNextShot = secondsBetweenShots;
   shot->Sleep();

@@ -160,6 +160,7 @@ const Census& GrowthAfterManyVisits() {
   static const Census growth = [] {
     constexpr int differentPlaces = 3, trips = 50, levels = 300;
     Player player(/*draws=*/false);
+    // Visits the last three islands in turn, and plays three levels in turn.
     const auto visit = [&](int travelCount, int levelCount) {
       for (int i = 0; i < travelCount; ++i) player.Travel(Player::IslandCount() - 1 - i % differentPlaces);
       for (int i = 0; i < levelCount; ++i) player.PlayLevelAndReturn(firstLevel + i % differentPlaces);

@@ -17,7 +17,8 @@ double MillisecondsOfRecordSave() {
   auto& user = QIV::Backend::UserService::Instance();
   user.Initialize();
 
-  // Import an account with money and every pet, as the backend would return it.
+  // Import an account with money and every pet, as the backend would return it. It replaces the new player's
+  // record.
   QIV::Backend::UserService::CombinedInfo info;
   info.AccountInfo.AndroidDeviceInfo.AndroidDeviceId = user.DeviceId();
   info.UserVirtualCurrency = {{"CO", 500}, {"GE", 50}, {"XP", 0}, {"EN", 5}};

@@ -57,12 +57,14 @@ void LevelEditorInformation::InitColors() {
 }
 
 Engine::Colour LevelEditorInformation::GetColor(const Gameplay::BubbleComponentDataList& settings) {
+  const Engine::Colour blue = Engine::Colour::Hex(0x0000ff);
   InitColors();
+  if (settings.empty()) return blue;
   const auto& settingsWithColours = serializationObject->bubbleComponentDataDictionary;
-  for (std::size_t i = 0; i < settingsWithColours.size() && !settings.empty(); ++i)
+  for (std::size_t i = 0; i < settingsWithColours.size(); ++i)
     if (CheckEquality(*settingsWithColours[i].Key, settings.front().Get()))
       return serializationObject->selectionColor[i];
-  return Engine::Colour::Hex(0x0000ff);
+  return blue;
 }
 
 BubbleType LevelEditorInformation::CurrentBubbleType() const {

@@ -21,11 +21,11 @@ using QIV::Gameplay::HopperData, QIV::Gameplay::LevelData;
 
 static constexpr int maxShots = 100;
 
-/// What one game of the robot tells about the level. Bot::Result explains the last three numbers.
+/// What one game of the robot tells about the level. `Figures` explains the last three numbers.
 struct GameResult {
   int shotsNeeded;  // maxShots + 1 if the game wasn't won
-  double goneEarly;
-  int endings, longestIdle;
+  double fractionGoneEarly;
+  int endingShots, longestIdle;
 };
 using Games = std::vector<GameResult>;  // sorted by shotsNeeded
 using GamesBySeed = std::map<int, Games>;
@@ -107,7 +107,8 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
   ReplaceInFile(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
-/// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if there are none.
+/// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if no seed is too
+/// hard.
 static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
   const int shots = ReadNumberOfShots(file), highestSeed = bySeed.rbegin()->first;
   int newestSeed = highestSeed;  // counts on from there, so that no replaced seed comes back
@@ -262,10 +263,11 @@ static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   for (const auto& [seed, gamesOfSeed] : bySeed)
     figures.percentWonWithHardestSeed =
         std::min(figures.percentWonWithHardestSeed, PercentWonWith(gamesOfSeed, figures.shots));
-  figures.percentGoneEarly = static_cast<int>(std::lround(100 * Average(games, &GameResult::goneEarly)));
+  figures.percentGoneEarly =
+      static_cast<int>(std::lround(100 * Average(games, &GameResult::fractionGoneEarly)));
   // Round as WriteTable does, so that a later --check finds the same faults.
   const auto roundToTenths = [](double value) { return std::round(10 * value) / 10; };
-  figures.endingShots = roundToTenths(Average(games, &GameResult::endings));
+  figures.endingShots = roundToTenths(Average(games, &GameResult::endingShots));
   figures.longestIdle = roundToTenths(Average(games, &GameResult::longestIdle));
   return figures;
 }

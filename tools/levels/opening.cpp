@@ -38,7 +38,7 @@ int ReportUselessFirstShots(const std::map<int, LevelFile>& levels) {
   ForEachLevelStart(levels, [&](int level, const QIV::Debug::RobotPlayer& player) {
     int usefulAngles = 0;
     for (int degrees = -widestAngle; degrees <= widestAngle; ++degrees) {
-      const RackHexField* landing = player.TraceShot(float(degrees)).field;
+      const RackHexField* landing = player.TraceShot(float(degrees)).field;  // null if it hits nothing
       const auto touchesUsefulBubble = [&](auto direction) {
         return ReactsToShot(landing->Neighbour(direction));
       };

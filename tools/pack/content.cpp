@@ -74,7 +74,7 @@ bool IsScene(const Source& source) {
   if (source.path.find('/') != source.path.npos || !source.file.ends_with(".tree")) return false;
   try {
     const Engine::Tree tree(source.file, source.bytes);
-    return tree.Lines().size() > 1 && source.bytes.find(" +") != source.bytes.npos;
+    return tree.Lines().size() > 1 && source.bytes.find(" +") != source.bytes.npos;  // such as " +Camera"
   } catch (const Engine::ContentError&) {
     return false;  // the game's --check reports the error
   }
@@ -126,6 +126,7 @@ void ForEachNonAscii(std::string_view text, int line, F&& call) {
     const auto firstByte = static_cast<unsigned char>(text[i++]);
     if (firstByte == '\n') ++line;
     if (firstByte < 0xc0) continue;  // ASCII, or a stray byte from the middle of a character
+    // The first byte tells how long the character is, and has its highest bits. Each other byte has six more.
     char32_t character = firstByte < 0xe0   ? firstByte & 0x1f
                          : firstByte < 0xf0 ? firstByte & 0x0f
                                             : firstByte & 0x07;

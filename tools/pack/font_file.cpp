@@ -99,7 +99,8 @@ float FontFile::Advance(std::uint32_t glyph) const {
   return float(hb_font_get_glyph_h_advance(faces->font, glyph)) * faces->emsPerUnit;
 }
 
-/// Sets both characters together, and compares their distance with the width of the first.
+/// Returns how much farther apart than usual the font sets these two characters, in ems; negative if closer.
+/// Lets HarfBuzz set both, and compares their distance with the width of the first.
 float FontFile::Kerning(char32_t first, char32_t second) const {
   // Switch ligatures off, as the game draws a separate glyph for each character.
   static const hb_feature_t features[] = {

@@ -96,7 +96,7 @@ Job PlanDrawing(const Source& source, const Picture& picture, const std::vector<
     int x = 0, y = 0;
     try {
       if (isTrimmed) pixels = Trim(pixels, x, y);
-    } catch (const std::runtime_error& error) {
+    } catch (const std::runtime_error& error) {  // the picture is empty
       std::string text = source.file + ": " + name + ": " + error.what();
       for (const std::string& id : ids)
         text += "; the id " + id + " must belong to something visible, not to a definition";

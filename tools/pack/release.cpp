@@ -21,7 +21,8 @@ constexpr const char* versionList = "assetbundleversions.json";
 constexpr int listFormat = 1;
 
 /// Returns the first half of the file's SHA-256 in hexadecimal digits. Keeps the hash in the store, as
-/// reading a large bundle takes a while. A bundle with other content has another file name.
+/// reading a large bundle takes a while. The stored hash is never outdated, as a bundle with other content
+/// has another file name.
 std::string HashOf(const std::string& file, Store& parts) {
   const auto stored =
       parts.GetProduct({Digest({"hash", file}), [&file](Product& product) {

@@ -81,6 +81,7 @@ int AreaOnPage(const Sprite& sprite) {
 /// uses several pages.
 void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts) {
   constexpr int sideStep = 32;
+  // Place the tallest first, as the small ones still fit into the gaps between them.
   std::sort(sprites.begin(), sprites.end(), [](const Sprite* a, const Sprite* b) {
     return std::tuple(-a->record.height, -a->record.width, a->name) <
            std::tuple(-b->record.height, -b->record.width, b->name);
@@ -94,7 +95,7 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
       PageLayout trial(side, side);
       return std::ranges::all_of(sprites, [&](Sprite* s) { return PlaceOnPage(trial, *s, page); });
     };
-    int side = int(std::sqrt(area));
+    int side = int(std::sqrt(area));  // a smaller page has too little area
     while (side < pageSize && !holdsAll(side)) side += sideStep;
     side = std::min(side, pageSize);
     PageLayout& layout = layouts.emplace_back(side, side);

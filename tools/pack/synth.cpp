@@ -181,7 +181,7 @@ void AddNoise(Recording& recording, const Noise& noise) {
   float filteredOnce = 0, filteredTwice = 0, belowBand = 0;
   std::uint32_t random = noise.seed * 2654435761u + 1;
   for (std::size_t i = 0; i < frames; ++i) {
-    random = random * 1664525u + 1013904223u;
+    random = random * 1664525u + 1013904223u;  // a pseudorandom series, the same for each seed
     const float white = float(random >> 8) / 8388608.f - 1;
     filteredOnce += (white - filteredOnce) * highFactor;
     filteredTwice += (filteredOnce - filteredTwice) * highFactor;

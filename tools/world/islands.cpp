@@ -147,8 +147,11 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
     RunFor(0.05);
     std::vector<Bitmap> sheet;
     const auto addPictures = [&](const IslandShow::Orbit& orbit, float visibleFraction, int pictures) {
-      for (int i = 0; i < pictures; ++i, RunFor(2.2 / pictures))
+      constexpr double secondsToShow = 2.2;
+      for (int i = 0; i < pictures; ++i) {
         sheet.push_back(PhotographIsland(show, orbit, closeSize, closeSize, visibleFraction));
+        RunFor(secondsToShow / pictures);
+      }
     };
     show.BuildNext();  // one upgrade is built already, so this builds Upgrades()[1]
     addPictures(show.FrontViewOf(*show.Upgrades()[1]), /*visibleFraction=*/0.45f, /*pictures=*/12);

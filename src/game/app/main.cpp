@@ -4,7 +4,7 @@
 #include "platform/addresses.h"
 
 int main(int count, char** arguments) {
-  QIV::LevelTrial levelTrial;
+  QIV::LevelTrial levelTrial;  // the option --level, which plays a single level
   std::string backendAddress;
   const auto applyOptions = [&] {
     if (!backendAddress.empty()) Platform::Addresses::UseServer(backendAddress);

@@ -36,7 +36,8 @@ void LevelFlowElement::OnLevelEvent(LevelEvent event, int levelIndex) {
     case LevelEvent::LevelQuit:
       if (restartWhenLevelFailed) EnterState(LevelState::PregameScreen);
       return;
-    case LevelEvent::PreGameScreenClosedWithoutStartingLevel: return EnterState(LevelState::Activated);
+    case LevelEvent::PreGameScreenClosedWithoutStartingLevel:
+      return EnterState(LevelState::Activated);  // as before the pre-game screen had opened
     default: return;
   }
 }

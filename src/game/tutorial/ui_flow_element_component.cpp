@@ -184,7 +184,7 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
     buttonToBeInvokedOnCompleted->SetEnabled(true);
   buttonToBeInvokedOnCompleted = holder->TargetButton();
   arrowHolder = holder;
-  if (!toaster) return;
+  if (!toaster) return;  // Show passes the mask when it opens the toaster
   toaster->AddUIMaskToOverlay(holder->AreaToMask());
   MoveCoverButtonAboveOverlay();
 }
@@ -208,6 +208,7 @@ void UIFlowElementComponent::ListenToInput() {
   const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
   currentUIStatus.listeningToInput = HasOptionalArrow() || !mustTapButtonOrPanel;
   currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();
+  // If the player must tap a button or panel, the UI keeps working.
   if (currentUIStatus.pausedInput) input.Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
   if (!currentUIStatus.listeningToInput) return;
 
@@ -275,6 +276,7 @@ void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation&
   if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
   // A tap on a button doesn't end the step, unless the arrow points at a whole group of buttons.
   if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
+  // A tap on the arrow's target follows the arrow. ArrowDespawning handles that.
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
   if (dataTracking && arrowHolder) dataTracking->UserCanceled();

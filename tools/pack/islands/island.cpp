@@ -69,7 +69,8 @@ void Island::NumberUpgrades() {
     const auto number = upgrade.isMajor ? i + 1 : i + 1 - majorCount;
     upgrade.id = (upgrade.isMajor ? "major" : "minor") + std::to_string(number);
 
-    // The island's file can name the required major with after=. Otherwise it follows from the number.
+    // The island's file can name the required major with after=. Otherwise, a major needs the one before it,
+    // and the minors need one major after the other: minor 1 needs major 3, and so on up to the last major.
     const auto usualNumber = upgrade.isMajor ? number - 1 : std::min(number + majorsBeforeMinors, majorCount);
     const std::string usualMajor = usualNumber > 0 ? "major" + std::to_string(usualNumber) : "none";
     const std::string requiredMajor = upgrade.line.Text("after", usualMajor);

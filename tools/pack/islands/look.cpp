@@ -36,14 +36,14 @@ float RadiusOfThing(const Piece& piece, int bone) {
 /// units and directions.
 std::string MotionText(const Piece::Extra& part) {
   const Model::Line& line = part.line;
-  const float sideSign =
-      glm::determinant(part.transform) < 0 ? -1.f : 1.f;  // a mirrored part moves the other way
+  const float sideSign = glm::determinant(part.transform) < 0 ? -1.f : 1.f;  // -1 for a mirrored part
   std::string text = " +Motion every=" + ToText(line.Number("every", 4)) +
                      " phase=" + ToText(line.Number("phase", 0) + part.phase);
   const auto add = [&](const char* key, Vec3 factor) {
     if (line.Has(key)) text += std::string(" ") + key + '=' + ToText(line.Vector(key, Vec3(0)) * factor);
   };
-  // The game's z axis points the other way. This reverses turns about x and y, and shifts along z.
+  // The game's z axis points the other way. This reverses turns about x and y, and shifts along z. Mirroring
+  // a part at x = 0 reverses turns about y and z, and shifts along x.
   for (const char* rotation : {"spin", "sway"}) add(rotation, {-1, -sideSign, sideSign});
   for (const char* offset : {"bob", "drift"}) add(offset, Vec3(sideSign, 1, -1) * ScaleOf(part.transform));
   add("swell", Vec3(1));
@@ -121,7 +121,9 @@ float FarthestMotion(const Piece& piece) {
 /// Computes the angles in which the game applies them: first about z, then x, then y.
 std::string PoseText(const Mat4& transform) {
   const Mat4 m = Model::ToEngine(WithoutScale(transform));
-  // If the z axis points straight up or down, turns about y and z do the same. Then use only y.
+  // m[0], m[1] and m[2] are the directions of the turned axes. The z axis, m[2], leaves its place only by
+  // turns about x and y, and so shows these. If the z axis points straight up or down, turns about y and z do
+  // the same. Then use only y.
   const bool isVertical = std::abs(m[2][1]) >= 0.9999f;
   const Vec3 angles(std::asin(std::clamp(-m[2][1], -1.f, 1.f)),
                     isVertical ? std::atan2(-m[0][2], m[0][0]) : std::atan2(m[2][0], m[2][2]),

@@ -179,6 +179,7 @@ Builder IslandMaker::BuilderOnGround() {
 Mat4 IslandMaker::PlacementOnGround(const Line& line) {
   Mat4 placement = Model::Placement(line);
   if (line.Numbers("at").size() == 3) return placement;
+  // Look down from the height that drop= sets, or else from above everything.
   const auto groundPoint =
       GroundPiece().shape.Raycast({placement[3].x, line.Number("drop", 100), placement[3].z}, {0, -1, 0});
   if (!groundPoint) line.Fail("there is no ground at " + line.Text("at"));
@@ -221,6 +222,7 @@ void IslandMaker::MakeGround(Product& product) {
     builder.clearings.push_back({.at = {at.x, at.z}, .radius = clearing.Number("r", 1)});
   }
   builder.Build(WithStyle(island.scenery.children), Mat4(1), piece);
+  // A draft gets rougher shadows, so that it is packed faster.
   Model::BakeSky(piece.shape, {.directions = island.draft ? 8 : 48, .pixels = 400});
   const std::string path = PathOf("Ground");
   AddText(
@@ -312,6 +314,7 @@ std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) c
   // `view` is the side of the island from which the camera looks. The target's own angle is relative to the
   // upgrade, which is turned itself.
   const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
+  // The camera aims below the centre, so that dialogs don't cover the upgrade.
   const std::string cameraFields =
       " distanceOverride=" + ToText(distance) + " focusPointOffset=" + ToText({0, -distance * aimBelow, 0});
   return "  Target pos=" + ToText(Model::ToEngine(box.Centre())) + " turn=0," + ToText(turn - view) + ",0" +
@@ -332,7 +335,7 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
                                   "islandUpgradeId=" + upgrade.id +
                                       " spawnPoints=" + NumberedPaths("Places/Place", upgrade.pets)) +
           '\n';
-  if (upgrade.paint >= 0)  // players touch this box to recolour the upgrade
+  if (upgrade.paint >= 0)  // players touch this box to recolour the upgrade; small upgrades get a larger one
     text +=
         "  Add +Volume centre=" + ToText(middle) + " sides=" + ToText(glm::max(size * 0.85f, 1.2f)) + '\n';
   text += AddMeshObject(
@@ -443,6 +446,7 @@ namespace Pack {
 
 /// The jobs refer to the island that `maker` has read, so each keeps `maker` alive.
 std::vector<Job> PlanIsland(const Source& source, const Content& content) {
+  // The bundle that contains the source.
   const auto home = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
     return std::ranges::count(bundle.sources, source.file, &Source::file) > 0;
   });
@@ -466,7 +470,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
   for (std::size_t i = 0; i < island.life.size(); ++i)
     addUnshaded("Life" + std::to_string(i + 1), island.life[i], /*isDistant=*/false);
 
-  std::vector<Model::Line> fixtures = island.pets;
+  std::vector<Model::Line> fixtures = island.pets;  // all lines that MakeFixtures() uses
   fixtures.insert(fixtures.end(), {island.chest, island.threats, maker->ChestPart("ChestBody"),
                                    maker->ChestPart("ChestLid")});
   jobs.push_back(

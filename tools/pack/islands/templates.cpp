@@ -129,7 +129,7 @@ void Templates::Check() const {
         FileOf(ownMachine.starts_with(templateFolder) ? ownMachine.substr(templateFolder.size())
                                                       : std::string(needs.machine));
     CheckMachine(object, machine, needs);
-    const std::string base = BaseOf(object);
+    const std::string base = BaseOf(object);  // the template in islands/ that this one copies, or empty
     CheckCamera(object, base.empty() ? object : FileOf(base), machine, needs);
   };
   const auto isListed = [](const std::string& name) {

@@ -113,7 +113,7 @@ void BakeSky(Shape& shape, const BakeOptions& options) {
     const Vec3 direction(horizontal * std::cos(angle), height, horizontal * std::sin(angle));
     map.LookFrom(direction);
     map.Add(shape);
-    if (options.around) map.Add(*options.around);
+    if (options.around) map.Add(*options.around);  // only hides the sky, and gets no light itself
     for (Vertex& vertex : shape.vertices)
       if (const float facing = glm::dot(vertex.normal, direction); facing > 0 && map.SeesSky(vertex))
         vertex.sky += facing;

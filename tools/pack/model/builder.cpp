@@ -34,7 +34,8 @@ Line WithoutChildren(const Line& line) { return {line.head, line.pairs, {}, line
 /// Adds what the line describes to the piece. The head of the line says what that is: a group, a surface and
 /// so on, or else the name of a thing from the kit.
 void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
-  if (HasPlaceholder(line)) return Build(WithValues(line), transform, piece);
+  if (HasPlaceholder(line))  // such as r=$width
+    return Build(WithValues(line), transform, piece);
   if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
   callers.push_back(&line);
   const int outerBone = bone;
@@ -43,7 +44,7 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   if (line.head == "old" || line.head == "new") {  // the neglected or the built look of an upgrade
     const bool isOld = line.head == "old";
     line.AllowOnly({isOld ? "worn at turn tilt lean size top missing shake" : ""});
-    const bool isWantedLook = isOld != buildsNew;
+    const bool isWantedLook = buildsNew ? !isOld : isOld;  // the other look is skipped
     if (isOld && isWantedLook) hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
     if (isWantedLook) BuildChildren(line, transform, piece);
   } else if (line.head == "alive") {
@@ -101,17 +102,18 @@ void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece
     if (line.Has("bone") && line.Has("mirror") && line.head != "clay" && i == copies.size() / 2)
       for (Vertex& vertex : shape.vertices)
         vertex.bones[0] = vertex.bones[1] = BoneOf(line, /*mirrored=*/true);
-    if (wear)
+    if (wear)  // of many copies some may be missing, but not a single one or one of a pair
       AddWorn(shape, copies[i], /*mayBeMissing=*/copies.size() > 2, piece);
     else
       piece.shape.Add(shape, copies[i]);
   }
 }
 
-/// Adds the shape to a worn copy: tilted at random, or not at all. `wear` says how much is tilted and
-/// missing.
+/// Adds the shape to a worn copy, tilted at random around its centre. Leaves it out if it is too high for the
+/// copy, and some others at random. `wear` has the limits.
 void Builder::AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece) {
-  // Returns numbers from 0 to 1 that look random, but are the same each time.
+  // Returns numbers from 0 to 1 that look random, but are the same each time: multiples of the golden ratio
+  // without their whole part.
   const auto random = [&] { return std::fmod(float(++wear->randomCount) * 0.618034f, 1.f); };
   const Bounds box = shape.Box();
   // Shapes with a radius above 1 are tilted less.
@@ -145,7 +147,7 @@ Line Builder::WithValues(const Line& line) const {
 void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) {
   const std::string name = ResolveName(
       line.head, [&](std::string_view other) { return other == "none" || kit.FindThing(other) != nullptr; });
-  if (name == "none") return;
+  if (name == "none") return;  // a setting such as Roof=none leaves this thing out
   const Line* thing = kit.FindThing(name);
   if (!thing) line.Fail("unknown thing \"" + name + '"');
   definitions.push_back(thing);  // has the defaults for the settings that `line` lacks
@@ -173,6 +175,7 @@ void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece)
   const int parentBone = bone;
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
+    // All copies have different phases, so that they don't move in step.
     piece.movingParts.push_back({.line = WithoutChildren(line),
                                  .transform = copies[i],
                                  .bone = parentBone,
@@ -204,10 +207,10 @@ void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) 
 void Builder::BuildCover(const Line& line, const Mat4& transform, Piece& piece) {
   if (!ground) line.Fail("cover: there is no ground here");
   constexpr int covered = -1;  // marks the part to copy, in place of a tone
-  Shape shape;
+  Shape shape;                 // the ground without its underside, relative to the line's parent
   shape.Add(ground->TrianglesWhere([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; }),
             glm::inverse(transform));
-  PaintArea(line, covered, 0.25f, shape);
+  PaintArea(line, covered, /*detail=*/0.25f, shape);
   shape = shape.TrianglesWhere([](const Vertex& a, const Vertex& b, const Vertex& c) {
     return a.tone == covered && b.tone == covered && c.tone == covered;
   });
@@ -245,7 +248,7 @@ std::vector<Mat4> Builder::PlaceCopies(const Line& line, const Mat4& transform) 
 /// Whether something may be scattered at this point of the ground: in no clearing, on no steep slope, and on
 /// a colour that `on` allows.
 bool Builder::IsFree(const Line& line, const Vertex& groundPoint) const {
-  constexpr float leastUp = 0.8f;
+  constexpr float leastUp = 0.8f;  // height of the normal: 1 on flat ground, 0 on a wall
   bool hasRightColour = !line.Has("on");
   Engine::ForEachWord(line.Text("on"), [&](std::string_view name) {
     if (kit.FindTone(name) < 0) line.Fail("unknown colour \"" + std::string(name) + '"');

@@ -61,15 +61,19 @@ struct Block {
 float Lump::Distance(Vec3 point) const {
   const Vec3 p = Vec3(inverse * Vec4(point, 1));
   switch (form) {
-    case Form::Ball: {  // an estimate, as the exact distance to an ellipsoid takes long
+    // An estimate, as the exact distance to an ellipsoid takes long. `relative` is 1 on the surface, and
+    // grows by slope / relative per unit. Dividing relative - 1 by this growth gives the distance.
+    case Form::Ball: {
       const float relative = glm::length(p / radius), slope = glm::length(p / (radius * radius));
       return scale * (slope < 1e-6f ? -radius.x : relative * (relative - 1) / slope);
     }
-    case Form::Limb: {
+    case Form::Limb: {  // `fraction` says which point of the middle line, from 0 to `to`, is nearest
       const float fraction = std::clamp(glm::dot(p, to) / std::max(glm::dot(to, to), 1e-12f), 0.f, 1.f);
       return scale * (glm::length(p - to * fraction) - glm::mix(radius.x, radius.y, fraction));
     }
     // To get round edges, measure the distance from a form that is smaller by `round`, and subtract `round`.
+    // `outside` says how far the point is beyond each side of the smaller form; negative inside. Inside, the
+    // nearest side counts. Outside, the distance follows from all sides that the point is beyond.
     case Form::Disc: {
       const Vec2 outside(glm::length(Vec2(p.x, p.z)) - radius.x + round, std::abs(p.y) - radius.y + round);
       return scale * (std::min(std::max(outside.x, outside.y), 0.f) +
@@ -86,11 +90,12 @@ float Lump::Distance(Vec3 point) const {
 /// Adds the lumps one after the other, and takes away those that carve. A soft minimum of two distances makes
 /// the lumps flow into each other.
 float Clay::Distance(Vec3 point) const {
-  float distance = 1e3f;
+  float distance = 1e3f;  // far outside, as there is no clay yet
   for (const Lump& lump : lumps) {
     // Adding a lump takes the minimum of both distances. Carving takes max(distance, -lumpDistance), which is
     // the same as -min(-distance, lumpDistance). So the same formula does both, with another sign.
     const float lumpDistance = lump.Distance(point), sign = lump.carve ? -1.f : 1.f;
+    // 1 where both surfaces are equally near, and 0 where their distances differ by `blend` or more.
     const float overlap = std::max(lump.blend - std::abs(distance * sign - lumpDistance), 0.f) / lump.blend;
     distance = sign * (std::min(distance * sign, lumpDistance) - overlap * overlap * lump.blend / 4);
   }
@@ -115,11 +120,13 @@ Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
   for (int approach = 0; approach < 2; ++approach) {
     Vec3 slope(0, 1e-6f, 0);
     float distance = 0;
+    // The four points are the corners of a small tetrahedron.
     for (const Vec3 corner : {Vec3(1, -1, -1), Vec3(-1, -1, 1), Vec3(-1, 1, -1), Vec3(1, 1, 1)}) {
       const float distanceThere = Distance(vertex.at + corner * probe);
       slope += corner * distanceThere / (4 * probe);
       distance += distanceThere / 4;
     }
+    // If the distance keeps falling at this slope, it is 0 after this step.
     const Vec3 step = slope * (distance / glm::dot(slope, slope));
     vertex.normal = glm::normalize(slope);
     // Each of the two steps is at most half a cell long.
@@ -136,12 +143,14 @@ void Clay::AttachToBones(Vertex& vertex) const {
   for (const Lump& lump : lumps) {
     const float distance = lump.carve ? 1e9f : lump.Distance(vertex.at);
     if (distance < nearest[0]) {
+      // The bone that was nearest until now becomes the second, unless it also moves this lump.
       if (lump.bone != vertex.bones[0]) nearest[1] = nearest[0], vertex.bones[1] = vertex.bones[0];
       nearest[0] = distance, vertex.bones[0] = lump.bone;
     } else if (distance < nearest[1] && lump.bone != vertex.bones[0]) {
       nearest[1] = distance, vertex.bones[1] = lump.bone;
     }
   }
+  // The first bone's share: a half if both are equally near, and nearly 1 if the second is far away.
   vertex.share = 1 / (1 + std::exp((nearest[0] - nearest[1]) / softness));
 }
 

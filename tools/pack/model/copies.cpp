@@ -27,6 +27,7 @@ std::vector<Mat4> CopiesInRing(const Line& line, const Mat4& placement) {
   const bool isWholeCircle = ring.size() == 2;
   std::vector<Mat4> copies;
   for (int i = 0; i < ToCount(line, count); ++i) {
+    // An arc has a copy at each of its ends. On a whole circle, both ends are the same place.
     const float degrees = isWholeCircle ? 360 * float(i) / count
                                         : glm::mix(ring[2], ring[3], float(i) / std::max(count - 1, 1.f));
     copies.push_back(placement * Rotation(degrees, upAxis) * Translation({0, 0, radius}));
@@ -61,15 +62,15 @@ std::vector<Mat4> CopiesOnCurve(const std::vector<Vec3>& points, int count, cons
   for (std::size_t i = 1; i < curve.size(); ++i)
     distances.push_back(distances.back() + glm::distance(curve[i - 1], curve[i]));
   std::vector<Mat4> copies;
-  std::size_t next = 1;
+  std::size_t next = 1;  // the curve's point after the copy
   for (int i = 0; i < count; ++i) {
     const float distance = distances.back() * float(i) / float(std::max(count - 1, 1));
     while (next + 1 < curve.size() && distances[next] < distance) ++next;
     const Vec3 step = curve[next] - curve[next - 1];
     const float fraction =
         (distance - distances[next - 1]) / std::max(distances[next] - distances[next - 1], 1e-6f);
-    copies.push_back(Translation(curve[next - 1] + step * fraction) *
-                     Rotation(glm::degrees(std::atan2(step.x, step.z)), upAxis) * placement);
+    const float degrees = glm::degrees(std::atan2(step.x, step.z));  // turns the z axis along the step
+    copies.push_back(Translation(curve[next - 1] + step * fraction) * Rotation(degrees, upAxis) * placement);
   }
   return copies;
 }
@@ -92,6 +93,7 @@ std::vector<Mat4> ScatteredCopies(const Line& line, const Mat4& placement) {
   const std::vector<float> scatter = line.Numbers("scatter");
   if (scatter.size() != 4) line.Fail("expected scatter=count,x,z,seed");
   std::mt19937 generator{unsigned(std::abs(scatter[3]))};
+  // Returns a number between both. Uses no standard distribution, as its numbers depend on the library.
   const auto random = [&](float least, float most) {
     return glm::mix(least, most, float(generator() >> 8) / 16777216.f);
   };
@@ -137,7 +139,7 @@ std::vector<Mat4> Copies(const Line& line) {
                              : line.Has("along")   ? CopiesAlong(line, placement)
                              : line.Has("scatter") ? ScatteredCopies(line, placement)
                                                    : std::vector{placement};
-  if (line.Has("mirror"))  // adds a mirrored copy of each, the last one first
+  if (line.Has("mirror"))  // adds a copy of each, mirrored at x = 0, the last one first
     for (std::size_t i = copies.size(); i-- > 0;)
       copies.push_back(glm::scale(Mat4(1), {-1, 1, 1}) * copies[i]);
   return copies;

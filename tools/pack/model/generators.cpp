@@ -53,6 +53,7 @@ Shape SoftBox(Vec3 half, float round) {
       normal[axis] = side[axis];
       shape.vertices.push_back({.at = (half - round) * side + normal * round, .normal = normal});
     }
+  // The corners may be in any order, as Shape::Finish() turns all triangles outward.
   const auto addQuad = [&](Index a, Index b, Index c, Index d) {
     shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
   };
@@ -61,7 +62,7 @@ Shape SoftBox(Vec3 half, float round) {
     shape.indices.insert(shape.indices.end(),
                          {vertexAt(corner, 0), vertexAt(corner, 1), vertexAt(corner, 2)});
     for (int axis = 0; axis < 3; ++axis) {
-      const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+      const int u = (axis + 1) % 3, v = (axis + 2) % 3;  // the other two axes
       const int uBit = 1 << u, vBit = 1 << v, neighbour = corner | 1 << axis;
       if (neighbour != corner)  // the facet along the edge to the neighbour
         addQuad(vertexAt(corner, u), vertexAt(neighbour, u), vertexAt(neighbour, v), vertexAt(corner, v));
@@ -87,7 +88,7 @@ Shape MakeTube(const Line& line) {
   const std::vector<float> radii = ReadRadii(line);
   const bool isStraight = path.size() == 2 && radii.size() <= 2;
   const int steps = isStraight ? 1 : CurveSteps(line);
-  const int sides = SideCount(line, std::ranges::max(radii) > 0.06f ? 8 : 5);
+  const int sides = SideCount(line, std::ranges::max(radii) > 0.06f ? 8 : 5);  // thin tubes need fewer
   return Sweep(RingsAlong(SmoothCurve(path, steps, /*closed=*/false), radii),
                Superellipse(sides, /*square=*/2, {line.Number("flat", 1), 1}));
 }
@@ -120,6 +121,7 @@ float DistanceToPath(Vec2 point, const std::vector<Vec2>& path) {
   float leastSquared = 1e9f;
   for (std::size_t i = 0; i + 1 < path.size(); ++i) {
     const Vec2 segment = path[i + 1] - path[i], fromStart = point - path[i];
+    // The point of the segment that is nearest to `point`, as a fraction of the way along the segment.
     const float fraction =
         std::clamp(glm::dot(fromStart, segment) / std::max(glm::dot(segment, segment), 1e-9f), 0.f, 1.f);
     const Vec2 toPoint = fromStart - segment * fraction;
@@ -157,7 +159,7 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
   float radius = 0;
   for (const Vec2 point : mark.outline)
     radius = std::max(radius, glm::length(Vec3(transform * Vec4(point, 0, 0))));
-  // Search only the triangles near the mark, to save time.
+  // To save time, search only the triangles near the line on which the mark's middle moves.
   const Shape near = surface.TrianglesWhere([&](const Vertex& a, const Vertex& b, const Vertex& c) {
     const Vec3 fromMiddle = a.at - Vec3(transform[3]);
     return glm::length(fromMiddle - direction * glm::dot(fromMiddle, direction)) <=
@@ -165,6 +167,7 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
   });
   Shape projected;
   const auto count = Index(mark.outline.size());
+  // Project the points row by row: first the spine, then those between it and the outline, last the outline.
   for (Index i = 0; i < count * (rings + 1); ++i) {
     const Vec2 point =
         glm::mix(mark.spine[i % count], mark.outline[i % count], float(i / count) / float(rings));
@@ -240,7 +243,7 @@ Shape Builder::MakeSlab(const Line& line) const {
   // side. x is the distance from the middle, where 1 is the outline. y is the height. A point that appears
   // twice makes a sharp edge.
   const Vec2 rim[] = {{0, 1}, {0.9, 1}, {0.9, 1}, {1, 0.6}, {1, -0.6}, {0.9, -1}, {0.9, -1}, {0, -1}};
-  std::vector<Ring> rings;
+  std::vector<Ring> rings;  // copies of the outline, which shrink towards its centre
   const Vec2 centre = OutlineCentre(line);
   for (const Vec2 point : rim)
     rings.push_back({.at = Vec3(centre * (1 - point.x), half * point.y),
@@ -275,6 +278,7 @@ Clay Builder::ReadClay(const Line& line) const {
     for (std::size_t i = 0; i < copies.size(); ++i) {
       lump.transform = copies[i];
       lump.inverse = glm::inverse(copies[i]);
+      // The smallest stretch of all axes, so that Lump::Distance() is rather too small than too large.
       lump.scale =
           std::min({glm::length(copies[i][0]), glm::length(copies[i][1]), glm::length(copies[i][2])});
       // The second half of the copies is mirrored, so the bones of the other side move them.
@@ -286,7 +290,8 @@ Clay Builder::ReadClay(const Line& line) const {
   return clay;
 }
 
-/// A closed shape: a soft curve through points, one of the kit's shapes, or an oval.
+/// Returns a closed outline: a soft curve through the points of outline=, the kit's shape that shape= names,
+/// or else an oval with the radii r=.
 std::vector<Vec2> Builder::ReadOutline(const Line& line) const {
   if (line.Has("outline")) return SmoothCurve(line.Points2("outline", 3), CurveSteps(line), /*closed=*/true);
   if (!line.Has("shape")) {
@@ -316,7 +321,7 @@ const Line& Builder::FindOutlineShape(const Line& line) const {
 /// `bands` to every second stripe or band.
 void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) const {
   line.AllowOnly({placingWords, "c r above below path width stripes bands detail lift"});
-  std::vector<Mat4> toAreas = Copies(line);
+  std::vector<Mat4> toAreas = Copies(line);  // inverted below: from the shape to each painted area
   for (Mat4& toArea : toAreas) toArea = glm::inverse(toArea);
   const Vec3 radius = line.Vector("r", Vec3(1e4f));
   const float thinnest = std::min({radius.x, radius.y, radius.z});
@@ -331,11 +336,12 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
   const auto distanceToArea = [&](Vec3 p) {
     float distance = std::max({(glm::length(p / radius) - 1) * thinnest, lowest - p.y, p.y - highest});
     // Stripes run outwards from the y axis, and bands lie above each other. The sine is negative in every
-    // second one.
+    // second one. Its factor turns it into a rough distance.
     if (stripes > 0) distance = std::max(distance, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
     if (bands > 0)
       distance = std::max(distance, std::sin(p.y / bands * std::numbers::pi_v<float>) * bands / 3);
     if (path.empty()) return distance;
+    // Makes the edges of the path wavy.
     const float unevenWidth = width * (1 + 0.12f * std::sin(p.x * 2.3f + p.z * 3.1f));
     return std::max(distance, DistanceToPath({p.x, p.z}, path) - unevenWidth);
   };

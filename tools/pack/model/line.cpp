@@ -21,7 +21,7 @@ template <class Point>
 std::vector<Point> ReadPoints(const Line& line, std::string_view key, std::size_t least) {
   const auto coordinates = std::size_t(Point::length());
   const std::vector<float> numbers = line.Numbers(key);
-  std::size_t count = 0;
+  std::size_t count = 0;  // of the points: each is a word, as it has no blanks
   Engine::ForEachWord(line.Text(key), [&](std::string_view) { ++count; });
   if (count < least || numbers.size() != count * coordinates)
     line.Fail(std::string(key) + ": expected at least " + std::to_string(least) + " points with " +

@@ -21,6 +21,7 @@ std::uint64_t EdgeKey(Index a, Index b) { return std::uint64_t(std::min(a, b)) <
 void AddCutTriangle(const EdgeCuts& cuts, Index a, Index b, Index c, std::vector<Index>& indices) {
   for (int edge = 0; edge < 3; ++edge) {
     if (const auto cut = cuts.find(EdgeKey(a, b)); cut != cuts.end()) {
+      // Divide the triangle from the cut to the opposite corner. Both parts may have more cut edges.
       AddCutTriangle(cuts, a, cut->second, c, indices);
       AddCutTriangle(cuts, cut->second, b, c, indices);
       return;
@@ -133,7 +134,8 @@ void Shape::SplitEdges(const std::function<float(Index, Index)>& cutAt) {
     const Vertex a = vertices[first], b = vertices[second];
     Vertex cut = a;
     cut.at = glm::mix(a.at, b.at, fraction);
-    // Move the new vertex onto the curved surface that both normals suggest.
+    // Move the new vertex towards the planes that touch the surface at a and b, so that the surface stays
+    // round.
     cut.at -= 0.75f * glm::mix(a.normal * glm::dot(cut.at - a.at, a.normal),
                                b.normal * glm::dot(cut.at - b.at, b.normal), fraction);
     cut.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
@@ -191,10 +193,11 @@ std::optional<Vertex> Shape::Raycast(Vec3 from, Vec3 direction) const {
   float nearest = 1e9f;
   for (std::size_t i = 0; i < indices.size(); i += 3) {
     const Vertex &a = vertices[indices[i]], &b = vertices[indices[i + 1]], &c = vertices[indices[i + 2]];
-    // Möller and Trumbore's method: u and v say where the ray meets the triangle's plane.
+    // Möller and Trumbore's method. The ray meets the triangle's plane at a + u * ab + v * ac. In the
+    // triangle, neither u, v nor 1 - u - v is negative. A small tolerance closes the gaps between triangles.
     const Vec3 ab = b.at - a.at, ac = c.at - a.at, p = glm::cross(direction, ac), s = from - a.at;
     const float area = glm::dot(ab, p);
-    if (area < 1e-12f) continue;  // seen from behind
+    if (area < 1e-12f) continue;  // seen from behind or from the side
     const float u = glm::dot(s, p) / area;
     if (u < -1e-3f || u > 1.001f) continue;
     const Vec3 q = glm::cross(s, ab);

@@ -29,24 +29,26 @@ float DoubleArea(const std::vector<Vec2>& section) {
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   Shape shape;
   const std::size_t sides = section.size();
-  const float outwardSign = DoubleArea(section) < 0 ? -1.f : 1.f;
+  const float outwardSign = DoubleArea(section) < 0 ? -1.f : 1.f;  // sections may run either way round
   for (std::size_t i = 0; i < rings.size(); ++i) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
     const Vec3 ahead = glm::cross(ring.y, ring.x);  // at right angles to the ring, towards the next one
-    // x: how much the surface widens here; y: how much it leads ahead
+    // How the surface leans at this ring, as the sum of its directions before and after the ring. x is the
+    // growth of the section, and y the way ahead.
     const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
     for (std::size_t side = 0; side < sides; ++side) {
       const Vec2 corner = section[side];
       // Away from the middle of the section: at right angles to the line between the neighbouring corners.
       const Vec2 edge = section[(side + 1) % sides] - section[(side + sides - 1) % sides];
       const Vec2 outward = Vec2(NormalisedOr({edge.y, -edge.x, 0}, {1, 0, 0})) * outwardSign;
+      // How far this side moves outward when the section's scale grows by 1.
+      const float distanceFromMiddle = std::abs(glm::dot(outward, corner));
       Vertex vertex;
       vertex.at = ring.at + (ring.x * corner.x + ring.y * corner.y) * ring.size;
       // The normal points outward. It leans back where the surface widens, and ahead where it narrows.
-      vertex.normal = NormalisedOr((ring.x * outward.x + ring.y * outward.y) * slope.y -
-                                       ahead * slope.x * std::abs(glm::dot(outward, corner)),
-                                   ahead);
+      vertex.normal = NormalisedOr(
+          (ring.x * outward.x + ring.y * outward.y) * slope.y - ahead * slope.x * distanceFromMiddle, ahead);
       shape.vertices.push_back(vertex);
       if (i + 1 == rings.size()) continue;
       // Two triangles connect this side to the next ring.
@@ -61,8 +63,10 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
 std::vector<Vec2> Superellipse(int sides, float square, Vec2 radius) {
   std::vector<Vec2> section;
   for (int i = 0; i < sides; ++i) {
+    // Begin half a step after the x axis, so that a side lies there and not a corner.
     const float angle = glm::radians(360 * (float(i) + 0.5f) / float(sides));
     const Vec2 circle(std::cos(angle), std::sin(angle));
+    // A power below 1 moves the circle's points outward, towards the corners of a box.
     section.push_back(glm::sign(circle) * glm::pow(glm::abs(circle), Vec2(2 / square)) * radius);
   }
   return section;
@@ -80,12 +84,14 @@ std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& r
   for (std::size_t i = 0; i <= last; ++i) {
     const Vec3 ahead = NormalisedOr(path[std::min(i + 1, last)] - path[i ? i - 1 : 0], overall);
     // Only turn the last ring's axis until it is at right angles to the path, so that the tube doesn't twist.
+    // If the path now runs along this axis, take any other at right angles.
     sideways =
         NormalisedOr(sideways - ahead * glm::dot(sideways, ahead), glm::cross(ahead, Vec3(0.6f, 0, 0.8f)));
     const float radiusIndex = float(i) / float(last) * float(radii.size() - 1);
     const auto lower = std::size_t(radiusIndex), upper = std::min(lower + 1, radii.size() - 1);
     const float radius = glm::mix(radii[lower], radii[upper], radiusIndex - float(lower));
-    // Adds a ring of a ball around this point. `height` is -1 at the ball's back, and 1 at its front.
+    // Adds a ring on a ball around this point. `height` is -1 at the ball's back, where the ring is a point,
+    // 0 at its widest place, and 1 at its front.
     const auto addRing = [&](float height) {
       rings.push_back({path[i] + ahead * radius * height, sideways, glm::cross(sideways, ahead),
                        radius * std::sqrt(1 - height * height)});

@@ -105,7 +105,7 @@ const Line* Look::Part(std::string_view block) const {
 
 /// A role may stand for another role, as in earfur=fur. Follows them to a colour.
 std::string Look::Colour(std::string_view role) const {
-  const Line& every = parts.Block("every");
+  const Line& every = parts.Block("every");  // has all roles, so any other name is a colour
   std::string name(role);
   for (std::size_t steps = 0; every.Has(name); ++steps) {
     if (steps > every.pairs.size()) line.Fail("the colour " + std::string(role) + " refers to itself");

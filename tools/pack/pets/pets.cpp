@@ -68,7 +68,7 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   std::erase_if(line.children, [&](const Line& child) { return !fineness.fine && child.Has("fine"); });
   RemoveWord(line, "fine");
   const std::string& head = line.head;
-  const bool isMark = head == "dab" || head == "stroke";
+  const bool isMark = head == "dab" || head == "stroke";  // flat things on the skin, such as eyes
   if (head == "clay") {
     const float cell = line.Number("cell", 0.2f);
     SetNumber(line, "cell", cell * fineness.cellFactor);
@@ -83,6 +83,8 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
               hasStraightBorders ? noFinerTriangles
                                  : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
   }
+  // `sides` is the number of corners of a round outline, and `soft` the number of points on each part of a
+  // curve.
   if (head == "lathe" || head == "sphere" || head == "dab")
     SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
   if (head == "lathe" || head == "tube" || head == "slab" || isMark)
@@ -230,7 +232,7 @@ void MakePet(const PetOrder& order, Product& product) {
   const Pets::Look look(order.line, order.facts, workshop.parts);
   const Pets::Figure figure(workshop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
                             look.Number("lift", 0));
-  Model::PackOptions options{.margin = motionMargin};
+  Model::PackOptions options{.margin = motionMargin};      // room for jumps, which leave the mesh's box
   for (std::size_t i = 0; i < figure.Bones().size(); ++i)  // where each bone's pivot is on this pet
     options.bones.push_back(Model::Translation(figure.BendPoint(figure.Bones()[i].pivot, int(i))));
   const Line model = look.ModelLines();
@@ -291,11 +293,13 @@ std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line
 std::vector<Job> PlanPets(const Source& looksSource, const Content& content) {
   Mistakes mistakes;
   const Line looksFile = Model::ReadLines(looksSource);
+  // The bundle that contains looksSource.
   const auto homeBundle = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
     return std::ranges::count(bundle.sources, looksSource.file, &Source::file) > 0;
   });
   const auto workshop = std::make_shared<const PetWorkshop>(*homeBundle);
-  const auto petTable = ReadPetTable(content.bundles[0], looksFile, mistakes);
+  const Bundle& mainBundle = content.bundles[0];
+  const auto petTable = ReadPetTable(mainBundle, looksFile, mistakes);
   std::vector<Pets::Look> looks;
   std::vector<Job> jobs{PlanBowl(workshop)};
   for (const Line& line : looksFile.children)

@@ -65,6 +65,7 @@ void PlayFabAddRewardAction::OnScriptError(const std::string& error) {
 }
 
 void PlayFabClaimRewardAction::Send() {
+  // Claims are never queued, so they are started even without a network.
   if (!CanExecute()) return Fail("Offline or not logged in!");
   CallScript("claimReward", MakeRewardParameter(record), [this](const ExecuteCloudScriptResult& result) {
     if (IsRefusal(result.Text())) return Fail(notAllowed);

@@ -561,8 +561,8 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
   if (options.showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();
 }
 
-/// Called when the special bubble is shot, swapped or taken back. After a special power without a bubble,
-/// enables the launcher again.
+/// Undoes SpecialBubbleOverride when the special bubble is shot, swapped or taken back. After a special power
+/// without a bubble, enables the launcher again.
 void Launcher::ResumeNormalBehaviourAfterSpecialOverride() {
   if (launcherState == LauncherState::Disabled) {  // the special power had no bubble
     launcherState = LauncherState::Idle;

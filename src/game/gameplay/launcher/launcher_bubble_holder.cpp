@@ -212,7 +212,7 @@ void LauncherBubbleHolder::ReplaceBubblesOfMissingColors() {
         gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), position).bubble;
     if (!replacement) continue;
     old->Despawn();
-    std::ranges::replace(seenBubbles, old, replacement);
+    std::ranges::replace(seenBubbles, old, replacement);  // a tap must not find the old bubble
     slot.SetBubble(replacement);
     replacement->PlacedOnLauncher();
     slot.HandleBubbleReplace();  // gives the new bubble its full size at once
@@ -282,6 +282,7 @@ void LauncherBubbleHolder::RearrangeLayout(int slotAmount) {
   const bool isWide = currentlyDisplayedAmountOfSlots == 4;
   const bool becomesWide = slotAmount == 4 && !isWide;
   const bool becomesNarrow = slotAmount < 4 && isWide;
+  // MoveBubblesToNewHolderPosition sets currentlyDisplayedAmountOfSlots at its end.
   if (becomesWide || becomesNarrow)
     StartRoutine(MoveBubblesToNewHolderPosition(slotAmount, /*towardsAlternative=*/becomesWide));
   else if (slotAmount < 4)

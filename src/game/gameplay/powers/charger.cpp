@@ -157,8 +157,8 @@ void Charger::ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle,
   const int amount = holder.IntValue;
   holder.Despawn();
   if (auto* link = dynamic_cast<Vexo::PoolSystem::PFX::ParticlePoolItem*>(particle))
-    link->ParticleSystem().Stop();  // goes back to its pool when its last spark has gone out
-  if (currentState == States::Restarting) return;
+    link->ParticleSystem().Stop();                 // goes back to its pool when its last spark has gone out
+  if (currentState == States::Restarting) return;  // StopCharging removes all links
 
   arrivalPFX->Play();
   Charge(amount);

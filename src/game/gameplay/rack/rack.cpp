@@ -84,7 +84,7 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   colors.Initialize(levelConverter);
   clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
-  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
+  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rack
   // The search for loose bubbles ends at this row, whose bubbles are all connected to the top.
   anchorProxyRow.Reset();
   anchorProxyRow.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
@@ -207,6 +207,8 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
     anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (wasShot) return GlideIntoField(bubble, *target);  // the neighbours are notified when it has arrived
 
+  // The neighbours of a shot are notified before and after its match. This bubble wasn't shot, so both
+  // notifications follow at once.
   target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
   target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
   UpdateLowestNotEmptyRow();

@@ -59,7 +59,7 @@ void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
 }
 
 /// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
-/// waits. The first of these bubbles also starts the sound of the match.
+/// waits, and the later its score is shown. The first of these bubbles also starts the sound of the match.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   if (!turn.matchSoundPlayed && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));

@@ -65,13 +65,13 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
     bool checkNeighbours = false, reposition = false;
   };
   void AssignBubble(IBubble* bubble, AssignOptions options);
-  /// Despawns the field's bubble, if there is one.
-  void RemoveCurrentBubble();
   struct ClearOptions {
     bool despawn = false, checkNeighbours = false;
   };
   /// Empties the field. Only despawns the bubble if the options say so.
   void RemoveCurrentBubble(ClearOptions options);
+  /// Despawns the field's bubble, if there is one.
+  void RemoveCurrentBubble();
   /// Removes the bubble without destroying or despawning it, for use elsewhere.
   IBubble* TakeCurrentBubbleOut(bool checkNeighbourConnectionToAnchor);
   IBubble* TakeCurrentBubbleOutAndTreatAsDestruction();

@@ -39,6 +39,7 @@ void RackHopperRandomizationIntegration::FindAccessibleClusters() {
 /// field's cluster to `directlyAccessibleClusters`.
 void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) {
   const int clusterID = field.ClusterID();
+  // A neighbour in the way that a shot can reach directly, and one that it may not reach.
   int accessibleBlocker = ClusterInfo::noCluster, otherBlocker = ClusterInfo::noCluster;
   // An earlier field of the same cluster may have found a blocker already.
   if (int knownBlocker = 0; blockingClusters.TryGetValue(clusterID, knownBlocker)) {

@@ -79,7 +79,7 @@ void RackRandomizer::BuildRow(int row) {
     RackHexField& field = BuildField(column, row);
     BubbleData* bubbleData = data && row < data->Rows() ? data->Item(column, row) : nullptr;
     if (bubbleData) PlaceBubble(field, bubbleData);
-    field.CheckNeighbours(/*counter=*/nullptr, /*initialCheck=*/true);
+    field.CheckNeighbours(/*counter=*/nullptr, /*initialCheck=*/true);  // puts the field into a cluster
   }
 }
 

@@ -11,12 +11,12 @@ ENGINE_REGISTER(SettingsIconView);
 void SettingsIconView::Created() {
   IGameService& game = *ServiceLocator::GetGameService();
   IGameplayService& level = *game.Gameplay();
-  level.OnSpecialBubbleIsRequired().RegisterListener(Listen<&SettingsIconView::SpecialBubbleRequired>(this));
-  level.OnPowerUpIsRequired().RegisterListener(Listen<&SettingsIconView::PowerUpRequired>(this));
+  level.OnSpecialBubbleIsRequired().RegisterListener(Listen<&SettingsIconView::HideForSpecialBubble>(this));
+  level.OnPowerUpIsRequired().RegisterListener(Listen<&SettingsIconView::HideForPowerUp>(this));
   level.OnSpecialBubbleGotUsed().RegisterListener(Listen<&SettingsIconView::Show>(this));
   level.OnSpecialBubblePutBack().RegisterListener(Listen<&SettingsIconView::Show>(this));
-  level.OnPowerUpGotRemoved().RegisterListener(Listen<&SettingsIconView::PowerUpGone>(this));
-  level.OnPowerUpPutBack().RegisterListener(Listen<&SettingsIconView::PowerUpGone>(this));
+  level.OnPowerUpGotRemoved().RegisterListener(Listen<&SettingsIconView::ShowAfterPowerUp>(this));
+  level.OnPowerUpPutBack().RegisterListener(Listen<&SettingsIconView::ShowAfterPowerUp>(this));
   level.OnLevelStarted().RegisterListener(Listen<&SettingsIconView::Show>(this));
 }
 

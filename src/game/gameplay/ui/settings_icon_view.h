@@ -11,10 +11,10 @@ class SettingsIconView : public Vexo::SceneBehaviour {
   void Created() override;
 
  private:
-  void SpecialBubbleRequired(QIV::Gameplay::Charger*) { Object().SetActive(false); }
-  void PowerUpRequired(PowerUpRequest) { Object().SetActive(false); }
+  void HideForSpecialBubble(QIV::Gameplay::Charger*) { Object().SetActive(false); }
+  void HideForPowerUp(PowerUpRequest) { Object().SetActive(false); }
   void Show() { Object().SetActive(true); }
-  void PowerUpGone(ItemType) { Show(); }
+  void ShowAfterPowerUp(ItemType) { Show(); }
 };
 
 }  // namespace QIV::Gameplay::UI

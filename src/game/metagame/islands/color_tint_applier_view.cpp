@@ -180,6 +180,7 @@ bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback
   };
   ServiceLocator::GetUIService()->GetUIContainer<ColorPickerDialogView>().Show(preview, closed, colors,
                                                                                currentTintColorIndex, mode);
+  // When the dialog opens for the first time, a tutorial explains it.
   const bool introduced = Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChange);
   SetHighlight(introduced);
   if (!introduced) Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChange);

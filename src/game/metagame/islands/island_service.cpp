@@ -70,6 +70,7 @@ void IslandService::Initialize(Metagame::IslandData& island, IGameService& game,
       if (auto* spawner = upgrade->Get<ParticleSpawner>()) spawner->Initialize(pools);
 
   if (!activate) return Deactivate();
+  // A speaker welcomes the player to an island that was just unlocked.
   if (std::exchange(Engine::State::Get<IslandUnlockToaster>().show, false)) {
     ShowIslandUpgradeCompletedToaster("unlock");
     IslandUpgradeCompletedForceInput();
@@ -162,7 +163,7 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   const std::string stepName =
       "ContextualIslandUnlock_" + std::to_string(data->Id()) + '_' + std::string(upgradeId);
   const std::optional<FTUEStep> step = Engine::NamesOf<FTUEStep>::Value(stepName);
-  // Nobody speaks during the tutorial about recolouring an upgrade.
+  // Nobody speaks during the last step of the tutorial about recolouring an upgrade.
   if (!step || Steps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait)) return;
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *step, {.yPosition = -200, .showTapToContinue = true});

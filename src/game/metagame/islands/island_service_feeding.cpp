@@ -120,7 +120,7 @@ Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
     ui.GetUIContainer<RewardUIContainer>().Show(grants, /*onContinue=*/{}, pet);
   }
   if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
-  CameraTarget::AllowPopupDuringFlight();
+  CameraTarget::AllowPopupDuringFlight();  // otherwise, the popup's buttons wouldn't work
   ui.GetTopUIContainer()->OnClosed.RegisterOnce(Listen<&IslandService::OnFeedingRewardClosed>(this));
 }
 

@@ -58,7 +58,7 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
       // If the flight was cancelled early, the built look `add` isn't shown yet.
       if (!add->ActiveSelf()) InstantUpgrade();
       island.IslandUpgradeCompletedForceInput();  // the next tap closes the toaster
-      // The tutorial about recolouring an upgrade ends when the camera has flown back.
+      // The last step of the tutorial about recolouring an upgrade ends when the camera has flown back.
       if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
         Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
       break;

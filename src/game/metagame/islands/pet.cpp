@@ -43,7 +43,7 @@ void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmit
 // Resets the state, as the pool reuses this object for another pet.
 void Pet::Clear() {
   dooberable = petIsPlayingOnBackAnimations = false;
-  additionalDooberingCollider->SetEnabled(false);
+  additionalDooberingCollider->SetEnabled(false);  // the tap area up to the pet's coin or gift
   for (auto* timer : {&pauseAfterTap, &waveTimer, &feedTimer, &delayBeforeWave})
     timer->Reset(/*restartDirectly=*/false);
   animator = {};

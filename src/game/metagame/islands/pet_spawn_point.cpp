@@ -19,6 +19,7 @@ void PetSpawnPoint::PlacePet(PetGraphicsTemplate& graphics, Metagame::Pet& holde
   dooberEmitter = &emitter;
   speechBubble = &bubble;
   bubble.Object().SetActive(false);
+  // Turns the pet to the angle from which the camera looks at it.
   const Engine::Vec3 angles = GetTransform().Angles();
   GetTransform().SetAngles({angles.x, cameraTarget->YAngle(), angles.z});
 }

@@ -118,7 +118,7 @@ void TreasureChest::OpenRewardPopup() {
   if (!hasRewards) Engine::Log::Error("TreasureChest bundle not found for ID: " + bundleId);
   if (!hasRewards || ui.PopupCount() > 0) return cameraTarget->AnimateOut();  // flies the camera back
 
-  CameraTarget::AllowPopupDuringFlight();
+  CameraTarget::AllowPopupDuringFlight();  // otherwise, the popup's buttons wouldn't work
   auto& popup = ui.GetUIContainer<RewardUIContainer>();
   popup.OnClosed.RegisterOnce(Listen<&TreasureChest::OnRewardPopupClosed>(this));
   popup.Show(*rewards, /*onContinue=*/{}, Backend::Data::PetData::PetId::None);

@@ -31,6 +31,17 @@ struct PetEntryLine {
   bool hasModel = true;
 };
 
+/// Converts a name such as "Pet12". Fails if there is no such pet.
+PetConfiguration::PetId ReadPetId(std::string_view name, const Engine::ReadContext& context) {
+  using PetId = PetConfiguration::PetId;
+  const PetId id = ItemTypeStringExtension::ToPetId(name);
+  if (id != PetId::None) return id;
+  const bool isPetNumber = name.starts_with("Pet") && name.size() > 3 &&
+                           name.find_first_not_of("0123456789", 3) == std::string_view::npos;
+  context.Fail(isPetNumber ? std::string(name) + " is above `count` in src/game/core/ids/pet_id.h"
+                           : "expected a pet such as Pet12, got \"" + std::string(name) + '"');
+}
+
 /// Checks that each pet has the same name in `file`, which designers edit, as in terms.csv.
 void CheckPetNames(const PetConfiguration& pets, const Engine::BundleEntry& file,
                    const Engine::ContentCheck::Report& tell) {
@@ -113,13 +124,7 @@ void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::T
   Engine::ReadFields(&table, Engine::ClassOf<PetTableLine>(), line.pairs, {}, {tree, line.number, nullptr});
   for (const auto& child : line.children) {
     const Engine::ReadContext context{tree, child.number, nullptr};
-    const PetId id = ItemTypeStringExtension::ToPetId(child.head);
-    if (id == PetId::None) {
-      const bool isPetNumber = child.head.starts_with("Pet") && child.head.size() > 3 &&
-                               child.head.find_first_not_of("0123456789", 3) == std::string_view::npos;
-      context.Fail(isPetNumber ? std::string(child.head) + " is above `count` in src/game/core/ids/pet_id.h"
-                               : "expected a pet such as Pet12, got \"" + std::string(child.head) + '"');
-    }
+    const PetId id = ReadPetId(child.head, context);
     PetEntryLine pet;
     pet.level = table.unlockedAt;  // unless the pet's own line says otherwise
     Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), child.pairs, child.children, context);

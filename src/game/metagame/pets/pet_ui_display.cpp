@@ -161,20 +161,25 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   const float canvasScale = height * base.Scale().y / modelHeight;
   // Moves a large pet closer to the camera. Otherwise, its back would be hidden by the panel behind it.
   const float depth = onScreen.z - std::max(zDistanceToCanvas, size * canvasScale * modelDepth);
-  Engine::Transform& holder = petTemplateHolder->GetTransform();
-  holder.SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));
-
-  // The higher the pet is on the screen, the more it is tilted.
-  const float tilt = camera->WorldToViewport(base.Position()).y * rotationFixDegrees;
-  holder.SetRotation(petHolder->GetTransform().Rotation());
-  Engine::Transform& model = petTemplateInstance->GetTransform();
-  model.SetRotation(base.Rotation());
-  // Tilts the holder only now, so that the model tilts with it.
-  holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
+  petTemplateHolder->GetTransform().SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));
+  RotateModel(*camera);
 
   // With perspective, a closer pet would look larger. If `height` is 0, `size` is the scale in the world.
   const float perspectiveScale = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
-  model.SetLocalScale(growth * size * (height > 0 ? canvasScale * perspectiveScale : 1));
+  const float screenScale = height > 0 ? canvasScale * perspectiveScale : 1;
+  petTemplateInstance->GetTransform().SetLocalScale(growth * size * screenScale);
+}
+
+/// Turns the model as `petBasePosition` is turned, and tilts it. A pet that is higher on the screen is tilted
+/// more.
+void PetUIDisplay::RotateModel(const Engine::Camera& camera) {
+  const Engine::Transform& base = petBasePosition->GetTransform();
+  const float tilt = camera.WorldToViewport(base.Position()).y * rotationFixDegrees;
+  Engine::Transform& holder = petTemplateHolder->GetTransform();
+  holder.SetRotation(petHolder->GetTransform().Rotation());
+  petTemplateInstance->GetTransform().SetRotation(base.Rotation());
+  // Tilts the holder only now, so that the model, its child, tilts with it.
+  holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
 }
 
 /// Prepares the model for the screen's layer. In the pet shop's list, also cuts it off at the list's ends.

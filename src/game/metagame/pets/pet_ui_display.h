@@ -63,6 +63,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   void ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& curve, float end);
   void ChangeIdleAnimation();
   void AdjustPetPositionAndRotation();
+  void RotateModel(const Engine::Camera& camera);
   void SetupForEnvironmentForPetTemplate(const Engine::Camera& camera);
   void ParentContainerClosing(Vexo::UIContainer*);
   void ParentContainerClosed(Vexo::UIContainer*) { Clear(); }

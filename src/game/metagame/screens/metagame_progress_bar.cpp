@@ -110,7 +110,7 @@ void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool show
 void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
   if (island) islandData = island;
   if (!islandData) return;
-  tween = tween && Object().Active();
+  tween = tween && Object().Active();       // a hidden bar changes at once
   if (!tween) StopRoutine(nextBarRoutine);  // its animation would change the width again
 
   const MetagameProgress& progress = *Get<MetagameProgress>();

@@ -135,6 +135,7 @@ void MetagameUI::OnProgressLoaded() {
   UserService::Instance().OnInventoryLoaded.RegisterOnce(
       Listen<&MetagameUI::OnInventoryOfLoadedProgress>(this));
   const bool showsBarAndSupport = UserService::Instance().CurrentLevel >= firstLevelWithWholeScreen;
+  // The bar and the support button may already be as they should be.
   if (progressBar->Object().ActiveSelf() == showsBarAndSupport) return;
   progressBar->Object().SetActive(showsBarAndSupport);
   if (helpshiftConversationView && gameService->IsMetagameActive())

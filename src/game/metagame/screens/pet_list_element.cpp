@@ -63,10 +63,10 @@ void PetListElement::UpdatePetShadowing() {
 
 /// Hides the pet in shadow, unless the player owns it or can buy it now.
 void PetListElement::ShowAvailability(bool pageIsUnlocked) {
-  const bool reachable = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
-  petDisplay3D->ToggleShadowing(reachable ? PetShadowing::None : PetShadowing::UnlockedShadowing);
-  ShowTextsAndColours(reachable);
-  ShowBonusItem(reachable);
+  const bool isOwnedOrForSale = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
+  petDisplay3D->ToggleShadowing(isOwnedOrForSale ? PetShadowing::None : PetShadowing::UnlockedShadowing);
+  ShowTextsAndColours(isOwnedOrForSale);
+  ShowBonusItem(isOwnedOrForSale);
 }
 
 bool PetListElement::IsTutorialsPet() const {
@@ -74,10 +74,10 @@ bool PetListElement::IsTutorialsPet() const {
   return offer.id == secondPet && !DurationExtensions::IsComplete(FTUEStep::FTUEBuySecondPet);
 }
 
-void PetListElement::ShowTextsAndColours(bool reachable) {
+void PetListElement::ShowTextsAndColours(bool isOwnedOrForSale) {
   const Look* byRarity[] = {&common, &uncommon, &rare, &mythic};
   const auto rarity = static_cast<std::size_t>(offer.data.rarity);
-  const Look& look = reachable && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;
+  const Look& look = isOwnedOrForSale && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;
   background->SetSprite(look.background);
   rarityCircle->SetSprite(look.circlePicture);
   rarityCircle->SetColour(look.circle);
@@ -86,32 +86,32 @@ void PetListElement::ShowTextsAndColours(bool reachable) {
     text->SetFont(look.font);
   }
 
-  petName->Object().SetActive(reachable);
+  petName->Object().SetActive(isOwnedOrForSale);
   petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(offer.id));
   petText->Object().SetActive(offer.owned);
   if (offer.owned) petText->Set(offer.KindText());
-  petUnlockText->Object().SetActive(!reachable);
-  if (!reachable)
+  petUnlockText->Object().SetActive(!isOwnedOrForSale);
+  if (!isOwnedOrForSale)
     petUnlockText->Set(offer.IsMythic()
                            ? Loc::ScriptLocalization::PetList::ExclusivePetLockedState()
                            : LocaHelper::GetLocalizationWithAmount(
                                  "PetList/BeatMoreLevels", offer.missingLevels, /*fillInAmount=*/true));
-  button->SetActive(reachable && !offer.owned);
+  button->SetActive(isOwnedOrForSale && !offer.owned);
   petPrice->Set(QIV::UI::Grouped(offer.cost.price));
   petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
   highlighter->SetActive(!offer.owned && offer.missingLevels == 0 &&
                          DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 
-void PetListElement::ShowBonusItem(bool reachable) {
+void PetListElement::ShowBonusItem(bool isOwnedOrForSale) {
   const ItemType item = CatalogHelper::GetPetBonusItem(offer.id).itemType;
   petIcon->Object().SetActive(item != ItemType::Undefined);
   if (item == ItemType::Undefined) return;
   const auto pictures = SpriteConfiguration::Instance();
   petIcon->SetSprite(pictures->GetItemSprite(item));
   petIcon->GetTransform().SetLocalScale(pictures->GetItemSpriteScaleFactor(item));
-  petIcon->SetColour(reachable ? Engine::Colour() : petIconColorLocked);
-  const bool showsAmount = reachable && ItemTypeStringExtension::IsPreGameBoost(item);
+  petIcon->SetColour(isOwnedOrForSale ? Engine::Colour() : petIconColorLocked);
+  const bool showsAmount = isOwnedOrForSale && ItemTypeStringExtension::IsPreGameBoost(item);
   boostAmount->Object().SetActive(showsAmount);
   if (showsAmount) boostAmount->Set(GrantedAmountText(CatalogHelper::GetAdditionalBubblesAmount(item)));
 }

@@ -171,7 +171,7 @@ void PetStatsUI::TakeScreenShot() {
       {this, [this](const Engine::Asset<Engine::Sprite>& picture) { OnPictureTaken(picture); }},
       {this, [this] { OnPictureFailed(); }}, /*yPixleOffsetFromCenter=*/offsetFromCenter,
       /*largestSide=*/frameWidth);
-  ShowFrame(false);
+  ShowFrame(false);  // the picture has been taken, and is only being loaded
 }
 
 void PetStatsUI::ShowFrame(bool visible) {

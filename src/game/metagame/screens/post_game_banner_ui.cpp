@@ -122,7 +122,7 @@ void PostGameBannerUI::Update() {
   }
   animationDelay -= Engine::Frame::Delta();
   if (animationDelay > 0) return;
-  if (!dooberingStarted) StartCoinFlight();
+  if (!dooberingStarted) StartCoinFlight();  // also starts animationDuration
   animationIsDone = animationDuration.Ended();
   if (animationIsDone) autoCloseAfterSeconds.Start();
 }

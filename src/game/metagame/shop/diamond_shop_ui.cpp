@@ -119,7 +119,7 @@ void DiamondShopUI::Setup() {
 void DiamondShopUI::TriggerTutorials() {
   for (const FTUEStep step :
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
-    if (DurationExtensions::TryTrigger(step)) break;
+    if (DurationExtensions::TryTrigger(step)) break;  // false if the step is already complete
   if (CollectionEventService::Instance().IsAllowedToPlay() &&
       DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
     DurationExtensions::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);

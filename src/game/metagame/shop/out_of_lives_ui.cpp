@@ -152,6 +152,7 @@ void OutOfLivesUI::WatchAd() {
   if (adIsPlaying) return;
   PlayButtonSound();
   if (!IsLivesAdAvailable()) return ShowAdOrFriendsButton(/*withAd=*/false);
+  // From now on, Close doesn't tell analytics that the player has cancelled.
   outOfLivesUserAction = OutOfLivesUserActionEnum::WatchedAd;
   adIsPlaying = true;
   adWasFinished = false;

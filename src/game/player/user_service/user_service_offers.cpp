@@ -58,7 +58,7 @@ void UserService::UpdatePreGameBoosters() {
   for (std::size_t i = 0; i < preGameBoosts.size(); ++i) {
     const std::string id = BackendSettings::PlayFabPreGameBoosterIdentifier[i];
     const ItemVO* bundle = catalog.GetItem(id + BackendSettings::PlayFabBundlePurchaseSuffix);
-    if (!bundle || !catalog.GetItem(id)) continue;
+    if (!bundle || !catalog.GetItem(id)) continue;  // this boost isn't for sale, so its entry stays empty
     const auto* gems = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabGemsCurrency);
     const auto* coins = Vexo::FindValue(bundle->VirtualCurrencyPrices, BackendSettings::PlayFabCoinsCurrency);
     const std::uint32_t* price = gems ? gems : coins;

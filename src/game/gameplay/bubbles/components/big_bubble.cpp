@@ -26,7 +26,8 @@ void BubbleComponentBiggerThan1Bubble<T>::Created() {
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   using Self = BubbleComponentBiggerThan1Bubble;
-  // On a cover, GetEventOrder() lets these listeners be called before those of other components.
+  // On a cover (a big bubble that hides others), GetEventOrder() lets these listeners be called before those
+  // of other components.
   this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this),
                                                           this->GetEventOrder());
   this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), this->GetEventOrder());

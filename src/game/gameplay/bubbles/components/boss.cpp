@@ -81,7 +81,7 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;
   ContinueInNextFrame();  // the turn waits until the boss is destroyed
   if (currentState == States::BossGotMatched) {
-    currentState = States::WaitingForMatch;
+    currentState = States::WaitingForMatch;  // waits for delayBeforeDestruction
     OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
     PlaySound(AudioActionNames::BossDefeatedSound);
     delayBeforeDestruction.Restart();

@@ -46,8 +46,8 @@ void BubbleComponentColorCopy::Initialize() {
 }
 
 void BubbleComponentColorCopy::Clear() {
-  colorAnimator.Clear(currentColor);
-  currentColor = BubbleColor::Random;
+  colorAnimator.Clear(shownColor);
+  shownColor = BubbleColor::Random;
   currentState = States::Initialized;
 }
 
@@ -69,10 +69,10 @@ void BubbleComponentColorCopy::RemoveColor() {
                                                         bubble->Type(), BubbleColor::Random));
     UpdateClusters();
   }
-  colorAnimator.Change(currentColor, BubbleColor::Random);
+  colorAnimator.Change(shownColor, BubbleColor::Random);
   if (colorSwitcher) colorSwitcher->Hide();
   if (colorSwitcherForUncolored) colorSwitcherForUncolored->Show(BubbleColor::Random);
-  currentColor = BubbleColor::Random;
+  shownColor = BubbleColor::Random;
 }
 
 void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
@@ -101,14 +101,14 @@ void BubbleComponentColorCopy::StartTransition(BubbleColor to) {
   coloredBubble->SwitchColor(to, gameplayService->ColorTypeConverter().Convert(bubble->Type(), to));
   bubble->SetStatus(BubbleStatus::Default);
   UpdateClusters();
-  colorAnimator.Change(currentColor, to);
+  colorAnimator.Change(shownColor, to);
   if (colorSwitcher) {
     durationForColorSwitcher.Start();
     colorSwitcher->Show(to);
     if (colorSwitcherForUncolored) colorSwitcherForUncolored->Hide();
   }
   Audio::PlaySound(Audio::AudioActionNames::PlayColorCopiedSound);
-  currentColor = to;
+  shownColor = to;
 }
 
 void BubbleComponentColorCopy::UpdateClusters() {
@@ -129,7 +129,7 @@ bool BubbleComponentColorCopy::WaitForColorTransition() {
     StartTransition(colorToChangeToAfterDelay);
   }
   if (colorSwitcher && durationForColorSwitcher.Ended()) OnAnimationFinished();
-  return currentState != States::ColorTransition;
+  return currentState != States::ColorTransition;  // when the bubble leaves the rack, Clear ends this state
 }
 
 /// Called when the bubble's colour changes. Only this component may change it.

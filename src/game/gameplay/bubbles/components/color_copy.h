@@ -48,7 +48,7 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   BubbleStatus uncoloredBlockerBubbleStatus = BubbleStatus::Blocker;
 
   States currentState = States::Uninitialized;
-  BubbleColor currentColor = BubbleColor::Random;
+  BubbleColor shownColor = BubbleColor::Random;
   Vexo::DurationGamePlay delayDurationForColorSwitcher;
   BubbleColor colorToChangeToAfterDelay = BubbleColor::None;
 };

@@ -187,9 +187,9 @@ bool BubbleComponentObscured::WaitForReveal() {
   return true;
 }
 
-/// The oil on matched bubbles clears first. Their neighbours wait for the last of them, and then for a gap.
-/// Returns true when this wait is over. Call this in each frame, because it also starts and resets the
-/// timers.
+/// The oil on neighbours of matched bubbles waits until the longest delay of the match has ended. All oil
+/// that is left then also waits for a gap. Returns true when this wait is over. Call this in each frame,
+/// because it also starts and resets the timers.
 bool BubbleComponentObscured::HasWaitedForMatches() {
   auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();  // shared by all bubbles under oil
   if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
