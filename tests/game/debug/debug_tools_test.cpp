@@ -160,7 +160,8 @@ TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
   Platform::Faults::Clear();
 
   ASSERT_TRUE(cheat("Actions/Win"));
-  EXPECT_TRUE(game.Until([] { return UserService::Instance().CurrentLevel == 6; }))
+  static constexpr int level7 = 6;  // the account counts levels from 0
+  EXPECT_TRUE(game.Until([] { return UserService::Instance().CurrentLevel == level7; }))
       << "after the win of level 6, the player must be at level 7";
   EXPECT_THAT(game.Errors(), testing::IsEmpty());
 }

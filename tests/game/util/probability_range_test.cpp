@@ -102,7 +102,8 @@ TEST(ProbabilityRange, ASeedGivesTheSameDrawsWithEveryCompiler) {
     auto range = RangeWithWeights({16, 16, 16, 16, 16, 16});
     for (int i = 0; i < 100; ++i) {
       if (i == 50) range.ChangeProbabilityForElement(0, seed % 6);
-      digest = digest * 31 + static_cast<std::uint32_t>(range.GetRandomElement(Random::Gameplay(), 10));
+      const int drawn = range.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/10);
+      digest = digest * 31 + static_cast<std::uint32_t>(drawn);
     }
   }
   EXPECT_EQ(digest, 431094506u) << "40,000 draws must be the same as when the levels were tuned";

@@ -165,7 +165,7 @@ TEST(ScreenRatio, WidensTheIslandCamerasFieldOfViewOnNarrowScreens) {
                       .Get<Engine::Camera>();
   world.Step();
   Engine::Screen::SetSize(1440, 2960);  // a narrow phone
-  EXPECT_NEAR(camera.FieldOfView(), 36.67, 0.01);
+  EXPECT_NEAR(camera.FieldOfView(), 30 * 2960 / 1440. - 30 + /*fovCorrection*/ 5, 0.01);
   Engine::Screen::SetSize(1536, 2048);  // a tablet
   EXPECT_NEAR(camera.FieldOfView(), 30, 0.01) << "a wide screen must keep the camera's own field of view";
 }

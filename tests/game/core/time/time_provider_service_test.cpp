@@ -116,7 +116,8 @@ TEST_F(ServerTime, StaysRightAfterTheClockWasSetARestartAndAReboot) {
     passed += 1000;
     bootError = -(uptime + passed) + sinceBoot;
     Run([&](auto& service) {
-      EXPECT_NEAR(ErrorInSeconds(service), 0, 2.5) << "the time must stay right after a reboot";
+      constexpr double tolerance = 2.5;  // each of the two reboots may cost a second, by rounding
+      EXPECT_NEAR(ErrorInSeconds(service), 0, tolerance) << "the time must stay right after a reboot";
     });
   }
 }
