@@ -101,7 +101,7 @@ void CheckGroup(Robot& robot) {
   if (!group) return;
   if (seen.eventId.empty()) robot.Note("has joined " + group->id);
   seen.eventId = group->id;
-  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();
+  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();  // it returns none after the event
 
   const int ownItems = event.CollectedItemAmount();
   seen.totalItems = ownItems;
