@@ -118,9 +118,10 @@ void CountWin(Robot& robot, EventLevelSeen& seen, const std::string& levelName) 
   const CollectionEventService& event = CollectionEventService::Instance();
   const bool isResultShown =
       dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
-  if (seen.isWinCounted || seen.wonInEvent.empty() || seen.wonInEvent != event.Id() ||
-      !event.IsAllowedToPlay() || !isResultShown || Engine::Simulation::Killed())
-    return;
+  const bool isWinOfRunningEvent =
+      !seen.wonInEvent.empty() && seen.wonInEvent == event.Id() && event.IsAllowedToPlay();
+  if (seen.isWinCounted || !isWinOfRunningEvent || !isResultShown) return;
+  if (Engine::Simulation::Killed()) return;  // the game may not have saved the win
   seen.isWinCounted = true;
   robot.Note("has won " + levelName);
   robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();
