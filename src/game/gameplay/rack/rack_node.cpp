@@ -102,6 +102,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
     return;
   }
   if (lastState == State::ConnectedToAnchor) {
+    // Neighbours that an earlier step found loose hang from this field now.
     PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
   } else if (lastState == State::Abandonded) {  // the search has found only dead ends
     RecordStateOfCheckedClusters(resolutionStep, State::DissconnectedFromAnchor);

@@ -240,7 +240,8 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
   if (!button) return;
-  if (!request.canBePutBack) armedSource = Source::Gift;  // all others can be put back
+  // Arm has set this already, but a request can also come from elsewhere. Only gifts can't be put back.
+  if (!request.canBePutBack) armedSource = Source::Gift;
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);

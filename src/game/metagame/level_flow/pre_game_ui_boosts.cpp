@@ -36,7 +36,8 @@ BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
   if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
   if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
-  // Completed selects the boost for the player. The boost with more shots is never selected in this way.
+  // In the state Completed, the screen selects the boost for the player. The boost with more shots skips this
+  // state, so that it is never selected in this way.
   const bool isOver = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
   return isOver ? BoostTutorial::Over : BoostTutorial::Completed;
 }
