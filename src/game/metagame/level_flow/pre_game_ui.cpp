@@ -286,7 +286,7 @@ void PreGameUI::UpdateButtonSetup() {
   // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
   const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
   const bool isAdOffered = isOffline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
-  const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);
+  const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);  // -1: the player needn't wait
   const bool isClosing = Open() && !InitializedOrOpen();
   if (isClosing) return;  // the buttons would change while the player still sees them
   adButton->SetActive(isAdOffered);

@@ -144,7 +144,8 @@ void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Vexo::UIContain
   };
   UserService::Instance().PurchaseItem(
       static_cast<int>(offer.price), offer.contentType, ItemTypeStringExtension::ToItemType(offer.currency),
-      purchase->WhenAnswered(onBought), purchase->WhenAnswered([purchase] { purchase->CloseDialog(); }),
+      purchase->WhenAnswered(onBought),
+      /*onError=*/purchase->WhenAnswered([purchase] { purchase->CloseDialog(); }),
       /*buyAsBundle=*/true);
 }
 
