@@ -23,7 +23,7 @@ void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
     if (rack->DestroyBubbleAtPositionIfPossible(position.x, position.y)) {
       const RackHexField* field = rack->Item(position.x, position.y);
       if (!field->CurrentBubble())  // a protected bubble takes the hit and stays
-        gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);
+        gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);  // also shows the effect
     }
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
     // The beam's template points up. Turns it anticlockwise by the angle from there to `direction`.
