@@ -19,7 +19,9 @@ void BubbleComponentRainbowBubble::Created() {
 
 /// Destroys the bubbles that the aim has marked, and shows a beam in the direction of the shot.
 void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
-  for (const auto& position : gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted())
+  const std::vector<IntVector2>& markedByAim =
+      gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted();
+  for (const IntVector2 position : markedByAim)
     if (rack->DestroyBubbleAtPositionIfPossible(position.x, position.y)) {
       const RackHexField* field = rack->Item(position.x, position.y);
       if (!field->CurrentBubble())  // a protected bubble takes the hit and stays
