@@ -87,7 +87,7 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   currentState = States::Cooking;
   parentHexField = field;
   cookingTimeOnRack.Start();
-  gameplayService->BubblePool().GetSpecialPFX(specialFXWhileCooking, *field);
+  gameplayService->BubblePool().GetSpecialPFX(specialFXWhileCooking, *field);  // also shows the effect
   KeepTurnWaitingUntil(*field, [this] { return IsDoneCooking(); });
 }
 

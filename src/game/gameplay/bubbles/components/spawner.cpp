@@ -21,7 +21,7 @@ static void SpawnInto(RackHexField& field, BubbleType type, SpecialPFX effect, B
   field.RemoveCurrentBubble();
   rack.AssignNewBubble(&field, pool.GetBubble(type, field.GetTransform().Position()).bubble,
                        SpawningState::Spawned);
-  pool.GetSpecialPFX(effect, field);
+  pool.GetSpecialPFX(effect, field);  // also shows it
 }
 
 // ---- every few turns
