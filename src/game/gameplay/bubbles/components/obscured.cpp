@@ -84,7 +84,7 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
 
 /// If the neighbour is matched, the oil on this bubble clears, too.
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
-  IBubble& whole = neighbour.CurrentBubble()->Whole();
+  IBubble& whole = neighbour.CurrentBubble()->Whole();  // the field may hold only a part of a big bubble
   whole.OnPreparingForMatching().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
   if (std::ranges::find(neighboursListenedTo, &whole) == neighboursListenedTo.end())
