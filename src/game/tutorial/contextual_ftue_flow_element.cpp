@@ -40,7 +40,7 @@ void ContextualFTUEFlowElement::Canceled() {
 void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
-  currentState = ContextualState::UIDisabled;
+  currentState = ContextualState::UIDisabled;  // shown and closed; only waits for the end of the level
   // The step only completes when the level ends. But the player has seen it, so analytics hears of it now.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
@@ -63,7 +63,7 @@ void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
   if (currentState != ContextualState::Activated) return;
   if (!WaitsForMissingScreen())
-    missingScreenTimeout.Start();
+    missingScreenTimeout.Start();  // the time-out counts only while a screen is missing
   else if (missingScreenTimeout.Ended())
     CancelAndReset();
 }

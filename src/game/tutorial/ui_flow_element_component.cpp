@@ -106,7 +106,9 @@ void UIFlowElementComponent::Activated(bool) {
   EndUI(/*completed=*/false);  // closes what an earlier activation may have left open
   currentUIStatus = {.waitingForScreen = true};
   finishedUpUIAndEvents = false;
-  if (HasOwnStep()) {  // a step other than the element's, which the element has started itself
+  // This component usually shows the step of its element, which has already started that step. But content
+  // may choose another step, `stepToUseForToaster`. Then this component starts it, and waits for its end.
+  if (HasOwnStep()) {
     Progress& progress = ftueService->Progress();
     progress.OnFTUEStepCompleted.RegisterListener(
         Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
@@ -129,9 +131,12 @@ bool UIFlowElementComponent::WaitsForService() const {
 // Whether the step can appear now: its screen must be in front and at rest, and nothing else may be in the
 // way.
 bool UIFlowElementComponent::ScreenIsReady() const {
+  // In a level of a live event, the main tutorial pauses. Only contextual steps, which explain something when
+  // the player first meets it, may appear.
   if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
   UIService& ui = *ServiceLocator::GetUIService();
   const UIContainer* topScreen = ui.GetTopUIContainer();
+  // Waits until the top screen has finished opening, and until another toaster has closed.
   if (!topScreen || topScreen->CurrentState() != UIContainer::State::Open ||
       dynamic_cast<const SimpleToaster*>(topScreen))
     return false;
@@ -196,6 +201,7 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   ReleaseInput();
   CloseArrowIfNeeded(/*instant=*/true);
   ReleaseButton();
+  // Update shows the step again later. As no toaster counts as shown now, ToasterClosed ignores the closing.
   currentUIStatus = {.waitingForScreen = true};
   ImageToaster* coveredToaster = std::exchange(toaster, nullptr).Get();
   coveredToaster->InstantClose();
@@ -327,6 +333,8 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
 // The arrow disappears together with the toaster.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
+  // A tap that ends the step also begins to close the arrow. If the arrow hasn't begun to close, something
+  // else has closed the toaster.
   const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
   const bool removeArrowInstantly = arrowStaysBehind || despawnArrowImmediately ||
                                     currentUIStatus.toasterState == UIState::DespawningImmediately;

@@ -42,7 +42,8 @@ void HelpshiftConversationIconView::ShowButton(bool show) {
   if (polling == show) return;
   polling = show;
   if (show)
-    CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), 0, helpshiftPollIntervalInSeconds);
+    CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), /*seconds=*/0,
+              /*every=*/helpshiftPollIntervalInSeconds);
   else
     CancelDelayedCalls();
 }

@@ -99,6 +99,7 @@ void PetListElement::ShowTextsAndColours(bool isOwnedOrForSale) {
   button->SetActive(isOwnedOrForSale && !offer.owned);
   petPrice->Set(QIV::UI::Grouped(offer.cost.price));
   petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
+  // Points out the pets that became available at the player's current level.
   highlighter->SetActive(!offer.owned && offer.missingLevels == 0 &&
                          DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }

@@ -195,7 +195,8 @@ void PromotionUI::ShowRewards() {
 void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
   const auto sprite = SpriteConfiguration::Instance()->GetItemSprite(
       reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds);
-  const std::string amount = QIV::UI::Grouped(reward.itemType == ItemType::Pet ? 1 : reward.amount);
+  const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
+  const std::string amount = QIV::UI::Grouped(count);
   for (const auto& place : items[slot].places) {
     place->Object().SetActive(true);
     place->Initialize(sprite, {}, amount);

@@ -139,7 +139,7 @@ int PurchaseConfirmUI::SecondsLeft() const {
 }
 
 void PurchaseConfirmUI::SetTimer(float seconds) {
-  FinishClosingNow();
+  FinishClosingNow();  // must come first, because the end of closing removes the countdown
   timerDuration.Reset(/*restartDirectly=*/false);
   timerDuration.SetDurationLength(seconds);
   oldDisplayedTimerNumber = SecondsLeft();
