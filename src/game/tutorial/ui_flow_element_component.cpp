@@ -207,13 +207,14 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   coveredToaster->InstantClose();
 }
 
-// Pauses the game's input if content says so, and listens to the taps that end the step. If the arrow is
-// optional, a tap elsewhere ends the step, too.
+// Pauses the game's input if content says so. Then listens to taps anywhere that end the step, unless the
+// player must tap a certain button or panel.
 void UIFlowElementComponent::ListenToInput() {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
-  const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
-  currentUIStatus.listeningToInput = HasOptionalArrow() || !mustTapButtonOrPanel;
-  currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();
+  const bool mayIgnoreArrow = HasOptionalArrow();  // then the game goes on, and a tap elsewhere ends the step
+  const bool mustTapButtonOrPanel = !mayIgnoreArrow && (PointsAtButton() || IsAnimatedAndActive());
+  currentUIStatus.listeningToInput = !mustTapButtonOrPanel;
+  currentUIStatus.pausedInput = pauseInput && !mayIgnoreArrow;
   // If the player must tap a button or panel, the UI keeps working.
   if (currentUIStatus.pausedInput) input.Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
   if (!currentUIStatus.listeningToInput) return;
@@ -225,7 +226,7 @@ void UIFlowElementComponent::ListenToInput() {
   onTap.RegisterListener(endStep);
   // A long press closes the step, too. But in a level, where the player aims with long presses, it only
   // closes steps with an optional arrow.
-  if (HasOptionalArrow() || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
+  if (mayIgnoreArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
     input.OnLastingInputReleased().RegisterListener(endStep);
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
@@ -280,8 +281,9 @@ void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation&
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
   // A finger that was down before the step appeared doesn't end the step when it is lifted.
   if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
-  // A tap on a button doesn't end the step, unless the arrow points at a whole group of buttons.
-  if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
+  // A tap on a button doesn't end the step, unless the arrow points at a whole area instead of one button.
+  const bool pointsAtArea = arrowHolder && !arrowHolder->TargetButton();
+  if (info.IsInteractableUIInput() && !pointsAtArea) return;
   // A tap on the arrow's target follows the arrow. ArrowDespawning handles that.
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
