@@ -47,7 +47,7 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
 }
 
 // Completes a step that the player has seen, if the level's result suffices. Otherwise cancels the step.
-void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int) {
+void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int /*levelIndex*/) {
   if (!EndsWithTheLevel()) return;
   // The step's text was shown and has closed again. Since then, the step only waits for the level's end.
   const bool wasShownAndClosed = currentState == ContextualState::UIDisabled;

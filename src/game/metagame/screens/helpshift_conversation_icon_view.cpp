@@ -28,6 +28,7 @@ void HelpshiftConversationIconView::SetViewStatus(bool isActive) {
   try {
     support.CheckForActiveConversation(
         [view = Engine::Ref<HelpshiftConversationIconView>(this)](bool active) {
+          // ShowButton also begins to ask for new messages regularly.
           if (view && view->isViewActive && active) view->ShowButton(true);
         });
   } catch (const std::exception& error) {

@@ -144,7 +144,7 @@ void PurchaseConfirmUI::SetTimer(float seconds) {
   timerDuration.SetDurationLength(seconds);
   oldDisplayedTimerNumber = SecondsLeft();
   timer->Set(std::to_string(oldDisplayedTimerNumber));
-  timerContainer->SetActive(true);
+  timerContainer->SetActive(true);  // so that Opened starts the countdown
 }
 
 void PurchaseConfirmUI::Opened() {
