@@ -143,7 +143,7 @@ void MetagameFTUE::Update() {
   secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
-  HoldButtonsBetweenSteps();
+  HoldButtonsBetweenSteps();  // so that a quick tap can't disturb the change to the next step
   const bool hasRestedLongEnough = HasRestedLongEnough();
   // Once after each start of the game, grants the tutorial's reward if the player has seen but not received
   // it.
