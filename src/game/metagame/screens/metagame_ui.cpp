@@ -230,9 +230,8 @@ void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, in
                  {ItemType::CI, ParticleKind::CI, swarmLerperForCollectionEventParticles.Get()},
                  {ItemType::XP, ParticleKind::XP, swarmLerperForXPParticles.Get()}};
   for (const auto& flight : flights) {
-    auto* pool = flight.item == itemType
-                     ? metagameService->MetagameElementsPool().GetParticlePool(flight.kind)
-                     : nullptr;
+    if (flight.item != itemType) continue;
+    auto* pool = metagameService->MetagameElementsPool().GetParticlePool(flight.kind);
     if (!pool) continue;
     ValueHolderPoolItem& holder = valueHolderPool.Spawn();
     holder.IntValue = amount;
