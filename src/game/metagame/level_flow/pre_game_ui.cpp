@@ -245,11 +245,9 @@ bool PreGameUI::IsShownLevelOutdated() const {
 void PreGameUI::StartGameplay(bool immediately) {
   isStartingGameplay = true;
   const bool isRetry = std::exchange(shownAfterRetry, false);  // otherwise, Close() would leave the level
-  if (immediately)
-    InstantClose();
-  else if (isRetry)
-    Close();
+  if (immediately) InstantClose();
   if (isRetry) {
+    if (!immediately) Close();
     gameService->Gameplay()->RestartLevel();
     return OnStartGameplay();
   }
