@@ -265,7 +265,8 @@ void BackendService::RunLoginSteps(const LoginPtr& login) {
     ActionService::Instance().FlushActionQueue(continueLogin);
 }
 
-/// Lets the backend convert the data of an account that an old version of the game has saved.
+/// Lets the backend convert the data of an account that an old version of the game has saved. `hasFlushed`
+/// tells whether queued actions were sent after the login.
 void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
   CallLoginScript(
       login, "playerDataMigrationTo1006000", /*parameter=*/{},

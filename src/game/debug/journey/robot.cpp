@@ -147,6 +147,7 @@ void Robot::UpdateAccount() {
   const std::string id = Sight::AccountId();
   if (!account.id.empty() && id != account.id) ForgetAccount();
   const bool isSameAccount = !account.id.empty();
+  // A new account only counts when no loading screen or spinner covers the game any more.
   if (isSameAccount || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
   if (known.lastDevice != profile) {

@@ -241,9 +241,9 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   const auto* backend = ServiceLocator::GetBackendService();
   const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
-  const bool isNewer = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
+  const bool isRecentEnough = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
   // A record that doesn't hold the account's progress yet is always replaced.
-  const bool replacesRecord = isNewer || forcePlayfabDataCopy || !holdsAccountProgress;
+  const bool replacesRecord = isRecentEnough || forcePlayfabDataCopy || !holdsAccountProgress;
   if (!replacesRecord) return;
   LoadOnlineData(online);
   LoadTimers(online);

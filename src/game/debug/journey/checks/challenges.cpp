@@ -68,7 +68,8 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   // corrects this later.
   if (now.Failed && !running) return;
 
-  // `confirmed` is the progress when the game last knew the true time. Forget that of another account.
+  // `confirmed` is the progress when the game last knew the true time. If it belongs to another account,
+  // forget it.
   auto& confirmed = robot.Memory<ConfirmedProgress>();
   if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
   const bool isNew = !seen.record || seen.record->Id != now.Id;
