@@ -117,7 +117,7 @@ void FTUEService::Initialize() {
 }
 
 // Activates the first incomplete element, from the current one on. On the way there, saves complete elements
-// that have not been saved.
+// that have not been saved, so that they still count as complete after a restart.
 void FTUEService::ActivateNextFlowStep() {
   CancelRunningElement();
   for (int i = std::max(0, currentFlowElement); i < ElementCount(); ++i) {

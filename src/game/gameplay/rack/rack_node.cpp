@@ -91,7 +91,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
   if (isUpToDate) return;
 
   CurrentSearch().checkedClusters.Clear();
-  const RackHexField* anchor = FindClosestAnchor();
+  const RackHexField* anchor = FindClosestAnchor();  // if null, the search goes to `proxyRow` instead
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
   if (anchor && lastState != State::ConnectedToAnchor) {
     // This anchor can't be reached. Searches for the next one, or for the top of the rack if no anchor is

@@ -218,7 +218,7 @@ bool PowerUpUI::MustGiftsWaitForTutorial() const {
 /// Arms the next gift when the player can use it.
 void PowerUpUI::Update() {
   if (waitingGifts.empty()) return;
-  if (LevelPlay::Current().IsCovered()) giftDelay.Restart();
+  if (LevelPlay::Current().IsCovered()) giftDelay.Restart();  // begins when the player sees the level
   if (!giftDelay.Ended() || !CanArm() || MustGiftsWaitForTutorial()) return;
   if (level->Hopper().PendingAdditionalHopperBubbles() > 0) return;  // more shots are still being added
   const ItemType type = waitingGifts.front();

@@ -78,7 +78,9 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   InitializeOnce(game);
   isStartingGameplay = isLevelLoading = false;
   const bool isRetry = reason == PreGameUIState::Retry;
+  // Remembers to which screen the player returns after the level. A retry doesn't change this.
   if (!isRetry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
+  // An event's screen opens this one with a reason of its own, which decides the mode.
   gameplayMode = reason == PreGameUIState::CollectionEventStandard  ? GameplayMode::CollectionEvent
                  : reason == PreGameUIState::DailyChallengeStandard ? GameplayMode::DailyChallenge
                                                                     : mode;
@@ -243,11 +245,9 @@ bool PreGameUI::IsShownLevelOutdated() const {
 void PreGameUI::StartGameplay(bool immediately) {
   isStartingGameplay = true;
   const bool isRetry = std::exchange(shownAfterRetry, false);  // otherwise, Close() would leave the level
-  if (immediately)
-    InstantClose();
-  else if (isRetry)
-    Close();
+  if (immediately) InstantClose();
   if (isRetry) {
+    if (!immediately) Close();
     gameService->Gameplay()->RestartLevel();
     return OnStartGameplay();
   }
@@ -367,7 +367,7 @@ void PreGameUI::GivePowerUpOfAd() {
   session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
   const auto* powerUpAd = ServiceLocator::GetAdService()->GetAdConfigEntry(
       [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
-  // PowerUpUI then arms the power-up, as if it came with a continue offer.
+  // PowerUpUI then arms the power-up, as if it came with the purchase of more shots (a "desperate buy").
   session.OnSuccessfulDesperateBuy().CallListeners(
       {.powerUp = powerUpAd ? powerUpAd->rewardItemType : ItemType::Undefined});
 }
