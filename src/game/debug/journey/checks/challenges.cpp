@@ -50,7 +50,7 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
   if (ThemeAndLevel(now) == ThemeAndLevel(before) && now.Failed == before.Failed) return;
   robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
   robot.NoteProgress();
-  robot.RaiseMishapRisk();
+  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
   auto& seen = robot.AccountMemory<ChallengesSeen>();
   seen.played.insert(now.Id);
   const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before.ThemeIndex;
@@ -89,7 +89,7 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;
   if (!isNew) return NotePlayedLevel(robot, *before, now);
   robot.Note("joins the challenge " + now.Id);
-  robot.RaiseMishapRisk();
+  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the

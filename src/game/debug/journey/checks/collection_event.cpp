@@ -158,7 +158,7 @@ void CheckEventLevel(Robot& robot) {
     CheckItemsInLevel(robot, name);
   }
   if (hasJustWon) {
-    robot.RaiseMishapRisk();
+    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
