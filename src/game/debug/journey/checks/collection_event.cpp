@@ -90,9 +90,9 @@ void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& 
 /// Runs in every frame. Players of a collection event form groups, which win rewards together. Counts the
 /// rewards of the player's group, and checks that no reward or item is lost.
 void CheckGroup(Robot& robot) {
-  if (!Sight::GameIsLoaded() || !Backend::UserService::Instance().RawInventoryResult ||
-      !CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
-    return;
+  const bool isDataLoaded = Sight::GameIsLoaded() && Backend::UserService::Instance().RawInventoryResult &&
+                            CatalogService::Instance().HasItems();
+  if (!isDataLoaded || Engine::Simulation::Killed()) return;
   const CollectionEventService& event = CollectionEventService::Instance();
   const GroupPayload* group = FindGroup();
   auto& seen = robot.AccountMemory<GroupSeen>();

@@ -51,11 +51,11 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
 /// in alphabetical order, so this one comes before "shot".
 const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!IsGivingUp(robot) || !level || level->CurrentTurn().Value() == 0 ||
-      level->GameplayMode() != Gameplay::GameplayMode::Standard || level->RackIsMoving() ||
-      !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
-      ServiceLocator::GetInputService()->IsPaused())
-    return false;
+  if (!IsGivingUp(robot) || !level || level->GameplayMode() != Gameplay::GameplayMode::Standard) return false;
+  const bool hasShot = level->CurrentTurn().Value() != 0;
+  if (!hasShot || level->RackIsMoving()) return false;
+  const bool isLevelOnTop = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
+  if (!isLevelOnTop || ServiceLocator::GetInputService()->IsPaused()) return false;
   robot.PressBackKey();  // opens a dialog, in which twoButtonsRule leaves the level
   return true;
 });
