@@ -215,7 +215,7 @@ void ShootingRange::Hit(Vec2 hitPosition) {
   if (!isShotFlying) return;  // the shot can touch several bubbles at once, but only the first counts
   isShotFlying = false;
   secondsToNextShot = secondsBetweenShots;
-  shot->Sleep();
+  shot->Sleep();  // stops it
   shot->SetDynamic(false);
   shot->GetTransform().SetLocalPosition(Vec3(muzzle, 0));
   const float worldRadius = looseningRadius * GetTransform().Scale().x;

@@ -248,8 +248,9 @@ void IslandMaker::MakeUnshaded(const std::string& name, const Line& model, bool 
 Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
+  const bool isRecolourable = upgrade.paint >= 0;  // otherwise it is -1
   const std::string number = std::to_string(std::max(upgrade.paint, 0)),
-                    kind = upgrade.paint < 0 ? "paint" : "tint";  // players can only change a tint
+                    kind = isRecolourable ? "tint" : "paint";  // players can only change a tint
   model.pairs = {{"tint", kind + number}, {"tintline", kind + "line" + number}};
   return model;
 }
@@ -321,12 +322,14 @@ std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) c
          CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
 }
 
-/// Makes both looks of the upgrade, and the template that shows them.
+/// Makes both looks of the upgrade, and the template that shows them. The template's first line sets the
+/// upgrade itself. The indented lines set its parts: Add is the built look, Remove the neglected one, Target
+/// is where the camera looks, Dust where a cloud appears during building, and Places has the places for pets.
 void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const Mat4 placement = PlacementOnGround(upgrade.line);
   const Piece built = BuildLook(upgrade, placement, /*isNew=*/true),
               neglected = BuildLook(upgrade, placement, /*isNew=*/false);
-  const Bounds box = FocusBox(upgrade.line, built);
+  const Bounds box = FocusBox(upgrade.line, built);  // what the camera and the icon show of the upgrade
   const Vec3 size = box.Size(), middle = Model::ToEngine(box.Centre());
   const std::string path = PathOf(upgrade.id);
 
@@ -343,7 +346,6 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
       product);
   text += AddMeshObject(neglected, kit, {.lineStart = "Remove/Look", .meshPath = path + "/old"}, product);
   text += TargetText(upgrade, box);
-  // Dust is where a cloud appears during building.
   text += "  Dust pos=" + ToText({middle.x, std::max(box.least.y, 0.f), middle.z}) +
           " scale=" + ToText(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
   text += "  Places\n" + PetPlaces(upgrade.line.children, glm::inverse(placement), "    ");
@@ -452,6 +454,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
   });
   const auto maker = std::make_shared<Islands::IslandMaker>(source, *home, content);
   const Islands::Island& island = maker->island;
+  // In the keys, as a finished island is checked more strictly and gets finer shadows than a draft.
   const std::string state = island.draft ? " draft" : "";
 
   std::vector<Job> jobs;  // the longest first

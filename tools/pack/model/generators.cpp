@@ -179,6 +179,7 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
     vertex->at += vertex->normal * lift;
     projected.vertices.push_back(*vertex);
     const Index next = i / count * count + (i + 1) % count;  // the next point in the same row
+    // Two triangles connect both points to the next row.
     if (i < count * rings)
       projected.indices.insert(projected.indices.end(), {i, i + count, next + count, i, next + count, next});
   }
