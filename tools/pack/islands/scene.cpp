@@ -119,6 +119,7 @@ class IslandMaker {
   std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string ThreatPlaces();
   Piece BuildLook(const Upgrade& upgrade, const Mat4& placement, bool isNew);
+  void BakeShadowsOnGround(Piece& piece);
   std::string SkyText() const;
   std::string PathOf(const std::string& part) const { return island.name + '/' + part; }
   void AddText(const std::string& path, const std::string& text, Product& product) const;
@@ -260,22 +261,30 @@ Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
 Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool isNew) {
   Builder builder = BuilderOnGround();
   builder.buildsNew = isNew;
-  // The island's style can use the colour "tint", as in roof=tint. `model` defines this colour, so the style
-  // must be inside `model`.
+  // `model` is a group that defines the colour "tint". Put the upgrade's lines into an inner group with the
+  // island's style, so that the style can use this colour, as in roof=tint.
   Line model = ModelLines(upgrade);
   model.children = {WithStyle(std::move(model.children))};
   Piece piece;
   builder.Build(model, placement, piece);
-  if (island.draft && piece.shape.indices.empty()) return piece;  // an unfinished island may lack looks
-  if (piece.shape.indices.empty() || (!isNew && !builder.hasBuiltOld))
-    upgrade.line.Fail(isNew ? "the upgrade has no built look"
-                            : "the upgrade has no neglected look: add a block \"old\"");
+  const bool isEmpty = piece.shape.indices.empty();
+  if (island.draft && isEmpty) return piece;  // an unfinished island may lack looks
+  if (isNew && isEmpty) upgrade.line.Fail("the upgrade has no built look");
+  // Lines outside the blocks "old" and "new" are part of both looks. They alone don't make a neglected look.
+  if (!isNew && (isEmpty || !builder.hasBuiltOld))
+    upgrade.line.Fail("the upgrade has no neglected look: add a block \"old\"");
   const auto isTinted = [&](const Model::Vertex& vertex) {
     return kit.Palette()[std::size_t(vertex.tone)].tinted != Engine::PackedTone::Tinted::No;
   };
   if (isNew && upgrade.paint >= 0 && std::ranges::none_of(piece.shape.vertices, isTinted))
     upgrade.line.Fail("paint= needs a part in the colour tint");
+  BakeShadowsOnGround(piece);
+  Transform(piece, glm::inverse(placement));
+  return piece;
+}
 
+/// Bakes the shadows of a piece that stands on the island. The ground around it also casts some on it.
+void IslandMaker::BakeShadowsOnGround(Piece& piece) {
   const Bounds box = piece.shape.Box();
   const Shape groundAround =
       GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
@@ -283,8 +292,6 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool
         return glm::distance(nearestInBox, corner.at) < shadingReach;
       });
   Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &groundAround});
-  Transform(piece, glm::inverse(placement));
-  return piece;
 }
 
 /// Returns the +CameraTarget as text. The camera looks at the side that `view` sets, or else at the front.
