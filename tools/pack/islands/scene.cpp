@@ -417,6 +417,7 @@ std::string IslandMaker::SkyText() const {
 
 /// Makes the island's scene file. It consists of the templates that the other functions make.
 void IslandMaker::MakeScene(Product& product) const {
+  // Returns a line such as "new major1 from=KettleCove/major1".
   const auto child = [&](const std::string& name) {
     return "    new " + name + " from=" + PathOf(name) + '\n';
   };
@@ -471,6 +472,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
     jobs.push_back(
         {maker->JobKey(upgrade.id + state, {upgrade.line, upgrade.icon, maker->ModelLines(upgrade)}),
          [maker, &upgrade](Product& product) { maker->MakeUpgrade(upgrade, product); }});
+  // These models get no baked shadows.
   const auto addUnshaded = [&](const std::string& name, const Model::Line& model, bool isDistant) {
     jobs.push_back({maker->JobKey(name, model.children), [maker, name, &model, isDistant](Product& product) {
                       maker->MakeUnshaded(name, model, isDistant, product);

@@ -90,7 +90,7 @@ void Builder::BuildWorn(const Line& old, const Line& parent, const Mat4& transfo
   for (const Line& line : parent.children)
     if (line.head == "new") Build(line, transform * Placement(old), piece);
   wear.reset();
-  buildsNew = false;
+  buildsNew = false;  // back to the `old` blocks
 }
 
 /// Generates the surface once, and adds all copies of it that the line asks for. With `mirror`, the second
