@@ -174,6 +174,7 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDire
     bubble->Despawn();
     return;
   }
+  // The bubble has arrived: when it pops later, it doesn't count as lost in flight.
   bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
   BubbleInformation information;
   information.Position = target->GetTransform().Position();

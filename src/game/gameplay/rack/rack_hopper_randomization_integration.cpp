@@ -92,7 +92,7 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
   }
   if (KeepColorIfItMatches(bubbleIndex)) return;
   const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
-  if (levelSetsColor) return;
+  if (levelSetsColor) return;  // without an entry in chosenTypes, the bubble stays as it is
   if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 

@@ -25,6 +25,7 @@ void UIHelper::QuitGameplay(IGameService& game) {
     return;
   game.UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
       Text::QuitHeadline(), Loc::ScriptLocalization::Settings::KeepPlaying(), Text::GiveUp(),
+      // The first text warns that a life will be lost.
       LevelPlay::Current().TookLife() ? Text::QuitText() : Text::QuitTextEvent(),
       [](ConfirmUI& dialog) { dialog.Close(); },
       [quit](ConfirmUI& dialog) {

@@ -96,12 +96,13 @@ void CheckGroup(Robot& robot) {
   const CollectionEventService& event = CollectionEventService::Instance();
   const GroupPayload* group = FindGroup();
   auto& seen = robot.AccountMemory<GroupSeen>();
+  // After an event, the message about its group disappears, or is about the next event.
   const bool hasFinished = !seen.eventId.empty() && (!group || group->id != seen.eventId);
   if (hasFinished) CountRewardsOfFinishedGroup(robot, seen);
   if (!group) return;
   if (seen.eventId.empty()) robot.Note("has joined " + group->id);
   seen.eventId = group->id;
-  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();
+  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();  // it returns none after the event
 
   const int ownItems = event.CollectedItemAmount();
   seen.totalItems = ownItems;
@@ -118,9 +119,10 @@ void CountWin(Robot& robot, EventLevelSeen& seen, const std::string& levelName) 
   const CollectionEventService& event = CollectionEventService::Instance();
   const bool isResultShown =
       dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
-  if (seen.isWinCounted || seen.wonInEvent.empty() || seen.wonInEvent != event.Id() ||
-      !event.IsAllowedToPlay() || !isResultShown || Engine::Simulation::Killed())
-    return;
+  const bool isWinOfRunningEvent =
+      !seen.wonInEvent.empty() && seen.wonInEvent == event.Id() && event.IsAllowedToPlay();
+  if (seen.isWinCounted || !isWinOfRunningEvent || !isResultShown) return;
+  if (Engine::Simulation::Killed()) return;  // the game may not have saved the win
   seen.isWinCounted = true;
   robot.Note("has won " + levelName);
   robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();

@@ -89,13 +89,14 @@ void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, 
   earnings.awaitedBundle = {itemId, CountOwnedContents(itemId)};
 }
 
-/// Adds all items that cost gems to the coverage. Returns false while the catalog is missing.
+/// Lists all items that cost gems, so that the report names those that no robot has bought. Returns false
+/// while the catalog is missing.
 bool ListGemPurchases(Coverage& coverage) {
   const auto& catalog = CatalogService::Instance();
   for (const auto& item : catalog.Items())
     if (Vexo::FindValue(item.VirtualCurrencyPrices,
                         ItemTypeStringExtension::ToPlayfabString(ItemType::Diamonds)))
-      coverage.met.try_emplace("purchase " + item.ItemId);
+      coverage.met.try_emplace("purchase " + item.ItemId, false);  // stays true if it was bought before
   return catalog.HasItems();
 }
 

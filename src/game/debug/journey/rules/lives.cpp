@@ -37,8 +37,8 @@ bool FriendsHaveSentLives() {
 // Rules of the same rank are tried in alphabetical order, so this one comes first.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
-  if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))
-    return false;
+  const bool hasDailyPlan = robot.Memory<Thrift>().on;  // which leaves no room for bad days
+  if (hasDailyPlan || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
   if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
   const int lives = LivesService::Instance().Lives;
   const bool hasFinishedTutorial = FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
