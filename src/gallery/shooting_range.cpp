@@ -197,6 +197,7 @@ void ShootingRange::PlaceDots() {
     position += heading * distanceToDot;
     nextHit.distance -= distanceToDot;
     aimDots[i]->SetPosition(Vec3(position, 0));
+    // Later dots are smaller. Those beyond the end of the path are hidden.
     aimDots[i]->SetLocalScale(isPathOver ? 0 : 1 - 0.6f * float(i) / float(aimDots.size()));
   }
 }
