@@ -167,6 +167,7 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
   ActionService::Instance().ExecuteImmediate(login);
 }
 
+/// Called when the player returns to the game, and whenever a session is needed but may have been lost.
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   const bool isGameLoading = !ServiceLocator::GetGameService();

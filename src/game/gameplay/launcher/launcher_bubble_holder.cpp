@@ -52,7 +52,7 @@ void LauncherBubbleHolder::Clear() {
   // Includes unused slots, to reset their positions.
   for (LauncherBubbleSlot& slot : slots) slot.Clear();
   extraSlots = 0;
-  currentlyDisplayedAmountOfSlots = -1;
+  currentlyDisplayedAmountOfSlots = -1;  // no layout yet
   seenBubbles.clear();
   specialPowerIsInHopper = slotWasRemoved = false;
 }

@@ -128,7 +128,9 @@ void DiamondShopUI::TriggerTutorials() {
 void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
   if (!InitializedOrOpen()) return;
   const DiamondShopItemVO offer = item.ShopItemVO();
-  if (offer.priceCurrency == realMoneyCode && !IsFree(offer)) return BuyWithMoney(offer.itemId);
+  // The free gems of the day are marked with this currency, too.
+  const bool costsMoney = offer.priceCurrency == realMoneyCode && !IsFree(offer);
+  if (costsMoney) return BuyWithMoney(offer.itemId);
   PlayButtonSound();
   if (IsFree(offer))
     GrantDailyFreeDiamonds(offer.itemId);

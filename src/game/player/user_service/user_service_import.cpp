@@ -237,7 +237,8 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
   // At the start of the game, the backend's copy replaces a record of the same age. Later, only a newer copy
-  // replaces the record, as the player may have changed it. lastSavedAt is empty until the game first saves.
+  // replaces the record, as the player may have changed it. lastSavedAt is empty until the game first saves,
+  // and SavedAtDisk is the time of the save file that the game has read.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);

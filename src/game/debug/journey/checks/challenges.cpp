@@ -75,16 +75,15 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   const bool isNew = !seen.record || seen.record->Id != now.Id;
   // If a wrong clock has replaced this challenge by another for a while, it must continue where it was.
   const auto& lastProgress = isNew ? confirmed.record : seen.record;
-  const bool hasLostProgress =
-      lastProgress && lastProgress->Id == now.Id && HasLostProgress(*lastProgress, now);
-  // That is no fault if the challenge has ended: a device may keep an old record of it.
-  if (hasLostProgress && !isRunning) return;
-  // If the disk was full, the device may not know that the challenge was lost, but the backend does.
-  const bool isForgottenLoss =
-      hasLostProgress && now.Failed && !lastProgress->Failed && robot.AccountMemory<Earnings>().diskWasFull;
-  if (hasLostProgress && !isForgottenLoss)
-    return robot.Fail("the challenge lost progress; before: " + lastProgress->ToString() +
-                      "; now: " + now.ToString());
+  if (lastProgress && lastProgress->Id == now.Id && HasLostProgress(*lastProgress, now)) {
+    if (!isRunning) return;  // the challenge has ended, and a device may keep an old record of it
+    // If the disk was full, the device may not know that the challenge was lost, but the backend does.
+    const bool isForgottenLoss =
+        now.Failed && !lastProgress->Failed && robot.AccountMemory<Earnings>().diskWasFull;
+    if (!isForgottenLoss)
+      return robot.Fail("the challenge lost progress; before: " + lastProgress->ToString() +
+                        "; now: " + now.ToString());
+  }
 
   const auto before = std::exchange(seen.record, now);
   if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;

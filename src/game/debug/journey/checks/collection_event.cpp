@@ -96,6 +96,7 @@ void CheckGroup(Robot& robot) {
   const CollectionEventService& event = CollectionEventService::Instance();
   const GroupPayload* group = FindGroup();
   auto& seen = robot.AccountMemory<GroupSeen>();
+  // After an event, the message about its group disappears, or is about the next event.
   const bool hasFinished = !seen.eventId.empty() && (!group || group->id != seen.eventId);
   if (hasFinished) CountRewardsOfFinishedGroup(robot, seen);
   if (!group) return;

@@ -172,6 +172,7 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlacedInNeighbourHood
   IBubble* newcomer = neighbour->CurrentBubble();
   if (!newcomer || neighbour == parent) return;
   if (!neighbour->CurrentBubbleJustSpawned() && pfxOnNewNeighbours != SpecialPFX::None) {
+    // Also shows the effect.
     gameplayService->BubblePool().GetSpecialPFX(pfxOnNewNeighbours, neighbour->GetTransform().Position());
     Audio::PlaySound(Audio::AudioActionNames::PlayAnchorTakesHoldSound);
   }

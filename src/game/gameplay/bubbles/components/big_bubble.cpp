@@ -35,7 +35,7 @@ void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   fieldsOfTheProxies.reserve(covered);
   proxies.reserve(covered);
   surroundingHexFields.reserve(static_cast<std::size_t>(AmountOfSurroundingFieldsAccordingToData()));
-  Clear();
+  Clear();  // FillNeighboursWithProxies fills these lists when the bubble is placed
 }
 
 template <class T>
