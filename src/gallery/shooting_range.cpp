@@ -197,6 +197,7 @@ void ShootingRange::PlaceDots() {
     position += heading * distanceToDot;
     nextHit.distance -= distanceToDot;
     aimDots[i]->SetPosition(Vec3(position, 0));
+    // Later dots are smaller. Those beyond the end of the path are hidden.
     aimDots[i]->SetLocalScale(isPathOver ? 0 : 1 - 0.6f * float(i) / float(aimDots.size()));
   }
 }
@@ -215,7 +216,7 @@ void ShootingRange::Hit(Vec2 hitPosition) {
   if (!isShotFlying) return;  // the shot can touch several bubbles at once, but only the first counts
   isShotFlying = false;
   secondsToNextShot = secondsBetweenShots;
-  shot->Sleep();
+  shot->Sleep();  // stops it
   shot->SetDynamic(false);
   shot->GetTransform().SetLocalPosition(Vec3(muzzle, 0));
   const float worldRadius = looseningRadius * GetTransform().Scale().x;

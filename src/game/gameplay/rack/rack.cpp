@@ -285,6 +285,7 @@ void Rack::CheckPendingEffects() {
 }
 
 void Rack::MatchPlacedBubbles() {
+  // The turn can't go on while this is above 0.
   turn.variables.bubblesResolving = static_cast<int>(turn.placedBubbles.size());
   turn.state = State::ResolvingTurn;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {

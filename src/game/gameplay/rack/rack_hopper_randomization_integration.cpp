@@ -48,6 +48,7 @@ void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField&
     else if (blockingClusters.ContainsKey(knownBlocker))
       otherBlocker = knownBlocker;
   }
+  // Shots come from below, so nothing above the field can be in the way.
   for (Direction direction : {Direction::Right, Direction::DownRight, Direction::DownLeft, Direction::Left}) {
     const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
     if (!fieldInTheWay) continue;

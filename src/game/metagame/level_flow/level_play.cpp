@@ -209,7 +209,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   UserService::Instance().SaveUserData();
 }
 
-/// Opens the screen after a level, and returns it.
+/// Opens the screen after a level, and returns it. Also counts lost levels.
 Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   if (!result.won) {
     ++UserService::Instance().LostLevels;

@@ -204,9 +204,9 @@ void PreGameUI::StartLevel() {
   if (gameplayMode == GameplayMode::DailyChallenge) return StartWithBoosts();
   CallIfPlayerHasLife([this] {
     const auto start = [this] { StartWithBoosts(); };
-    if (!gameService->StartedGameplayFromCollectionUI() ||
-        !IEventScreens::Get().ShowCollectionIntroduction(start))
-      start();
+    const bool showsIntroduction = gameService->StartedGameplayFromCollectionUI() &&
+                                   IEventScreens::Get().ShowCollectionIntroduction(/*onPlay=*/start);
+    if (!showsIntroduction) start();
   });
 }
 

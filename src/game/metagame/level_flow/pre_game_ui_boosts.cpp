@@ -103,6 +103,7 @@ void PreGameBoostButton::Clicked() {
 /// selected.
 void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
+  // Only reports a lack of buttons: the screen still shows the boosts that have one.
   if (pregameBoosterChooseButtons.size() < offers.size())
     Platform::ReportCrash("InvalidOperationException",
                           "gameService.User.PreGameBoosts: " + std::to_string(offers.size()) +

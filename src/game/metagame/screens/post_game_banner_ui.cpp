@@ -114,7 +114,8 @@ void PostGameBannerUI::Opened() {
 
 // ---- While it is open
 
-// Lets the coins fly after a short delay. Some time after that, closes the banner.
+// Lets the coins fly to their counter ("doobering") after a short delay. Some time after that, closes the
+// banner.
 void PostGameBannerUI::Update() {
   if (Vexo::LoadingScreen::IsActive() || !InitializedOrOpen()) return;
   if (animationIsDone) {
