@@ -16,6 +16,7 @@ void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
   auto& colliders = space.Colliders();
+  // The step is skipped if no body moves, and no collider has moved or changed.
   bool maySkipStep =
       std::none_of(colliders.begin(), colliders.end(), [](auto& cached) { return cached.needsOverlapCheck; });
   float farthestMove = 0;  // no body moves farther in this step

@@ -55,9 +55,9 @@ static bool IsOnNearerScreen(const SceneObject& object, const View& view, float 
   return false;
 }
 
-/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it. WarnIfHidden
+/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it. WarnIfBlocked
 /// compares their distances.
-void Stage::HiddenScreenCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
+void Stage::BlockedCanvasCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
   if (drawable.IsScreen())
     farthestCanvasDistance =
         std::max(farthestCanvasDistance, list.View().Distance(drawable.GetTransform().Position()));
@@ -70,7 +70,7 @@ void Stage::HiddenScreenCheck::AddDrawable(Drawable& drawable, const DrawList& l
   nearestSolidDistance = distance;
 }
 
-void Stage::HiddenScreenCheck::WarnIfHidden() const {
+void Stage::BlockedCanvasCheck::WarnIfBlocked() const {
   if (!nearestSolid || nearestSolidDistance >= farthestCanvasDistance) return;
   nearestSolid->warnedAbout = true;
   Log::Warning(nearestSolid->LogName() + " hides a screen, as it is nearer to the camera: its distance is " +
@@ -86,7 +86,7 @@ void Stage::DrawView(const View& view, const Camera* camera) {
   const bool worldIsHidden = std::ranges::any_of(drawables, [camera](const Drawable* drawable) {
     return drawable->HidesWorld() && drawable->HasStarted() && drawable->SeenBy(camera);
   });
-  HiddenScreenCheck check;
+  BlockedCanvasCheck canvasCheck;  // in debug builds, warns if a solid mesh hides a canvas
   for (std::size_t i = 0; i < drawables.size(); ++i) {
     Drawable& drawable = *drawables[i];
     if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
@@ -99,9 +99,9 @@ void Stage::DrawView(const View& view, const Camera* camera) {
     if (isHidden || isOnTooNearScreen) continue;
     const std::size_t firstItem = list.ItemCount();
     CatchAndLog(&drawable, [&] { drawable.Draw(list); });
-    if (DebugLines::Shown()) check.AddDrawable(drawable, list, firstItem);  // only in debug builds
+    if (DebugLines::Shown()) canvasCheck.AddDrawable(drawable, list, firstItem);
   }
-  check.WarnIfHidden();
+  canvasCheck.WarnIfBlocked();
   if (camera && camera == Camera::Main()) DebugLines::Draw(list);
   list.Finish();
   Paint(list);
