@@ -208,10 +208,11 @@ float Rect::CalculateLength(int axis) {
   Arrangement* parentArrangement = parent && !FillsParent() ? parent->EnabledArrangement() : nullptr;
   if (parentArrangement)
     if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;  // of a grid
-  const bool usesAnchors =
-      parent && IsStretched(axis) && !(parentArrangement && parentArrangement->ArrangesAlong(axis));
   const float given = place.sizeDifference[axis];  // the length, minus the distance between the anchors
-  if (usesAnchors) return given + (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
+  // Anchors have no effect along an axis on which the parent places its children one after the other.
+  const bool isArranged = parentArrangement && parentArrangement->ArrangesAlong(axis);
+  if (parent && IsStretched(axis) && !isArranged)
+    return given + (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
   // For example, a row is as long as its children need, and at least as long as given. Its height depends on
   // the children only if none is given.
   if (Arrangement* own = EnabledArrangement(); own && (own->ArrangesAlong(axis) || given <= 0))
