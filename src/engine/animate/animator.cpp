@@ -207,7 +207,7 @@ bool Animator::EnterState(StateChange change) {
     oldPlayback = playback;
     blendSeconds = change.blendSeconds;
     blendedSeconds = 0;
-    binding.RememberForBlend();
+    binding.RememberForBlend();  // the present values, from which the blend starts
   } else if (state && !CallExit(state, playback)) {
     return false;
   }

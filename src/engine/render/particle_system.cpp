@@ -59,7 +59,7 @@ struct Launch {
 Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
   const float turn = random.Fraction() * 360;  // around the centre, in degrees
   const float distance = random.Fraction();
-  const float height = random.Signed(), lean = random.Signed();
+  const float height = random.Signed(), lean = random.Signed();  // from -1 to 1
   const Vec3 roughlyUp = TurnedFromUp(lean * look.angle);
   const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);  // the root fills the disc evenly
   switch (look.shape) {

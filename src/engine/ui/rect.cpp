@@ -89,14 +89,14 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
   std::string lengths[2];
   ReadParts(text, c, lengths[0], lengths[1]);
   for (int axis = 0; axis < 2; ++axis) {
-    const bool fills = lengths[axis] == "fill";
-    place.hasSize[axis] = lengths[axis] != "auto";
+    const bool fills = lengths[axis] == "fill", isAuto = lengths[axis] == "auto";
+    place.hasSize[axis] = !isAuto;
     place.sizeDifference[axis] = 0;
     if (fills)  // from one edge of the parent to the other
       place.lowerAnchor[axis] = 0, place.upperAnchor[axis] = 1;
     else if (place.fills[axis])  // replaces the "fill" of a template
       place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
-    if (!fills && place.hasSize[axis]) ReadValue(place.sizeDifference[axis], lengths[axis], c);
+    if (!fills && !isAuto) ReadValue(place.sizeDifference[axis], lengths[axis], c);
     place.fills[axis] = fills;
   }
 }
