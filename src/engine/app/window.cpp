@@ -151,6 +151,7 @@ void Window::TakeEvents() {
     SetInBackground(true);
     SetInBackground(false);
   }
+  // With null, SDL only waits, and leaves the event to the loop below.
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestEventWait)) return;
   SDL_Event event;
   while (SDL_PollEvent(&event)) {

@@ -30,7 +30,7 @@ struct Switches {
 struct Inputs {
   std::vector<InputEvent> pendingEvents;  // for the next Input::Step
   // The Device and number of each key, button and finger that has changed in this frame.
-  std::vector<std::pair<int, int>> changed;
+  std::vector<std::pair<int, int>> changedInThisFrame;
   std::vector<Touch> touches;
   Switches<keyCount> keyboard;
   Switches<buttonCount> mouse;
@@ -71,7 +71,7 @@ void Inputs::BeginFrame() {
   keyboard.BeginFrame();
   mouse.BeginFrame();
   wheel = {0, 0};
-  changed.clear();
+  changedInThisFrame.clear();
   typed.swap(typedNext);  // text that has arrived since the last frame belongs to this one
   typedNext.clear();
 }
@@ -148,17 +148,19 @@ void Input::Step() {
   inputs.BeginFrame();
   InputScript::PlayFrame();
   auto& pendingEvents = inputs.pendingEvents;
+  auto& changed = inputs.changedInThisFrame;
   std::size_t keptCount = 0;
   for (std::size_t i = 0; i < pendingEvents.size(); ++i) {
     const InputEvent event = pendingEvents[i];
     const std::pair<int, int> source{DeviceOf(event.kind), event.which};
     // After a key, button or finger has gone down or up, its later events wait for the next frame. So the
     // game sees each press, even if the release arrives in the same frame.
-    if (std::find(inputs.changed.begin(), inputs.changed.end(), source) != inputs.changed.end()) {
+    const bool mustWait = std::find(changed.begin(), changed.end(), source) != changed.end();
+    if (mustWait) {
       pendingEvents[keptCount++] = event;
       continue;
     }
-    if (ChangesState(event.kind)) inputs.changed.push_back(source);
+    if (ChangesState(event.kind)) changed.push_back(source);
     inputs.Apply(event);
   }
   pendingEvents.resize(keptCount);

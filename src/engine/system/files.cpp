@@ -230,6 +230,7 @@ bool SaveChange(const std::string& path, std::string_view bytes, Change change) 
   if (!file.Open() || !file.Write(bytes) || !file.Close()) return ReportFailedWrite(path, changeFile);
   if (!folders) return ApplyChange(path, changeFile, change);
   ++folders->changeCount;
+  // Until the writer has made the change, Read and Exists look it up in pendingChanges.
   if (change == Change::WriteKeepingOlderCopy) folders->pendingChanges[OlderCopy(path)] = Read(path);
   folders->pendingChanges[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
   folders->writer.Run([=] { ApplyNextChange(*folders, path, changeFile, change); });
@@ -274,6 +275,7 @@ bool FinishTransaction(const std::string& folder) {
   std::istringstream lines(*text);
   for (std::string line; std::getline(lines, line);) {
     if (line.size() < 2) continue;
+    // Commit has written the new content to `staged`. An interrupted call may have renamed that already.
     const std::string path = folder + '/' + line.substr(1), staged = path + stagedEnding;
     if (line[0] == '+' && Exists(staged) && !Rename(staged, path)) return false;
     if (line[0] == '-' && Exists(path) && !Delete(path)) return false;
@@ -331,6 +333,7 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   }
   folders.data = data;
   folders.shared = shared;
+  // On the writer's thread, Delete acts at once. On this thread, it would create another change file.
   folders.writer.Run([&] {
     if (!FinishTransaction(data)) {
       Log::Error("can't complete the last save in " + data);
@@ -388,7 +391,7 @@ bool WriteNew(const std::string& path, std::string_view bytes) {
 bool HasFailedToSave() { return failedToSave; }
 
 bool Rename(const std::string& from, const std::string& to) {
-  if (TransactionFor(to)) {  // can only write and delete
+  if (TransactionFor(to)) {  // a Transaction can only write and delete files
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
@@ -411,8 +414,9 @@ bool Delete(const std::string& path) {
   if (Folders* const folders = WriterOf(path)) {
     if (!Exists(path)) return false;
     if (SaveChange(path, "", Change::Delete)) return true;
-    // Save creates a change file, for which a full disk may have no room. If so, waits for earlier changes,
-    // and then deletes the file directly.
+    // SaveChange leaves the deletion to the writer, but must first create a change file, for which a full
+    // disk may have no room. In that case, the file is deleted below. The writer's earlier changes come
+    // first, as they could bring the file back.
     folders->Finish();
   }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
