@@ -110,17 +110,27 @@ void Inputs::Apply(const InputEvent& event) {
   }
 }
 
-/// Simulates a finger with the left mouse button, and a second, mirrored one while Ctrl is held.
+/// Called for each event of the mouse or a key. Simulates a finger with the left mouse button, and a second,
+/// mirrored one while Ctrl is held.
 void Inputs::MoveMouseFingers(const InputEvent& event) {
-  const bool isKey = DeviceOf(event.kind) == Keyboard;
-  if (isKey && event.which != static_cast<int>(Key::Ctrl)) return;
-  if (isKey) isCtrlDown = event.kind == Kind::KeyDown;
-  if (!isKey && event.kind != Kind::Wheel) mousePixel = event.at;
+  constexpr int ctrlKey = static_cast<int>(Key::Ctrl), leftButton = 0;
   const bool wasLeftButtonDown = isLeftButtonDown, hadMirrorFinger = hasMirrorFinger;
-  const bool isLeftButton = event.which == 0;
-  if (isLeftButton && event.kind == Kind::MouseDown) isLeftButtonDown = true;
-  if (isLeftButton && event.kind == Kind::MouseUp) isLeftButtonDown = false;
+  switch (event.kind) {
+    case Kind::KeyDown:
+    case Kind::KeyUp:
+      if (event.which != ctrlKey) return;
+      isCtrlDown = event.kind == Kind::KeyDown;
+      break;
+    case Kind::MouseDown:
+    case Kind::MouseUp:
+      if (event.which == leftButton) isLeftButtonDown = event.kind == Kind::MouseDown;
+      mousePixel = event.at;
+      break;
+    case Kind::MouseMove: mousePixel = event.at; break;
+    default: break;
+  }
   hasMirrorFinger = isLeftButtonDown && isCtrlDown;
+  // Puts the finger down, moves it or lifts it.
   auto reportFinger = [this](bool wasDown, bool isDown, int finger, Vec2 position) {
     if (!wasDown && !isDown) return;
     const Kind kind = !wasDown ? Kind::TouchDown : isDown ? Kind::TouchMove : Kind::TouchUp;

@@ -151,7 +151,10 @@ const std::optional<std::string>* FindPendingChange(const std::string& path) {
       return &found->second;
   if (!State::Exists()) return nullptr;
   auto& folders = State::Get<Folders>();
-  if (folders.writer.Idle()) folders.pendingChanges.clear();  // no change is left to make
+  if (folders.writer.Idle()) {  // no change is waiting any more, so none needs to be remembered
+    folders.pendingChanges.clear();
+    return nullptr;
+  }
   const auto found = folders.pendingChanges.find(path);
   return found == folders.pendingChanges.end() ? nullptr : &found->second;
 }
@@ -214,18 +217,22 @@ void ApplyNextChange(Folders& folders, const std::string& path, const std::strin
   if (!ApplyChange(path, changeFile, change)) folders.failedChangeFiles.push_back(changeFile);
 }
 
+/// Returns a path for the next change file. If the game is killed before the writer has made the change,
+/// ApplyLeftoverChanges learns from this name what to do.
+std::string NextChangeFile(const Folders& folders, const std::string& path, std::string_view bytes,
+                           Change change) {
+  const std::string number = std::to_string(firstChangeNumber + folders.changeCount);
+  const std::string nameOfChangedFile = path.substr(folders.data.size() + 1);
+  return folders.data + '/' + changeFilePrefix + number + ShortDigest(bytes) + static_cast<char>(change) +
+         nameOfChangedFile;
+}
+
 /// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a change file, and the
 /// writer makes the change later.
 bool SaveChange(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
-  std::string changeFile = path + ".new";
-  // If the game is killed before the writer has made the change, ApplyLeftoverChanges learns from this name
-  // what to do.
-  if (folders)
-    changeFile = folders->data + '/' + changeFilePrefix +
-                 std::to_string(firstChangeNumber + folders->changeCount) + ShortDigest(bytes) +
-                 static_cast<char>(change) + path.substr(folders->data.size() + 1);
+  const std::string changeFile = folders ? NextChangeFile(*folders, path, bytes, change) : path + ".new";
   File file(changeFile, O_WRONLY | O_CREAT | O_TRUNC);
   if (!file.Open() || !file.Write(bytes) || !file.Close()) return ReportFailedWrite(path, changeFile);
   if (!folders) return ApplyChange(path, changeFile, change);
@@ -252,17 +259,19 @@ void ApplyLeftoverChanges(Folders& folders) {
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.insert(name);
   std::int64_t expectedNumber = 0;  // 0 for the first file, which may have any number
-  const auto damaged = std::ranges::find_if(names, [&](const std::string& name) {
+  const auto firstDamaged = std::ranges::find_if(names, [&](const std::string& name) {
     const std::int64_t number = std::atoll(name.substr(numberAt, numberLength).c_str());
     const bool isInSequence = expectedNumber == 0 || number == expectedNumber;
     expectedNumber = number + 1;
     return !isInSequence || !IsIntact(folder, name);
   });
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
-  for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
-  for (auto name = names.begin(); name != damaged; ++name)
-    ApplyNextChange(folders, folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
-                    static_cast<Change>((*name)[changeAt]));
+  for (auto name = names.end(); name != firstDamaged;) ::unlink((folder + '/' + *--name).c_str());
+  for (auto name = names.begin(); name != firstDamaged; ++name) {
+    const auto change = static_cast<Change>((*name)[changeAt]);
+    const std::string nameOfChangedFile = name->substr(changeAt + 1);
+    ApplyNextChange(folders, folder + '/' + nameOfChangedFile, folder + '/' + *name, change);
+  }
 }
 
 /// Carries out a committed Transaction. Its list has a line for each file: "+" (written) or "-" (deleted),
