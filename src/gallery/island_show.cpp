@@ -46,7 +46,7 @@ void RemoveGameLogic(Engine::SceneObject& root) {
       Engine::Destroy(behaviour);
   std::vector<Engine::Animator*> animators;
   root.FindAllInSubtree(animators, /*inactiveToo=*/true);
-  // The animations still send events to the game.
+  // The animations still send events to the removed behaviours. IgnoredClipEvents takes them instead.
   for (Engine::Animator* animator : animators) animator->Object().Add<IgnoredClipEvents>();
 }
 
@@ -81,7 +81,7 @@ void IslandShow::ListUpgrades() {
     for (const auto& minor : data->IslandUpgrade().Minor)
       if (minor.DependsOn == major) upgrades.push_back(root->Find("Visuals/Minors/" + minor.Id));
   };
-  addMinorsAfter("");
+  addMinorsAfter("");  // those that need no major
   for (const auto& major : data->IslandUpgrade().Major) {
     upgrades.push_back(root->Find("Visuals/Majors/" + major.Id));
     addMinorsAfter(major.Id);

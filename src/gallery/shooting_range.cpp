@@ -14,10 +14,10 @@ using namespace Engine;
 namespace {
 
 // Lengths in local units, which the gallery page "Shots" scales down.
-constexpr float columnSpacing = 98 / 80.f, rowSpacing = 85 / 80.f;  // from bubble to bubble
+constexpr float bubbleSpacing = 98 / 80.f, bubbleRowSpacing = 85 / 80.f;  // from bubble to bubble
 constexpr float bubbleRadius = 0.6f, shotRadius = 0.25f;
 // Bubbles that fall below `lowestHeight` grow back.
-constexpr float topRowHeight = 9.8f, lowestHeight = -13, wallDistance = 11 * columnSpacing / 2;
+constexpr float topRowHeight = 9.8f, lowestHeight = -13, wallDistance = 11 * bubbleSpacing / 2;
 constexpr Vec2 muzzle(0, -6.45f);
 
 constexpr float shotSpeed = 22;  // in world units per second
@@ -94,8 +94,8 @@ void ShootingRange::Created() {
 void ShootingRange::MakeRack() {
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < 11 - row % 2; ++column) {
-      const Vec2 restPosition((float(column) + float(row % 2) / 2 - 5) * columnSpacing,
-                              topRowHeight - float(row) * rowSpacing);
+      const Vec2 restPosition((float(column) + float(row % 2) / 2 - 5) * bubbleSpacing,
+                              topRowHeight - float(row) * bubbleRowSpacing);
       // Groups of two by two bubbles have the same colour.
       const auto colour = static_cast<std::size_t>(row / 2 + column / 2 * 3) % bubbles.size();
       rack.push_back({&MakeBubble(restPosition, colour), restPosition});
@@ -197,6 +197,7 @@ void ShootingRange::PlaceDots() {
     position += heading * distanceToDot;
     nextHit.distance -= distanceToDot;
     aimDots[i]->SetPosition(Vec3(position, 0));
+    // Later dots are smaller. Those beyond the end of the path are hidden.
     aimDots[i]->SetLocalScale(isPathOver ? 0 : 1 - 0.6f * float(i) / float(aimDots.size()));
   }
 }
@@ -215,7 +216,7 @@ void ShootingRange::Hit(Vec2 hitPosition) {
   if (!isShotFlying) return;  // the shot can touch several bubbles at once, but only the first counts
   isShotFlying = false;
   secondsToNextShot = secondsBetweenShots;
-  shot->Sleep();
+  shot->Sleep();  // stops it
   shot->SetDynamic(false);
   shot->GetTransform().SetLocalPosition(Vec3(muzzle, 0));
   const float worldRadius = looseningRadius * GetTransform().Scale().x;

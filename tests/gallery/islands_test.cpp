@@ -36,7 +36,8 @@ TEST(Islands, ScenesHaveAllUpgradesAndSpawnPointsOfTheirRecords) {
   ids.resize(std::min<std::size_t>(ids.size(), 11));
   EXPECT_EQ(ids, (std::vector{8, 2, 1, 7, 9, 10, 11, 12, 13, 14, 15}))
       << "add new islands at the end: saved progress and tutorial steps refer to these ids";
-  EXPECT_NE(Engine::Terms::Get("FTUEStep/ContextualIslandUnlock_8_major12"), "");
+  EXPECT_NE(Engine::Terms::Get("FTUEStep/ContextualIslandUnlock_8_major12"), "")
+      << "the texts that are packed with the islands must be found";
 }
 
 TEST(Islands, LoadAsScenesInTheBackground) {
@@ -86,7 +87,7 @@ TEST(Islands, AnUpgradeCanBeTintedAndHighlighted) {
   const Engine::OffscreenGraphics graphics(270, 480);
   Engine::OpenContent();
   IslandShow show(IslandShow::All()[0]);
-  show.SetBuilt(2);
+  show.SetBuilt(2);  // the cottage is the second upgrade
   Engine::SceneObject& cottage = *show.Upgrades()[1];
   auto& look = *cottage.Find("Add/Look")->Get<Engine::MeshRenderer>();
   EXPECT_FALSE(look.Mesh()->IsUploaded()) << "a mesh must be uploaded only when it is drawn";

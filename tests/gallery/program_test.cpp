@@ -63,7 +63,9 @@ struct WindowWitness : Behaviour {
 };
 void (*WindowWitness::end)() = nullptr;
 
-// WindowWitness minimises the window, restores it, and then ends the program in one of these four ways.
+// WindowWitness minimises the window, restores it, and then ends the program in one of these four ways. It
+// logs what the program reports: "back" is the end of a pause, and "gone" is the end of the WindowWitness
+// itself.
 TEST(Program, ReportsLostFocusPausesAndItsEndInOrder) {
   const std::string home = std::filesystem::temp_directory_path() / ("home-" + std::to_string(getpid()));
   setenv("XDG_DATA_HOME", home.c_str(), 1);
@@ -97,7 +99,7 @@ TEST(Program, ReportsLostFocusPausesAndItsEndInOrder) {
                                        }}}};
     const char* words[] = {"test", "--size", "270x480", "--witness"};
     EXPECT_EQ(Engine::Run(program, 4, words), 0);
-    for (auto& thread : helperThreads) thread.join();
+    for (auto& thread : helperThreads) thread.join();  // they have restored the window
     helperThreads.clear();
     if (eventLog.starts_with("focus ")) eventLog.erase(0, 6);  // some versions of SDL begin with it
     EXPECT_EQ(eventLog, "unfocus pause back focus pause quit gone ");
@@ -111,13 +113,17 @@ TEST(Program, HasAnIconWithCleanEdges) {
   const Bitmap icon = Load<Sprite>("start/icon")->Page().Unpacked();
   EXPECT_EQ(icon.width, icon.height) << "the icon must be square, or panels stretch it";
   EXPECT_GE(icon.width, 256);
+  const Rgba outline{0x54, 0x30, 0x4a};
   int edge = 0;
   for (const Rgba& p : icon.pixels) {
-    if (p.a < 100 || p.a > 200) continue;
-    ++edge;  // as dark as the outline, but no darker
-    EXPECT_TRUE(std::abs(p.r - 0x54) < 4 && std::abs(p.g - 0x30) < 4 && std::abs(p.b - 0x4a) < 4);
+    const bool halfTransparent = p.a >= 100 && p.a <= 200;
+    if (!halfTransparent) continue;
+    ++edge;
+    EXPECT_TRUE(std::abs(p.r - outline.r) < 4 && std::abs(p.g - outline.g) < 4 &&
+                std::abs(p.b - outline.b) < 4)
+        << "the soft edge must have the colour of the outline, or a fringe shows around the icon";
   }
-  EXPECT_GT(edge, 100);
+  EXPECT_GT(edge, 100) << "the icon must have a soft edge";
 }
 
 TEST(Program, ChecksContentEvenWithoutOpenGL) {

@@ -35,6 +35,7 @@ TEST(LevelEditor, ComparesAndCopiesSettingsByTheirFieldsAndGivesEachAColour) {
   auto& editor = Engine::World::Current().Make("Editor").Add<LevelEditorInformation>();
   editor.serializationObject = new LevelEditorSerializationObject;
   editor.serializationObject->bubbleComponentDataDictionary = {{anticlockwise, {}}, {clockwise, {}}};
+  // `changed` has the fields of `clockwise` now, the second of the known settings.
   const Engine::Colour mark = editor.GetColor({changed});
   ASSERT_EQ(editor.serializationObject->selectionColor.size(), 2u + 2u) << "two are for new settings";
   EXPECT_EQ(mark, editor.serializationObject->selectionColor[1]);

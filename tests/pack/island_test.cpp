@@ -232,6 +232,7 @@ TEST_F(IslandPacker, ChecksSpawnPointsAndTurnsTheirCameras) {
   };
   EXPECT_NE(packWithSpawnPoint("3", "").find("SpawnPointMachine.tree:3: missing event SpawnPet"),
             std::string::npos);
+  // The camera must stay until the pet has come: longer than the clip Spawn, which takes 2 s.
   EXPECT_NE(packWithSpawnPoint("2", "    event 1 SpawnPet\n").find("must be longer than the clip"),
             std::string::npos);
 

@@ -60,7 +60,8 @@ class Sprites {
 };
 
 // The drawing is 20 x 10. Its left half is red with half opacity, and in its upper right corner is a blue
-// square of 4.
+// square of 4. raster=2 makes two texels for each unit of a picture's size. Texel() returns red, green, blue
+// and opacity, such as 0x0000ffff for blue.
 TEST_F(Packer, LaysPicturesOnPages) {
   Write({{"game/ui/mark.svg", drawing},
          {"game/ui/plain.svg", drawing},
@@ -78,7 +79,7 @@ TEST_F(Packer, LaysPicturesOnPages) {
   ASSERT_EQ(Pack(), "");
   const auto bundle = Open();
   const Sprites sprites(*bundle);
-  EXPECT_EQ(sprites.Count(), 7u);
+  EXPECT_EQ(sprites.Count(), 7u) << "five pictures, and the layers corner and framed";
 
   const PackedSprite& whole = sprites["ui/mark"];
   EXPECT_EQ(whole.size, Vec2(40, 20));
@@ -95,7 +96,7 @@ TEST_F(Packer, LaysPicturesOnPages) {
   const PackedSprite& corner = sprites["ui/mark#corner"];
   EXPECT_EQ(corner.size, Vec2(40, 20)) << "a layer must keep the size of its picture";
   EXPECT_EQ(corner.drawn, (Box{31.5f, 11.5f, 8.5f, 8.5f}))
-      << "only the visible part of a layer must be stored";
+      << "only the visible part of a layer must be stored: a square of 8, and an empty texel beside it";
   EXPECT_EQ(corner.width, 17);
   EXPECT_EQ(sprites.Texel(corner, 0, 10), 0u);
   EXPECT_EQ(sprites.Texel(corner, 1, 10), 0x0000ffffu);
@@ -130,7 +131,8 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
   ASSERT_EQ(Pack(), "");
   const auto bundle = Open();
   const PackedFont font(bundle->Find("fonts/Quicksand", AssetKind::Font)->data);
-  EXPECT_EQ(font.Glyphs().size(), 1 + 26 + 1 + 2u);
+  EXPECT_EQ(font.Glyphs().size(), 1 + 26 + 1 + 2u)
+      << "the box for missing characters, A to Z (41-5a), a (61), and € and Ω from the texts";
   EXPECT_TRUE(font.Find(U'€') && font.Find(U'Ω')) << "the font must have all letters that texts use";
   EXPECT_FALSE(font.Find(U'中')) << "letters in comments must not get into the font";
   EXPECT_LT(font.Kerning(*font.Find('A'), 'V'), -0.02f);
@@ -160,7 +162,7 @@ TEST_F(Packer, LetsMusicBeginAtFullLoudness) {
   ASSERT_EQ(Pack(), "");
   const auto samples = UnpackMusic(Open()->Find("Tune", AssetKind::Music)->data);
   ASSERT_FALSE(samples.empty());
-  EXPECT_GT(std::ranges::max(samples), 10000);
+  EXPECT_GT(std::ranges::max(samples), 10000) << "attack=0 must not silence the music";
 }
 
 TEST_F(Packer, ListsTheBundlesThatShipWithEachPlatform) {
@@ -181,7 +183,7 @@ TEST_F(Packer, ListsTheBundlesThatShipWithEachPlatform) {
   const auto& entry = list["AssetBundlesList"][0];
   EXPECT_EQ(entry["BundleName"], "island_ftux");
   EXPECT_EQ(entry["BundleVersion"], 7);
-  EXPECT_EQ(entry["BundleSizeInKB"], 1);
+  EXPECT_EQ(entry["BundleSizeInKB"], 1) << "the size must be rounded up";
   EXPECT_EQ(entry["BundleFileList"], "Island,House");
   EXPECT_EQ(entry["BundleHash"], Crypto::Hex(Crypto::Sha256(Packed("android/island_ftux"))).substr(0, 32));
 
@@ -279,7 +281,8 @@ TEST_F(Packer, GivesEqualBytesForEqualContentAndWritesOnlyChanges) {
     if (kept.is_regular_file()) fs::resize_file(kept, fs::file_size(kept) / 2);
   ASSERT_EQ(Pack(), "");
   EXPECT_EQ(Packed("android/game"), first);
-  EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3) << "old files must be deleted";
+  EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3)
+      << "only the folders android, ios and unshipped may be left";
 }
 
 TEST_F(Packer, InstallsOnlyWhatAllCheckersAccept) {

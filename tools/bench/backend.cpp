@@ -89,7 +89,7 @@ void AddAccounts(const Platform::EmbeddedBackend::Options& options, int count) {
   const auto database = Platform::EmbeddedBackend::OpenDatabase(options.databasePath);
   Engine::Database::Transaction transaction(*database);
   for (int i = 0; i < count; ++i) {
-    const auto account = Platform::Backend::Account::Make(*database, title, 0);
+    const auto account = Platform::Backend::Account::Make(*database, title, /*now=*/0);
     const std::string id = account.PlayFabId();
     database->Run("INSERT INTO links VALUES ('android', ?, ?)", id, account.Number());
     database->Run("INSERT INTO sessions VALUES (?, ?, 0)", id, account.Number());

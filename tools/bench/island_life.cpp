@@ -167,6 +167,7 @@ const Census& GrowthAfterManyVisits() {
       player.WaitUntilQuiet();
       return TakeCensus();
     };
+    // `before` is taken after the first visit to each place.
     const Census before = visit(differentPlaces, differentPlaces),
                  after = visit(trips - differentPlaces, levels - differentPlaces);
     return Census{after.islands, after.objects - before.objects, after.listeners - before.listeners,
@@ -208,11 +209,11 @@ double AllocationsOfTappedPets() {
     Player::Metagame().MetagameElementsPool().SpawnPet(
         point, static_cast<QIV::Metagame::IslandService::PetId>(i + 1), /*randomizeWelcomeAnimation=*/true);
   }
+  const Engine::Vec3 toMiddleOfPet(0, 0.8f, 0);
   const auto tapAll = [&] {
     for (int round = 0; round < 3; ++round)
       for (const Engine::Vec3 place : places) {
-        Engine::TapTargets::Tap(
-            Engine::Vec2(Engine::Camera::Main()->WorldToScreen(place + Engine::Vec3(0, 0.8f, 0))));
+        Engine::TapTargets::Tap(Engine::Vec2(Engine::Camera::Main()->WorldToScreen(place + toMiddleOfPet)));
         Player::Play(10 * secondsPerFrame);
       }
   };

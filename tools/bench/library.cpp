@@ -58,7 +58,9 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
   ProbabilityRange<int> colours({{1}, {2}, {3}, {4}});
   GCFree::IntByInt clusters;
   GCFree::FastListOfUniques<int> fields;
-  score.Get(&screen, list.CachedAction_CallListeners());  // each new score calls the listeners of `list`
+  // Get() subscribes to the score for as long as `screen` lives: each new score calls the listeners of
+  // `list`.
+  score.Get(&screen, list.CachedAction_CallListeners());
   return Bench::Allocations(100, [&] {
     list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
     // From the second round on, this listener is already registered, and the call does nothing.

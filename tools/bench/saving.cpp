@@ -153,14 +153,14 @@ double MillisecondsOfLongestWait() {
   setenv("TMPDIR", "/var/tmp", /*overwrite=*/1);  // on a disk, while /tmp may be in memory
   Game game;
   game.TakeLongestSleep();  // forgets how long frames slept while the game started
-  flushesAreSlow = true;
+  flushesAreSlow = true;    // from now on, fsync() above takes at least 25 ms, as on a slow disk
   std::array<double, 3> longestSleeps{};
   for (double& longestOfRound : longestSleeps) {
     game.GetCoins();
     game.Build();
     game.WinLevelAndReturn();
     longestOfRound = game.TakeLongestSleep();
-    const int flushesInRound = slowFlushes.exchange(0);
+    const int flushesInRound = slowFlushes.exchange(0);  // counted by fsync()
     if (flushesInRound < 10) throw std::runtime_error("the game has written fewer than 10 files to the disk");
   }
   std::ranges::sort(longestSleeps);

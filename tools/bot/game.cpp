@@ -225,6 +225,7 @@ void Game::CountTakenBubbles(const ILaunchableBubble* oldestBubble, Result& resu
 bool Game::PlayTurn(Result& result) {
   const Launcher& launcher = level->LauncherOfLevel();
   const ILaunchableBubble* oldestBubble = OldestFromHopper(launcher);  // before a swap changes the order
+  // Counts loaded bubbles whose colour has left the rack.
   result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
   thisTurn = {};
 

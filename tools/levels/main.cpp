@@ -250,7 +250,7 @@ static int CheckTableAndLevels(const Table& table) {
 /// Lets a robot play the level. If `tune` is true, also corrects the shots and the seeds in the level's file.
 static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   Bot::Game game(/*secondsPerFrame=*/1 / 60., QIV::Debug::Handicap::Of("casual"));
-  Figures figures;
+  Figures figures;  // playing sets secondsPerShot, and the lines below the rest
   const GamesBySeed bySeed =
       tune ? PlayAndTune(game, file, level, runs, figures) : PlayLevel(game, file, runs, figures);
   const Games games = AllSeeds(bySeed);

@@ -305,7 +305,7 @@ std::vector<Job> PlanSounds(const Source& source, const Content&) {
   const std::string folder = source.path.substr(0, source.path.rfind('/') + 1);
   return {{Digest({source.path, source.file, source.digest}), [&source, folder](Product& product) {
              const Tree tree(source.file, source.bytes);
-             std::uint32_t seed = 1;
+             std::uint32_t seed = 1;  // another one for each line, so that no two noises are the same
              for (auto& event : tree.Lines()) {
                // An event without sounds of its own may stop others, or start music.
                if (event.children.empty()) continue;

@@ -179,7 +179,7 @@ void AddNoise(Recording& recording, const Noise& noise) {
   const float highFactor = 1 - std::exp(-fullTurn * noise.high / rate);
   const float lowFactor = 1 - std::exp(-fullTurn * noise.low / rate);
   float filteredOnce = 0, filteredTwice = 0, belowBand = 0;
-  std::uint32_t random = noise.seed * 2654435761u + 1;
+  std::uint32_t random = noise.seed * 2654435761u + 1;  // far apart, even for neighbouring seeds
   for (std::size_t i = 0; i < frames; ++i) {
     random = random * 1664525u + 1013904223u;  // a pseudorandom series, the same for each seed
     const float white = float(random >> 8) / 8388608.f - 1;

@@ -58,6 +58,7 @@ void PrintTriangleCounts(IslandShow& show) {
   for (const Engine::MeshRenderer* renderer : renderers) {
     if (!renderer->Mesh()) continue;
     total += renderer->Mesh()->TriangleCount();
+    // For example, "major1/new" of the mesh KettleCove/major1/new. Only "major1" is printed.
     const std::string path = renderer->Mesh()->Path().substr(show.Data().SceneName().size() + 1);
     countOfEachModel +=
         ' ' + path.substr(0, path.find('/')) + ' ' + std::to_string(renderer->Mesh()->TriangleCount());

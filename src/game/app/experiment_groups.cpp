@@ -29,6 +29,7 @@ void ExperimentGroups::Join() {
                    Experiments::VARIANT_FUNNEL_B_ENABLED);
   ReportJoined(funnel, "Funnel", EventTriggerEnum::PlayerJoinedLevelExperimentA,
                EventTriggerEnum::PlayerJoinedLevelExperimentB);
+  // The "hopper" holds the bubbles that are left to shoot.
   ReportJoined(Hopper(), "Hopper", EventTriggerEnum::PlayerJoinedHopperExperimentA,
                EventTriggerEnum::PlayerJoinedHopperExperimentB);
 }

@@ -33,6 +33,7 @@ void PreBootstrapAdjustInitializer::Execute() {
   using gen::buildsystem::BuildEnvironment;
   const BuildEnvironment environment = gen::buildsystem::BuildInfo::Environment();
   const bool isStoreBuild = environment == BuildEnvironment::Store;
+  // The attribution service finds out which advertisement the player came from.
   Platform::Provided<Platform::IAttribution>::Get().Start(
       {.appToken = adjustToken,
        .production = isStoreBuild,

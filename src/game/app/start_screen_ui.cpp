@@ -56,15 +56,17 @@ void StartScreenUI::FacebookConnect() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!ServiceLocator::GetBackendService()->IsOnline())
     return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
-  gameService->StartGame(/*finishInitialization=*/false);  // only prepares levels and islands
+  // This first call only prepares levels and islands. The player stays on the start screen.
+  gameService->StartGame(/*finishInitialization=*/false);
+  const auto onAlreadyLinked = [this] { facebookButton->SetActive(false); };
   const auto afterLinking = [this] {
     if (!InStartScreen()) return;  // the player has already entered the game
     facebookButton->SetActive(false);
+    // This second call enters the game, behind a loading screen that stays until the island has loaded.
     Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, untilHidden);
   };
   Backend::UserService::Instance().LoginToFacebook(
-      /*onDone=*/[this] { facebookButton->SetActive(false); }, afterLinking,
-      /*spinner=*/Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
+      onAlreadyLinked, afterLinking, /*spinner=*/Vexo::LoadingScreen::HoldSpinner(secondsToConnect));
 }
 
 void StartScreenUI::Closed() {

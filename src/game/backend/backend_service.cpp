@@ -179,7 +179,7 @@ void BackendService::GoToErrorState(const std::string& message) {
 
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
-  StopRoutine(playfabLoginTimeoutRoutine);
+  StopRoutine(playfabLoginTimeoutRoutine);  // otherwise it could still report a failed login
   // Wait until the loading bar has closed. If the dialog opened above the bar, it wouldn't block the input of
   // the game below.
   if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())

@@ -167,6 +167,7 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
   ActionService::Instance().ExecuteImmediate(login);
 }
 
+/// Called when the player returns to the game, and whenever a session is needed but may have been lost.
 void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   const bool isGameLoading = !ServiceLocator::GetGameService();
@@ -265,7 +266,8 @@ void BackendService::RunLoginSteps(const LoginPtr& login) {
     ActionService::Instance().FlushActionQueue(continueLogin);
 }
 
-/// Lets the backend convert the data of an account that an old version of the game has saved.
+/// Lets the backend convert the data of an account that an old version of the game has saved. `hasFlushed`
+/// tells whether queued actions were sent after the login.
 void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
   CallLoginScript(
       login, "playerDataMigrationTo1006000", /*parameter=*/{},

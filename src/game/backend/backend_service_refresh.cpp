@@ -64,8 +64,9 @@ std::string BackendService::GetTitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-/// Requests title data, inventory and balances from the backend. ApplyInventory calls `onApplied` when it has
-/// applied an answer. If the first answer is outdated, it calls this function again.
+/// Requests title data, inventory and balances from the backend. With `afterInventoryChanges`, the request
+/// first waits until the backend has answered all changes of the inventory. If the answer may still lack such
+/// a change, ApplyInventory requests it again. `onApplied` is called when an answer has been applied.
 void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);

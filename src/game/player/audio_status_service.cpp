@@ -29,7 +29,8 @@ void AudioStatusService::MuteAudioOnBackgroundAudioPlaying(bool pause) {
   audio->EnableMusic(user.PlayMusic);
   const auto* game = QIV::ServiceLocator::GetGameService();
   if (!game || !QIV::ServiceLocator::GetMetagameService()) return;
-  // Play the music of the island or of the level, and stop that of the other.
+  // Play the music of the island or of the level, and stop that of the other: StopSound carries out the
+  // action that it gets, and each Pause action stops the music in its name.
   audio->PlayMusic(Actions::InitializeMusic);
   if (game->IsMetagameActive()) {
     audio->PlayMusic(Actions::PlayMetagameBackgroundMusic);

@@ -40,14 +40,14 @@ void ContextualFTUEFlowElement::Canceled() {
 void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   if (currentState != ContextualState::Activated) return;
   if (!EndsWithTheLevel()) return Complete();
-  currentState = ContextualState::UIDisabled;
+  currentState = ContextualState::UIDisabled;  // shown and closed; only waits for the end of the level
   // The step only completes when the level ends. But the player has seen it, so analytics hears of it now.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
   EndUI(/*completed=*/true);
 }
 
 // Completes a step that the player has seen, if the level's result suffices. Otherwise cancels the step.
-void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int) {
+void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int /*levelIndex*/) {
   if (!EndsWithTheLevel()) return;
   // The step's text was shown and has closed again. Since then, the step only waits for the level's end.
   const bool wasShownAndClosed = currentState == ContextualState::UIDisabled;
@@ -63,7 +63,7 @@ void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
   if (currentState != ContextualState::Activated) return;
   if (!WaitsForMissingScreen())
-    missingScreenTimeout.Start();
+    missingScreenTimeout.Start();  // the time-out counts only while a screen is missing
   else if (missingScreenTimeout.Ended())
     CancelAndReset();
 }

@@ -21,7 +21,7 @@ void ElementHider::Enabled() {
   const auto stepListener = Engine::Listen<&ElementHider::FTUEStepTriggered>(this);
   service->Progress().OnFTUEStepStarted.RegisterListener(stepListener);
   service->Progress().OnFTUEStepCompleted.RegisterListener(stepListener);  // a skipped step never starts
-  ProgressDataWasLoaded(service);
+  ProgressDataWasLoaded(service);  // hides the elements now if their step hasn't started yet
 }
 
 void ElementHider::ProgressDataWasLoaded(FTUEService* service) {

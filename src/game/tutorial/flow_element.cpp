@@ -50,7 +50,7 @@ FTUEStep FlowElement::Step() const {
 
 // Completes immediately if the step is already complete, or if the element is disabled.
 void FlowElement::Activate(FTUEService& service, bool firstStepThisSession) {
-  Cancel();
+  Cancel();  // if the element is still active
   ftueService = &service;
   step = Step();
   Progress& progress = service.Progress();

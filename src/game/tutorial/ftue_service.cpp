@@ -117,7 +117,7 @@ void FTUEService::Initialize() {
 }
 
 // Activates the first incomplete element, from the current one on. On the way there, saves complete elements
-// that have not been saved.
+// that have not been saved, so that they still count as complete after a restart.
 void FTUEService::ActivateNextFlowStep() {
   CancelRunningElement();
   for (int i = std::max(0, currentFlowElement); i < ElementCount(); ++i) {
@@ -214,7 +214,8 @@ void FTUEService::OnLevelEvent(LevelEvent event, int levelIndex) {
 
 // ---- contextual steps
 
-// Adds a contextual step to the queue, and shows it if it is the only one. Ignores steps of the main flow.
+// Adds a contextual step to the queue, and shows it if it is the only one. Such a step explains something
+// when the player first meets it. Ignores steps of the main flow.
 void FTUEService::FTUEStepTriggered(FTUEStep step) {
   if (!contextuals.ContainsKey(step)) return;
   const bool isQueued = std::ranges::count(currentAndNextContextuals, step) > 0 ||
@@ -249,8 +250,9 @@ void FTUEService::ContextualStepCompleted(FTUEStep step) {
   if (!currentAndNextContextuals.empty()) ShowContextualStep();
 }
 
-// Removes the level's waiting steps, so that they can be triggered again. Keeps the first step of the queue,
-// which is already running.
+// Called when a level ends. Of the contextual steps that still wait to be shown, removes those that belong to
+// the level, so that they can be triggered again. Keeps the first step of the queue, which is already
+// running.
 void FTUEService::DequeueContextualsOfLevel() {
   const auto resetIfItEndsWithLevel = [this](FTUEStep step) {
     if (std::ranges::none_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))

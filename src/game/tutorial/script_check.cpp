@@ -57,13 +57,15 @@ bool RunsComponent(const FlowElement& element, const FlowElementComponent& compo
   });
 }
 
-void CheckElement(const FlowElement& element, bool contextual, const Report& report) {
+/// In the script, steps that can run at any time are below the object "Contextual". The others are in the
+/// main flow.
+void CheckElement(const FlowElement& element, bool isBelowContextual, const Report& report) {
   const auto reportHere = [&](const std::string& mistake) {
     report(element.Object().LogName() + ": " + mistake);
   };
   if (element.Step() == FTUEStep::None)
     return reportHere("neither the object's name nor its step is an FTUEStep");
-  if (contextual != QIV::FTUE::FTUEStepExtension::IsContextualFTUE(element.Step()))
+  if (isBelowContextual != QIV::FTUE::FTUEStepExtension::IsContextualFTUE(element.Step()))
     reportHere("contextual steps must be below Contextual, and other steps must not");
   if (const auto* ofLevel = dynamic_cast<const ILevelFlowElement*>(&element))
     if (ofLevel->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
@@ -80,7 +82,7 @@ void CheckElement(const FlowElement& element, bool contextual, const Report& rep
     if (ui->Arrow() != ArrowID::None && !HasArrowHolder(ui->Arrow()))
       reportHere("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
   }
-  if (contextual && !canClose)
+  if (isBelowContextual && !canClose)
     reportHere("a contextual step must show something that closes, or no other contextual step can follow");
 }
 

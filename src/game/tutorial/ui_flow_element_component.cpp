@@ -106,7 +106,9 @@ void UIFlowElementComponent::Activated(bool) {
   EndUI(/*completed=*/false);  // closes what an earlier activation may have left open
   currentUIStatus = {.waitingForScreen = true};
   finishedUpUIAndEvents = false;
-  if (HasOwnStep()) {  // a step other than the element's, which the element has started itself
+  // This component usually shows the step of its element, which has already started that step. But content
+  // may choose another step, `stepToUseForToaster`. Then this component starts it, and waits for its end.
+  if (HasOwnStep()) {
     Progress& progress = ftueService->Progress();
     progress.OnFTUEStepCompleted.RegisterListener(
         Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
@@ -129,9 +131,12 @@ bool UIFlowElementComponent::WaitsForService() const {
 // Whether the step can appear now: its screen must be in front and at rest, and nothing else may be in the
 // way.
 bool UIFlowElementComponent::ScreenIsReady() const {
+  // In a level of a live event, the main tutorial pauses. Only contextual steps, which explain something when
+  // the player first meets it, may appear.
   if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
   UIService& ui = *ServiceLocator::GetUIService();
   const UIContainer* topScreen = ui.GetTopUIContainer();
+  // Waits until the top screen has finished opening, and until another toaster has closed.
   if (!topScreen || topScreen->CurrentState() != UIContainer::State::Open ||
       dynamic_cast<const SimpleToaster*>(topScreen))
     return false;
@@ -196,18 +201,20 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   ReleaseInput();
   CloseArrowIfNeeded(/*instant=*/true);
   ReleaseButton();
+  // Update shows the step again later. As no toaster counts as shown now, ToasterClosed ignores the closing.
   currentUIStatus = {.waitingForScreen = true};
   ImageToaster* coveredToaster = std::exchange(toaster, nullptr).Get();
   coveredToaster->InstantClose();
 }
 
-// Pauses the game's input if content says so, and listens to the taps that end the step. If the arrow is
-// optional, a tap elsewhere ends the step, too.
+// Pauses the game's input if content says so. Then listens to taps anywhere that end the step, unless the
+// player must tap a certain button or panel.
 void UIFlowElementComponent::ListenToInput() {
   Input::IEventInput& input = *ServiceLocator::GetInputService();
-  const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
-  currentUIStatus.listeningToInput = HasOptionalArrow() || !mustTapButtonOrPanel;
-  currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();
+  const bool mayIgnoreArrow = HasOptionalArrow();  // then the game goes on, and a tap elsewhere ends the step
+  const bool mustTapButtonOrPanel = !mayIgnoreArrow && (PointsAtButton() || IsAnimatedAndActive());
+  currentUIStatus.listeningToInput = !mustTapButtonOrPanel;
+  currentUIStatus.pausedInput = pauseInput && !mayIgnoreArrow;
   // If the player must tap a button or panel, the UI keeps working.
   if (currentUIStatus.pausedInput) input.Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
   if (!currentUIStatus.listeningToInput) return;
@@ -219,7 +226,7 @@ void UIFlowElementComponent::ListenToInput() {
   onTap.RegisterListener(endStep);
   // A long press closes the step, too. But in a level, where the player aims with long presses, it only
   // closes steps with an optional arrow.
-  if (HasOptionalArrow() || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
+  if (mayIgnoreArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
     input.OnLastingInputReleased().RegisterListener(endStep);
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
@@ -274,8 +281,9 @@ void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation&
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
   // A finger that was down before the step appeared doesn't end the step when it is lifted.
   if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
-  // A tap on a button doesn't end the step, unless the arrow points at a whole group of buttons.
-  if (info.IsInteractableUIInput() && (!arrowHolder || arrowHolder->TargetButton())) return;
+  // A tap on a button doesn't end the step, unless the arrow points at a whole area instead of one button.
+  const bool pointsAtArea = arrowHolder && !arrowHolder->TargetButton();
+  if (info.IsInteractableUIInput() && !pointsAtArea) return;
   // A tap on the arrow's target follows the arrow. ArrowDespawning handles that.
   if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
@@ -327,6 +335,8 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
 // The arrow disappears together with the toaster.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
+  // A tap that ends the step also begins to close the arrow. If the arrow hasn't begun to close, something
+  // else has closed the toaster.
   const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
   const bool removeArrowInstantly = arrowStaysBehind || despawnArrowImmediately ||
                                     currentUIStatus.toasterState == UIState::DespawningImmediately;

@@ -79,19 +79,19 @@ EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   Curtain& curtain = CurtainState();
+  const bool isClosing = curtain.state == States::Show;
   const bool isClosed = curtain.state == States::CallbackExecution || curtain.state == States::Waiting;
   if (isClosed && !callback) return;  // nothing is left to do
-  // Only the first caller decides when the curtain opens.
+  // Of the callers whose callbacks run together, only the first one decides when the curtain opens.
   const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
   if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
   if (callback) curtain.callbacks.push_back(std::move(callback));
   if (isClosed) {
     curtain.state = States::CallbackExecution;  // the next update runs the callback
-    return;
+  } else if (!isClosing) {
+    curtain.state = States::Show;  // until the closing animation ends
+    if (curtain.animator) curtain.animator->SetTrigger("Show");
   }
-  if (curtain.state == States::Show) return;  // the curtain is already closing
-  curtain.state = States::Show;
-  if (curtain.animator) curtain.animator->SetTrigger("Show");
 }
 
 void LoadingScreen::Show() {

@@ -48,7 +48,7 @@ void UIOverlay::Initialize(UIOverlayEffect newEffect, int layer, float planeDist
   canvas->SetOrder(layer - 1);  // directly below the popup
   canvas->SetDistance(planeDistance);
   effect = newEffect;
-  pictureIsStale = true;
+  pictureIsStale = true;  // behind the loading screen, LateUpdate takes the picture later
   if (effect == UIOverlayEffect::Blur && !IsBehindLoadingScreen()) UpdateBlurredPicture();
   ActivatePanel(/*activate=*/true);
 }

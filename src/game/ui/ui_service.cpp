@@ -211,7 +211,7 @@ void UIService::Update() {
 bool UIService::ShowNextFromQueue() {
   while (queuedUIContainer.Count() > 0 && MayOpenQueuedPopup()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
-    if (next && !next->MayLeaveQueue()) return false;
+    if (next && !next->MayLeaveQueue()) return false;  // those behind it must wait, too
     if (next && next->Active()) return true;  // this popup is still closing, and opens again after that
     queuedUIContainer.RemoveAt(0);
     if (!next) continue;

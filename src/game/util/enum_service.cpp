@@ -11,7 +11,7 @@ const std::string& Translate(std::string_view enumeration, std::string_view name
   Engine::Require(length <= sizeof term, "a term is too long");
   enumeration.copy(term, sizeof term);
   term[enumeration.size()] = '/';
-  name.copy(term + enumeration.size() + 1, sizeof term);
+  name.copy(term + enumeration.size() + 1, sizeof term);  // fits, as checked above
   return Engine::Terms::Get({term, length});
 }
 

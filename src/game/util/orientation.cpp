@@ -105,7 +105,7 @@ MoveDirection RotateToMoveDirection(MoveDirection direction, int rotationDirecti
     case 180: return MoveDirection::Back;
     case 270:
     case -90: return MoveDirection::Left;
-    default: return MoveDirection::Forward;
+    default: return MoveDirection::Forward;  // 0 or 360
   }
 }
 

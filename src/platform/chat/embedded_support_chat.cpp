@@ -169,7 +169,7 @@ void EmbeddedSupportChat::SendPlayerMessage(const std::string& text) {
   TellReceiver(conversation.active ? &Receiver::UserReplied : &Receiver::NewConversationStarted);
   conversation.active = true;
   AddMessage({.text = text, .own = true});
-  ReplyLater();
+  ReplyLater();  // with an automatic reply
 }
 
 /// Returns what the player has written since the last reply.

@@ -148,7 +148,7 @@ void EmbeddedSocial::CallServer(Then then, std::function<SocialResult()> call) {
     if (IsOnline() && fault.kind != Fault::Kind::Fails) {
       try {
         SocialResult answer = call();
-        const bool isAnswerLost = fault.kind != Fault::Kind::None;
+        const bool isAnswerLost = fault.kind != Fault::Kind::None;  // or cut short, which is the same here
         if (!isAnswerLost) result = std::move(answer);
       } catch (const Engine::DatabaseError& error) {
         result.error = error.what();

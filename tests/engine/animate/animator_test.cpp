@@ -156,6 +156,7 @@ TEST_F(Animators, AHundredRunWithoutAllocations) {
   std::vector<Animator*> all;
   for (int i = 0; i < 100; ++i) all.push_back(Instantiate(*screen).Get<Animator>());
   const ParameterId open = Animator::Id("Open");
+  // Opens and closes all dialogs again and again, and switches the first one off and on.
   auto run = [&](int frames) {
     for (int f = 0; f < frames; ++f) {
       if (f % 30 == 0)
@@ -283,7 +284,8 @@ TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
   // B began a frame earlier, and its clip takes 0.5 s. The rest of the 2 s was left for C.
   EXPECT_NEAR(m.State().normalisedTime, (1 / 60. + 2 - 0.5) / 0.5, 1e-4);
 
-  // from C to A, and on to B with a blend of 0.2 s
+  // From C to A, and on to B with a blend of 0.2 s. A logs "past its end" in each frame in which its clip, of
+  // 0.1 s, is over.
   m.SetTrigger("Go"), world.Step(), m.SetTrigger("Mix"), world.Step(0.05);
   EXPECT_EQ(TakeLog(), "C left, A entered, B entered")
       << "the old state must not exit before the blend has ended";

@@ -39,7 +39,7 @@ TEST_F(Tweening, StartsFromTheValueThatIsThereAfterItsDelay) {
   place.SetPosition({2, 0, 0});  // during the delay
   EXPECT_EQ(TakeLog(), "");
   EXPECT_TRUE(Tween::IsRunning(object));
-  world.Step(0.6 - 1 / 60.);
+  world.Step(0.6 - 1 / 60.);  // with the first two steps, of 1/60 and 0.4 s, this makes a second
   EXPECT_EQ(TakeLog(), "start");
   EXPECT_NEAR(place.Position().x, 6, 1e-4)
       << "half a second after the delay, it must be halfway from 2 to 10";

@@ -53,6 +53,7 @@ TEST(ContentCheck, ReportsEachMistakeWithItsFileAndLine) {
       {"machine.tree", "+Machine\n  state A clip=None\n", "2: "},
       {"material.tree", "+Material shader=none\n", "1: "},
   };
+  // Besides the cases, two files without a mistake.
   std::map<std::string, std::string> files{{"good.tree", "Good +Image\n  Label +Text\n"},
                                            {"good.glsl", "stage outline\r\n"}};
   for (auto& c : cases) files[c.file] = c.text;
@@ -95,6 +96,7 @@ TEST(ContentCheck, ReportsLabelsWhoseTermIsMissing) {
 }
 
 TEST(ContentCheck, ReportsAllMistakesOfAFileButNoneThatOnlyFollowFromThem) {
+  // The last line isn't reported: Shine may be a part of the template Buton, which is misspelt.
   EXPECT_EQ(Mistakes({{"a.tree",
                        "A +Canvas\n"
                        "  Title +Txt size=3 +Image typ=1 sprite=2\n"

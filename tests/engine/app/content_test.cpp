@@ -37,10 +37,10 @@ TEST(Content, DamageIsNoticedAtTheNextStart) {
   ASSERT_TRUE(Files::Write(folder.Path() + "/player/known_bundles.txt", hash));
   EXPECT_NO_THROW(start()) << "a damaged known_bundles.txt must only cause another check";
   const auto says = testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("install the game again"));
-  ASSERT_TRUE(Files::Write(listFile, list.substr(0, 30)));
+  ASSERT_TRUE(Files::Write(listFile, list.substr(0, 30)));  // a damaged list of bundles
   EXPECT_THAT(start, says);
   ASSERT_TRUE(Files::Write(listFile, list));
-  bytes.back() ^= 1;
+  bytes.back() ^= 1;  // a damaged bundle
   ASSERT_TRUE(Files::Write(file, bytes));
   EXPECT_THAT(start, says);
 }

@@ -46,6 +46,7 @@ class TapTargetsOfAScreen : public testing::Test, public Tracked {
 // covered, Hidden.
 TEST_F(TapTargetsOfAScreen, AreTheControlsAndCollidersThatAFingerReaches) {
   EXPECT_EQ(AllTargets(), "UI/Half UI/Popup/Row/Ok World/Pet ");
+  // The popup is 900 wide, and has its middle at x = 540.
   EXPECT_GT(TapTargets::Find("Half")->pixel.x, 540 + 450)
       << "the tap must hit the part that the popup doesn't cover";
   EXPECT_TRUE(TapTargets::Find("UI/Popup/Ok"));
@@ -60,7 +61,8 @@ TEST_F(TapTargetsOfAScreen, AreTheControlsAndCollidersThatAFingerReaches) {
 TEST_F(TapTargetsOfAScreen, AreWaitedForByScriptsWhichThenDelayTheirLaterLines) {
   SceneObject& later = *screen.Find("Later");
   later.Get<Button>()->OnClick.Add(CountClicks());
-  // Each line begins with the number of its frame. Later appears only after 2 s, and Nothing never.
+  // Each line begins with the number of its frame. The button Later appears only after 2 s, and Nothing
+  // never. "away 1000" simulates 1000 s in the background.
   InputScript::Start("script", "1 tap Later\n60 away 1000\n61 wait Nothing");
   const std::int64_t began = Clock::UtcMilliseconds();
   world.Play(2);

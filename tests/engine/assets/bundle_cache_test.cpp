@@ -39,7 +39,7 @@ class IslandBundle : public testing::Test {
 };
 
 TEST_F(IslandBundle, IsCheckedOnceAndStaysInMemoryWhileItsAssetsAreInUse) {
-  EXPECT_FALSE(BundleCache::Ready());
+  EXPECT_FALSE(BundleCache::Ready()) << "bundles may be loaded from the second frame on";
   EXPECT_FALSE(BundleCache::Holds(file, hash));
   Bundle* bundle = Open("file://" + file, hash).Get();
   ASSERT_TRUE(bundle);

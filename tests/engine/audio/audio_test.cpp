@@ -71,7 +71,9 @@ class AudioTest : public testing::Test {
 };
 
 TEST_F(AudioTest, MusicLoopsWithoutAGapAndMutesWithoutAJump) {
-  const int calm = LargestStep(Tone(100, 1)) + 60;  // Vorbis is not exact
+  // The theme is a tone of 100 Hz. A step between two samples that is larger than the tone's own is heard as
+  // a click. Vorbis is not exact, hence the 60.
+  const int calm = LargestStep(Tone(100, 1)) + 60;
   Audio::Fire("Theme");
   Audio::FinishUnpacking();
   auto heard = Play(2.5f);
@@ -79,8 +81,8 @@ TEST_F(AudioTest, MusicLoopsWithoutAGapAndMutesWithoutAJump) {
   EXPECT_LT(LargestStep(heard), calm) << "the music must loop without a jump";
   Audio::SetMuted("Music", true);
   heard = Play(0.5f);
-  EXPECT_LT(LargestStep(heard), calm);
-  EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0);
+  EXPECT_LT(LargestStep(heard), calm) << "muting must not cause a click";
+  EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0) << "after half a second, muted music must be silent";
   Audio::SetMuted("Music", false);
   EXPECT_GT(Loudest(Play(0.5f)), 0.9 * toneLoudness);
   Audio::Fire("StopTheme");
@@ -108,8 +110,9 @@ TEST_F(AudioTest, EverythingIsSilentWhileTheGameIsPaused) {
   Play(0.5f);
   App::SetPaused(true);
   const auto heard = Play(0.5f);
-  EXPECT_LT(LargestStep(heard), LargestStep(Tone(100, 1)) + 60) << "pausing must not cause a click";
-  EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0);
+  const int calm = LargestStep(Tone(100, 1)) + 60;  // the theme is this tone, but Vorbis is not exact
+  EXPECT_LT(LargestStep(heard), calm) << "pausing must not cause a click";
+  EXPECT_EQ(Loudest(std::span(heard).last(4000)), 0) << "after half a second, a paused game must be silent";
   App::SetPaused(false);
   EXPECT_GT(Loudest(Play(0.5f)), 0.9 * toneLoudness);
 }
@@ -146,7 +149,7 @@ TEST_F(AudioTest, ADeviceThatComesLateIsOpened) {
   EXPECT_FALSE(Audio::OpenDevice());
   setenv("SDL_AUDIODRIVER", "dummy", 1);
   for (int i = 0; i < 5000 && !Audio::OpenDevice(); ++i) {
-    Audio::Step();
+    Audio::Step();  // lets a worker thread look for a device
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   EXPECT_TRUE(Audio::OpenDevice());

@@ -91,7 +91,7 @@ TEST(Ref, IsNullOnceItsObjectIsDestroyed) {
     reference = &gone;
     IThing* plain = &gone;
     EXPECT_EQ(Ref<IThing>(plain), reference);
-    EXPECT_EQ(reference->Kind(), 7);
+    EXPECT_EQ(reference->Kind(), 7) << "Thing::Kind() returns 7";
   }
   Thing successor;  // reuses the old object's slot, but `reference` stays null
   EXPECT_FALSE(reference);
@@ -116,7 +116,7 @@ TEST(Answer, RunsOnceAndOnlyWhileTheObjectThatAskedExists) {
     Thing asker;
     const auto before = Memory::Allocations();
     answer = {&asker, [&sum, by = 2](int n) { sum += n * by; }};
-    EXPECT_EQ(Memory::Allocations(), before);
+    EXPECT_EQ(Memory::Allocations(), before) << "storing a small callback must not allocate";
     answer(1);
     answer(1);
     EXPECT_EQ(sum, 2) << "the second call must do nothing";

@@ -46,8 +46,8 @@ struct Purse {
 
 TEST(Json, KeepsRecordsExactAndInOrder) {
   Purse purse;
-  purse.id = 9007199254740993;  // 2^53 + 1: no double is exact here
-  purse.flags = 0xfffffffffffffffe;
+  purse.id = 9007199254740993;       // 2^53 + 1: no double is exact here
+  purse.flags = 0xfffffffffffffffe;  // Purse::BeforeWrite adds the lowest bit
   purse.rate = 0.1f;
   purse.all = {Coin::Silver, Coin::Gold, Coin(5)};
   purse.amounts = {{Coin::Silver, 2}, {Coin::Gold, 1}};
@@ -94,7 +94,7 @@ TEST(Json, ReportsMistakesWithTheNameOfTheField) {
       {R"({"favourite":"Copper"})", "favourite: expected a known name, got \"Copper\""},
       {R"({"amounts":{"Copper":1}})", "amounts: Copper: unknown key \"Copper\""},
       {R"({"next":[{},{"span":"long"}]})", "next: 1: span: expected a number, got \"long\""},
-      {R"({"next":[{"name":"thief"}]})", "next: 0: not yours"},
+      {R"({"next":[{"name":"thief"}]})", "next: 0: not yours"},  // Purse::AfterRead refuses this name
   };
   for (auto& c : cases) {
     Purse purse;
@@ -120,7 +120,7 @@ TEST(Enumerations, KnowTheirNamesAndOrder) {
   EXPECT_EQ(All::Value("Gold"), Coin::Gold);
   EXPECT_FALSE(All::Value("gold"));
   EXPECT_TRUE(std::ranges::equal(All::Values(), std::array{Coin::Gold, Coin::Silver}))
-      << "values must be sorted by their unsigned number";
+      << "values must be sorted by their unsigned number: Gold is 1, and Silver is -1, which counts as 255";
 }
 
 }  // namespace

@@ -23,7 +23,8 @@ std::string TouchesInNextFrame() {
 }
 
 TEST(Input, NoTouchIsLostWhenSeveralComeInOneFrame) {
-  // Finger 0 taps and comes down again, and finger 1 comes down, all before the first frame.
+  // Finger 0 taps and comes down again, and finger 1 comes down, all before the first frame. A frame reports
+  // only one phase of each finger, so the later events of finger 0 wait for the next frames.
   Input::Take({Kind::TouchDown, 0, {10, 10}});
   Input::Take({Kind::TouchUp, 0, {12, 10}});
   Input::Take({Kind::TouchDown, 0, {50, 50}});

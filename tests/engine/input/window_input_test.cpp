@@ -93,7 +93,7 @@ TEST(WindowInput, TurnsEventsOfTheWindowIntoTouchesAndPauses) {
   send(SDL_MOUSEBUTTONDOWN, button);
   frame();
   EXPECT_TRUE(seen.pauses.empty());
-  Clock::SetDeviceError(0, 3'600'000);
+  Clock::SetDeviceError(0, /*bootMilliseconds=*/3'600'000);  // as after an hour of sleep
   frame();
   EXPECT_EQ(seen.pauses, std::vector({true, false}));
   EXPECT_EQ(Input::Touches()[0].phase, Touch::Phase::Canceled);

@@ -100,9 +100,10 @@ TEST_F(PhysicsTest, ASweepHitsWhatMarchingInSmallStepsHits) {
     for (float room; way < 60 && (room = Distance(shapes, from + direction * way) - 0.25f) > 0;)
       way += std::max(room, 0.001f);
     differ += std::fabs(hit.distance - way) > 0.005f;
-    ASSERT_NEAR(glm::distance(hit.point, from + direction * hit.distance), 0.25f, 1e-4f);
+    ASSERT_NEAR(glm::distance(hit.point, from + direction * hit.distance), 0.25f, 1e-4f)
+        << "the point that is hit must lie on the edge of the swept circle";
     ASSERT_NEAR(glm::length(hit.normal), 1, 1e-4f);
-    ASSERT_LT(glm::dot(hit.normal, direction), 1e-3f);
+    ASSERT_LT(glm::dot(hit.normal, direction), 1e-3f) << "the normal must point against the sweep";
   }
   EXPECT_LE(differ, 3) << "the sweep may differ from the march only where it barely touches a shape";
 }
@@ -118,16 +119,17 @@ TEST_F(PhysicsTest, ASweepFollowsTransformsAndLayersAndSkipsWhatHoldsItsStart) {
   EXPECT_NEAR(Physics::Sweep({0, 0}, {0, 1}, 1).distance, 3, 1e-5) << "the bubble now has a radius of 2";
   EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1, 2.9f)) << "the bubble is farther away than 2.9";
 
-  EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1, endless, 1u << wallLayer));
+  EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1, endless, 1u << wallLayer))
+      << "this sweep hits only walls, and the bubble is in the layer of the rack";
   bubble.Object().SetLayer(wallLayer);
   EXPECT_TRUE(Physics::Sweep({0, 0}, {0, 1}, 1, endless, 1u << wallLayer));
 
   // The sweep begins inside the bubble.
-  EXPECT_FALSE(Physics::Sweep({0, 6}, {0, 1}, 1));
+  EXPECT_FALSE(Physics::Sweep({0, 6}, {0, 1}, 1)) << "by default, it must skip what it begins in";
   EXPECT_EQ(Physics::Sweep({0, 6}, {0, 1}, 1, endless, ~0u, IfOverlapping::Hit).distance, 0);
 
   bubble.SetEnabled(false);
-  EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1));
+  EXPECT_FALSE(Physics::Sweep({0, 0}, {0, 1}, 1)) << "a disabled collider must not be hit";
 }
 
 TEST_F(PhysicsTest, AShotBouncesOffWallsLikeLightAtEveryAngle) {
@@ -245,6 +247,8 @@ TEST_F(PhysicsTest, TouchListenersMayDestroyMakeAndSwitchOffObjects) {
   std::vector<Ref<TouchLog>> logs;
   for (int i = 0; i < 8; ++i)
     logs.push_back(&MakeShot("shot", {float(i), 0}, 0.4f, {1, 0}).Object().Add<TouchLog>());
+  // Each listener changes the world while the contacts of this step are still being reported. That must not
+  // crash.
   for (const auto& log : logs)
     log->onTouch = [&](Collider&) {
       // logs[3] and logs[5] may belong to objects that are just being told
@@ -279,7 +283,7 @@ TEST_F(PhysicsTest, FallingBubblesJostleAndBounceAndStayOutOfTheWalls) {
   auto& log = bubbles[70]->Object().Add<TouchLog>();
   int steps = 0;
   for (bool allHaveFallenOut = false; !allHaveFallenOut; ++steps) {
-    ASSERT_LT(steps, 300);
+    ASSERT_LT(steps, 300);  // all bubbles must fall out of the field within 5 s
     Step();
     allHaveFallenOut = true;
     for (const Collider* bubble : bubbles) {

@@ -14,7 +14,7 @@ TEST(Bitmap, GoesToFilesAndBack) {
   EXPECT_EQ(same->width, 3);
   EXPECT_EQ(same->pixels, picture.pixels);
 
-  EXPECT_EQ(jpeg.substr(0, 2), "\xff\xd8");
+  EXPECT_EQ(jpeg.substr(0, 2), "\xff\xd8") << "every JPEG file begins with these bytes";
   const auto plain = Bitmap::Decode(jpeg);
   ASSERT_TRUE(plain);
   EXPECT_EQ(plain->height, 2);

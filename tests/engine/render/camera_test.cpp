@@ -30,7 +30,7 @@ TEST(Camera, ProjectsWithoutAWindow) {
   ExpectNear(flat.WorldToViewport({-2.7f, 4.8f, 0}), {0.25f, 0.75f, 10});
 
   Camera& deep = MakeCamera({0, 0, -10}, {0, 90, 0});  // looks along +x
-  deep.SetFieldOfView(90);
+  deep.SetFieldOfView(90);  // at a distance of 10, it sees 10 up and down, and 10 * 1080 / 1920 to each side
   ExpectNear(deep.WorldToScreen({10, 0, -10}), {540, 960, 10});
   ExpectNear(deep.WorldToScreen({10, 10, -10}), {540, 1920, 10});
   ExpectNear(deep.WorldToScreen({10, 0, -10 - 5.625f}), {1080, 960, 10});
@@ -105,13 +105,15 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   RenderTarget target(50, 100);
   above.SetTarget(&target);
   above.Render();
-  const Bitmap read = target.Read(-10, 0, 60, 100);
-  EXPECT_EQ(read.At(35, 50), ToBytes(red));
-  EXPECT_EQ(read.At(12, 2), (Rgba{0, 0, 0}));
+  const Bitmap read = target.Read(-10, 0, 60, 100);  // begins 10 pixels to the left of the target
+  EXPECT_EQ(read.At(35, 50), ToBytes(red)) << "the red plate is in the middle of the target";
+  EXPECT_EQ(read.At(12, 2), (Rgba{0, 0, 0}))
+      << "neither the overlay nor the other camera's blue may be drawn";
   EXPECT_EQ(read.At(2, 50), (Rgba{0, 0, 0})) << "pixels outside the target must be black";
 }
 
 TEST(RenderTarget, KeepsNoSparesOfAnOldWindowSize) {
+  // At the end of this line, the borrowed target is given back, and is kept for the next borrower.
   const Ref<RenderTarget> spare = RenderTarget::Borrow(1080, 1920).get();
   EXPECT_TRUE(spare);
   Screen::SetSize(1081, 1920);

@@ -125,7 +125,7 @@ TEST(RenderContent, ShaderErrorsNameTheLineInTheShadersOwnText) {
   EXPECT_NE(bad.CompileErrors().find("2"), std::string::npos) << bad.CompileErrors();
   Log::Quiet(true);
   EXPECT_EQ(bad.CompiledProgram(), nullptr);
-  for (const char* name : {"sprite", "text", "line", "mesh", "tinted"})
+  for (const char* name : {"sprite", "text", "line", "mesh", "tinted"})  // the engine's own shaders
     EXPECT_EQ(Shader::Find(name)->CompileErrors(), "") << name;
 }
 

@@ -121,6 +121,9 @@ TEST(Painter, ModelsCoverTheirOwnScreenAndHolesShowTheScreenBelow) {
   mesh.SetTriangles(triangles);
   page.list.AddMesh({.material = &solid}, mesh, 0, Mat4(1), red);
   page.Add({0, 0, 100, 200}, green);  // the screen below the model
+
+  // The next screen is nearer than the model, with z = -10. Its first quad isn't seen itself: it cuts a hole
+  // into the black one, which names the same hole.
   const std::uint8_t hole = page.list.NewHole();
   const Sorting above{.order = 10};
   page.Add({10, 150, 20, 20}, white, {.sorting = above, .hole = Hole::Cut, .holeNumber = hole}, -10);

@@ -40,12 +40,12 @@ TEST(ParticleSystem, PlaysStopsPausesAndClears) {
   auto& system = *world.Place("Rain +ParticleSystem looping=yes autoplay=no duration=0.2 life=0.5 rate=100")
                       .Get<ParticleSystem>();
   world.Play(0.5);
-  EXPECT_FALSE(system.Alive());
+  EXPECT_FALSE(system.Alive()) << "with autoplay=no, it must wait for Play()";
   system.Emit(1);  // works even while stopped
   EXPECT_TRUE(system.Alive());
   EXPECT_FALSE(system.Playing());
   world.Play(0.6);
-  EXPECT_FALSE(system.Alive());
+  EXPECT_FALSE(system.Alive()) << "the only particle lives for 0.5 s";
   system.Play();
   world.Play(3);
   EXPECT_TRUE(system.Playing());
@@ -63,9 +63,9 @@ TEST(ParticleSystem, PlaysStopsPausesAndClears) {
   system.Play();
   system.SetPace(0);
   world.Play(3);
-  EXPECT_TRUE(system.Playing());
+  EXPECT_TRUE(system.Playing()) << "with a pace of 0, the system stands still, but goes on playing";
   system.Object().SetActive(false);
-  EXPECT_FALSE(system.Alive());
+  EXPECT_FALSE(system.Alive()) << "switching the object off must end its effect";
 }
 
 struct ParticleCounter : Behaviour {
@@ -110,9 +110,12 @@ TEST(ParticleSystem, FliesAndIsDrawnWithoutAllocating) {
   }
   world.Play(0.5);
   const Bitmap picture = Graphics::ReadScreen();
-  EXPECT_EQ(picture.At(50, 70), (Rgba{255, 0, 0}));
-  EXPECT_EQ(picture.At(80, 70), (Rgba{0, 0, 255}));
-  EXPECT_EQ(picture.At(80, 50), (Rgba{0, 0, 0}));
+  // A unit is 10 pixels, so the particles are now 20 pixels above the middle of the picture, which is at
+  // 50,50.
+  EXPECT_EQ(picture.At(50, 70), (Rgba{255, 0, 0}))
+      << "with space=World, a particle must not follow its object";
+  EXPECT_EQ(picture.At(80, 70), (Rgba{0, 0, 255})) << "by default, a particle must follow its object";
+  EXPECT_EQ(picture.At(80, 50), (Rgba{0, 0, 0})) << "the object itself shows nothing";
 
   world.Place(
       "Rain +ParticleSystem looping=yes life=0.5 rate=600 sizeOverLife=[0:1 1:0] fades=[#ffffff #ff0000]");

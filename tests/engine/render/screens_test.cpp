@@ -61,7 +61,9 @@ TEST_F(Screens, PopupsCoverTheScreensModelsAndEffectsBelowThem) {
   for (const char* name : {"BlackPopup", "WhiteEffect", "BluePopup"}) game.Child(name)->SetActive(true);
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
-  EXPECT_EQ(seen.At(90, 170), green);
+  // The picture is 108 x 192. The red model covers a column from x = 34 to 73. The black popup covers the
+  // lower two thirds of the picture, and the blue one the lowest 40 rows.
+  EXPECT_EQ(seen.At(90, 170), green) << "the green screen must be seen beside the model, above the popups";
   EXPECT_EQ(seen.At(54, 170), red) << "the model must cover its own screen";
   EXPECT_EQ(seen.At(54, 100), black) << "the next screen must cover the model";
   EXPECT_EQ(seen.At(10, 96), green) << "the hole in the black popup must show the green screen below";
@@ -88,6 +90,7 @@ TEST_F(Screens, AScreenThatHidesTheWorldSkipsItsModels) {
   game.Child("BluePopup")->Get<Canvas>()->SetHidesWorld(true);
   world.Step();
   const Bitmap seen = Graphics::ReadScreen();
+  // At x = 40 is only the red model, which belongs to the world, and at 84 only the pet.
   EXPECT_EQ(seen.At(40, 96), green) << "a model in the hidden world must not be drawn";
   EXPECT_EQ(seen.At(84, 96), red) << "a model that belongs to a screen must be drawn";
   game.Child("BluePopup")->SetActive(false);
@@ -107,6 +110,8 @@ TEST_F(Screens, ThePictureBehindAPopupIsBlurredButNotTheScreenItself) {
   camera.SetTarget(nullptr);
   camera.Get<Blur>()->SetEnabled(false);
   const Bitmap soft = target.Read(0, 0, 108, 192);
+  // The model is a red column from x = 34 to 73. In the upper left corner, at 4,187, a yellow canvas without
+  // a camera covers the screen.
   EXPECT_EQ(soft.At(4, 96), green) << "far from the model, the screen is green";
   EXPECT_NEAR(soft.At(74, 96).r, 127, 30) << "the model's edge must be blurred";
   EXPECT_NEAR(soft.At(74, 96).g, 127, 30);

@@ -221,7 +221,8 @@ TEST_F(Life, PositionsAndRotationsFollowTheParent) {
   EXPECT_NEAR(child.GetTransform().LocalPosition().y, 2, 1e-5) << "SetParent must keep the pose in the world";
   EXPECT_NEAR(child.GetTransform().Angles().z, 90, 1e-3);
   parent.SetParent(&child, /*keepWorld=*/false);
-  EXPECT_NEAR(parent.GetTransform().LocalPosition().x, 1, 1e-5);
+  EXPECT_NEAR(parent.GetTransform().LocalPosition().x, 1, 1e-5)
+      << "without keepWorld, the position in the parent must stay the same";
 
   // angles come back as they were set
   for (Vec3 angles : {Vec3(10, 20, 30), Vec3(300, 5, 200), Vec3(0, 270, 0), Vec3(45, 0, 0)}) {

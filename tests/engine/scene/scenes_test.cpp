@@ -82,7 +82,7 @@ TEST_F(Scenes, ReplaceTheCurrentOneAtTheStartOfAFrame) {
   EXPECT_EQ(TakeLog(), "Romeo destroyed, Hamlet created, Hamlet enabled")
       << "the old scene must be destroyed before the new one starts";
   EXPECT_TRUE(world.FindByName("Juliet")) << "KeepForever must keep an object over the change of scenes";
-  EXPECT_EQ(world.Scenes().size(), 2u);
+  EXPECT_EQ(world.Scenes().size(), 2u) << "OnlyHamlet, and the scene of the objects that are kept forever";
 
   Log::Quiet(true);
   struct LogReader : Tracked {
@@ -155,7 +155,7 @@ TEST_F(Scenes, LoadForOnlyAFewMillisecondsOfEachFrame) {
     progress = load.Progress();
   }
   EXPECT_GE(frames, 8) << "60 ms of loading must be spread over frames, which load for 4 ms each";
-  EXPECT_LE(frames, 25);
+  EXPECT_LE(frames, 25);  // about 10 on an idle machine, as each frame has time for two templates
   load.AddWhenLoaded();
   Frame();
   EXPECT_TRUE(load.Done());

@@ -30,7 +30,7 @@ TEST(Clock, LocalTimeFollowsTheZoneWithItsSummer) {
   EXPECT_EQ(Clock::LocalOffsetSeconds(1704067200), 3600);  // January 2024
   EXPECT_EQ(Clock::LocalOffsetSeconds(1719792000), 7200);  // July
   setenv("TZ", "America/St_Johns", 1);
-  EXPECT_EQ(Clock::LocalOffsetSeconds(1704067200), -12600);
+  EXPECT_EQ(Clock::LocalOffsetSeconds(1704067200), -12600);  // three and a half hours behind
   unsetenv("TZ");
 }
 

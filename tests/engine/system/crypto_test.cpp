@@ -22,7 +22,8 @@ TEST(Crypto, DecryptReturnsWhatWasEncryptedAndRefusesAnythingElse) {
   for (const std::string& text :
        {std::string(), std::string("x"), std::string(16, 'y'), std::string(100000, '\0')}) {
     const std::string cipher = Encrypt(text, key, start);
-    EXPECT_EQ(cipher.size(), text.size() / 16 * 16 + 16);
+    EXPECT_EQ(cipher.size(), text.size() / 16 * 16 + 16)
+        << "1 to 16 bytes must be added, to fill the last block of 16";
     EXPECT_EQ(Decrypt(cipher, key, start), text);
   }
   // `printf hello | openssl enc -aes-256-cbc -K … -iv … | xxd -p` with this key and start block

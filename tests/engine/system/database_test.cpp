@@ -29,7 +29,7 @@ TEST(Database, KeepsWhatIsCommittedAndNothingElse) {
       add("undone");
       EXPECT_THROW(add(odd), DatabaseError) << "the column is UNIQUE";
     }
-    add({});
+    add({});  // an empty text, which must not become NULL
     outer.Commit();
 
     Database::Transaction abandoned(database);  // never committed
@@ -46,12 +46,14 @@ TEST(Database, KeepsWhatIsCommittedAndNothingElse) {
 TEST(Database, BringsAnOlderFileUpToDateAndRefusesANewerOne) {
   const TemporaryFolder folder;
   const std::string path = folder.Path() + "/test.db";
+  // Each version of the program adds a step to the list. A file gets the steps that it hasn't had yet.
   Database(path, {notesTable}).Run("INSERT INTO notes VALUES ('old')");
   EXPECT_THROW(Database(path, {notesTable, "ALTER TABLE notes ADD stars INTEGER; nonsense"}), DatabaseError);
   EXPECT_EQ(Database(path, {notesTable, "ALTER TABLE notes ADD stars INTEGER DEFAULT 3"})
                 .Int("SELECT stars FROM notes"),
-            3);
-  EXPECT_THROW(Database(path, {notesTable}), DatabaseError);
+            3)
+      << "the step that failed must have left no column behind";
+  EXPECT_THROW(Database(path, {notesTable}), DatabaseError) << "the file has had a step that is unknown here";
 }
 
 TEST(Database, LeavesNoHalfCopyOnAFullDisk) {

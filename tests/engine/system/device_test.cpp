@@ -31,6 +31,8 @@ TEST(Device, NamesThePlayersLanguage) {
   EXPECT_EQ(Device::Language(), "English");
 }
 
+// The locale is the first of LC_ALL, LC_MESSAGES and LANG that is set. The first language in LANGUAGE
+// replaces it, except where the locale is C.
 TEST(Device, TakesTheLanguageFromTheSameVariablesAsTheDesktop) {
   struct {
     const char *lcAll, *lcMessages, *lang, *language, *locale;
@@ -128,7 +130,8 @@ TEST(Device, NotifiesWithoutWaitingForTheDesktop) {
   Files::Write(folder.Path() + "/on", "");
   for (int i = 0; i < 2000 && !Files::Exists(shown); ++i)
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  EXPECT_EQ(Files::Read(shown), "--|-u $HOME|--help & <b>\"more\"</b>|");
+  EXPECT_EQ(Files::Read(shown), "--|-u $HOME|--help & <b>\"more\"</b>|")
+      << "both texts must be passed on as they are, after \"--\", so that none is taken for an option";
 }
 
 }  // namespace

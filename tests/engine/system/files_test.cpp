@@ -118,7 +118,8 @@ TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
     EXPECT_TRUE(first == second || first == second + 1)
         << "an earlier change was lost, but not a later one: " << first << ' ' << second;
     if (Files::Exists(path("task"))) {
-      EXPECT_EQ(number(path("task")), second + 1);
+      EXPECT_EQ(number(path("task")), second + 1)
+          << "each round deletes its task before it writes its number into `second`";
     }
     // The copy has the same number if the kill came before the next change.
     EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
@@ -147,7 +148,7 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
   EXPECT_FALSE(Files::Write(Files::DataFolder(), "new"));
   std::size_t left = 0;
   for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator(Files::DataFolder())) ++left;
-  EXPECT_EQ(left, 1u);
+  EXPECT_EQ(left, 1u) << "only player.dat may be left: a failed write must delete what it has begun";
 }
 
 TEST(Files, AFailedWriteDoesNotReplaceANewerOneAtTheNextStart) {
@@ -193,7 +194,7 @@ TEST(Files, OnlyAFullDiskIsAWarning) {
 TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
   using Files::Transaction;
   std::set<std::string> outcomes;
-  for (int writes = 0; writes < 14; ++writes) {
+  for (int writes = 0; writes < 14; ++writes) {  // each round kills the game one write later
     SCOPED_TRACE(writes);
     const TemporaryFolder home;
     const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
@@ -228,7 +229,8 @@ TEST(Files, ADamagedListOfATransactionDoesNotStopTheNextStart) {
   const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
   {
     const TestWorld world(TestWorld::Options{.home = home.Path()});
-    // as after a kill during Commit: the new file is staged, and the list says what to do with it
+    // as after a kill during Commit: the new file is staged, and the list says what to do with it. The list's
+    // first two lines are damaged, as they name no file.
     Files::Write(path("added.staged"), "5");
     Files::Write(path("transaction"), "\n+\n+added\n");
   }
@@ -402,7 +404,7 @@ TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
       const State run;
       Log::Quiet(true);
       Files::OpenProfile("game", c.name);
-      EXPECT_EQ(Settings::Int("level"), 17);
+      EXPECT_EQ(Settings::Int("level"), 17) << "the settings from before the last save must be used";
     }
     chmod((file + ".broken").c_str(), 0600);
     EXPECT_TRUE(Files::Read(file + ".broken") == c.text);

@@ -103,9 +103,9 @@ TEST(Http, EveryRequestGetsOneAnswerInTimeWhateverGoesWrong) {
   });
   LocalServer broken("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf of it");
   LocalServer elsewhere("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\nContent-Length: 0\r\n\r\n");
-  SafeServer stranger;
+  SafeServer stranger;  // its certificate is self-signed
   int nobody;
-  { nobody = LocalServer("").Port(); }
+  { nobody = LocalServer("").Port(); }  // the server ends here, so nobody listens on its port
 
   struct {
     const char* name;
@@ -157,11 +157,11 @@ TEST(Http, AnEndlessAnswerFailsBeforeItFillsTheMemory) {
   LocalServer head(serve("HTTP/1.1 200 OK\r\n", "X-More: and more\r\n"));
   for (const LocalServer* server : {&body, &head}) {
     Asker asker;
-    HttpRequest::Start({.address = server->Address(), .secondsInAll = 0}, asker.Answer());
+    HttpRequest::Start({.address = server->Address(), .secondsInAll = 0}, asker.Answer());  // no time limit
     RunUntil([&] { return !asker.replies.empty(); });
     ASSERT_EQ(asker.replies.size(), 1u);
     EXPECT_NE(asker.replies[0].error, "");
-    EXPECT_LE(asker.replies[0].body.size(), 64u << 20);
+    EXPECT_LE(asker.replies[0].body.size(), 64u << 20) << "a reply may have 64 MiB at most";
   }
 }
 
@@ -220,8 +220,8 @@ TEST(Http, AsksNoProxyForAServerOfThisMachine) {
   const auto far = HttpRequest::Start({.address = "http://localhost.invalid"});
   RunUntil([&] { return near.Done() && far.Done(); });
   unsetenv("http_proxy");
-  EXPECT_EQ(near.Reply().Status(), 200);
-  EXPECT_EQ(far.Reply().Status(), 403);
+  EXPECT_EQ(near.Reply().Status(), 200) << "the server itself must answer";
+  EXPECT_EQ(far.Reply().Status(), 403) << "the proxy must answer for a server elsewhere";
 }
 
 TEST(Http, PostsItsBodyAsItIs) {

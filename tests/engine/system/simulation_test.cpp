@@ -32,8 +32,9 @@ TEST(Simulation, TimeGoesOnInTheSameFolderAndEqualSeedsGiveEqualDevices) {
   EXPECT_EQ(first.ended - first.began, 60'000) << "10 s played, and 50 s in the background";
   EXPECT_EQ(second.began, first.ended) << "the second run must begin when the first has ended";
   EXPECT_NE(second.id, first.id) << "two profiles must not have the same id";
-  EXPECT_EQ(run(other.Path(), "a", 1).id, first.id);
-  EXPECT_NE(run("", "a", 2).id, first.id);
+  EXPECT_EQ(run(other.Path(), "a", 1).id, first.id)
+      << "the first runs in two new folders must get the same id from the same seed";
+  EXPECT_NE(run("", "a", 2).id, first.id) << "another seed must give another id";
 }
 
 TEST(Simulation, WritesAndSendsNothingAfterAKill) {
@@ -52,7 +53,7 @@ TEST(Simulation, WritesAndSendsNothingAfterAKill) {
     EXPECT_FALSE(Files::Delete(file));
     HttpRequest::Start({"http://server"});
   }
-  EXPECT_EQ(saver.pauses + saver.requests, 0);
+  EXPECT_EQ(saver.pauses + saver.requests, 0) << "a killed game isn't told of its end, and sends nothing";
   EXPECT_EQ(Files::Read(file), "2") << "the third write came after the kill";
   EXPECT_EQ(Files::Read(Files::OlderCopy(file)), "1");
   EXPECT_TRUE(Files::Write(file, "4")) << "a kill must not affect the next world";

@@ -14,8 +14,10 @@ TEST(RightToLeft, TurnsEachLineAndKeepsNumbersAndPlaceholders) {
     const char* drawn;
   } cases[] = {
       {"", {}, ""},
+      // Hebrew letters are only reversed
       {"\u05d0\u05d1 12 {0}", {}, "{0} 12 \u05d1\u05d0"},
       {"\u05d0\u05d1 \u05d2\u05d3", {.maxLineLength = 3}, "\u05d1\u05d0\n\u05d3\u05d2"},
+      // Arabic letters also get their joined forms, and the digits among them become Arabic ones
       {"\u0628\u0628 1", {}, "\u0661 \ufe90\ufe91"},
       {"\u0628\u0628 1", {.ignoreNumbers = true}, "1 \ufe90\ufe91"},
   };

@@ -79,7 +79,7 @@ TEST_F(Texts, TypesetterBreaksLinesAndMeasuresThemWithoutTrailingBlanks) {
   // the pen of the fourth letter, the first b, is at the start of the second line
   typesetter.Set("aaa bbb cc", {.font = font.Get(), .size = 10, .width = 34.9f});
   EXPECT_NEAR(typesetter.Letters()[3].pen.x, 0, 1e-3f);
-  EXPECT_NEAR(typesetter.Letters()[3].pen.y, -12, 1e-3f);
+  EXPECT_NEAR(typesetter.Letters()[3].pen.y, -12, 1e-3f) << "lines are 1.2 text sizes apart";
 
   typesetter.Set("<color=#ff0000>b</color>c", {.font = font.Get(), .rich = true});
   EXPECT_EQ(typesetter.Letters()[0].colour, Colour::Hex(0xff0000));
@@ -87,8 +87,9 @@ TEST_F(Texts, TypesetterBreaksLinesAndMeasuresThemWithoutTrailingBlanks) {
   typesetter.Set("<color=#ff0000>b", {.font = font.Get()});
   EXPECT_EQ(typesetter.Letters().size(), 16u) << "tags must be shown as plain text unless .rich is set";
 
+  // With evenDigits, the narrow digit 1 is as wide as the others: 5. So is a box.
   typesetter.Set("1\xff\xc3", {.font = font.Get(), .size = 10, .evenDigits = true});
-  EXPECT_NEAR(typesetter.Width(), 15, 1e-3f) << "invalid UTF-8 must be shown as boxes";
+  EXPECT_NEAR(typesetter.Width(), 15, 1e-3f) << "each byte of invalid UTF-8 must be shown as a box";
 }
 
 TEST_F(Texts, LabelsArrangeTheirTextInTheirRectangle) {
@@ -104,9 +105,10 @@ TEST_F(Texts, LabelsArrangeTheirTextInTheirRectangle) {
   const Vec2 ends = DrawAndGetEnds(page);
   EXPECT_GE(ends.x, 340);
   EXPECT_LE(ends.y, 740);
-  EXPECT_GE(ends.y - ends.x, 380);
+  EXPECT_GE(ends.y - ends.x, 380) << "the text must not shrink much more than it has to";
 
   // Lines of centred text get similar lengths (9 and 7 letters), but left-aligned ones fill up (14 and 2).
+  // Each letter is 25 wide, so the longest lines have a width of 225 and 350.
   const std::string words =
       "Page at=fill +Canvas\n  Label size=400,200 +Text text=\"aaaa aaaa aaaa aa\" size=50";
   EXPECT_EQ(DrawAndGetEnds(Put(words.c_str())), Vec2(427.5f, 652.5f));
@@ -160,11 +162,12 @@ TEST_F(Texts, SwitchingTheLanguageChangesTermsAndLabels) {
   EXPECT_EQ(Terms::Get("Misc/None"), "");
   SceneObject& page = Put("Page at=fill +Canvas\n  Label size=900,100 +Text key=Misc/Cancel size=40");
   const Text& label = *page.Find("Label")->Get<Text>();
-  EXPECT_EQ(DrawAndGetEnds(page), Vec2(480, 600));
+  // Each letter is 20 wide, and the middle of the canvas is at 540.
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(480, 600)) << "the 6 letters of Cancel";
   EXPECT_FALSE(Terms::HasStoredChoice());
   EXPECT_TRUE(Terms::SetLanguage("German", "de"));
   EXPECT_TRUE(Terms::HasStoredChoice());
-  EXPECT_EQ(DrawAndGetEnds(page), Vec2(450, 630));
+  EXPECT_EQ(DrawAndGetEnds(page), Vec2(450, 630)) << "the 9 letters of Abbrechen";
   EXPECT_EQ(label.Value(), "Abbrechen");
   EXPECT_EQ(Terms::Get("Rate Us/Text"), "") << "a missing translation must be empty";
   EXPECT_FALSE(Terms::SetLanguage("Klingon", "tlh"));

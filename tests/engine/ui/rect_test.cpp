@@ -79,6 +79,7 @@ TEST(Rect, ACanvasStaysInFrontOfItsCameraWhereverThatLooks) {
   shop.Get<Canvas>()->SetCamera(&camera);
   for (const float fieldOfView : {0.f, 60.f}) {  // 0: without perspective
     camera.SetFieldOfView(fieldOfView);
+    // The camera looks from another place in another direction each time.
     eye.GetTransform().SetPosition({3, 4, fieldOfView});
     eye.GetTransform().SetAngles({20, 200, fieldOfView});
     EXPECT_BOX(shop, "Bar/Close", 960, 40, 100, 100);  // as without a camera
@@ -102,13 +103,13 @@ TEST(Rect, ChangesByCodeMoveARectAndItsChildrenAtOnce) {
   EXPECT_BOX(shop, "Bar/Close", -120, -120, 100, 100);
   rect.SetPivot({0, 0});
   EXPECT_BOX(shop, "Bar/Close", -20, -20, 100, 100);
-  rect.SetAnchors({0, 0}, {0.5f, 1});  // a progress bar
+  rect.SetAnchors({0, 0}, {0.5f, 1});  // the left half of the bar, which is 1080 x 160
   rect.SetOffsets({0, 0}, {0, 0});
   EXPECT_BOX(shop, "Bar/Close", 0, 0, 540, 160);
   rect.SetSize({100, 100});
   EXPECT_BOX(shop, "Bar/Close", 0, 0, 100, 100);
   rect.SetAnchoredPosition({7, 8});
-  EXPECT_BOX(shop, "Bar/Close/Cross", 32, 33, 50, 50);
+  EXPECT_BOX(shop, "Bar/Close/Cross", 32, 33, 50, 50);  // still in the middle of Close
   Rect& bar = *Rect::Of(*shop.Find("Bar"));
   bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // moves Cross, too, though nobody asks for the bar's box
   EXPECT_BOX(shop, "Bar/Close/Cross", 32, 993, 50, 50);
@@ -124,7 +125,7 @@ TEST(Rect, ChangesByCodeMoveARectAndItsChildrenAtOnce) {
   close.SetParent(shop.Find("List"));  // keeps the place on the screen
   EXPECT_BOX(shop, "List/Close", 300, 400, 100, 100);
   close.GetTransform().SetLocalScale(2);
-  EXPECT_BOX(shop, "List/Close/Cross", 350, 450, 100, 100);
+  EXPECT_BOX(shop, "List/Close/Cross", 350, 450, 100, 100);  // twice as large, and twice as far from 300,400
 }
 
 TEST(Rect, CopiesKeepTheLayoutOfTheirOriginal) {
@@ -137,8 +138,9 @@ TEST(Rect, CopiesKeepTheLayoutOfTheirOriginal) {
 
   Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});  // now relative to the lower left corner
   SceneObject& shop = Instantiate(original);
+  // left, bottom, width and height on the canvas
   EXPECT_BOX(shop, "Headline", -340, -140, 680, 80);     // its upper edge has its middle at 0,-60
-  EXPECT_BOX(shop, "Bar/Close/Cross", 985, 65, 50, 50);  // as in the original
+  EXPECT_BOX(shop, "Bar/Close/Cross", 985, 65, 50, 50);  // as in the original, near the lower right corner
 
   SceneObject& star =
       Instantiate(*shop.Find("Bar/Close"), {.parent = shop.Find("List"), .position = Vec3(300, 400, 0)});

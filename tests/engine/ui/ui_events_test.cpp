@@ -201,6 +201,7 @@ TEST_F(Fingers, DragsScrollAListUpAndDownAndTurnPagesSideways) {
   EXPECT_NEAR(shop.Find("Pages/All/One/List/B")->GetTransform().Position().y, 750, 0.5f);
   Tap({540, 1700});
   EXPECT_EQ(shop.FindInSubtree<EventLog>()->Take(), "A");
+  // A reaches on beyond the upper edge of the screen, which is at 1920.
   EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing may be hit outside the scroll view";
 
   SceneObject& dialog = Put("Dialog at=fill +Canvas order=5 +HitTest +Image +Button");
@@ -293,7 +294,7 @@ TEST_F(Fingers, AFingerHeldOnTheScreenAllocatesNothing) {
   List at=top size=500,500 +ScrollView content=All
     All at=top size=500,2000 +Image
 )");
-  Drag({540, 1700}, {540, 1500});
+  Drag({540, 1700}, {540, 1500});  // scrolls the list, which may allocate
   Input::Take({Kind::TouchDown, 0, middle});
   Step(2);
   const auto before = Memory::Allocations();

@@ -80,7 +80,7 @@ TEST(PreBootstrap, ShowsTheTermsFromTheServerUnlessTheyAreOlderBrokenOrTooSlow) 
 }
 
 TEST(PreBootstrap, ShowsTheBuiltInTermsAtOnceWithoutANetwork) {
-  FirstScene scene("http://127.0.0.1:1/never");
+  FirstScene scene("http://127.0.0.1:1/never");  // asking this address would take time
   Engine::Device::SetNetwork(Engine::Reachability::None);
   EXPECT_EQ(scene.WhatAppears(/*seconds=*/0.01), "built-in");
 }

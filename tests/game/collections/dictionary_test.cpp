@@ -192,7 +192,7 @@ TEST(Dictionary, AllocatesNothingOnceItHasReachedItsSize) {
     sum += text["a catalog id that is longer than a short string 7"];
   }
   EXPECT_EQ(Engine::Memory::Allocations(), before);
-  EXPECT_GT(sum, 0);
+  EXPECT_GT(sum, 0);  // uses the result, so that the compiler can't leave out the loops
 }
 
 }  // namespace

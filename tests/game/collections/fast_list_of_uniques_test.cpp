@@ -19,7 +19,8 @@ TEST(FastListOfUniques, KeepsEachElementOnceInAscendingOrder) {
   set.RemoveAt(3);  // no such position: does nothing
   set.Set(0, 2);
   EXPECT_TRUE(std::ranges::equal(set, std::array{2, 3, 5}));
-  EXPECT_EQ(set.GetOneElementAndRemoveItFromList(defaultIfEmpty), 5);
+  EXPECT_EQ(set.GetOneElementAndRemoveItFromList(defaultIfEmpty), 5)
+      << "the greatest element must come first";
   EXPECT_THROW(set[2], std::out_of_range);
 }
 

@@ -16,7 +16,7 @@ TEST(BuildInfo, VersionChangeTellsAnInstallationAndAnUpdateFromAnotherRun) {
   } cases[] = {{0, now, BuildVersionChange::Installed},
                {now - 1, now, BuildVersionChange::Updated},
                {now, now, BuildVersionChange::NotChanged},
-               {now + 1, now + 1, BuildVersionChange::NotChanged}};
+               {now + 1, now + 1, BuildVersionChange::NotChanged}};  // an older game after a newer one
   for (auto& c : cases) {
     const Engine::State run;
     SCOPED_TRACE(c.before);

@@ -127,9 +127,10 @@ TEST_F(DebugTools, TheConsoleCountsFiltersAndLimitsItsLines) {
   ASSERT_TRUE(game.Tap("Lines/Line"));
   EXPECT_THAT(TextAt("Widgets/Console_hud/Fullscreen/Trace"), testing::StartsWith(std::string(250, 'w')));
 
-  ASSERT_EQ(console.Items().size(), 1001u);
+  ASSERT_EQ(console.Items().size(), 1001u);  // the next line is too many
   Engine::Log::Info("one more");
-  EXPECT_EQ(console.Items().size(), 101u) << "a full console must keep only the newest 100 lines";
+  EXPECT_EQ(console.Items().size(), 101u)
+      << "a full console must keep only the newest 100 lines, and add the new one";
 }
 
 TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
@@ -138,7 +139,8 @@ TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
     return game.Tap("LevelCheats/Button", 40) && game.Tap(button);
   };
   ASSERT_TRUE(cheat("Actions/Ten"));
-  EXPECT_EQ(Level().Hopper().RemainingBubbles(), 10 + Level().Launcher()->FilledSlots());
+  EXPECT_EQ(Level().Hopper().RemainingBubbles(), 10 + Level().Launcher()->FilledSlots())
+      << "ten bubbles must be left, besides those in the launcher";
 
   const int gems = UserService::Instance().Gems.Value();
   ASSERT_TRUE(game.Tap("ProgressCheats/Button"));
@@ -158,7 +160,9 @@ TEST_F(DebugTools, CheatsActOnTheLevelAndOnTheAccount) {
   Platform::Faults::Clear();
 
   ASSERT_TRUE(cheat("Actions/Win"));
-  EXPECT_TRUE(game.Until([] { return UserService::Instance().CurrentLevel == 6; }));
+  static constexpr int level7 = 6;  // the account counts levels from 0
+  EXPECT_TRUE(game.Until([] { return UserService::Instance().CurrentLevel == level7; }))
+      << "after the win of level 6, the player must be at level 7";
   EXPECT_THAT(game.Errors(), testing::IsEmpty());
 }
 
@@ -171,8 +175,9 @@ TEST_F(DebugTools, TheCheatThatChangesTheLevelEndsTheTutorialsAtLevel5) {
                          .Place(Engine::BuildTemplate({"Steps.tree", script}))
                          .Get<QIV::FTUE::FTUEService>();
   QIV::ServiceLocator::SetFTUEService(&tutorials);
+  // All steps are completed, except the one that ends the tutorials.
   tutorials.Progress().LoadProgress(Vexo::FTUE::Progress::Factory::CreateFTUEStepDictionary(
-      true, std::array{QIV::FTUE::FTUEStep::FTUEEndFTUE}));
+      /*defaultState=*/true, std::array{QIV::FTUE::FTUEStep::FTUEEndFTUE}));
 
   for (const int index : {3, 4}) {  // levels 4 and 5
     ASSERT_TRUE(
@@ -205,6 +210,7 @@ TEST_F(DebugTools, TheCheatButtonOnTheIslandAddsGemsAndResetsTheProgress) {
   ASSERT_TRUE(game.Tap("Buttons/Reset progress"));
   EXPECT_TRUE(game.Until([&] { return game.CanTap("MetagameUI/Play"); }, 5));
   game.Play(5);
+  // The backend's data must be reset, too, or the old progress would come back.
   UserService::Instance().ImportPlayFabUserData(game.FetchFromBackend(), /*forcePlayfabDataCopy*/ false,
                                                 /*processUserData*/ true);
   EXPECT_EQ(UserService::Instance().CurrentLevel, 0);

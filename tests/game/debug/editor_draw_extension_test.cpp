@@ -30,7 +30,7 @@ TEST(EditorDrawExtension, DrawsTextOnlyInDebugBuilds) {
   };
   EXPECT_EQ(visibleLetters(), "....");
   Engine::App::SetDebugBuild(true);
-  EXPECT_EQ(visibleLetters(), "###.");
+  EXPECT_EQ(visibleLetters(), "###.") << "A, b and 1 must be visible: there is no sign for the -";
 }
 
 }  // namespace

@@ -40,15 +40,17 @@ TEST(Journey, ReportsEachKindOfFaultInTheGame) {
       {"error: the rack is on fire", [] { Engine::Log::Error("the rack is on fire"); }},
       {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
        [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.gestures = true}); }},
+      // Changes the gems only on the device.
       {"but the backend has", [] { UserService::Instance().Gems.Set(1); }},
       {"the secret social_token_key is readable in log.txt",
        [] { Engine::Log::Info("x" + Platform::ServiceSettings::Secret("social_token_key")); }},
       {"though nothing was pressed since the last purchase",
-       [] {
+       [] {  // buys power-ups by itself, without a tap of the robot
          for (int i = 0; i < 3; ++i)
            UserService::Instance().PurchaseItem(1, ItemType::PowerUpFireball, ItemType::Diamonds, {}, {},
                                                 true);
        }},
+      // Coins that the player hasn't earned.
       {"expected from the player's earnings:", [] { UserService::Instance().AddCoins(5); }},
       {"the player paid for FireballBundle, but never received it",
        [] {
@@ -79,7 +81,8 @@ TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
     bool killIsPlanned = false;
     const auto goOfflineAndKill = [&](Robot& robot) {
       const auto& won = robot.AccountMemory<LevelsWon>();
-      // From the win of level 2 until the player has seen its result, also after the restart.
+      // From the win of level 2 until the player has seen its result, also in the game's second start, which
+      // follows the kill.
       const bool offline = won.shown == 1 && (robot.StartNumber() == 2 || won.reached == 2);
       Engine::Device::SetNetwork(offline ? Engine::Reachability::None : Engine::Reachability::WiFi);
       if (won.reached < 2 || killIsPlanned) return;

@@ -25,7 +25,7 @@ TEST(RobotPlayer, AClumsierRobotMissesItsBestShotMoreOften) {
     int missed = 0;
     for (int luck = 0; luck < games; ++luck) missed += fieldThatIsHit(Handicap::Of(name), luck) != best;
     EXPECT_GT(missed, missedBefore);
-    EXPECT_LT(missed, games);
+    EXPECT_LT(missed, games) << "even the clumsiest player must sometimes find the best shot";
     missedBefore = missed;
   }
   EXPECT_THROW(Handicap::Of("nobody"), std::invalid_argument);

@@ -80,7 +80,7 @@ TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
        "send+b+c "},
       {"Help",
        {.kind = Prompt::Kind::Help,
-        .items = {9, {.title = "When do I get lives?", .text = text}},
+        .items = {9, {.title = "When do I get lives?", .text = text}},  // the same question nine times
         .choices = {{"contact"}},
         .backChoice = "close"},
        {"Close"},
@@ -118,7 +118,8 @@ TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
       EXPECT_EQ(Engine::UIEvents::Modal()->Name(), c.name);
       std::vector<Engine::Text*> labels;
       Engine::UIEvents::Modal()->FindAllInSubtree(labels);
-      for (const Engine::Text* label : labels) EXPECT_NE(label->Value(), "") << label->LogName();
+      for (const Engine::Text* label : labels)
+        EXPECT_NE(label->Value(), "") << label->LogName() << " has no text in this language";
       if (shots) Engine::WriteScreenshot(std::string(shots) + '/' + c.name + '-' + language + ".png");
       EXPECT_EQ(answers, "") << "no window may answer before the player does";
       for (const char* name : c.taps) ASSERT_TRUE(game.Tap(std::string("Prompts/") + name));

@@ -159,7 +159,7 @@ TEST(FTUEService, ALoadDuringTheFlowContinuesAtTheStepThatIsFurther) {
     script.world.Step();
     EXPECT_EQ(script.States(), c.states);
     EXPECT_EQ(script.ActiveSteps(), c.active);
-    if (c.active == "B") continue;
+    if (c.active == "B") continue;  // otherwise, the load has cancelled the element of step B
     script.Complete(B);
     EXPECT_EQ(script.ActiveSteps(), c.active) << "a cancelled element must not move the flow on";
   }
@@ -239,6 +239,7 @@ TEST(LevelFlowElement, CompletesOnlyIfTheAttemptInWhichItStartedIsWon) {
         +SaveStepFlowElementComponent stepToSave=IntroductionToThePetShop3)");
   script.Begin();
   constexpr int level = 1, otherLevel = 7;  // indices. The component accepts the win of any level
+  // The first of the five states is that of the LevelFlowElement. The last is that of stepToSave.
   for (const LevelEvent end : {LevelEvent::LevelLostPostGameScreen, LevelEvent::LevelQuit}) {
     script.Fire(LevelEvent::LevelStarted, level);
     script.Fire(end, level);

@@ -117,7 +117,7 @@ TEST_F(ConfirmUITest, ShowsOnlyTheTextsTimerAndPictureThatItIsGiven) {
     Vexo::Time::GamePlay::Update();
     if (const std::string now = Text(dialog, "Timer"); !countdown.ends_with(now)) countdown += now;
   }
-  EXPECT_EQ(countdown, "210");
+  EXPECT_EQ(countdown, "210") << "3.9 s are cut to 3, of which less than 3 are left in the first frame";
   EXPECT_EQ(dialog.CurrentState(), State::Open) << "the end of the countdown must not answer the dialog";
   Press(dialog, "Yes");
 

@@ -62,7 +62,7 @@ TEST_F(LoadingScreenTest, RunsAllCallbacksWhileItIsClosed) {
   LoadingScreen::Show([&] { LoadingScreen::Show(Note("e"), 0), calls += "d"; }, -1);  // while it is closed
   world.Step();
   world.Step();
-  EXPECT_EQ(calls, "abcde");
+  EXPECT_EQ(calls, "abcde") << "a callback that is added by another one must run, too";
   EXPECT_NE(FramesUntil(States::Idle), never);
 }
 
@@ -92,7 +92,7 @@ TEST_F(LoadingScreenTest, RunsEachCallbackOnceAfterRandomCalls) {
   Engine::Log::Quiet(true);
   int callbacks = 0, ran = 0;
   for (int i = 0; i < 20'000; ++i) {
-    const int frames = random.Int(-1, 4);
+    const int frames = random.Int(-1, 4);  // to wait after the callback. -1: until Hide is called
     switch (random.Int(0, 8)) {
       case 0: ++callbacks, LoadingScreen::Show([&] { ++ran; }, frames); break;
       case 1:
@@ -139,8 +139,8 @@ TEST_F(LoadingScreenTest, TheSpinnerStaysUntilNobodyHoldsIt) {
   auto purchase = LoadingScreen::HoldSpinner(/*timeout=*/5),
        link = LoadingScreen::HoldSpinner(/*timeout=*/1, /*onTimeout=*/Note("link timed out"));
   LoadingScreen::HideSpinner();  // only ends what ShowSpinner began
-  world.Step(1.2);
-  world.Step(0);
+  world.Step(1.2);               // longer than the time-out of `link`
+  world.Step(0);                 // by now, the time-out has been reported
   EXPECT_EQ(calls, "link timed out");
   EXPECT_TRUE(LoadingScreen::IsSpinnerActive());
   purchase = {};  // no longer holds the spinner

@@ -130,7 +130,7 @@ TEST_F(ScreensTest, TheBackdropBlocksTapsUntilItsPopupHasClosed) {
 
 TEST_F(ScreensTest, APopupCanBeShownAgainWhileItIsClosing) {
   OpenIsland();
-  for (const bool cached : {true, false}) {
+  for (const bool cached : {true, false}) {  // a Shop is kept after it has closed, a Notice is destroyed
     UIContainer& popup =
         cached ? static_cast<UIContainer&>(service.GetUIContainer<Shop>()) : service.GetUIContainer<Notice>();
     popup.Show();
@@ -155,12 +155,14 @@ TEST_F(ScreensTest, ANewPopupIsAboveAllOthersAndItsBackdropJustBelowIt) {
   first.Show();
   second.Show();
   EXPECT_EQ(service.GetUIContainer<Island>().SortingOrder(), 0);
+  // Popups are 10 orders apart. Each backdrop is one order below its popup.
   EXPECT_EQ(first.SortingOrder(), firstPopupOrder);
   EXPECT_EQ(second.SortingOrder(), firstPopupOrder + 10);
   EXPECT_EQ(overlays.GetActiveItemByIndex(0).Get<Engine::Canvas>()->Order(), firstPopupOrder - 1);
   EXPECT_EQ(overlays.GetActiveItemByIndex(1).Get<Engine::Canvas>()->Order(), firstPopupOrder + 9);
   EXPECT_EQ(first.Get<Engine::Canvas>()->Distance(), 10);
-  EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), 8) << "a Notice is 2 thick";
+  EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), 10 - 2)
+      << "the second popup must be nearer to the camera by the thickness of the first, which is 2";
 
   Engine::Log::Quiet(true);
   first.Close();  // below the second one
@@ -368,6 +370,7 @@ TEST_F(ScreensTest, ABackdropHasAHoleForEachElementThatIsMaskedOrConnected) {
   std::vector<UIMask*> holes;
   overlays.GetActiveItemByIndex(0).Object().FindAllInSubtree(holes);
   ASSERT_EQ(holes.size(), 4u);
+  // Each mask is followed by those that it is connected to. Gems, which Level leads back to, comes only once.
   const char* order[] = {"Gems", "Coins", "Level", "Lives"};
   for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(holes[i]->Target()->Object().Name(), order[i]);
   auto& hole = *Engine::Rect::Of(holes[0]->Object());

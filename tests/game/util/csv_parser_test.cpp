@@ -14,14 +14,14 @@ TEST(CSVParser, KeepsQuotedCommasAndRejectsRowsOfUnequalLength) {
   } cases[] = {
       {"a,b,c", {{"a", "b", "c"}}},
       {"\"a,b\",c\r\n\r\nx ,  y\n", {{"a,b", "c"}, {"x", "y"}}},
-      {",b\n\"\",\"d\"", {{"", "b"}, {"\"\"", "d"}}},
-      {"\"a,b", {{"\"a,b"}}},
+      {",b\n\"\",\"d\"", {{"", "b"}, {"\"\"", "d"}}},  // quotes with nothing between them stay
+      {"\"a,b", {{"\"a,b"}}},                          // a quote that is never closed
       {"", {}},
       {"\n\r\n", {}},
       // The second of two columns may contain commas without quotes.
       {"k,v\nkey,one,two", {{"k", "v"}, {"key", "one,two"}}},
-      {"a,b,c\n1,2,3,4", {}},
-      {"a,b\nx,", {}},
+      {"a,b,c\n1,2,3,4", {}},  // a field too many
+      {"a,b\nx,", {}},         // a field too few: there is none after the last comma
   };
   Engine::Log::Quiet(true);
   for (auto& c : cases) EXPECT_EQ(ParseCSVContents(c.text, /*ignoreFirstRow=*/false), c.grid) << c.text;

@@ -22,7 +22,7 @@ TEST(EnumService, NamesValuesInThePlayersLanguage) {
   EXPECT_EQ(ToTranslation(Rarity::Mythic), "sagenhaft");
   EXPECT_EQ(ToTranslation(Rarity::None), "") << "a value without a term must have no translation";
   EXPECT_EQ(ToTranslation(Rarity(7)), "") << "an unknown value must have no translation";
-  EXPECT_EQ(Engine::Memory::Allocations(), before);
+  EXPECT_EQ(Engine::Memory::Allocations(), before) << "a translation must allocate no memory";
   EXPECT_EQ(ToName(Rarity::None), "None");
   EXPECT_EQ(ToName(Rarity(7)), "");
 }

@@ -48,7 +48,7 @@ TEST_F(SaveFiles, KeepTheirFormatSoThatOldSavesCanBeRead) {
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), json);
 
   EXPECT_TRUE(WriteEncryptedJsonFile("", password, path));
-  EXPECT_EQ(FileContent().size(), 24u);
+  EXPECT_EQ(FileContent().size(), 24u) << "an empty text must become one block of 16 bytes, in Base64";
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "");
   EXPECT_TRUE(WriteSaltedBase64JsonFile("", salt, path));
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), "");
@@ -92,7 +92,7 @@ TEST_F(SaveFiles, ADamagedSaveIsReplacedByTheOneBeforeButNotByADeletedOne) {
     ASSERT_TRUE(WriteEncryptedJsonFile(state, password, path));
   WriteFile("damaged");
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "second");
-  EXPECT_EQ(reports.Take().size(), 1u);
+  EXPECT_EQ(reports.Take().size(), 1u) << "the damage must be reported";
   WriteFile("");
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "second");
 
@@ -157,7 +157,7 @@ TEST_F(SaveFiles, StoreBuildsNeitherWriteNorReadPlainJson) {
   const bool forStore = QIV::BuildInfo::Environment() == QIV::BuildEnvironment::Store;
   std::string withDigest = json;
   JsonDigest::Append(withDigest);
-  Platform::ServiceSettings::Set("plain_saves", "yes");
+  Platform::ServiceSettings::Set("plain_saves", "yes");  // asks for saves that people can read
   EXPECT_TRUE(WriteSaltedBase64JsonFile(withDigest, salt, path));
   // A plain file is written without the digest, and indented.
   EXPECT_EQ(FileContent() == "{\n  \"Level\": 12,\n  \"Name\": \"Mimi\"\n}", !forStore);
@@ -179,7 +179,7 @@ TEST_F(SaveFiles, ASaveWhoseSaltIsDamagedIsReplacedByTheOneBefore) {
   WriteFile(std::string(FileContent().size(), '\0'));  // the file is now all zeros, its salt, too
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), json);
   const std::string otherSalt(salt.size(), 'x');
-  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, otherSalt));
+  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, otherSalt)) << "the save before has another salt, too";
 }
 
 struct Basket {

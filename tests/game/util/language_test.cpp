@@ -15,6 +15,7 @@ using Country = Language::LanguageCountry;
 using Continent = Language::LanguageContinent;
 using Strings = std::vector<std::string>;
 
+// Chinese has two scripts: Hans, formerly CHS, and in Taiwan Hant, formerly CHT.
 TEST(Babelfish, ListsAllTagsThatMeanTheSameLanguageTheMostExactFirst) {
   struct {
     const char* tag;
@@ -59,9 +60,10 @@ TEST(Language, IsReadFromTagsSystemNamesAndItsOwnText) {
   EXPECT_EQ(Language(*BabelfishLanguage::FromString("de_DE")), Language(Country::Germany, Name::German));
   EXPECT_EQ(Language(*BabelfishLanguage::FromString("es")),
             Language(Country::UnitedKingdom, Name::SpainSpanish));
-  EXPECT_EQ(Language(*BabelfishLanguage::FromString("pl_XX")), Language());
+  EXPECT_EQ(Language(*BabelfishLanguage::FromString("pl_XX")), Language())
+      << "neither Polish nor the country XX is known";
   EXPECT_EQ(Language::OfSystem("Spanish").Name(), Name::SpainSpanish);
-  EXPECT_EQ(Language::OfSystem("Polish").Name(), Name::English);
+  EXPECT_EQ(Language::OfSystem("Polish").Name(), Name::English) << "the game has no Polish texts";
   EXPECT_EQ(Language::Fallback().ToString(), "English_UnitedKingdom");
   EXPECT_EQ(Language("English_UnitedKingdom"), Language::Fallback());
   for (const char* wrong : {"", "English", "English_", "english_UnitedKingdom", "English_Narnia"})
@@ -70,6 +72,7 @@ TEST(Language, IsReadFromTagsSystemNamesAndItsOwnText) {
 
 TEST(Language, EachCountryBelongsToItsContinent) {
   EXPECT_EQ(static_cast<int>(Country::Zimbabwe), 198) << "it must be the last country";
+  // How many countries each continent has. Nine countries, such as Ghana, are in no continent's list.
   std::map<Continent, int> countries;
   for (int i = 1; i <= 198; ++i) ++countries[Language::GetContinentByCountry(static_cast<Country>(i))];
   EXPECT_EQ(countries, (std::map<Continent, int>{{Continent::NorthAmerica, 24},
@@ -79,7 +82,8 @@ TEST(Language, EachCountryBelongsToItsContinent) {
                                                  {Continent::Asia, 41},
                                                  {Continent::AustraliaAndOceania, 14},
                                                  {Continent::Unknown, 9}}));
-  EXPECT_EQ(Language::GetContinentByCountry(static_cast<Country>(199)), Continent::Unknown);
+  EXPECT_EQ(Language::GetContinentByCountry(static_cast<Country>(199)), Continent::Unknown)
+      << "there is no country 199";
 }
 
 }  // namespace

@@ -52,9 +52,11 @@ TEST(Orientation, FindsTheDirectionNearestToAVector) {
     EXPECT_EQ(ConvertVector2ToDirection(c.vector), c.direction);
     EXPECT_EQ(ToMoveDirection(c.vector), c.move);
   }
+  // When a direction is to be avoided, the length along its axis counts only half: 1.5 instead of 3.
   constexpr Vec2 mostlyRight{3, 2};
-  EXPECT_EQ(ToMoveDirection(mostlyRight, /*avoidThisDirection=*/MoveDirection::Right, 0.5f),
-            MoveDirection::Forward);
+  EXPECT_EQ(
+      ToMoveDirection(mostlyRight, /*avoidThisDirection=*/MoveDirection::Right, /*avoidanceFactor=*/0.5f),
+      MoveDirection::Forward);
   EXPECT_EQ(ToMoveDirection(mostlyRight, /*avoidThisDirection=*/MoveDirection::Left, 0.5f),
             MoveDirection::Right);
 }

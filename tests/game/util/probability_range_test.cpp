@@ -34,8 +34,8 @@ TEST(ProbabilityRange, WeightTakenFromOneElementIsSharedAmongTheOthers) {
       {{100, 100, 100, 100}, 50, {50, 116, 116, 116}},
       {{25, 25, 25, 25}, 300, {1, 33, 33, 33}},  // at least 1 must remain
       {{50, 10, 0}, -30, {80, 0, 0}},            // takes from the others, but not below 0
-      {{0, 5, 5}, 300, {1, 5, 5}},
-      {{100}, 30, {70}},
+      {{0, 5, 5}, 300, {1, 5, 5}},               // gets the 1 that must remain, and has nothing to share
+      {{100}, 30, {70}},                         // there are no others
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.reduction);
@@ -98,11 +98,12 @@ TEST(ProbabilityRange, AnElementThatIsInactiveAtFirstIsDrawnOnlyAfterTheNextChan
 TEST(ProbabilityRange, ASeedGivesTheSameDrawsWithEveryCompiler) {
   std::uint32_t digest = 0;
   for (int seed = 0; seed < 400; ++seed) {
-    Random::Gameplay().Seed(seed * 7919 - 200000);
+    Random::Gameplay().Seed(seed * 7919 - 200000);  // negative seeds and positive ones, far apart
     auto range = RangeWithWeights({16, 16, 16, 16, 16, 16});
     for (int i = 0; i < 100; ++i) {
       if (i == 50) range.ChangeProbabilityForElement(0, seed % 6);
-      digest = digest * 31 + static_cast<std::uint32_t>(range.GetRandomElement(Random::Gameplay(), 10));
+      const int drawn = range.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/10);
+      digest = digest * 31 + static_cast<std::uint32_t>(drawn);
     }
   }
   EXPECT_EQ(digest, 431094506u) << "40,000 draws must be the same as when the levels were tuned";
@@ -112,7 +113,7 @@ TEST(ProbabilityRange, DrawingAllocatesNothing) {
   auto range = RangeWithWeights({25, 25, 25, 25});
   range.GetRandomElement(Random::Gameplay());
   const auto before = Engine::Memory::Allocations();
-  for (int i = 0; i < 100; ++i) range.GetRandomElement(Random::Gameplay(), 15);
+  for (int i = 0; i < 100; ++i) range.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/15);
   EXPECT_EQ(Engine::Memory::Allocations(), before);
 }
 

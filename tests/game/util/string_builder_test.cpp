@@ -37,10 +37,10 @@ TEST(StringBuilder, FormatsNumbersAndTexts) {
       {"{0:00.0}", 7.25f, "07.3"},
       {"{0:.}", 2.5f, "3"},
       {"{0}", 16777216.f, "16777216.00000"},
-      {"{0:.0}", -infinity, "-4294967040.0"},
+      {"{0:.0}", -infinity, "-4294967040.0"},  // the greatest float that fits into 32 bits
       {"{0:.0}", std::numeric_limits<float>::quiet_NaN(), "0.0"},
       {"{0:N2}", 5, "5"},
-      {"{{0}} {5}{}{0}", 'x', "{0}} x"},
+      {"{{0}} {5}{}{0}", 'x', "{0}} x"},  // "{{" writes one brace, an unknown number nothing
       {"", 1, ""},
   };
   StringBuilder builder(10);
@@ -72,7 +72,7 @@ TEST(StringBuilder, DoublesItsCapacityAndFillsTheRestWithBlanks) {
   EXPECT_EQ(text.ToString(), "abc ");
   EXPECT_EQ(text.SpaceLeft(), 0);
   EXPECT_TRUE(text.StringEquals("ab")) << "the beginning must count as equal";
-  EXPECT_FALSE(text.StringEquals("abc  "));
+  EXPECT_FALSE(text.StringEquals("abc  ")) << "a longer text must not count as equal";
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ namespace {
 
 using namespace QIV::StringHelper;
 
-TEST(StringExtension, ReadsValuesTheSameInEveryLocale) {
+TEST(StringExtension, ReadsNumbersWithAPointAndNamesInUpperOrLowerCase) {
   EXPECT_EQ(Convert<int>(" -12 "), -12);
   EXPECT_EQ(Convert<float>("1.5"), 1.5f);
   EXPECT_EQ(Convert<Paint>("RED"), Paint::Red);
@@ -34,9 +34,9 @@ TEST(StringExtension, ATextThatCannotBeConvertedIsLoggedAndGivesZero) {
   } listener;
   Engine::Log::Quiet(true);
   Engine::Log::OnLine().Add(Engine::Listen<&LogListener::Hear>(&listener));
-  EXPECT_EQ(Convert<std::int8_t>("300"), 0);
-  EXPECT_EQ(Convert<float>("1,5"), 0);
-  EXPECT_EQ(Convert<Paint>("Blue"), Paint{});
+  EXPECT_EQ(Convert<std::int8_t>("300"), 0);   // the greatest one is 127
+  EXPECT_EQ(Convert<float>("1,5"), 0);         // needs a point
+  EXPECT_EQ(Convert<Paint>("Blue"), Paint{});  // no such value. Names are read, and logged, in lower case
   EXPECT_EQ(listener.lines,
             "value '300' can't be converted to type signed char\n"
             "value '1,5' can't be converted to type float\n"
@@ -62,12 +62,14 @@ TEST(StringExtension, WritesAnMd5SumInHexadecimal) {
 }
 
 TEST(StringHelper, JoinsPathsAndUrlsAndRemovesTheApplicationsId) {
-  EXPECT_EQ(MultiUrlCombine({"a", "b/", "c"}), "a/b//c");
+  EXPECT_EQ(MultiUrlCombine({"a", "b/", "c"}), "a/b//c")
+      << "a URL must get a slash between its parts even if there is one";
   EXPECT_EQ(MultiUrlCombine({}), "");
   EXPECT_EQ(MultiPathCombine({"a", "", "b/", "c"}), "a/b/c");
   EXPECT_EQ(MultiPathCombine({"a", "/b"}), "/b") << "an absolute part must replace all before it";
   EXPECT_EQ(TruncateApplicationBundleIdentifier("app.id.Shop to app.id.Pets app.id", "app.id"),
-            "Shop to Pets app.id");
+            "Shop to Pets app.id")
+      << "an id without a dot after it must stay";
 }
 
 TEST(StringHelper, MakesIdsFromAllLettersAndDigits) {

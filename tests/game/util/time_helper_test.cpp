@@ -14,6 +14,7 @@ TEST(TimeHelper, TellsDurationsInTheTwoLargestUnits) {
   Engine::Terms::Import(
       "Key,English\nMisc/DurationFormatDays,{0}d {1}h\nMisc/DurationFormatHours,{0}h {1}m\n"
       "Misc/DurationFormatMinutes,{0}m {1}s\nMisc/DurationFormatSeconds,{0}s\n");
+  // Seconds, and their text. The longest duration is what fits into 32 bits: 24855 days and 3 hours.
   const std::pair<std::int64_t, const char*> cases[] = {
       {-1, "0s"},      {0, "0s"},          {59, "59s"},      {60, "1m 0s"},     {3599, "59m 59s"},
       {3600, "1h 0m"}, {86399, "23h 59m"}, {86400, "1d 0h"}, {273600, "3d 4h"}, {2'300'000'000, "24855d 3h"}};

@@ -52,6 +52,7 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
   for (const Line& line : file.children) ReadLine(line);
+  // Put the majors before the minors.
   std::stable_partition(upgrades.begin(), upgrades.end(),
                         [](const Upgrade& upgrade) { return upgrade.isMajor; });
   NumberUpgrades();
@@ -163,16 +164,18 @@ void Island::Check() const {
   if (!draft) CheckIsComplete();
 }
 
-/// Checks the places where threats appear, and that no upgrade is in their way. A `spot` is for a single
-/// threat. A `berth` is for a ship or kraken, on the rim of the island.
+/// Checks the places where threats appear, and that no upgrade is in their way. The line `threats` itself
+/// sets a round patch for several threats. Each line below it sets one more place: a `spot` for a single
+/// threat, or a `berth` for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
-  CheckPosition(threats, "r");
+  const Line& patch = threats;
+  CheckPosition(patch, "r");
   const auto checkIsFree = [this](const Line& place, float radius) {
     for (const Upgrade& upgrade : upgrades)
       if (glm::distance(PositionOf(place), PositionOf(upgrade.line)) < radius)
         upgrade.line.Fail("too close to the place of a threat: " + place.head + " at=" + place.Text("at"));
   };
-  checkIsFree(threats, threats.Number("r", threatRoom));
+  checkIsFree(patch, patch.Number("r", threatRoom));
   for (const Line& place : threats.children) {
     if (place.head != "berth" && place.head != "spot")
       place.Fail("expected berth or spot, got \"" + place.head + '"');

@@ -103,7 +103,8 @@ std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, 
 float FarthestMotion(const Piece& piece) {
   float farthestFromPivots = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {
-    float fromPivots = 0;  // the sum for its own part and for the parts that move this one
+    // The sum for its own part and for the parts that move this one. transform[3] is a part's pivot.
+    float fromPivots = 0;
     for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).bone)
       fromPivots += glm::distance(vertex.at, Vec3(PartOfBone(piece, bone).transform[3]));
     farthestFromPivots = std::max(farthestFromPivots, fromPivots);

@@ -119,6 +119,7 @@ class IslandMaker {
   std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string ThreatPlaces();
   Piece BuildLook(const Upgrade& upgrade, const Mat4& placement, bool isNew);
+  void BakeShadowsOnGround(Piece& piece);
   std::string SkyText() const;
   std::string PathOf(const std::string& part) const { return island.name + '/' + part; }
   void AddText(const std::string& path, const std::string& text, Product& product) const;
@@ -248,8 +249,9 @@ void IslandMaker::MakeUnshaded(const std::string& name, const Line& model, bool 
 Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
+  const bool isRecolourable = upgrade.paint >= 0;  // otherwise it is -1
   const std::string number = std::to_string(std::max(upgrade.paint, 0)),
-                    kind = upgrade.paint < 0 ? "paint" : "tint";  // players can only change a tint
+                    kind = isRecolourable ? "tint" : "paint";  // players can only change a tint
   model.pairs = {{"tint", kind + number}, {"tintline", kind + "line" + number}};
   return model;
 }
@@ -259,22 +261,30 @@ Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
 Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool isNew) {
   Builder builder = BuilderOnGround();
   builder.buildsNew = isNew;
-  // The island's style can use the colour "tint", as in roof=tint. `model` defines this colour, so the style
-  // must be inside `model`.
+  // `model` is a group that defines the colour "tint". Put the upgrade's lines into an inner group with the
+  // island's style, so that the style can use this colour, as in roof=tint.
   Line model = ModelLines(upgrade);
   model.children = {WithStyle(std::move(model.children))};
   Piece piece;
   builder.Build(model, placement, piece);
-  if (island.draft && piece.shape.indices.empty()) return piece;  // an unfinished island may lack looks
-  if (piece.shape.indices.empty() || (!isNew && !builder.hasBuiltOld))
-    upgrade.line.Fail(isNew ? "the upgrade has no built look"
-                            : "the upgrade has no neglected look: add a block \"old\"");
+  const bool isEmpty = piece.shape.indices.empty();
+  if (island.draft && isEmpty) return piece;  // an unfinished island may lack looks
+  if (isNew && isEmpty) upgrade.line.Fail("the upgrade has no built look");
+  // Lines outside the blocks "old" and "new" are part of both looks. They alone don't make a neglected look.
+  if (!isNew && (isEmpty || !builder.hasBuiltOld))
+    upgrade.line.Fail("the upgrade has no neglected look: add a block \"old\"");
   const auto isTinted = [&](const Model::Vertex& vertex) {
     return kit.Palette()[std::size_t(vertex.tone)].tinted != Engine::PackedTone::Tinted::No;
   };
   if (isNew && upgrade.paint >= 0 && std::ranges::none_of(piece.shape.vertices, isTinted))
     upgrade.line.Fail("paint= needs a part in the colour tint");
+  BakeShadowsOnGround(piece);
+  Transform(piece, glm::inverse(placement));
+  return piece;
+}
 
+/// Bakes the shadows of a piece that stands on the island. The ground around it also casts some on it.
+void IslandMaker::BakeShadowsOnGround(Piece& piece) {
   const Bounds box = piece.shape.Box();
   const Shape groundAround =
       GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
@@ -282,8 +292,6 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool
         return glm::distance(nearestInBox, corner.at) < shadingReach;
       });
   Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &groundAround});
-  Transform(piece, glm::inverse(placement));
-  return piece;
 }
 
 /// Returns the +CameraTarget as text. The camera looks at the side that `view` sets, or else at the front.
@@ -321,12 +329,14 @@ std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) c
          CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
 }
 
-/// Makes both looks of the upgrade, and the template that shows them.
+/// Makes both looks of the upgrade, and the template that shows them. The template's first line sets the
+/// upgrade itself. The indented lines set its parts: Add is the built look, Remove the neglected one, Target
+/// is where the camera looks, Dust where a cloud appears during building, and Places has the places for pets.
 void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const Mat4 placement = PlacementOnGround(upgrade.line);
   const Piece built = BuildLook(upgrade, placement, /*isNew=*/true),
               neglected = BuildLook(upgrade, placement, /*isNew=*/false);
-  const Bounds box = FocusBox(upgrade.line, built);
+  const Bounds box = FocusBox(upgrade.line, built);  // what the camera and the icon show of the upgrade
   const Vec3 size = box.Size(), middle = Model::ToEngine(box.Centre());
   const std::string path = PathOf(upgrade.id);
 
@@ -343,7 +353,6 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
       product);
   text += AddMeshObject(neglected, kit, {.lineStart = "Remove/Look", .meshPath = path + "/old"}, product);
   text += TargetText(upgrade, box);
-  // Dust is where a cloud appears during building.
   text += "  Dust pos=" + ToText({middle.x, std::max(box.least.y, 0.f), middle.z}) +
           " scale=" + ToText(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
   text += "  Places\n" + PetPlaces(upgrade.line.children, glm::inverse(placement), "    ");
@@ -408,6 +417,7 @@ std::string IslandMaker::SkyText() const {
 
 /// Makes the island's scene file. It consists of the templates that the other functions make.
 void IslandMaker::MakeScene(Product& product) const {
+  // Returns a line such as "new major1 from=KettleCove/major1".
   const auto child = [&](const std::string& name) {
     return "    new " + name + " from=" + PathOf(name) + '\n';
   };
@@ -452,6 +462,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
   });
   const auto maker = std::make_shared<Islands::IslandMaker>(source, *home, content);
   const Islands::Island& island = maker->island;
+  // In the keys, as a finished island is checked more strictly and gets finer shadows than a draft.
   const std::string state = island.draft ? " draft" : "";
 
   std::vector<Job> jobs;  // the longest first
@@ -461,6 +472,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
     jobs.push_back(
         {maker->JobKey(upgrade.id + state, {upgrade.line, upgrade.icon, maker->ModelLines(upgrade)}),
          [maker, &upgrade](Product& product) { maker->MakeUpgrade(upgrade, product); }});
+  // These models get no baked shadows.
   const auto addUnshaded = [&](const std::string& name, const Model::Line& model, bool isDistant) {
     jobs.push_back({maker->JobKey(name, model.children), [maker, name, &model, isDistant](Product& product) {
                       maker->MakeUnshaded(name, model, isDistant, product);

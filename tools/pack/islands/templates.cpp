@@ -60,7 +60,8 @@ void CheckMachine(const Line& object, const Line& machine, const MachineNeeds& n
     clip.Fail("missing event " + std::string(needs.event));
 }
 
-/// Checks that the camera watches the object's whole animation (needs.clip). `base` is the template that the
+/// Checks that the camera watches the object's whole animation (needs.clip). The camera leaves after
+/// autoLeaveAfterSeconds, or if this is -1, when the player closes a dialog. `base` is the template that the
 /// object copies, and from which it inherits settings.
 void CheckCamera(const Line& object, const Line& base, const Line& machine, const MachineNeeds& needs) {
   if (!FindWord(object, "+CameraTarget") && !FindWord(base, "+CameraTarget")) return;
@@ -104,8 +105,10 @@ std::string Templates::TemplateOf(const Upgrade& upgrade) const {
   const std::string usual = upgrade.paint < 0 ? "Upgrade" : "TintedUpgrade", folder(templateFolder);
   const std::string path = upgrade.line.Text("from", folder + usual);
   if (path == folder + usual) return path;
+  // `files` has the templates in islands/, by their names without this folder.
   const auto own = files.find(path.starts_with(folder) ? path.substr(folder.size()) : "");
-  if (own == files.end() || BaseOf(own->second) != usual)
+  const bool copiesUsual = own != files.end() && BaseOf(own->second) == usual;
+  if (!copiesUsual)
     upgrade.line.Fail("from=" + path +
                       " must be a template in game/islands/ that begins with from=" + folder + usual);
   return path;
@@ -123,7 +126,7 @@ std::string Templates::JobKey() const {
 /// have what the template that it copies needs.
 void Templates::Check() const {
   const auto checkTemplate = [this](const Line& object, const MachineNeeds& needs) {
-    // A template can name a state machine of its own. Otherwise it has the usual one.
+    // A template's first line can name a state machine of its own. Otherwise it has the usual one.
     const std::string ownMachine = object.children.empty() ? "" : object.children[0].Text("machine");
     const Line& machine =
         FileOf(ownMachine.starts_with(templateFolder) ? ownMachine.substr(templateFolder.size())

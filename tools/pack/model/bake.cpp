@@ -85,7 +85,7 @@ void SmoothSky(Shape& shape, int rounds) {
     pointOf.push_back(points.try_emplace(key, Index(points.size())).first->second);
   }
   for (int round = 0; round <= rounds; ++round) {
-    std::vector<Vec2> sums(points.size(), Vec2(0));  // of the sky, and how many values it consists of
+    std::vector<Vec2> sums(points.size(), Vec2(0));  // x: the sum of sky values; y: how many these are
     for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
       const Index* corner = &shape.indices[i];
       const float sky =

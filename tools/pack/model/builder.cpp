@@ -90,20 +90,24 @@ void Builder::BuildWorn(const Line& old, const Line& parent, const Mat4& transfo
   for (const Line& line : parent.children)
     if (line.head == "new") Build(line, transform * Placement(old), piece);
   wear.reset();
-  buildsNew = false;
+  buildsNew = false;  // back to the `old` blocks
 }
 
-/// Generates the surface once, and adds all copies of it that the line asks for.
+/// Generates the surface once, and adds all copies of it that the line asks for. With `mirror`, the second
+/// half of the copies is mirrored, and the bones of the other side move it.
 void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece) {
   Shape shape = GenerateSurface(line);
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
+  // Clay keeps its bones, as each of its lumps has chosen its own.
+  const bool changesBones = line.Has("bone") && line.Has("mirror") && line.head != "clay";
+  const bool mayBeMissing = copies.size() > 2;  // in a worn copy; not a single one, or one of a pair
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    // The second half of the copies is mirrored, so other bones move them. Clay has set its bones by itself.
-    if (line.Has("bone") && line.Has("mirror") && line.head != "clay" && i == copies.size() / 2)
+    // From the first mirrored copy on, `shape` has the other bones.
+    if (changesBones && i == copies.size() / 2)
       for (Vertex& vertex : shape.vertices)
         vertex.bones[0] = vertex.bones[1] = BoneOf(line, /*mirrored=*/true);
-    if (wear)  // of many copies some may be missing, but not a single one or one of a pair
-      AddWorn(shape, copies[i], /*mayBeMissing=*/copies.size() > 2, piece);
+    if (wear)  // only set while a worn copy of an upgrade's new look is built
+      AddWorn(shape, copies[i], mayBeMissing, piece);
     else
       piece.shape.Add(shape, copies[i]);
   }
@@ -153,7 +157,8 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
   definitions.push_back(thing);  // has the defaults for the settings that `line` lacks
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    // The second half of the copies is mirrored, so other bones move them. Build() restores `bone`.
+    // The second half of the copies is mirrored. From here on, the bone of the other side moves what is
+    // built. Build() restores `bone` at its end.
     if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2)
       bone = BoneOf(line, /*mirrored=*/true);
     BuildChildren(*thing, copies[i], piece);
@@ -238,7 +243,9 @@ std::vector<Mat4> Builder::PlaceCopies(const Line& line, const Mat4& transform) 
       const auto groundPoint = GroundBelow({placed[3].x, line.Number("drop", 100), placed[3].z});
       if (line.Has("scatter") && !(groundPoint && IsFree(line, *groundPoint))) continue;
       if (!groundPoint) line.Fail("drop: there is no ground below this place");
-      placed[3].y += groundPoint->at.y - transform[3].y;  // the ground replaces the parent's height
+      // Until now, this was the parent's height plus the copy's own. Put the ground's in place of the
+      // parent's.
+      placed[3].y += groundPoint->at.y - transform[3].y;
     }
     copies.push_back(placed);
   }

@@ -118,7 +118,7 @@ Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
   Vertex vertex;
   vertex.at = point;
   for (int approach = 0; approach < 2; ++approach) {
-    Vec3 slope(0, 1e-6f, 0);
+    Vec3 slope(0, 1e-6f, 0);  // never 0, as it is divided by its length
     float distance = 0;
     // The four points are the corners of a small tetrahedron.
     for (const Vec3 corner : {Vec3(1, -1, -1), Vec3(-1, -1, 1), Vec3(-1, 1, -1), Vec3(1, 1, 1)}) {

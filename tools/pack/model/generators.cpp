@@ -151,6 +151,16 @@ Mark ReadStroke(const Line& line) {
   return mark;
 }
 
+/// Returns all triangles that are closer than `radius` to the line through `point`, and some that are a
+/// little farther away.
+Shape TrianglesNearLine(const Shape& surface, Vec3 point, Vec3 direction, float radius) {
+  return surface.TrianglesWhere([&](const Vertex& a, const Vertex& b, const Vertex& c) {
+    const Vec3 fromPoint = a.at - point;
+    const float distanceFromLine = glm::length(fromPoint - direction * glm::dot(fromPoint, direction));
+    return distanceFromLine <= radius + std::max(glm::distance(a.at, b.at), glm::distance(a.at, c.at));
+  });
+}
+
 /// Projects the mark onto the surface, against the z axis of `transform`, and lifts it a little. Returns no
 /// triangles if the mark would hang over an edge. `rings` is the number of rows of triangles between the
 /// mark's spine, which is the line or point in its middle, and its outline.
@@ -160,11 +170,7 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
   for (const Vec2 point : mark.outline)
     radius = std::max(radius, glm::length(Vec3(transform * Vec4(point, 0, 0))));
   // To save time, search only the triangles near the line on which the mark's middle moves.
-  const Shape near = surface.TrianglesWhere([&](const Vertex& a, const Vertex& b, const Vertex& c) {
-    const Vec3 fromMiddle = a.at - Vec3(transform[3]);
-    return glm::length(fromMiddle - direction * glm::dot(fromMiddle, direction)) <=
-           radius + std::max(glm::distance(a.at, b.at), glm::distance(a.at, c.at));
-  });
+  const Shape near = TrianglesNearLine(surface, Vec3(transform[3]), direction, radius);
   Shape projected;
   const auto count = Index(mark.outline.size());
   // Project the points row by row: first the spine, then those between it and the outline, last the outline.
@@ -179,6 +185,7 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
     vertex->at += vertex->normal * lift;
     projected.vertices.push_back(*vertex);
     const Index next = i / count * count + (i + 1) % count;  // the next point in the same row
+    // Two triangles connect both points to the next row.
     if (i < count * rings)
       projected.indices.insert(projected.indices.end(), {i, i + count, next + count, i, next + count, next});
   }

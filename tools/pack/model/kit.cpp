@@ -24,6 +24,7 @@ Tone ReadTone(const Line& line) {
             .gloss = line.Number("gloss", 0),
             .glow = line.Number("glow", 0),
             .line = line.Number("line", 1)};
+  // Players choose the colour of a tinted surface. A tinted line on it gets a darker variant of this colour.
   using Tinted = Engine::PackedTone::Tinted;
   if (line.Has("tinted")) tone.tinted = line.Text("tinted") == "line" ? Tinted::Line : Tinted::Surface;
   return tone;

@@ -23,13 +23,26 @@ float DoubleArea(const std::vector<Vec2>& section) {
   return area;
 }
 
+/// Returns the direction away from the middle of the section for each of its corners: at right angles to the
+/// line between the neighbouring corners.
+std::vector<Vec2> OutwardDirections(const std::vector<Vec2>& section) {
+  const float sign = DoubleArea(section) < 0 ? -1.f : 1.f;  // the corners may be in either order
+  const std::size_t count = section.size();
+  std::vector<Vec2> directions;
+  for (std::size_t i = 0; i < count; ++i) {
+    const Vec2 edge = section[(i + 1) % count] - section[(i + count - 1) % count];
+    directions.push_back(Vec2(NormalisedOr({edge.y, -edge.x, 0}, {1, 0, 0})) * sign);
+  }
+  return directions;
+}
+
 }  // namespace
 
 /// Makes a vertex for each ring and each corner of the section.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   Shape shape;
   const std::size_t sides = section.size();
-  const float outwardSign = DoubleArea(section) < 0 ? -1.f : 1.f;  // sections may run either way round
+  const std::vector<Vec2> outwardDirections = OutwardDirections(section);
   for (std::size_t i = 0; i < rings.size(); ++i) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
@@ -38,10 +51,7 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
     // growth of the section, and y the way ahead.
     const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
     for (std::size_t side = 0; side < sides; ++side) {
-      const Vec2 corner = section[side];
-      // Away from the middle of the section: at right angles to the line between the neighbouring corners.
-      const Vec2 edge = section[(side + 1) % sides] - section[(side + sides - 1) % sides];
-      const Vec2 outward = Vec2(NormalisedOr({edge.y, -edge.x, 0}, {1, 0, 0})) * outwardSign;
+      const Vec2 corner = section[side], outward = outwardDirections[side];
       // How far this side moves outward when the section's scale grows by 1.
       const float distanceFromMiddle = std::abs(glm::dot(outward, corner));
       Vertex vertex;

@@ -70,13 +70,15 @@ int Figure::BoneNamed(std::string_view name) const {
   return int(found - bones.begin());
 }
 
-/// Makes the body as wide and tall as this pet's, but keeps the hips at their height.
+/// Returns where a point on the standard pet's body is on this pet. This pet's body may be wider and taller,
+/// but its hips are at the same height.
 Vec3 Figure::BendWithBody(Vec3 p) const {
   const float wide = bodyWidths.At(p.y);
   return {p.x * wide, p.y > hips ? hips + (p.y - hips) * bodyHeight : p.y, p.z * glm::mix(1.f, wide, 0.8f)};
 }
 
-/// Makes the head as wide, tall and square as this pet's, and moves it with the neck.
+/// Returns where a point on the standard pet's head is on this pet. This pet's head may be wider, taller and
+/// squarer, and moves with the neck.
 Vec3 Figure::BendWithHead(Vec3 p) const {
   const float wide = headWidths.At(p.y), x = p.x, y = p.y - faceMiddle;
   const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // near 1 or -1 at the corners of the face

@@ -72,8 +72,9 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   if (head == "clay") {
     const float cell = line.Number("cell", 0.2f);
     SetNumber(line, "cell", cell * fineness.cellFactor);
-    // Things with large cells are scaled down later, and their errors with them. So allow larger errors.
-    SetNumber(line, "error", fineness.error * std::max(1.f, cell / 0.04f));
+    // Things with larger cells are scaled down later, and their errors with them. So allow larger errors.
+    constexpr float largestUsualCell = 0.04f;
+    SetNumber(line, "error", fineness.error * std::max(1.f, cell / largestUsualCell));
   }
   if (head == "paint") {
     // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
@@ -125,6 +126,7 @@ void TurnOutward(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
                         &c = shape.vertices[shape.indices[i + 2]];
+    // `hull` points outward from the surface, also where the triangle itself doesn't.
     if (glm::dot(glm::cross(b.at - a.at, c.at - a.at), a.hull + b.hull + c.hull) < 0)
       std::swap(shape.indices[i + 1], shape.indices[i + 2]);
   }
@@ -133,6 +135,7 @@ void TurnOutward(Shape& shape) {
 /// Removes triangles until at most `mostTriangles` are left. Eyes and other marks, which have no outline,
 /// keep their form.
 void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness, const Line& blamed) {
+  // `line` is the width of the outline.
   const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
   Shape marks = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return isMark(a); });
   shape = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return !isMark(a); });

@@ -69,7 +69,8 @@ PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
     : AddCurrencyAction(record, BackendSettings::PlayFabLivesCurrency) {}
 
 void PlayFabSetLivesAction::Send() {
-  if (record.lives < 0 || record.lives > service::LivesService::Instance().MaxLives()) return Finish();
+  const bool isValid = record.lives >= 0 && record.lives <= service::LivesService::Instance().MaxLives();
+  if (!isValid) return Finish();  // without calling any listener
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   Engine::Json parameter{{"Amount", record.lives}};
   // The lives may have been counted long ago. If the backend has a newer number, it keeps that.

@@ -59,7 +59,7 @@ std::string PlayFabPurchaseItemAction::ItemId() const {
 }
 
 void PlayFabPurchasePetAction::Send() {
-  if (record.itemId.empty()) return Finish();
+  if (record.itemId.empty()) return Finish();  // without calling any listener
   CallScript("purchasePet", {{"ItemId", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}},
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);
@@ -71,7 +71,7 @@ void PlayFabPurchasePetAction::Send() {
 
 void PlayFabGrantItemAction::Send() {
   Json parameter{{"Item", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}};
-  if (record.amount != 1) parameter["Amount"] = record.amount;
+  if (record.amount != 1) parameter["Amount"] = record.amount;  // without an amount, the script grants 1
   CallScript("grantItem", parameter, [this](const ExecuteCloudScriptResult& result) {
     const auto response = ItemResponse::Read(result);
     if (!response) return Fail("Error granting item " + record.itemId);

@@ -89,7 +89,7 @@ void PlayFabClaimRewardAction::OnScriptError(const std::string& error) {
 }
 
 void PlayFabGrantTreasureChest::Send() {
-  if (record.itemId.empty()) return Finish();
+  if (record.itemId.empty()) return Finish();  // without calling any listener
   CallScript("grantTreasureChest", WithCatalogName({{"ItemId", record.itemId}}),
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);

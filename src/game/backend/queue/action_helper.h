@@ -8,7 +8,7 @@ class ActionBaseGeneric;
 
 namespace com::kvib::qiv::util::ActionHelper {
 
-/// Replaces the player's messages with those in `result`, but never with an empty text.
+/// Replaces the player's messages with those in `result`. An empty text doesn't replace known messages.
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result);
 /// Replaces all items and balances with those in `result`, the answer to `change`. But if the balances in
 /// `result` may be outdated, pulls them from the backend instead.

@@ -201,8 +201,8 @@ void TouchInputHandler::CallUnlessLoading(Vexo::Input::Gesture& gesture) {
 void TouchInputHandler::UpdateCurrentInputInformation() {
   UpdateLastScreenPosition();
   const auto touches = Engine::Input::Touches();
-  currentInputInformation.finger = touches[0].finger;
-  if (touches.size() > 2) return;  // gestures have one or two fingers
+  currentInputInformation.finger = touches[0].finger;  // callers make sure that there is a touch
+  if (touches.size() > 2) return;                      // gestures have one or two fingers
   for (std::size_t i = 0; i < touches.size(); ++i) {
     currentInputInformation.currentScreenPosition[i] = touches[i].position;
     currentInputInformation.moveDelta[i] = touches[i].movement;

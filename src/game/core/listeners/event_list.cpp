@@ -31,7 +31,8 @@ void EventListCore::AddListener(EventListener listener, int order) {
     if (listeners[i].listener.Dead()) RemoveAt(i);
   }
   const int position = listeners.Add(order, std::move(listener));
-  // The listeners behind `position` have moved up by one, which running calls must allow for.
+  // A running call goes from the last listener to the first: those below `remaining` are still to be called.
+  // If the new listener was inserted among them, they are one more.
   for (RunningCall* running = innermostCall; running; running = running->outer)
     if (position < running->remaining) ++running->remaining;
 }

@@ -52,7 +52,7 @@ void AbstractWebRequest::CheckProgress() {
   if (progress > lastProgress) {
     elapsedTimeSinceLastProgressChange = 0;
     OnProgressChange.CallListeners(progress);
-  } else if (progress == lastProgress && secondsUntilRequestTimeout > 0) {
+  } else if (progress == lastProgress && secondsUntilRequestTimeout > 0) {  // 0 waits for ever
     elapsedTimeSinceLastProgressChange += Engine::Frame::Delta();
     isRequestTimedOut = elapsedTimeSinceLastProgressChange >= secondsUntilRequestTimeout;
   }

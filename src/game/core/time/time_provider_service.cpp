@@ -75,8 +75,8 @@ void TimeProviderService::LoadState() {
 }
 
 void TimeProviderService::Save() {
-  // A boot time that is later than the stored one looks like a reboot. But measured boot times vary slightly.
-  // So the uptime is rounded down to seconds, which makes the stored boot time up to a second later.
+  // After a restart of the game, a boot time later than the stored one looks like a reboot. But measured boot
+  // times vary slightly. So this stores one that is up to a second too late, by rounding the uptime down.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootNoteKey, BootNote(state.LastSystemRebootTimeMillis));
@@ -93,10 +93,10 @@ void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   const std::int64_t timeBetweenBoots = thisBoot - lastBoot;
   if (IsSameBoot(lastBoot, timeBetweenBoots)) return;
-  // SystemUptimeOffsetMillis is the part of `timeBetweenBoots` before the server's answer. It is 0 if the
-  // answer came even before `lastBoot`: then all of the time counts.
+  // 0 if the server answered even before the last boot: then all of `timeBetweenBoots` came after the answer.
+  const std::int64_t fromLastBootToAnswer = state.SystemUptimeOffsetMillis;
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
-      std::max<std::int64_t>(timeBetweenBoots - state.SystemUptimeOffsetMillis, 0);
+      std::max<std::int64_t>(timeBetweenBoots - fromLastBootToAnswer, 0);
   state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full
   Save();
 }

@@ -125,12 +125,13 @@ JourneyReport Journey::Make() {
     const bool isGuestsTurn = report.starts > 0 && mishaps.Any() && mishaps.Chance(chanceOfGuestsTurn);
     TakeTurn(isGuestsTurn ? guest : player);
   }
+  // Levels are won in order, so the last one shown as won is also the number of wins.
   for (auto& [id, account] : accounts) report.levels += account.memories.Of<LevelsWon>().shown;
   for (Robot* each : {&player, &guest}) {
     if (each->StartNumber() > 0 && report.fault.empty()) RunGame(*each, Purpose::FinishChecks);
     for (const auto& [name, met] : each->Memory<Coverage>().met) report.met[name] |= met;
   }
-  if (player.Memory<Thrift>().on) ReportLedger();
+  if (player.Memory<Thrift>().on) ReportLedger();  // for a player who never pays money
   return report;
 }
 

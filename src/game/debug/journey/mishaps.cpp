@@ -202,7 +202,8 @@ void Mishaps::SkipToEndOfEvent(Robot& robot) {
   const bool challengeIsOpen = isOpen("DailyChallenge", GameplayMode::DailyChallenge);
   // Ends the event that is open. If neither is, ends one of them at random.
   const bool endsCollection = collectionIsOpen || (!challengeIsOpen && Chance(0.5f));
-  if (endsCollection ? !collection.IsAllowedToPlay() : !challenge.HasReachedLevelToPlay()) return;
+  const bool canTakePart = endsCollection ? collection.IsAllowedToPlay() : challenge.HasReachedLevelToPlay();
+  if (!canTakePart) return;
   if (!Chance(collectionIsOpen || challengeIsOpen ? chanceInside : chanceOutside)) return;
   const double secondsLeft = endsCollection ? collection.EventTimeLeft() : challenge.TimeLeft();
   const double pauseSeconds = secondsLeft - double(random.Float(0, maxSecondsLeft));
@@ -287,9 +288,9 @@ void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
   constexpr float meanSecondsAway = 40;
   auto& plan = robot.Memory<AccountPlan>();
   const bool isAway = !robot.AccountId().empty() && !plan.IsAtHome(robot);
-  if (!isAway || !plan.wanted.empty() || plan.homePerson.empty() ||
-      !Chance(static_cast<float>(seconds) / meanSecondsAway))
-    return;
+  const bool isAlreadySwitching = !plan.wanted.empty(), canReturn = !plan.homePerson.empty();
+  if (!isAway || isAlreadySwitching || !canReturn) return;
+  if (!Chance(static_cast<float>(seconds) / meanSecondsAway)) return;
   robot.Note("mishap: wants its own account back");
   plan.SwitchTo(robot, plan.homePerson);
 }

@@ -147,16 +147,19 @@ void Robot::UpdateAccount() {
   const std::string id = Sight::AccountId();
   if (!account.id.empty() && id != account.id) ForgetAccount();
   const bool isSameAccount = !account.id.empty();
+  // A new account only counts when no loading screen or spinner covers the game any more.
   if (isSameAccount || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
   if (known.lastDevice != profile) {
     const bool isNewAccount = known.lastDevice.empty();
-    const bool hadOutdatedProgress = hasOutdatedProgress;
-    hasOutdatedProgress = !isNewAccount && !Sight::IsLoggedIn();
-    if (hasOutdatedProgress) return;  // until the login has loaded the progress from the other device
-    // The game has just loaded that progress, but may not have saved it yet. If the file is still the same at
-    // the next start, ForgetUnsavedProgress makes the game load the progress again.
-    if (hadOutdatedProgress) known.saveFileBeforeSync = ReadSaveFile();
+    if (!isNewAccount && !Sight::IsLoggedIn()) {
+      hasOutdatedProgress = true;  // until the login has loaded the progress from the other device
+      return;
+    }
+    const bool hasJustLoadedProgress = hasOutdatedProgress;
+    // The game may not have saved that progress yet. If the file is still the same at the next start,
+    // ForgetUnsavedProgress makes the game load the progress again.
+    if (hasJustLoadedProgress) known.saveFileBeforeSync = ReadSaveFile();
     Note("plays the account " + id);
     known.lastDevice = profile;
   }

@@ -38,8 +38,9 @@ std::optional<Engine::Vec2> PickRandomControl(Robot& robot) {
 
 void StrayTaps::Update(Robot& robot, double seconds) {
   const auto fingerInLastFrame = std::exchange(fingerBefore, robot.FingerPosition());
-  if (robot.FingerPosition() || !Sight::GameIsLoaded()) return;
-  // Sometimes tap a second time where the robot has just tapped.
+  const bool isFingerDown = robot.FingerPosition().has_value();
+  if (isFingerDown || !Sight::GameIsLoaded()) return;
+  // If the robot has just lifted its finger, sometimes tap the same place a second time.
   if (fingerInLastFrame && robot.Chance(chanceOfSecondTap)) {
     secondTap = fingerInLastFrame;
     secondsUntilNext = double(robot.Random().Float(0, maxSecondsUntilSecondTap));

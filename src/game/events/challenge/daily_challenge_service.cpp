@@ -227,6 +227,7 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateSch
   const auto standardTheme = std::ranges::find(config->Themes(), entry->Themes()[themeIndex],
                                                &vo::dailychallenge::DailyChallengeConfigThemeVO::Theme);
   if (standardTheme == config->Themes().end()) return {};
+  // The calendar's entry may set another reward or other levels for the theme.
   const auto theme = standardTheme->ApplyOverrides(*entry);
   return Challenge{.Id = entry->Id(),
                    .StartDateUtc = entry->StartDateUtc(),
@@ -446,7 +447,7 @@ void DailyChallengeService::FinishTheme() {
     endedDailyChallengeThemeId = ThemeId::None;  // too late to announce an earlier challenge's end
     playerData->LevelIndex = 0;
     ++playerData->ThemeIndex;
-    SetCurrentChallenge(CreateDailyChallengeData());
+    SetCurrentChallenge(CreateDailyChallengeData());  // the same challenge with its next theme
   }
   OnDailyChallengeFinished.CallListeners();
 }

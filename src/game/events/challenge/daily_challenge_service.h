@@ -140,6 +140,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void DeserializeRemoteConfig(const std::string& json);
   /// An empty text means that the backend has no record.
   void DeserializeRemotePlayerData(const std::string& json);
+  /// Saves the progress on this device. With `saveRemotely`, also syncs it with the backend: the newer record
+  /// wins.
   void SavePlayerData(bool saveRemotely);
   /// Called when the player changes to another account. Deletes the progress and its files, but not the
   /// configuration.

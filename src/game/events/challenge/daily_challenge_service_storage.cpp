@@ -118,11 +118,11 @@ void DailyChallengeService::Clear() {
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {
   if (!playerData) return;
   playerFile.Write(Engine::ToJsonText(*playerData));
-  // Don't send our record now: another device may have saved newer progress. Instead, get the backend's
-  // record. If it is older than ours, DeserializeRemotePlayerData sends ours. The answer also contains the
-  // inventory, so all changes of that must be sent first.
-  if (saveRemotely)
-    QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+  if (!saveRemotely) return;
+  // Another device may have saved newer progress, which must not be overwritten. So this first downloads the
+  // backend's record. DeserializeRemotePlayerData then compares the two, and uploads ours if it is newer.
+  // The download also replaces the inventory, so it waits until the backend knows all changes of that.
+  QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
 }
 
 }  // namespace com::kvib::qiv::service

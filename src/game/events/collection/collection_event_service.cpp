@@ -107,7 +107,7 @@ void CollectionEventService::UpdateEventState() {
       EndEvent();
       eventTimeLeft = -1;  // over for this player
     }
-    JoinNewEvent();  // the reason may be that the player has no group yet
+    JoinNewEvent();  // a player without a group isn't allowed to play, either
     return;
   }
   const Vexo::DateTime now = ServerNow();

@@ -35,7 +35,7 @@ void CollectionEventViewManager::ReSkin() {
   Engine::Asset<data::CollectionEventThemeConfig> theme;
   if (CollectionEventService::Instance().TryGetActiveEventThemeConfig(theme))
     currentBubbleSkin = theme->Gameplay().HazardBubbleSkin;
-  if (!currentBubbleSkin)
+  if (!currentBubbleSkin)  // uses the standard look
     currentBubbleSkin =
         Engine::Template<QIV::Gameplay::CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
 }

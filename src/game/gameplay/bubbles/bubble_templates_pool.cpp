@@ -144,8 +144,8 @@ IBubble& BubbleTemplatesPool::GetProxyBubble(IBubble& actualBubble, Engine::Vec3
 BubbleTemplatesPool::FamilyTraits BubbleTemplatesPool::TraitsOf(BubbleType family, const IBubble& bubble) {
   FamilyTraits traits;
   if (!traitsByFamily.TryGetValue(family, traits)) {
-    traits = {bubble.GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>() != nullptr,
-              bubble.GetBubbleComponent<IAnchorPoint>() != nullptr};
+    traits = {.isBiggerThan1 = bubble.GetBubbleComponent<IBubbleComponentBiggerThan1Bubble>() != nullptr,
+              .isAnchor = bubble.GetBubbleComponent<IAnchorPoint>() != nullptr};
     traitsByFamily.Add(family, traits);
   }
   return traits;

@@ -46,7 +46,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   Made GetBubble(BubbleType type, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
   /// Returns a proxy for a field that a larger bubble covers. It has a colour if the actual bubble has one.
   IBubble& GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position = {0, 0, 0});
-  /// Returns null if there is no effect for this kind.
+  /// Shows the effect and returns it. Returns null if there is no effect for this kind.
   Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, Engine::Vec3 position);
   /// Shows the effect in this field, and moves it with the rack.
   Vexo::PoolSystem::ScenePoolItem* GetSpecialPFX(SpecialPFX kind, const RackHexField& field);

@@ -67,8 +67,9 @@ class BubbleEvents {
   OrderedEventList<IBubble*>& OnDespawnedWithReference() { return onDespawnedWithReference; }
 
  protected:
-  /// Connects the event lists of this proxy with those of its bubble `actual`. Then each event reaches the
-  /// listeners of both. OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
+  /// A proxy stands for a big bubble in one of the fields that the bubble covers. Connects the event lists of
+  /// this proxy with those of its bubble `actual`. Then each event reaches the listeners of both.
+  /// OnNeedToBeRevealed and OnClear stay separate. Pass null to disconnect the lists.
   void FollowEventsOf(BubbleEvents* actual);
 
   EventList<> onNeedToBeRevealed{1};

@@ -18,6 +18,8 @@ constexpr BubbleType bosses[] = {BubbleType::BossBubbleR1,        BubbleType::Bo
 }  // namespace
 
 bool IsOilBubble(const IBasicBubbleInfo& bubble) { return IsBasicColorOrRandomOilBubble(bubble.Type()); }
+
+/// R1 is a single field. R2 and R3 are hexagons: the centre with one or two rings of fields around it.
 HexFieldHighlightTypes GetFootprint(BubbleType type) {
   switch (GetTemplateBubbleType(type)) {
     case BubbleType::AnimalBubbleR2:

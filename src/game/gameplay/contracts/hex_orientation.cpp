@@ -30,21 +30,26 @@ Engine::Vec2 ToVector2(Direction d) {
   return {0, 0};
 }
 
+namespace {
+/// Whether the angle is close to one of the two boundaries of the direction's sector.
+bool IsNearBoundaryOf(Direction d, float angle) {
+  constexpr float threshold = AngleThresholdWherePreferedIsFavored;
+  // All angles are shifted by the threshold, so that those near the boundary at 0 don't wrap around.
+  const float shiftedAngle = std::fmod(angle + threshold, 360.f);
+  const float lowerBoundary = std::fmod(LowerAngleBoundary(d) + threshold, 360.f);
+  const float upperBoundary = std::fmod(UpperAngleBoundary(d) + threshold, 360.f);
+  return std::fabs(shiftedAngle - lowerBoundary) < threshold ||
+         std::fabs(shiftedAngle - upperBoundary) < threshold;
+}
+}  // namespace
+
 Direction ToDirection(Engine::Vec2 v, Engine::Vec2 up, Direction preferred, Direction toAvoid) {
-  constexpr float toDegrees = 57.29578f, threshold = AngleThresholdWherePreferedIsFavored;
+  constexpr float toDegrees = 57.29578f;
   // Clockwise from `up` to `v`, in degrees.
   float angle = (std::atan2(v.x, v.y) - std::atan2(up.x, up.y)) * toDegrees;
   while (angle < 0) angle += 360;
-  if (preferred != Direction::Undefined && preferred != toAvoid) {
-    // `preferred` also wins close to one of its boundaries. All angles are shifted by the threshold, so that
-    // those near the boundary at 0 don't wrap around.
-    const float shiftedAngle = std::fmod(angle + threshold, 360.f);
-    const float lowerBoundary = std::fmod(LowerAngleBoundary(preferred) + threshold, 360.f);
-    const float upperBoundary = std::fmod(UpperAngleBoundary(preferred) + threshold, 360.f);
-    if (std::fabs(shiftedAngle - lowerBoundary) < threshold ||
-        std::fabs(shiftedAngle - upperBoundary) < threshold)
-      return preferred;
-  }
+  const bool mayPrefer = preferred != Direction::Undefined && preferred != toAvoid;
+  if (mayPrefer && IsNearBoundaryOf(preferred, angle)) return preferred;
   // The first 60 degrees clockwise from `up` are the sector of UpRight, which has the number 2.
   const Direction d = WrapDirection(static_cast<int>(angle / 60) + 2);
   return d == toAvoid ? Turned(d, -1) : d;

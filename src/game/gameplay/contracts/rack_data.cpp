@@ -25,6 +25,7 @@ BubbleData* RackData::Item(int x, int y) {
   }
   // y >> 1 is the number of odd rows above, which have one field less.
   const int index = x + y * Columns() - (y >> 1);
+  // Rows() can be too low, as it takes all rows for equally long. So the row with the index Rows() may exist.
   if (x < 0 || y < 0 || y > Rows() || index >= static_cast<int>(rackContent.size())) return nullptr;
   BubbleData& entry = rackContent[static_cast<std::size_t>(index)];
   return entry.BubbleType() == BubbleType::None ? nullptr : &entry;

@@ -29,7 +29,7 @@ AimingTouch::Answer AimingTouch::FingerDown(const Finger& finger, bool launcherI
   if (finger.onHud) return Answer::Cancel;
   if (!launcherIsReady) return Answer::Nothing;
   state = finger.onSwapButton ? State::OnSwapButton : State::Aiming;
-  return Answer::Aim;
+  return Answer::Aim;  // on the swap button, the launcher then finds that the aim isn't valid
 }
 
 AimingTouch::Answer AimingTouch::FingerMoved(const Finger& finger) {

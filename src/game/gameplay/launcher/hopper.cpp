@@ -148,7 +148,7 @@ BubbleData* Hopper::GetNextBubbleData() {
 /// all bubbles have a random colour.
 BubbleData& Hopper::TakeNextBubble() {
   const int indexInLevel = takenBubbles;
-  ++takenBubbles;
+  ++takenBubbles;  // ReaddBubbleData has subtracted each bubble that was put back
   if (!stackedBubbles.empty()) {
     BubbleData* putBack = stackedBubbles.back();
     stackedBubbles.pop_back();

@@ -512,7 +512,7 @@ void Launcher::RemoveTrappedShot() {
   const auto isFlying = [](ILaunchableBubble* bubble) {
     return bubble->AsBubble().CurrentState() == BubbleState::ShotAtRack;
   };
-  if (!timeoutForBubblesBeingTrapped.JustEnded()) {
+  if (!timeoutForBubblesBeingTrapped.JustEnded()) {  // there is still time for the shot to land
     if (std::ranges::none_of(shotInFlight, isFlying)) shotInFlight.clear();
     return;
   }
@@ -539,10 +539,10 @@ bool Launcher::AskForSacrifice() {
 /// the launcher is only disabled.
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    // Ignores the current touch, which was meant for the previous bubble. Also ignores a quick tap after it,
-    // unless the player has just tapped the special bubble's button.
-    UserInputCancel();
+    UserInputCancel();  // ignores the current touch, which was meant for the previous bubble
+    // Also ignores a quick tap after it, unless the player has just tapped the special bubble's own button.
     if (!options.isTapped) touch.NoteSpecialBubble();
+    // Forgets a finger that came down, and a bubble that was tapped, while the launcher was busy.
     touch.ForgetEarlyFinger();
     requestedBubble = nullptr;
     if (options.addSlot) {

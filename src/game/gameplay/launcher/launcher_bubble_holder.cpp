@@ -52,7 +52,7 @@ void LauncherBubbleHolder::Clear() {
   // Includes unused slots, to reset their positions.
   for (LauncherBubbleSlot& slot : slots) slot.Clear();
   extraSlots = 0;
-  currentlyDisplayedAmountOfSlots = -1;
+  currentlyDisplayedAmountOfSlots = -1;  // no layout yet
   seenBubbles.clear();
   specialPowerIsInHopper = slotWasRemoved = false;
 }
@@ -310,7 +310,7 @@ void LauncherBubbleHolder::Update() {
   else if (currentState == States::DequeuingAllForLevelEnd)
     RemoveBubbleForLevelEnd();
   else if (currentState == States::Idle && !FirstSlot().IsEmpty() && CurrentlyReloading())
-    RefillSlots();  // there are empty slots: the hopper had no bubbles, but has new ones now
+    RefillSlots();  // slots are empty, and the hopper has new bubbles for them
 }
 
 /// Called in each frame after a shot. Refills the slots when the turn is over and the charge bar has stopped

@@ -68,10 +68,12 @@ void EndLevelCelebration::LaunchBubbles() {
 /// maxDuration.
 void EndLevelCelebration::Update() {
   if (currentState != State::Celebrating) return;
+  // Content can switch a timer off by setting it to 0 seconds.
   const auto isUsed = [](const Vexo::IDuration& timer) { return timer.DurationLength() > 0; };
   const auto isAlive = [](const auto& effect) { return effect->Alive(); };
   if (isUsed(maxDuration) && maxDuration.Ended()) return EndEffects(/*callListeners=*/true);
-  // Looping effects only count if they don't stay in the background.
+  // Looping effects don't end by themselves. If they may not go on in the background, the celebration lasts
+  // until maxDuration.
   if (!keepLoopingPFXInBackground && std::ranges::any_of(loopingPFX, isAlive)) return;
   if (isUsed(hideLauncherTimer) && hideLauncherTimer.JustEnded())
     OnCelebrationBubblesLaunched.CallListeners();  // the launcher can now be hidden

@@ -207,12 +207,12 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Lets the celebration begin, and grants the win now, so that a kill during the celebration loses nothing.
-/// Called earlier if the game is paused or quit.
+/// Prepares the celebration, and grants the win before it, so that a kill during the celebration loses
+/// nothing. Called earlier if the game is paused or quit.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || wonLevelIsGranted) return;
   wonLevelIsGranted = true;
-  // Only prepares the celebration, which starts when the last bubbles have dropped.
+  // Despite its name, only prepares the celebration, which starts when the last bubbles have dropped.
   endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
   // Lets the rack drop its last bubbles, so that the score is final.
   onLevelEndAnimationStart.CallListeners(/*won=*/true);

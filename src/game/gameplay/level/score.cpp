@@ -145,6 +145,7 @@ void Score::ShowBonus(int remainingBubbles, Engine::Vec3 at) {
 void Score::ShowNextBonus() {
   if (bonus.shown >= bonus.bubbles || bonusPositions.empty()) return;
   bonus.seconds += Vexo::Time::Animation::DeltaTime();
+  // Whether seconds / secondsOfBonus has reached shown / bubbles, written without divisions.
   const bool isDue =
       bonus.seconds * static_cast<float>(bonus.bubbles) >= secondsOfBonus * static_cast<float>(bonus.shown);
   if (!isDue) return;

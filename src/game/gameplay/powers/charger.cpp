@@ -145,7 +145,8 @@ void Charger::StartChargeLink(Engine::Vec3 from, int charge) {
   ++linksInFlight;
   // ChargeLinkArrived gets `particle` and `&holder` back.
   if (auto* particle = gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::ChargerLink, from))
-    swarmLerperForChargeParticles->AddToSwarmAndLerp(&particle->Object(), particle, &holder);
+    swarmLerperForChargeParticles->AddToSwarmAndLerp(&particle->Object(), /*reference1=*/particle,
+                                                     /*reference2=*/&holder);
   else
     ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &holder);  // nothing flies
 }
@@ -250,7 +251,9 @@ Engine::Vec3 Charger::WorldPosition() const {
 /// Sacrifices the launcher's first bubble to charge the bar.
 void Charger::ChargeBarTapped() {
   if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
-  if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;  // the rack is busy
+  // If only the launcher is busy, for example because its bubbles move, the tap still makes its sound. Then
+  // AskForSacrifice returns false.
+  if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;
   PlaySound(AudioActionNames::PlayUISelectionSound);
   // The bubble would be wasted on a bar that is full, or that flying charge links may fill.
   const bool mayBeWasted = linksInFlight > 0 || Charged();
@@ -265,7 +268,8 @@ void Charger::ChargeBarTapped() {
   for (int i = 0; i < amount; ++i) StartChargeLink(from, /*charge=*/1);
   const bool willBeFull = chargeAmount + amount >= fullChargeAmount;
   if (sacrificeEndsTurn) rack->EndTurnAfterSacrifice();
-  // The sacrificed bubble may have been the last one.
+  // The sacrificed bubble may have been the last one. This doesn't matter if the bar will be full, because
+  // the player then gets its special bubble.
   if (!willBeFull) gameplayService->CheckLevelEndConditions(/*afterSacrifice=*/true);
 }
 

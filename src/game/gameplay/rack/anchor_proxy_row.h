@@ -26,9 +26,9 @@ class AnchorProxyRow {
   /// row above this bubble, because solid bubbles can't hang from a ghosting one. The first call in a turn
   /// remembers the old row.
   void BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID);
-  /// Undoes what BubbleSwitchesGhosting has done in this turn: the old anchor proxy row counts again. If the
-  /// rack has changed since, searches for a new row from there. Does nothing if no bubble has become
-  /// see-through ("ghosting") or solid again in this turn.
+  /// The anchor proxy row is a row whose bubbles are all connected to the top. Moves it back if bubbles that
+  /// became see-through ("ghosting") or solid again in this turn have moved it up. If the rack has changed
+  /// since, searches upwards from the old row for one that is still connected.
   void RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID);
 
  private:

@@ -48,8 +48,8 @@ RackHexField* HexCircle::FieldOnRing(int positionOnRing) const {
   return center.Rack()->Item(field.x, field.y);
 }
 
-/// Lists the fields of the next ring. Don't change their order, because it decides how wheels turn, and which
-/// fields are chosen at random.
+/// Lists the fields of the next ring: first clockwise from its corners, then anticlockwise, then the rest.
+/// Don't change this order, because it decides how wheels turn, and which fields are chosen at random.
 void HexCircle::EnterNextRing() {
   auto& ring = lists->ring;
   ++radius;

@@ -25,6 +25,7 @@ RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 f
   const bool isAbove = shotPosition.y > hitPosition.y;
   const Direction awayFromWall = isAbove ? Direction::UpRight : Direction::DownRight;
   const bool hitTouchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right
+  // A field that touches the wall has only one neighbour above it, and one below it.
   if (hitTouchesWall) return hitField.Neighbour(awayFromWall);
   // In an odd row, the next field at the wall may be occupied. Then the shot goes to the one beyond it.
   RackHexField* fieldAtWall = hitField.Neighbour(isAbove ? Direction::UpLeft : Direction::DownLeft);

@@ -174,6 +174,7 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDire
     bubble->Despawn();
     return;
   }
+  // The bubble has arrived: when it pops later, it doesn't count as lost in flight.
   bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
   BubbleInformation information;
   information.Position = target->GetTransform().Position();
@@ -284,6 +285,7 @@ void Rack::CheckPendingEffects() {
 }
 
 void Rack::MatchPlacedBubbles() {
+  // The turn can't go on while this is above 0.
   turn.variables.bubblesResolving = static_cast<int>(turn.placedBubbles.size());
   turn.state = State::ResolvingTurn;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {

@@ -36,7 +36,7 @@ void Rack::ClusterMatched(int clusterID, RackHexField& field) {
 void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) {
   turn.variables.matchedClusterID = clusterID;
   ++turn.variables.bubblesMatched;
-  ++turn.matchedByShot;
+  ++turn.matchedByShot;  // the turn goes on when MatchedBubbleDespawned has counted as many
   if (!bubble.IsProxy()) {
     const GameMode mode = LevelMode();
     const bool countsForObjective =
@@ -148,7 +148,8 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
 /// checks the bubbles that have become see-through ("ghosting") or solid again in this turn.
 void Rack::DropLooseBubbles(bool endGhosting) {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
-  // Ghosting bubbles may have moved the anchor proxy row, where the search for the top of the rack ends.
+  // The searches below end at the anchor proxy row, whose bubbles are all connected to the top of the rack.
+  // Ghosting bubbles may have moved this row up.
   if (endGhosting) anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);

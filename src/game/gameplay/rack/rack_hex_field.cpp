@@ -178,9 +178,10 @@ bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   RackHexField* centerField = this;
   IBubble* destroyed = currentBubble->Destroyed(centerField, triggerMatchedParticles);
   if (!destroyed) return false;
-  const int topRow = std::min(row, centerField->row);
+  const int uppermostRow = std::min(row, centerField->row);
+  // Starts a new step, because what earlier searches have found out about loose bubbles is outdated.
   const int newResolutionStep =
-      rack->BubbleWasDestroyed(topRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
+      rack->BubbleWasDestroyed(uppermostRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
   centerField->RemoveBubble(newResolutionStep, {.checkAnchor = true});
   rack->FieldNeedsCheckupAfterDropping(*centerField);  // to join the cluster of the empty fields around it
   return true;
@@ -205,16 +206,16 @@ void RackHexField::Drop(ExecutedTurnAction action) {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  // Moves the anchor proxy row above this bubble if necessary. Starts a new step, because the results of
-  // earlier searches are outdated.
+  // Searches for the top of the rack end at AnchorProxyRow(). This call moves that row above the bubble if
+  // necessary. It also starts a new step, because the results of earlier searches are outdated.
   const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
-  if (on)
-    RemoveBubble(newResolutionStep, {.ghosting = true, .checkAnchor = true});  // only from its cluster
+  if (on)  // the bubble leaves its cluster, but stays in this field
+    RemoveBubble(newResolutionStep, {.ghosting = true, .checkAnchor = true});
   else
     node.CheckConnectionToAnchor(newResolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
-  // At the end of the turn, the bubble falls if nothing holds it, and the field's cluster is updated.
-  rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
-  rack->FieldNeedsCheckupAfterDropping(*this);
+  // Requests two checks for later in the turn, when loose bubbles have dropped:
+  rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);  // drops the bubble if nothing holds it
+  rack->FieldNeedsCheckupAfterDropping(*this);                     // puts the field into the right cluster
 }
 
 bool RackHexField::ResolveBubbleComponents() {
@@ -311,7 +312,7 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   for (RackHexField* neighbour : neighbours)
     if (neighbour) CheckNeighbourAfterRemoval(*neighbour, resolutionStep, options.checkAnchor);
 
-  // Until the loose bubbles have been dropped, this field is a cluster of its own.
+  // This field is a cluster of its own until the loose bubbles have dropped. Then it can join others.
   ClusterInfo& clusters = rack->Clusters();
   clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
   clusters.GrowCluster(clusterID, 1);

@@ -96,8 +96,9 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
     bool ghosting = false;     // the bubble stays, but solid bubbles can no longer hang from it
     bool checkAnchor = false;  // checks whether something still holds the neighbours
   };
-  /// Removes the bubble from the field and from its cluster, without despawning it. A match spreads to the
-  /// whole cluster. Returns false if the field is empty, or if its bubble refuses to be matched.
+  /// Removes the bubble from its cluster and, unless it is `ghosting` (see-through), from the field. Doesn't
+  /// despawn it. A match spreads to the whole cluster. Returns false if the field is empty, or if its bubble
+  /// refuses to be matched.
   bool RemoveBubble(int resolutionStepNumber, RemoveOptions options);
   /// Whether the neighbour's bubble pops when this cluster is matched.
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);

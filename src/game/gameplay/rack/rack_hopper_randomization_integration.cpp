@@ -48,6 +48,7 @@ void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField&
     else if (blockingClusters.ContainsKey(knownBlocker))
       otherBlocker = knownBlocker;
   }
+  // Shots come from below, so nothing above the field can be in the way.
   for (Direction direction : {Direction::Right, Direction::DownRight, Direction::DownLeft, Direction::Left}) {
     const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
     if (!fieldInTheWay) continue;
@@ -92,7 +93,7 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
   }
   if (KeepColorIfItMatches(bubbleIndex)) return;
   const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
-  if (levelSetsColor) return;
+  if (levelSetsColor) return;  // without an entry in chosenTypes, the bubble stays as it is
   if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 

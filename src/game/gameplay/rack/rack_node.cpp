@@ -91,7 +91,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
   if (isUpToDate) return;
 
   CurrentSearch().checkedClusters.Clear();
-  const RackHexField* anchor = FindClosestAnchor();
+  const RackHexField* anchor = FindClosestAnchor();  // if null, the search goes to `proxyRow` instead
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
   if (anchor && lastState != State::ConnectedToAnchor) {
     // This anchor can't be reached. Searches for the next one, or for the top of the rack if no anchor is
@@ -102,6 +102,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
     return;
   }
   if (lastState == State::ConnectedToAnchor) {
+    // Neighbours that an earlier step found loose hang from this field now.
     PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
   } else if (lastState == State::Abandonded) {  // the search has found only dead ends
     RecordStateOfCheckedClusters(resolutionStep, State::DissconnectedFromAnchor);
@@ -276,14 +277,13 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
     if (!hasResult) SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
     return;
   }
-  // The result of the later resolution step is valid. If both are from the same step, and one of them says
-  // that the bubbles are disconnected, that one is valid.
-  if (!hasResult || resultOfOldCluster.resolutionStep > resultOfNewCluster.resolutionStep) {
-    resultOfNewCluster = resultOfOldCluster;
-  } else if (resultOfOldCluster.resolutionStep == resultOfNewCluster.resolutionStep &&
-             (ClusterIsDisconnected(clusterID) || ClusterIsDisconnected(oldClusterID))) {
+  // The result of the later step is valid.
+  if (!hasResult || resultOfOldCluster.resolutionStep > resultOfNewCluster.resolutionStep)
+    return SetClusterState(clusterID, resultOfOldCluster.resolutionStep, resultOfOldCluster.state);
+  // If both are from the same step, the new cluster is disconnected as soon as one of them says so.
+  const bool areFromSameStep = resultOfOldCluster.resolutionStep == resultOfNewCluster.resolutionStep;
+  if (areFromSameStep && (ClusterIsDisconnected(clusterID) || ClusterIsDisconnected(oldClusterID)))
     resultOfNewCluster.state = State::DissconnectedFromAnchor;
-  }
   SetClusterState(clusterID, resultOfNewCluster.resolutionStep, resultOfNewCluster.state);
 }
 

@@ -145,12 +145,11 @@ void RackScroller::ReleaseInputWhenSettled() {
   const bool isCharging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
   const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
   const bool mayEndLevel = isLastShot && ui && ui->IsLerpingTheObjective();
-  // If the launcher is empty, the player can't shoot too early. So the first check doesn't wait. Later checks
-  // are the delayed calls below.
-  const bool isFirstCheck = !waitingToReleaseInput;
+  const bool isFirstCheck = !waitingToReleaseInput;  // the delayed calls below are later checks
   const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
-  const bool needsNoWait = isFirstCheck && isOutOfShots;
-  waitingToReleaseInput = (isCharging || mayEndLevel) && !needsNoWait;
+  // With an empty launcher, the player can't shoot too early. So the first check needn't begin to wait.
+  const bool mayReleaseAtOnce = isFirstCheck && isOutOfShots;
+  waitingToReleaseInput = (isCharging || mayEndLevel) && !mayReleaseAtOnce;
   if (waitingToReleaseInput)
     rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), secondsBetweenInputChecks);
   else

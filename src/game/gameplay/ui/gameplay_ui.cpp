@@ -175,7 +175,8 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
     Engine::Tween::Scale(effect.Object(), Engine::Vec3(scaleAtCounter), secondsToShrink);
   }
   flight.Activate();
-  // FlightArrived gets `&effect` and `&flight` back, and returns both to their pools.
+  // The first argument is the object that flies. FlightArrived gets the other two, and returns them to their
+  // pools.
   flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);
   ++lerpersInTransition;
   --lerpersWaitingForTransition;

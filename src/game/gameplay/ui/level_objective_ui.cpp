@@ -31,24 +31,25 @@ void LevelObjectiveUI::Describe(Engine::Description<LevelObjectiveUI>& d) {
 }
 
 void LevelObjectiveUI::Show(GameMode mode, IGameService& game, Form form, LevelOnBanner level) {
-  const bool isPregameUI = form == Form::LevelStart;
+  const bool isLevelStart = form == Form::LevelStart;
   gameService = &game;
   const TextKeys& textKeys = textKeysByMode[static_cast<std::size_t>(mode)];
-  headline->SetKey(isPregameUI ? textKeys.start : textKeys.end);
+  headline->SetKey(isLevelStart ? textKeys.start : textKeys.end);
   description->SetKey(textKeys.description);
-  goal->SetSprite(isPregameUI ? gameModeConfiguration->PictureOf(mode, level.rack)
-                              : gameModeConfiguration->ReachedPictureOf(mode, level.rack));
+  goal->SetSprite(isLevelStart ? gameModeConfiguration->PictureOf(mode, level.rack)
+                               : gameModeConfiguration->ReachedPictureOf(mode, level.rack));
   levelNumber->Object().SetActive(level.number > 0);
   levelText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), level.number).Draw(*levelNumber);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(level.hard, game.Gameplay()->GameplayMode());
   Show();
-  // Early in the tutorial, levels show no banner. But others wait for its end, so it opens and closes.
+  // Early in the tutorial, levels show no banner. But its closing starts the next steps, such as the result
+  // after a win. So the banner opens, and closes at once.
   if (const ITutorialsInLevel* tutorials = game.Gameplay()->Tutorials();
       tutorials && !tutorials->ObjectiveBannerIsKnown())
     return InstantClose();
   timeTillAutoDisappearance.Restart();
   game.Input()->Pause(this, {.gestures = true});
-  animator->SetTrigger(isPregameUI ? "LevelStart" : "LevelEnd");
+  animator->SetTrigger(isLevelStart ? "LevelStart" : "LevelEnd");
   Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
 }
 

@@ -77,7 +77,7 @@ void SettingsUI::OnToggleMusic(bool enabled) {
   SaveSwitches();
   gameService->Audio()->EnableMusic(enabled);
   if (!enabled) return;
-  gameService->Audio()->PlayMusic(AudioActionNames::InitializeMusic);
+  gameService->Audio()->PlayMusic(AudioActionNames::InitializeMusic);  // plays nothing itself
   gameService->Audio()->PlayMusic(gameplay ? AudioActionNames::PlayBubbleShooterBackgroundMusic
                                            : AudioActionNames::PlayMetagameBackgroundMusic);
 }

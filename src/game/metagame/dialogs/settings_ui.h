@@ -16,11 +16,12 @@ class SettingsUI : public UI::UIContainer {
   EventList<> OnQuitWanted{1};
 
   using UIContainer::Show;
-  /// `gameplay`: opened during a level. The level's gestures are paused, and after the main tutorial the
+  /// `inLevel`: opened during a level. The level's gestures are paused, and after the main tutorial the
   /// player can quit the level.
-  void Show(IGameService& game, bool gameplay);
+  void Show(IGameService& game, bool inLevel);
 
   // ---- from the controls
+
   void OnToggleMusic(bool enabled);
   void OnToggleSFX(bool enabled);
   void OnToggleEnergySaverMode(bool enabled);

@@ -61,7 +61,9 @@ void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&
 Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
   constexpr float minSecondsAtRest = 0.75f;  // longer than one popup takes to close and the next to open
   float secondsAtRest = 0;
-  bool mustCheckAtRest = false;  // set while content is due, until the island is at rest
+  // Set in each frame in which content is due. It is still set after the content was shown, so the loop then
+  // also looks for rewards.
+  bool mustCheckAtRest = false;
   while (self) {
     MetagameService* metagame = ServiceLocator::GetMetagameService();
     const bool isContentDue = self->HasOldDailyChallenge() ||
@@ -73,7 +75,6 @@ Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEven
     if (secondsAtRest > minSecondsAtRest) {
       secondsAtRest = 0;
       mustCheckAtRest = false;
-      // The first run shows the content. After it, only rewards may be left, which need a second run.
       const bool hasMoreToShow = isContentDue || RewardService::Instance().HasPendingRewards();
       if (hasMoreToShow) metagame->OnMetagameReadyForInteraction().CallListeners();  // runs the welcome chain
     }

@@ -22,7 +22,7 @@ void ActionDelayProgressbarView::Show(const Countdown& newCountdown, const Engin
   secondsHeld = 0;
   const auto touches = Engine::Input::Touches();
   startPosition = touches.empty() ? Engine::Input::MousePosition() : touches[0].position;
-  viewRoot->SetActive(false);
+  viewRoot->SetActive(false);  // Update shows the bar after countdown.initialWait
   progressbar->SetFill(0);
   // Converts pixels to units of the canvas, whose origin is in the middle of the screen.
   offsetTransform->GetTransform().SetLocalPosition(

@@ -115,6 +115,7 @@ bool ColorTintApplierView::IsTopmostHit(const std::vector<Engine::UIHit>& result
 /// Called in each frame while the finger rests on the screen. After a while, shows the progress bar. When
 /// that is full, the colour picker opens.
 void ColorTintApplierView::OnTapAndHold(const Press& press) {
+  // Idle: this press doesn't count here. BarShown: the bar itself calls OnProgressbarDone.
   if (pressState == PressState::Idle || pressState == PressState::BarShown) return;
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
   if (!CameraIsAtRest() || ui.PopupCount() > 0 ||

@@ -40,13 +40,16 @@ void IslandLife::LateUpdate() {
   const Progress progress = CountMajors();
   const auto built = static_cast<float>(progress.built);
   if (shownMajors == built) return;
-  // The sky changes gradually if the player sees the upgrade being built. Otherwise, it changes at once.
   const bool hasNewMajor = shownMajors >= 0 && shownMajors < built;  // shownMajors is -1 in the first frame
-  // Once the change has begun, it goes on even if the building animation ends.
-  isSkyChanging = hasNewMajor && (isSkyChanging || progress.isBuilding);
-  shownMajors =
-      isSkyChanging ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
-  isSkyChanging = isSkyChanging && shownMajors < built;
+  // If the player sees the upgrade being built, the sky changes gradually. Once this has begun, it goes on
+  // even if the building animation ends.
+  if (hasNewMajor && (isSkyChanging || progress.isBuilding)) {
+    shownMajors = std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta());
+    isSkyChanging = shownMajors < built;
+  } else {  // changes at once
+    shownMajors = built;
+    isSkyChanging = false;
+  }
   ColourSky();
   for (std::size_t i = 0; i < std::min(lifeFrom.size(), life->Children().size()); ++i)
     life->Children()[i]->SetActive(progress.built >= lifeFrom[i]);

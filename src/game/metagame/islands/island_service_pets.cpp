@@ -140,7 +140,8 @@ void IslandService::SetPurchasedPet(PetId pet) {
   if (!spawnPointForLatestPurchasedPet) latestPurchasedPet = pet;
 }
 
-/// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears.
+/// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears. If the
+/// pet lives on another island, travels there instead.
 void IslandService::SpawnLatestPurchasedPet() {
   if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet)) return;
   if (spawnPointForLatestPurchasedPet) return;  // the pet is already arriving
@@ -151,18 +152,19 @@ void IslandService::SpawnLatestPurchasedPet() {
   }
   StartArrivalTutorialSteps();
   const int homeIsland = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
-  const bool livesElsewhere = homeIsland >= 0 && homeIsland != IslandIndex();
+  const bool hasHome = homeIsland >= 0;  // a pet without a home appears on the shown island
+  const bool livesElsewhere = hasHome && homeIsland != IslandIndex();
   spawnPointForLatestPurchasedPet = livesElsewhere ? nullptr : GetRandomSpawnPoint();
-  if (!spawnPointForLatestPurchasedPet) {
-    // The pet can't appear here. Its own island places it after loading.
-    if (homeIsland >= 0) gameService->Metagame()->TravelTo(homeIsland);
+  if (!spawnPointForLatestPurchasedPet) {  // the pet lives elsewhere, or there is no free spawn point
+    if (hasHome) gameService->Metagame()->TravelTo(homeIsland);  // that island places the pet after loading
     return CompleteArrivalTutorialSteps();
   }
-  if (spawnPointForLatestPurchasedPet->CameraTarget().AnimateIn(
-          CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this)))
+  const bool isCameraFlying = spawnPointForLatestPurchasedPet->CameraTarget().AnimateIn(
+      CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this));
+  if (isCameraFlying)
     KeepViewClear(true);
-  else
-    FinishArrival();  // the camera is on another flight
+  else                // the camera is on another flight
+    FinishArrival();  // places the pet at once
 }
 
 /// Called with each state of the camera's flight to the place of a bought pet. When the camera is there, an
@@ -191,10 +193,10 @@ void IslandService::SpawnPetFromAnimation() {
 /// Called when the camera has flown back from a bought pet, or if it could not fly there.
 void IslandService::FinishArrival() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
-  // Places the pet now if there was no camera flight, or if it was cancelled. Skips this if the place is no
-  // longer reserved for the pet.
-  if (!point.Pet() && std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0)
-    SpawnPetFromAnimation();
+  const bool isStillReserved =
+      std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0;
+  // The pet isn't there yet if there was no camera flight, or if the flight was cancelled.
+  if (!point.Pet() && isStillReserved) SpawnPetFromAnimation();
   const int xp = Items::ItemHelper::GetPetBundleXP(latestPurchasedPet);
   latestPurchasedPet = PetId::None;
   spawnPointForLatestPurchasedPet = {};
@@ -207,6 +209,7 @@ void IslandService::FinishArrival() {
   const bool isTutorialPurchase = !Steps::IsComplete(purchaseStep);
   if (isTutorialPurchase) {
     Steps::SetAsCompleted(purchaseStep);
+    // The counter may still show the coins from before the purchase.
     gameService->Metagame()->UI()->UpdateCoinCounter();
   } else if (xp > 0) {
     FlyXPToCounter(point, xp);

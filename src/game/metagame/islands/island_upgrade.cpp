@@ -77,6 +77,7 @@ Engine::Routine IslandUpgrade::PlayBuildingAnimation() {
   // The animator doesn't leave its old state before the next frame.
   co_await Engine::NextFrame();
   co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= giveUpAt; });
+  // Waits until the animation ends, unless content has set another time.
   co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);
 
   if (colorTintView &&

@@ -9,7 +9,9 @@ namespace QIV::Metagame {
 namespace {
 
 /// Reports each term "FTUEStep/<step>" in an island's texts for which the code has no such tutorial step.
-bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
+/// A check returns true if it knows the file's whole format. This one looks only for these terms, so it
+/// always returns false.
+bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
   constexpr std::string_view category = "\nFTUEStep/";
   if (!file.path.starts_with("Localization/islands/")) return false;
   const std::string_view terms = file.Text();
@@ -18,10 +20,10 @@ bool CheckIslandWords(const Engine::BundleEntry& file, const Engine::ContentChec
     const std::string_view step = key.substr(0, key.find(','));
     if (!Engine::NamesOf<FTUE::FTUEStep>::Value(step))
       // The packer made this file from the island's file, and named it "<island's file> (terms).csv".
-      tell(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
-           std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
+      report(std::string(file.source.substr(0, file.source.find(" ("))) + ":1: the term FTUEStep/" +
+             std::string(step) + " has no step of that name in src/game/core/ids/ftue_step.h");
   }
-  return false;  // another check tests the file's format
+  return false;
 }
 
 const Engine::ContentCheck islandWordsCheck(&CheckIslandWords);

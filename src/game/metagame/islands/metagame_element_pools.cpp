@@ -83,8 +83,8 @@ void MetaGameElementPools::UpdateCollectibleSprite(ParticleKind kind) {
     const auto setSprite = [&](ParticlePoolItem& item) {
       item.Get<Engine::ParticleSystem>()->SetSprite(sprite);
     };
-    setSprite(*entry.Value->Template());  // for items that the pool makes later
-    entry.Value->ExcecuteActionOnAllInactiveItems(setSprite);
+    setSprite(*entry.Value->Template());                       // for items that the pool makes later
+    entry.Value->ExcecuteActionOnAllInactiveItems(setSprite);  // for those that wait in the pool
   }
 }
 

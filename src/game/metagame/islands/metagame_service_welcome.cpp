@@ -183,7 +183,7 @@ void MetagameService::ShowDailyChallengeEndedUI() {
 /// Gets a reward from the backend, such as one for a daily challenge, and shows it once the island is at
 /// rest.
 void MetagameService::ClaimPendingReward() {
-  if (std::exchange(claimingReward, true)) return;
+  if (std::exchange(claimingReward, true)) return;  // the backend hasn't answered the last claim yet
   // Holds `spinner`, so that the spinner is shown until the backend answers. `claimed` is null after a
   // failure.
   const auto onAnswer =
@@ -193,8 +193,8 @@ void MetagameService::ClaimPendingReward() {
         self->claimingReward = false;
         if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
       };
-  RewardService::Instance().ClaimNextPendingReward(onAnswer,
-                                                   [onAnswer](const RewardVO*) { onAnswer(nullptr); });
+  const auto onFailure = [onAnswer](const RewardVO*) { onAnswer(nullptr); };
+  RewardService::Instance().ClaimNextPendingReward(onAnswer, onFailure);
 }
 
 /// Opens the popup with the reward. When that closes, opens the next popup that is due.

@@ -62,7 +62,8 @@ void Pet::Update() {
   if (waveTimer.JustEnded()) SetBool(AnimationParameter::welcomeBack_loop, false);
   if (feedTimer.JustEnded()) Fire(AnimationParameter::feeding_exit);
   if (delayBeforeWave.JustEnded()) TriggerWaveAnimation();
-  if (!waveTimer.Running() && !feedTimer.Running() && !delayBeforeWave.Running()) PetBase::Update();
+  const bool isWavingOrEating = waveTimer.Running() || feedTimer.Running() || delayBeforeWave.Running();
+  if (!isWavingOrEating) PetBase::Update();  // plays random idle motions
 }
 
 void Pet::SetBool(AnimationParameter parameter, bool value) {
@@ -166,7 +167,7 @@ void Pet::TriggerThreatAnimation(AnimationParameter animation) {
   threatAnimation = animation;
   petIsPlayingOnBackAnimations = false;
   for (auto* timer : {&waveTimer, &feedTimer, &delayBeforeWave}) timer->Reset(/*restartDirectly=*/false);
-  if (dooberable) SetDooberable(false);
+  if (dooberable) SetDooberable(false);  // a threatened pet has no gift for the player
   SetBool(animation, true);
 }
 

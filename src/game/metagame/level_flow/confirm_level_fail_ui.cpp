@@ -28,13 +28,15 @@ void ConfirmLevelFailUI::Show(IGameService& game) {
   gameplayUI->SetGameplayUIActive(false);
   Show();
   timeTillAutoDisappearance.Restart();
-  // A standard level takes no life if it begins with unlimited lives. These may have ended since then.
+  // Shows the lost life as a heart that goes out. With unlimited lives, it beats on and has an infinity
+  // symbol. A standard level that took no life began with unlimited lives, even if they have ended since.
   const bool hasUnlimitedLives =
       Backend::UserService::Instance().HasUnlimitedLivesAvailable() || !LevelPlay::Current().TookLife();
-  const bool costsALife = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
   infinitySymbol->SetActive(hasUnlimitedLives);
-  heartAnimator->Object().SetActive(costsALife);
-  if (costsALife) heartAnimator->Set("UnlimitedLives", hasUnlimitedLives);
+  // Event levels never cost a life. So they hide the heart, and with it the symbol, which is a part of it.
+  const bool showsHeart = game.Gameplay()->GameplayMode() == GameplayMode::Standard;
+  heartAnimator->Object().SetActive(showsHeart);
+  if (showsHeart) heartAnimator->Set("UnlimitedLives", hasUnlimitedLives);
 }
 
 void ConfirmLevelFailUI::Update() {

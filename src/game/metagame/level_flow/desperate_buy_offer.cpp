@@ -41,7 +41,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   level = &offer.answer;
   levelId = offer.level.LevelId();
   currentlyCheating = offer.cheated;  // a purchase is then not reported
-  if (HasNothingToWin()) return level->OnCanceledDesperateBuy().CallListeners();  // the level is lost
+  if (WinNoLongerCounts()) return level->OnCanceledDesperateBuy().CallListeners();  // the level is lost
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const int bubbles = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID).intValue;
   if (!item || bubbles < 1) {
@@ -76,8 +76,8 @@ void DesperateBuyOffer::ShowDialog(const ContinueOffer& offer, int bubbles, cons
                                   levelId);
 }
 
-/// Whether a win no longer counts: the event has ended, or another device has won this challenge level.
-bool DesperateBuyOffer::HasNothingToWin() const {
+/// Whether the event has ended, or another device has won this level of the daily challenge.
+bool DesperateBuyOffer::WinNoLongerCounts() const {
   const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
   const Engine::Asset<LevelData> levelToWin = LevelPlay::Current().GetCurrentLevelData(mode);
   return !levelToWin || (mode == GameplayMode::DailyChallenge && levelToWin->LevelId() != levelId);
@@ -86,7 +86,7 @@ bool DesperateBuyOffer::HasNothingToWin() const {
 /// Called when the player accepts the offer. Buys the bubbles if the player can pay. `screen` is null for
 /// developers, who buy without a dialog.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
-  if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
+  if (screen && WinNoLongerCounts()) return CancelDesparatBuy(*screen);
   if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
     GiveBubbles();
     return CloseIfOpen(screen);
@@ -114,7 +114,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const bool hasDeclined = screen && !screen->InitializedOrOpen();  // the dialog has closed
   if (!item || hasDeclined) return;
-  if (screen && HasNothingToWin()) return CancelDesparatBuy(*screen);
+  if (screen && WinNoLongerCounts()) return CancelDesparatBuy(*screen);
   // The player may have paid already: an interrupted purchase has had no answer yet.
   if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});

@@ -27,7 +27,7 @@ class DesperateBuyOffer : public Engine::Tracked {
 
  private:
   void ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item, int collectiblesLeft);
-  bool HasNothingToWin() const;
+  bool WinNoLongerCounts() const;
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
   void GiveBubbles();
   void TrackPurchase(int price);

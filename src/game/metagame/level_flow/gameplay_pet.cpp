@@ -159,7 +159,7 @@ void GameplayPet::TurnResolved(TurnVariables turn) {
 
 /// After a win, the pet waves until it disappears.
 void GameplayPet::LevelEndAnimationStarts(bool won) {
-  StartPendingRest();
+  StartPendingRest();  // if the pet has given its reward in this level, it is now exhausted
   DeactivateJiggleAnimation();
   if (!won) return;
   TriggerAnimation(AnimationParameter::welcomeBack_instant);

@@ -106,8 +106,8 @@ Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode m
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
 
-/// Returns the next level, with the changes that tuning and experiments make to its number of shots. Contains
-/// no level if the event is over.
+/// Returns the next level, and how many shots the player has in it (the "hopper"), which tuning and
+/// experiments can change. Contains no level if the event is over.
 Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
   const bool isStandard = mode == GameplayMode::Standard;
   Gameplay::LevelSetup setup{.level = isStandard ? GetCurrentLevelData(mode) : nullptr};
@@ -118,6 +118,7 @@ Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
   setup.tunedHopperSize = isStandard ? TunedHopperSize(id) : 0;
   setup.hopperBonus = HopperBonus(id);
   setup.hard = UserService::Instance().IsHardLevel(id);
+  // How long a player without shots waits for the offer to buy more ("desperate buy").
   setup.delayDesperateBuy = GameData::Instance().DelayDesperateBuy();
   return setup;
 }
@@ -208,7 +209,7 @@ void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   UserService::Instance().SaveUserData();
 }
 
-/// Opens the screen after a level, and returns it.
+/// Opens the screen after a level, and returns it. Also counts lost levels.
 Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
   if (!result.won) {
     ++UserService::Instance().LostLevels;

@@ -218,7 +218,7 @@ bool PowerUpUI::MustGiftsWaitForTutorial() const {
 /// Arms the next gift when the player can use it.
 void PowerUpUI::Update() {
   if (waitingGifts.empty()) return;
-  if (LevelPlay::Current().IsCovered()) giftDelay.Restart();
+  if (LevelPlay::Current().IsCovered()) giftDelay.Restart();  // begins when the player sees the level
   if (!giftDelay.Ended() || !CanArm() || MustGiftsWaitForTutorial()) return;
   if (level->Hopper().PendingAdditionalHopperBubbles() > 0) return;  // more shots are still being added
   const ItemType type = waitingGifts.front();
@@ -240,7 +240,8 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
   if (!button) return;
-  if (!request.canBePutBack) armedSource = Source::Gift;  // all others can be put back
+  // Arm has set this already, but a request can also come from elsewhere. Only gifts can't be put back.
+  if (!request.canBePutBack) armedSource = Source::Gift;
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);
@@ -305,8 +306,12 @@ void PowerUpUI::HidePowerUpInfo() {
   if (!std::exchange(panelIsOpen, false)) return;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
   const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
-  // Hides the bar, shows it again, or closes the panel in front of it.
-  powerUpItemContainer->SetTrigger(!IsPowerUpBarUnlocked() ? "out" : wasSpecialPower ? "in" : "info_out");
+  if (!IsPowerUpBarUnlocked())
+    powerUpItemContainer->SetTrigger("out");  // hides the bar together with the panel
+  else if (wasSpecialPower)
+    powerUpItemContainer->SetTrigger("in");  // shows the bar again, which ShowPowerUpInfo has hidden
+  else
+    powerUpItemContainer->SetTrigger("info_out");  // closes the panel in front of the bar
   panelHasClosed = true;  // a tutorial's explanation is over, so gifts no longer wait for it
   OnInformationUIGotHidden.CallListeners();
 }

@@ -75,7 +75,7 @@ void PreGameBoostService::ConsumePreGameBoosts() {
     if (isFree) continue;
     if (GetCount(boost.contentType) > 0)
       usedItems.push_back(InventoryService::Instance().GetItem(boost.contentType));
-    service->Gameplay()->PreGameBoostersUses().push_back(boost.contentType);
+    service->Gameplay()->PreGameBoostersUses().push_back(boost.contentType);  // for the level's report
   }
   Backend::UserService::Instance().ConsumeItems(usedItems);
   currentlyActivePreGameBoosts.clear();

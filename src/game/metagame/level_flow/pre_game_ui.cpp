@@ -78,7 +78,9 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   InitializeOnce(game);
   isStartingGameplay = isLevelLoading = false;
   const bool isRetry = reason == PreGameUIState::Retry;
+  // Remembers to which screen the player returns after the level. A retry doesn't change this.
   if (!isRetry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
+  // An event's screen opens this one with a reason of its own, which decides the mode.
   gameplayMode = reason == PreGameUIState::CollectionEventStandard  ? GameplayMode::CollectionEvent
                  : reason == PreGameUIState::DailyChallengeStandard ? GameplayMode::DailyChallenge
                                                                     : mode;
@@ -202,9 +204,9 @@ void PreGameUI::StartLevel() {
   if (gameplayMode == GameplayMode::DailyChallenge) return StartWithBoosts();
   CallIfPlayerHasLife([this] {
     const auto start = [this] { StartWithBoosts(); };
-    if (!gameService->StartedGameplayFromCollectionUI() ||
-        !IEventScreens::Get().ShowCollectionIntroduction(start))
-      start();
+    const bool showsIntroduction = gameService->StartedGameplayFromCollectionUI() &&
+                                   IEventScreens::Get().ShowCollectionIntroduction(/*onPlay=*/start);
+    if (!showsIntroduction) start();
   });
 }
 
@@ -219,12 +221,12 @@ void PreGameUI::RestartLevel() {
 void PreGameUI::StartWithBoosts() {
   if (isStartingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
   if (IsShownLevelOutdated()) {
-    // After a lost level, Close() itself leads to another screen.
-    const bool isOnlyScreenOpen =
+    // If nothing is open below this screen, the player would see an empty one. So the game returns to the
+    // island. After a lost level, Close() itself leaves the level.
+    const bool mustReturnToIsland =
         !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
     Close();
-    // Otherwise, the player would see an empty screen.
-    if (isOnlyScreenOpen) gameService->StartMetagame(/*levelWon=*/false);
+    if (mustReturnToIsland) gameService->StartMetagame(/*levelWon=*/false);
     return;
   }
   SelectPreGameBoosts();
@@ -243,15 +245,14 @@ bool PreGameUI::IsShownLevelOutdated() const {
 void PreGameUI::StartGameplay(bool immediately) {
   isStartingGameplay = true;
   const bool isRetry = std::exchange(shownAfterRetry, false);  // otherwise, Close() would leave the level
-  if (immediately)
-    InstantClose();
-  else if (isRetry)
-    Close();
+  if (immediately) InstantClose();
   if (isRetry) {
+    if (!immediately) Close();
     gameService->Gameplay()->RestartLevel();
     return OnStartGameplay();
   }
   isLevelLoading = true;
+  // Called when the loading screen covers the game, before the level starts.
   const auto whileCovered = [this] {
     ClosePopupsAbove(this);      // a notice may have opened in the meantime
     if (Open()) InstantClose();  // unless `immediately` has closed it already
@@ -285,7 +286,7 @@ void PreGameUI::UpdateButtonSetup() {
   // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
   const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
   const bool isAdOffered = isOffline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
-  const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);
+  const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);  // -1: the player needn't wait
   const bool isClosing = Open() && !InitializedOrOpen();
   if (isClosing) return;  // the buttons would change while the player still sees them
   adButton->SetActive(isAdOffered);
@@ -311,8 +312,8 @@ void PreGameUI::PlayAd() {
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
-  } else if (PurchaseFlow::RequireLogin()) {
-    adButtonGroup->SetActive(false);  // the game is online, so no ad has loaded
+  } else if (PurchaseFlow::RequireLogin()) {  // if the game is offline, this shows the notice
+    adButtonGroup->SetActive(false);          // the game is online, so no ad has loaded
   }
 }
 
@@ -339,14 +340,15 @@ void PreGameUI::AdClosed(AdId placement) {
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 
-/// Gives the player a free power-up for the ad. If another power-up is armed or being explained, the free one
-/// waits.
+/// Gives the player a free power-up for the ad. Called when the banner with a level's goal has closed, in
+/// each level until the power-up is given.
 void PreGameUI::GrantAdReward() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
-  // In an event's level, the player gets the reward only if the ad was shown after a level of the same kind
-  // of event. Otherwise, the next level calls this function again.
-  if (gameplayMode != GameplayMode::Standard && gameplayMode != modeOfLostLevel) return;
+  // Standard levels always give the reward. An event's level only does if the ad followed a lost level of the
+  // same kind of event. Otherwise, this function stays registered, and tries again in the next level.
+  const bool mayGiveReward = gameplayMode == GameplayMode::Standard || gameplayMode == modeOfLostLevel;
+  if (!mayGiveReward) return;
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GrantAdReward>(this));
   Vexo::Utilities::FabricHelper::LogAdEvent(AdId::LevelFailed);
   GivePowerUpOfAd();
@@ -365,7 +367,7 @@ void PreGameUI::GivePowerUpOfAd() {
   session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
   const auto* powerUpAd = ServiceLocator::GetAdService()->GetAdConfigEntry(
       [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
-  // PowerUpUI then arms the power-up, as if it came with a continue offer.
+  // PowerUpUI then arms the power-up, as if it came with the purchase of more shots (a "desperate buy").
   session.OnSuccessfulDesperateBuy().CallListeners(
       {.powerUp = powerUpAd ? powerUpAd->rewardItemType : ItemType::Undefined});
 }

@@ -36,7 +36,8 @@ BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
   if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
   if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
-  // Completed selects the boost for the player. The boost with more shots is never selected in this way.
+  // In the state Completed, the screen selects the boost for the player. The boost with more shots skips this
+  // state, so that it is never selected in this way.
   const bool isOver = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
   return isOver ? BoostTutorial::Over : BoostTutorial::Completed;
 }
@@ -102,6 +103,7 @@ void PreGameBoostButton::Clicked() {
 /// selected.
 void PreGameUI::InitPreGameBoostHighlightButtons(bool keepHighlight) {
   const UserService::PreGameBoostList& offers = UserService::Instance().PreGameBoosts();
+  // Only reports a lack of buttons: the screen still shows the boosts that have one.
   if (pregameBoosterChooseButtons.size() < offers.size())
     Platform::ReportCrash("InvalidOperationException",
                           "gameService.User.PreGameBoosts: " + std::to_string(offers.size()) +
@@ -143,7 +145,8 @@ void PreGameUI::BuyBoost(const UserService::PreGameBoost& offer, Vexo::UIContain
   };
   UserService::Instance().PurchaseItem(
       static_cast<int>(offer.price), offer.contentType, ItemTypeStringExtension::ToItemType(offer.currency),
-      purchase->WhenAnswered(onBought), purchase->WhenAnswered([purchase] { purchase->CloseDialog(); }),
+      purchase->WhenAnswered(onBought),
+      /*onError=*/purchase->WhenAnswered([purchase] { purchase->CloseDialog(); }),
       /*buyAsBundle=*/true);
 }
 

@@ -25,6 +25,7 @@ void UIHelper::QuitGameplay(IGameService& game) {
     return;
   game.UI()->GetUIContainer<ConfirmUI2Buttons>().Show(
       Text::QuitHeadline(), Loc::ScriptLocalization::Settings::KeepPlaying(), Text::GiveUp(),
+      // The first text warns that a life will be lost.
       LevelPlay::Current().TookLife() ? Text::QuitText() : Text::QuitTextEvent(),
       [](ConfirmUI& dialog) { dialog.Close(); },
       [quit](ConfirmUI& dialog) {
@@ -42,8 +43,9 @@ void UIHelper::ConfirmedQuitGameplay(IGameService& game) {
   else
     LevelPlay::Current().ReturnLifeIfLeftEarly();
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelQuit, Backend::UserService::Instance().CurrentLevel);
-  if (!hasEndedTurn || game.Gameplay()->GameplayMode() != Gameplay::GameplayMode::DailyChallenge)
-    return game.StartMetagame(/*levelWon=*/false);
+  const bool hasLostChallengeLevel =
+      hasEndedTurn && game.Gameplay()->GameplayMode() == Gameplay::GameplayMode::DailyChallenge;
+  if (!hasLostChallengeLevel) return game.StartMetagame(/*levelWon=*/false);
   // A lost level of a daily challenge leads to the challenge's own screen, not to the island.
   game.UI()->CloseAllPopups();
   DailyChallengeService::Instance().Quit();

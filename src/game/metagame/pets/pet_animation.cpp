@@ -82,11 +82,12 @@ void AnimationParameterExtension::TriggerRandomAnimation(
 
 bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
   const float fractionBefore = lastFraction;
-  Watch(state);  // updates lastFraction
+  Watch(state);  // sets lastFraction: how much of the animation's current round has played
   const bool hasRestarted = lastFraction < fractionBefore;
   if (!hasRestarted) return false;
+  // The animation restarts at the beginning and at the end of a motion. Only the end counts.
   const bool isDue = !skipNextExecution;
-  skipNextExecution = isDue;  // the motion that the caller now begins restarts the time once more
+  skipNextExecution = isDue;  // the next restart is the beginning of the motion that the caller now triggers
   return isDue;
 }
 

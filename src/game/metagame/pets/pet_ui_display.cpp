@@ -36,6 +36,7 @@ void PetUIDisplay::Initialize(PetId pet, Vexo::UIContainer& parent, const Option
   parent.OnClosed.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosed>(this));
 
   const Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
+  // A screen can ask for an image. A pet without a model also gets one.
   const bool showsImage = options.forceNonePetImage || !pools || !pools->HasPetTemplate(pet);
   if (fallbackImage) {
     if (showsImage && pools) fallbackImage->SetOverride(pools->GetDefaultPetImage());
@@ -112,6 +113,7 @@ void PetUIDisplay::SpawnModel() {
     Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
   } else {  // with random times, so that the pets of a list don't move in step
     petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
+    // normalisedTime counts rounds of the animation, but is taken as seconds here.
     delayToFirstAnimationChange.SetDurationLength(
         Engine::Random::Visuals().Float(0, animator.State().normalisedTime));
     delayToFirstAnimationChange.Start();
@@ -159,13 +161,16 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
       sizeFactor * petTemplateInstance->UIScalingFactor() *
       petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
   const float canvasScale = height * base.Scale().y / modelHeight;
-  // Moves a large pet closer to the camera. Otherwise, its back would be hidden by the panel behind it.
-  const float depth = onScreen.z - std::max(zDistanceToCanvas, size * canvasScale * modelDepth);
-  petTemplateHolder->GetTransform().SetPosition(camera->ScreenToWorld({onScreen.x, onScreen.y, depth}));
+  // The pet stands in front of the screen's panel. A large pet needs more distance, or the panel would hide
+  // its back.
+  const float distanceToPanel = std::max(zDistanceToCanvas, size * canvasScale * modelDepth);
+  const float distanceToCamera = onScreen.z - distanceToPanel;
+  petTemplateHolder->GetTransform().SetPosition(
+      camera->ScreenToWorld({onScreen.x, onScreen.y, distanceToCamera}));
   RotateModel(*camera);
 
   // With perspective, a closer pet would look larger. If `height` is 0, `size` is the scale in the world.
-  const float perspectiveScale = camera->FieldOfView() > 0 ? depth / onScreen.z : 1;
+  const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / onScreen.z : 1;
   const float screenScale = height > 0 ? canvasScale * perspectiveScale : 1;
   petTemplateInstance->GetTransform().SetLocalScale(growth * size * screenScale);
 }

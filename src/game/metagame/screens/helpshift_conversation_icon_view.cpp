@@ -28,6 +28,7 @@ void HelpshiftConversationIconView::SetViewStatus(bool isActive) {
   try {
     support.CheckForActiveConversation(
         [view = Engine::Ref<HelpshiftConversationIconView>(this)](bool active) {
+          // ShowButton also begins to ask for new messages regularly.
           if (view && view->isViewActive && active) view->ShowButton(true);
         });
   } catch (const std::exception& error) {
@@ -42,7 +43,8 @@ void HelpshiftConversationIconView::ShowButton(bool show) {
   if (polling == show) return;
   polling = show;
   if (show)
-    CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), 0, helpshiftPollIntervalInSeconds);
+    CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), /*seconds=*/0,
+              /*every=*/helpshiftPollIntervalInSeconds);
   else
     CancelDelayedCalls();
 }

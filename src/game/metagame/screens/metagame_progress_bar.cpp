@@ -194,7 +194,7 @@ void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorStat
   const bool mayShowThirdStar =
       IslandUpgradeService::Instance().WasTreasureChestGranted() &&
       ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle;
-  if (mayShowThirdStar || !bar->JustUnlocked3rdStar()) bar->UpdateWidth(nullptr, /*tween=*/true);
+  if (mayShowThirdStar || !bar->JustUnlocked3rdStar()) bar->UpdateWidth(/*island=*/nullptr, /*tween=*/true);
 }
 
 // ---- In the island selection

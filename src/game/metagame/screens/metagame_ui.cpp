@@ -206,7 +206,7 @@ void MetagameUI::UpdateOrderBoardHighlighter() {
 // from the collection event's screen.
 void MetagameUI::HandOverPostGameReward() {
   if (gameService->StartedGameplayFromCollectionUI()) {
-    LevelPlay::CurrentPostGameReward().Clear();
+    LevelPlay::CurrentPostGameReward().Clear();  // only forgets what to show: the player already has it
     return UpdateCoinCounter();
   }
   if (!LevelPlay::CurrentPostGameReward().HasPostGameReward()) return;
@@ -230,18 +230,17 @@ void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, in
                  {ItemType::CI, ParticleKind::CI, swarmLerperForCollectionEventParticles.Get()},
                  {ItemType::XP, ParticleKind::XP, swarmLerperForXPParticles.Get()}};
   for (const auto& flight : flights) {
-    auto* pool = flight.item == itemType
-                     ? metagameService->MetagameElementsPool().GetParticlePool(flight.kind)
-                     : nullptr;
+    if (flight.item != itemType) continue;
+    auto* pool = metagameService->MetagameElementsPool().GetParticlePool(flight.kind);
     if (!pool) continue;
     ValueHolderPoolItem& holder = valueHolderPool.Spawn();
     holder.IntValue = amount;
     holder.IntValue2 = static_cast<int>(itemType);
     // The particle becomes a child of its pool, so that it isn't destroyed when the player travels.
     auto& particle = pool->Spawn(&pool->Object(), position, GetTransform().Rotation());
-    // OnParticleArrived receives the particle and the holder.
-    flight.swarm->AddToSwarmAndLerp(&particle.Object(), &particle, &holder, /*target=*/nullptr,
-                                    /*burstDirection=*/{0, 1});
+    // Moves the particle's object. At the end, OnParticleArrived receives the two references.
+    flight.swarm->AddToSwarmAndLerp(&particle.Object(), /*reference1=*/&particle, /*reference2=*/&holder,
+                                    /*target=*/nullptr, /*burstDirection=*/{0, 1});
   }
 }
 

@@ -73,13 +73,13 @@ void MetagameUI::ShowIslandSelection() {
 
 // Enables the button if it is time to feed the pets. Otherwise, shows the time until then.
 void MetagameUI::UpdateFeedButton() {
-  const std::int64_t seconds = Backend::UserService::Instance().dooberingData.nextGrant -
-                               Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  const std::int64_t nextFeeding = Backend::UserService::Instance().dooberingData.nextGrant;
+  const std::int64_t seconds = nextFeeding - Vexo::DateUtilities::GetCurrentLocalTimestamp();
   ToggleFeedButton(seconds <= 0);
   if (seconds <= 0) {
     feedTimerText->SetKey("Pets/PetFeedButtonReady");
   } else if (seconds != shownFeedSeconds) {
-    feedTimerText->SetKey({});
+    feedTimerText->SetKey({});  // no longer shows PetFeedButtonReady
     feedTimerText->Set(TimeHelper::FormatDuration(seconds));
   }
   shownFeedSeconds = seconds;
@@ -122,7 +122,8 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {
-    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this),
+                                            /*frameDelay=*/1);
     return;
   }
   triggerPetFeeding = false;

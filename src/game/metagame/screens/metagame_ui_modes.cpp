@@ -93,7 +93,7 @@ void MetagameUI::ShowScreenShotConfirm() {
 
 void MetagameUI::SharePicture() {
   namespace Terms = Loc::ScriptLocalization::NativeShare;
-  ToggleCinematicMode(false);
+  ToggleCinematicMode(false);  // shows the island's usual buttons again
   NativeShareService::Share(FormatTerm(Terms::IslandShareMessage(), Terms::androidLink()), IslandImagePath(),
                             /*subject=*/"");
   Backend::EventTrigger::SocialShare(Backend::EventTriggerEnum::IslandShare);

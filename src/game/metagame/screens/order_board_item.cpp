@@ -125,6 +125,7 @@ void OrderBoardItem::Purchase() {
 void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;
+  // One lesson of the tutorial asks the player to buy the first major upgrade, and a later one the second.
   const bool isFirst = upgrade.Id == "major1", isSecond = upgrade.Id == "major2";
   // This only marks the place of the arrow. The tutorial decides when the arrow appears.
   purchaseButtonArrowHolder->SetActive(isFirst || isSecond);

@@ -99,6 +99,7 @@ void PetListElement::ShowTextsAndColours(bool isOwnedOrForSale) {
   button->SetActive(isOwnedOrForSale && !offer.owned);
   petPrice->Set(QIV::UI::Grouped(offer.cost.price));
   petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
+  // Points out the pets that became available at the player's current level.
   highlighter->SetActive(!offer.owned && offer.missingLevels == 0 &&
                          DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
@@ -132,11 +133,12 @@ void PetListElement::TapCard() {
 void PetListElement::UserAcceptedPurchase() {
   if (!parentUIContainer || !parentUIContainer->InitializedOrOpen()) return;
   parentUIContainer->PlayButtonSound();
+  // If the tutorial has asked for this purchase, but the player is offline, the tutorial asks again.
+  const auto onOffline = [self = Engine::Ref<PetListElement>(this)] {
+    if (self) self->RewindTutorial();
+  };
   // Reads the offer again, as the player may own the pet by now: a purchase can be confirmed late.
-  PetOffer::For(offer.id).Choose(*parentUIContainer, petElementSection,
-                                 [self = Engine::Ref<PetListElement>(this)] {
-                                   if (self) self->RewindTutorial();
-                                 });
+  PetOffer::For(offer.id).Choose(*parentUIContainer, petElementSection, onOffline);
 }
 
 void PetListElement::RewindTutorial() {

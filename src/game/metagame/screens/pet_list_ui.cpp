@@ -225,7 +225,7 @@ void PetListUI::TurnTo(PagePosition at) {
 /// Ends a page change if `idle` is true, otherwise begins one. During a page change, the player can neither
 /// scroll the page nor turn to another one.
 void PetListUI::SetIdle(bool idle) {
-  newPageSelected = !idle;
+  newPageSelected = !idle;  // stays true until the page change is over
   timer = 0;
   navigationButtonLeft->SetInteractable(idle);
   navigationButtonRight->SetInteractable(idle);
@@ -244,7 +244,8 @@ void PetListUI::EnableArrowHoldersOfCurrentPage() {
   }
 }
 
-/// During a page change, slides the pages to their new place, and then waits for a moment.
+/// During a page change (`newPageSelected`), slides the pages to their new place, and then waits for a
+/// moment.
 void PetListUI::Update() {
   const float seconds = Vexo::Time::UI::DeltaTime();
   const bool waitsAfterSliding = newPageSelected && timer > 0;  // ShiftPages starts the timer

@@ -64,11 +64,12 @@ void PostGameBannerUI::ShowAfterTutorialStep() {
 Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
   co_await Engine::Until([] { return Steps::IsComplete(stepBeforeFirstBanner); });
   // Waits until all popups are closed. The banner would cover them, and a covered popup can't close.
-  const auto mayShow = [this] {
+  // If the player leaves the island meanwhile, the wait ends, and the banner doesn't appear.
+  const auto mayStopWaiting = [this] {
     return !gameService->IsMetagameActive() ||
            (gameService->UI()->PopupCount() == 0 && !gameService->UI()->IsInLetterboxMode());
   };
-  co_await Engine::Until(mayShow);
+  co_await Engine::Until(mayStopWaiting);
   if (gameService->IsMetagameActive() && LevelPlay::CurrentPostGameReward().HasPostGameReward())
     SetUpAndShow();
 }
@@ -113,7 +114,8 @@ void PostGameBannerUI::Opened() {
 
 // ---- While it is open
 
-// Lets the coins fly after a short delay. Some time after that, closes the banner.
+// Lets the coins fly to their counter ("doobering") after a short delay. Some time after that, closes the
+// banner.
 void PostGameBannerUI::Update() {
   if (Vexo::LoadingScreen::IsActive() || !InitializedOrOpen()) return;
   if (animationIsDone) {

@@ -195,7 +195,8 @@ void PromotionUI::ShowRewards() {
 void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
   const auto sprite = SpriteConfiguration::Instance()->GetItemSprite(
       reward.itemType, /*useAlternativeSprite=*/reward.itemType == ItemType::Diamonds);
-  const std::string amount = QIV::UI::Grouped(reward.itemType == ItemType::Pet ? 1 : reward.amount);
+  const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
+  const std::string amount = QIV::UI::Grouped(count);
   for (const auto& place : items[slot].places) {
     place->Object().SetActive(true);
     place->Initialize(sprite, {}, amount);
@@ -255,9 +256,10 @@ void PromotionUI::Buy() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!PurchaseFlow::RequireLogin()) return;
   const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
-  // If building can't add places any more, the pet is sold although it can't be placed.
-  const bool mustBuildFirst = holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
-                              !UI::AllPlacesForPetsAreTaken();
+  const bool lacksPlace = holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets();
+  // AllPlacesForPetsAreTaken also means that building can't add places any more. Then the pet is sold
+  // although it can't be placed.
+  const bool mustBuildFirst = lacksPlace && !UI::AllPlacesForPetsAreTaken();
   if (mustBuildFirst) return UI::ShowIslandFullDialog();
   PurchaseBundle();
 }
@@ -290,10 +292,10 @@ void PromotionUI::OnPurchaseConfirmed() {
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
   if (!InitializedOrOpen()) return;
-  // If a chest opens now, its animation calls ChestOpened at the end.
-  if (promotionKind == Promotion::DiamondShopOffer || promotionKind == Promotion::LivesOffer ||
-      !AnimateChests("buy"))
-    ChestOpened();
+  const bool mayHaveChest =
+      promotionKind != Promotion::DiamondShopOffer && promotionKind != Promotion::LivesOffer;
+  const bool isChestOpening = mayHaveChest && AnimateChests("buy");
+  if (!isChestOpening) ChestOpened();  // otherwise, the chest's animation calls this at its end
 }
 
 bool PromotionUI::AnimateChests(std::string_view trigger) {

@@ -73,8 +73,8 @@ void DiamondShopItem::UpdateCollectibles() {
 /// Shows a banner such as "Most popular", and the discount, if the offer has them.
 void DiamondShopItem::UpdateBanner() {
   const std::string& id = shopItemVO.bannerId;
-  const bool known = id == bannerIdBestValue || id == bannerIdMostPopular;
-  bannerText->Set(known ? Loc::ScriptLocalization::Get("Bank/" + id) : "");
+  const bool hasText = id == bannerIdBestValue || id == bannerIdMostPopular;
+  bannerText->Set(hasText ? Loc::ScriptLocalization::Get("Bank/" + id) : "");
   banner->SetActive(!id.empty());
   for (const auto& effect : highlightEffects) effect->SetActive(!id.empty());
   discount->SetActive(shopItemVO.discount > 0);

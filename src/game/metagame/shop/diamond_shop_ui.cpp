@@ -69,7 +69,7 @@ void DiamondShopUI::Show(IGameService&, std::function<void()> onStorePurchase) {
   if (!PurchaseFlow::RequireLogin()) return;
   WhenStoreIsReady(storeTimeout, [self = Engine::Ref<DiamondShopUI>(this), onStorePurchase] {
     if (!self) return;
-    self->afterStorePurchase = onStorePurchase;
+    self->afterNextPurchase = onStorePurchase;
     self->OpenShop();
   });
 }
@@ -128,7 +128,9 @@ void DiamondShopUI::TriggerTutorials() {
 void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
   if (!InitializedOrOpen()) return;
   const DiamondShopItemVO offer = item.ShopItemVO();
-  if (offer.priceCurrency == realMoneyCode && !IsFree(offer)) return BuyWithMoney(offer.itemId);
+  // The free gems of the day are marked with this currency, too.
+  const bool costsMoney = offer.priceCurrency == realMoneyCode && !IsFree(offer);
+  if (costsMoney) return BuyWithMoney(offer.itemId);
   PlayButtonSound();
   if (IsFree(offer))
     GrantDailyFreeDiamonds(offer.itemId);
@@ -141,7 +143,7 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   Engine::Log::Info("Start IAP process");
   InAppPurchaseService& store = InAppPurchaseService::Instance();
   if (store.IsAllowedToMakePurchase()) {
-    afterPurchaseInProgress = afterStorePurchase;  // kept separately, as Close() clears afterStorePurchase
+    afterRunningPurchase = afterNextPurchase;  // a copy, as Close() clears afterNextPurchase
     store.OnPurchaseSuccessful.RegisterListener(Listen<&DiamondShopUI::OnStorePurchaseSuccessful>(this));
   }
   OnPurchaseStarted.CallListeners();
@@ -153,7 +155,7 @@ void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
 /// to DiamondShopUI::Show.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
-      std::exchange(afterPurchaseInProgress, {}));
+      std::exchange(afterRunningPurchase, {}));
 }
 
 /// Buys coins for gems, and then shows whether this has worked.
@@ -208,7 +210,7 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
 void DiamondShopUI::Close() {
   if (!InitializedOrOpen()) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  afterStorePurchase = {};
+  afterNextPurchase = {};
   OnPurchaseStarted.Clear();
   UIContainer::Close();
 }

@@ -43,7 +43,7 @@ class DiamondShopUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> coinsText, gemsText;
 
   Items shopItemButtonsCoins, shopItemButtonsGems;
-  std::function<void()> afterStorePurchase, afterPurchaseInProgress;
+  std::function<void()> afterNextPurchase, afterRunningPurchase;
 };
 
 }  // namespace QIV::Metagame::UI

@@ -35,6 +35,8 @@ std::shared_ptr<PendingPurchase> PendingPurchase::Begin(std::string_view itemId,
   const auto purchase = std::make_shared<PendingPurchase>();
   purchase->itemId = itemId;
   purchase->dialog = options.dialog;
+  // Notices when the player closes the dialog. If it is opened again, that has nothing to do with this
+  // purchase.
   if (options.dialog)
     options.dialog->OnClose.RegisterListener(Engine::Listen<&PendingPurchase::DialogCloses>(purchase.get()));
   pending.push_back(purchase);

@@ -139,12 +139,12 @@ int PurchaseConfirmUI::SecondsLeft() const {
 }
 
 void PurchaseConfirmUI::SetTimer(float seconds) {
-  FinishClosingNow();
+  FinishClosingNow();  // must come first, because the end of closing removes the countdown
   timerDuration.Reset(/*restartDirectly=*/false);
   timerDuration.SetDurationLength(seconds);
   oldDisplayedTimerNumber = SecondsLeft();
   timer->Set(std::to_string(oldDisplayedTimerNumber));
-  timerContainer->SetActive(true);
+  timerContainer->SetActive(true);  // so that Opened starts the countdown
 }
 
 void PurchaseConfirmUI::Opened() {

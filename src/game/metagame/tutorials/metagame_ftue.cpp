@@ -143,7 +143,7 @@ void MetagameFTUE::Update() {
   secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
-  HoldButtonsBetweenSteps();
+  HoldButtonsBetweenSteps();  // so that a quick tap can't disturb the change to the next step
   const bool hasRestedLongEnough = HasRestedLongEnough();
   // Once after each start of the game, grants the tutorial's reward if the player has seen but not received
   // it.
@@ -170,7 +170,8 @@ bool MetagameFTUE::HasRestedLongEnough() {
   return true;
 }
 
-// Skips the steps that ask for something that the player has already done. Returns false if there are none.
+// A lesson leads the player to one task, such as buying a pet, with arrows that show where to tap. If the
+// player has already done the task, skips the steps that ask for it. Returns whether it has skipped any.
 bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool hasRestedLongEnough) {
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
   // A step that waits for the backend or the store waits in vain if the player doesn't get logged in.
@@ -182,7 +183,7 @@ bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool hasRestedLongEnough
     ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
     if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return true;
   }
-  if (lesson.LeadsToPlayButton()) return false;  // `isDone` is null
+  if (lesson.LeadsToPlayButton()) return false;  // there is nothing else to skip: `isDone` is null
   // After the last arrow, the player has just done what the lesson asks. The lesson then continues by itself.
   const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
   if (!arrowsAreLeft || !lesson.isDone()) return false;
@@ -205,7 +206,7 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
   int timesBefore = 0;
   timesResumed.TryGetValue(lesson.first, timesBefore);
   timesResumed.Set(lesson.first, timesBefore + 1);
-  // IsStuck allows this only once.
+  // No limit is needed here: for a lesson about the play button, IsStuck returns true only once.
   if (lesson.LeadsToPlayButton()) return ftueService->RewindTo(lesson.first);
   if (timesBefore >= maxTimesResumed)
     return ftueService->SkipThrough(lesson.last);  // it gets stuck each time

@@ -123,7 +123,8 @@ bool LivesService::AddRechargedLives() {
   if (secondsOverdue <= 0) return false;
   // One life at nextLifeGain, and one more for each recharge period since.
   const double rechargedLives = std::floor(secondsOverdue / RechargeRateInSeconds()) + 1;
-  // countedAt is when the player last gained or used a life. Recharging doesn't change it.
+  // This also sets nextLifeGain, the time when the next life will have recharged. It keeps countedAt, the
+  // time when the player last gained or used a life.
   SetLivesKeepingCountedAt(static_cast<int>(std::min<double>(Lives.Value() + rechargedLives, maxLives)));
   return true;
 }

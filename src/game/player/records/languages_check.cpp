@@ -11,7 +11,7 @@ namespace QIV::Backend {
 namespace {
 
 /// Reports languages that players can choose but that have no texts, and languages with texts that they can't
-/// choose.
+/// choose. Always returns false, so that the packer also runs its usual checks on the file.
 bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
   if (file.path != "Configurations/BackendSettings") return false;
   const auto settings = Engine::Load<BackendSettings>(file.path);
@@ -25,7 +25,7 @@ bool CheckLanguages(const Engine::BundleEntry& file, const Engine::ContentCheck:
     if (!std::ranges::count(settings->languages, name, &LanguageVO::internalName))
       report(std::string(file.source) + ":1: players can't choose " + name +
              ": add a line for it below languages");
-  return false;  // so that the packer also runs its usual checks on this file
+  return false;
 }
 
 const Engine::ContentCheck languagesCheck(&CheckLanguages);

@@ -31,9 +31,9 @@ ISocial::Then ListenerFor(QIV::Backend::ActionBaseGeneric& action,
 void FacebookLoginAction::Send() {
   auto& user = QIV::Backend::UserService::Instance();
   const bool hadValidToken = TimeLeft(SocialClient().CurrentToken()).count() > 0;
-  // If the Facebook client has lost its token since this action was created, restore the player's stored one.
-  if (!hadValidToken && TimeLeft(record.accessToken).count() > 0)
-    user.UpdateFacebookToken(user.FacebookToken);
+  // The record has the token that the Facebook client had when this action was created.
+  const bool hasLostToken = !hadValidToken && TimeLeft(record.accessToken).count() > 0;
+  if (hasLostToken) user.UpdateFacebookToken(user.FacebookToken);  // gives the stored token to the client
 
   if (const auto token = SocialClient().CurrentToken(); TimeLeft(token).count() > 0) {
     // Refresh a token that was just restored, or that expires soon.

@@ -142,7 +142,7 @@ void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequ
     LinkRequest secondTry = request;  // the link may have worked, but its answer was lost
     secondTry.isRepeated = true;
     SendLinkRequest(secondTry);
-  } else if (LoadingScreen::IsSpinnerHeld(request.spinner)) {
+  } else if (LoadingScreen::IsSpinnerHeld(request.spinner)) {  // the player is waiting for the link
     ShowError();
   }
 }
@@ -203,6 +203,7 @@ void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLi
   const auto replaceAccount = [deviceId] {
     UserService& user = UserService::Instance();
     user.ForgetAccount(deviceId);
+    // ForgetAccount keeps these three.
     user.softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
     user.Coins.Set(0);
     user.Gems.Set(0);

@@ -258,7 +258,7 @@ void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
 
 /// A paid purchase stays pending until the backend has granted it.
 void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
-  ClearPurchase();  // ends the player's waiting
+  ClearPurchase();  // hides the spinner, and removes the listeners for a success
   if (purchase.IsPaid()) {
     purchase.playerIsWaiting = false;
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
@@ -304,7 +304,8 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
         if (!result.InfoResultPayload) return RejectPurchase(receipt, result.Status);
         // The answer contains the new inventory. If the player has changed the inventory in the meantime,
-        // ApplyInventory fetches it again.
+        // ApplyInventory fetches it again. It notices changes that ended while `action` was running, so the
+        // present count is enough here.
         ServiceLocator::GetBackendService()->ApplyInventory(
             *result.InfoResultPayload,
             {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
@@ -341,7 +342,7 @@ void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
     OnPurchaseEnded.CallListeners(MainContent(CatalogService::Instance().GetItem(receipt.productId)),
                                   /*success=*/true);
     OnPurchaseGotConfirmed.CallListeners();
-    OnPurchaseGotConfirmed.Clear();
+    OnPurchaseGotConfirmed.Clear();  // its listeners, too, only wait for one purchase
   } else {
     DataCortexTrackingService::Instance().SendTransactionRestoredEvent(receipt.productId);
     ShowStoreNotice(Bank::DelayedPurchaseSuccessfulHeader(), Bank::DelayedPurchaseSuccessfulMessage());

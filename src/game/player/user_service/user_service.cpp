@@ -185,7 +185,7 @@ void UserService::ForgetRecord() {
   LatestUnlockedPet.clear();
   exhaustedPets = {};
   currentPetIfExhausted = PetId::None;
-  dooberingData = {};
+  dooberingData = {};  // when the pets were fed, and when they can be fed again
   hasRated = false;
   for (const char* key : {LatestPurchasedPetPrefsKey, ExperimentConstants::SETTINGS_KEY_UNLOCKED_EXPR_LIST})
     Engine::Settings::Delete(key);

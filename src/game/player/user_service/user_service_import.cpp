@@ -237,13 +237,14 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
   // At the start of the game, the backend's copy replaces a record of the same age. Later, only a newer copy
-  // replaces the record, as the player may have changed it. lastSavedAt is empty until the game first saves.
+  // replaces the record, as the player may have changed it. lastSavedAt is empty until the game first saves,
+  // and SavedAtDisk is the time of the save file that the game has read.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
   const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
-  const bool isNewer = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
+  const bool isRecentEnough = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
   // A record that doesn't hold the account's progress yet is always replaced.
-  const bool replacesRecord = isNewer || forcePlayfabDataCopy || !holdsAccountProgress;
+  const bool replacesRecord = isRecentEnough || forcePlayfabDataCopy || !holdsAccountProgress;
   if (!replacesRecord) return;
   LoadOnlineData(online);
   LoadTimers(online);

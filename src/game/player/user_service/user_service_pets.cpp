@@ -125,18 +125,18 @@ void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
 /// If the pet has such an id, and that island has room, the pet stays there.
 void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
-  const std::optional<int> indexBefore = ReadIslandNumber(item, islandIndexKey);
-  const int oldIslandIndex = IslandIndexFromOldClient(item);
-  const bool staysOnOldIsland = IslandUpgradeService::Instance().IsIslandUnlocked(oldIslandIndex) &&
-                                HasIslandFreeSpawnPoints(oldIslandIndex);
+  const std::optional<int> storedIndex = ReadIslandNumber(item, islandIndexKey);
+  const int indexFromOldClient = IslandIndexFromOldClient(item);
+  const bool staysOnOldIsland = IslandUpgradeService::Instance().IsIslandUnlocked(indexFromOldClient) &&
+                                HasIslandFreeSpawnPoints(indexFromOldClient);
   if (staysOnOldIsland) {
-    islandIndex = oldIslandIndex;
+    islandIndex = indexFromOldClient;
     upload = true;  // the backend only has the old id
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
   // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
   // inventory.
-  if (upload && islandIndex != indexBefore)
+  if (upload && islandIndex != storedIndex)
     ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
         PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));
   AssignPetToIslandLocal(item);

@@ -29,7 +29,7 @@ void VideoAdsProvider::PlayAd(AdId adId) {
 }
 
 /// Called when the ad is over. A skipped ad counts as watched, so EndShowing calls OnAdFinished for it.
-/// After that, OnAdFailed is called, too.
+/// After that, OnAdFailed is called, too, as the ad did not run to its end.
 void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
   const AdId closedAd = CurrentlyPlayingAdId();
   EndShowing(/*watched=*/result != Platform::AdResult::Failed);

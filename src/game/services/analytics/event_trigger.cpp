@@ -28,7 +28,7 @@ bool WasReported(const std::string& id) {
 
 /// Reports the milestone, and remembers that in the player's record. `revenue` is the price of a purchase.
 void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
-  if (!WasReported(row.id)) {
+  if (!WasReported(row.id)) {  // some milestones are reported each time, but stored only once
     UserService::Instance().FinishedEventTriggers.push_back(row.id);
     UserService::Instance().SaveUserData({.deferred = true});
   }

@@ -51,6 +51,7 @@ Engine::Routine PoolItemAnimationTrigger::ProcessAnimationQueue() {
       lastLoop = &settings;
       continue;
     }
+    // Despite its name, this also holds a clip that plays once, so that Despawned can stop it.
     currentlyScheduledIdle =
         StartRoutine(PlayOffsetAnimation(settings.name, settings.offset, settings.speed));
     co_await Engine::Ended(currentlyScheduledIdle);

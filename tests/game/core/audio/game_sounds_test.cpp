@@ -78,8 +78,9 @@ TEST_F(GameSounds, AllEffectsAreAboutEquallyLoud) {
     Audio::Fire("Silence");
     Record(0.5f);  // until the sound has faded out
     const double loudest = Loudness(heard)[0];
-    EXPECT_GT(loudest, -32);  // dB full scale
-    EXPECT_LT(loudest, -11);
+    // In dB full scale: 0 would be the loudest possible sound.
+    EXPECT_GT(loudest, -32) << "the effect can hardly be heard beside the others";
+    EXPECT_LT(loudest, -11) << "the effect drowns the others";
     EXPECT_LT(Peak(heard), compressedAbove) << "the mixer would compress its loudest parts";
   });
   EXPECT_GT(count, 50);
@@ -94,7 +95,8 @@ TEST_F(GameSounds, EachPieceOfMusicLastsAMinuteAndLoopsWithoutAClick) {
     EXPECT_LT(Peak(piece), compressedAbove) << "the mixer would compress its loudest parts";
     const double quietest = Loudness(piece).back();
     EXPECT_GT(quietest, -50) << "the music must not have a silent gap";
-    // Where the loop's end meets its beginning, the waveform has no sharp bend.
+    // A click is a sharp bend of the waveform. Where the loop's end meets its beginning, the waveform must be
+    // far smoother than at the piece's own sharpest sound.
     Recording seam(piece.end() - 8, piece.end());
     seam.insert(seam.end(), piece.begin(), piece.begin() + 8);
     EXPECT_LT(SharpestBend(seam), SharpestBend(piece) / 40);

@@ -64,7 +64,8 @@ TEST_F(Cameras, FlyToAPetAndBack) {
   using enum CameraService::State;
   EXPECT_EQ(reported.states, (std::vector{AnimatingIn, OnTarget, AnimatingOut, Idle}));
   EXPECT_NEAR(DistanceFromMiddle(), 40, 0.1) << "the camera must be where it was at the start";
-  EXPECT_GT(std::fabs(glm::dot(orbit.GetTransform().Rotation(), before)), 0.999f);
+  EXPECT_GT(std::fabs(glm::dot(orbit.GetTransform().Rotation(), before)), 0.999f)
+      << "the camera must look in the same direction as at the start";
   EXPECT_EQ(orbit.MinDistance(), nearest)
       << "the zoom limit must be restored, or fingers can zoom into the island";
   EXPECT_TRUE(Engine::UIEvents::Enabled());
@@ -79,7 +80,7 @@ TEST_F(Cameras, AFlightTakesTheSameTimeAtEveryFrameRate) {
   };
   for (const double framesPerSecond : {30, 60, 144}) {
     SCOPED_TRACE(framesPerSecond);
-    // At 60 frames per second, the flights take 119 and 117 frames.
+    // Measured at 60 frames per second: the flights take 119 and 117 frames.
     ASSERT_TRUE(service.AnimateIn(/*distance=*/20, /*animationSpeed=*/0.25f, /*xAngle=*/40, /*yAngle=*/0,
                                   /*targetPosition=*/{0, 0, 0}));
     EXPECT_NEAR(secondsUntil(CameraService::State::OnTarget, 1 / framesPerSecond), 119 / 60., 0.05);
@@ -132,6 +133,7 @@ TEST_F(Cameras, FingersTurnTheIslandAndBringItNearer) {
   EXPECT_NEAR(DistanceFromMiddle(), 20, 0.1);
 }
 
+// Half the rack is 6.7536 wide. So half the view must be at least 6.7536 * screen height / screen width high.
 TEST(ScreenRatio, ShowsTheWholeRackOnEveryScreen) {
   const struct {
     const char* name;
@@ -163,9 +165,9 @@ TEST(ScreenRatio, WidensTheIslandCamerasFieldOfViewOnNarrowScreens) {
                       .Get<Engine::Camera>();
   world.Step();
   Engine::Screen::SetSize(1440, 2960);  // a narrow phone
-  EXPECT_NEAR(camera.FieldOfView(), 36.67, 0.01);
+  EXPECT_NEAR(camera.FieldOfView(), 30 * 2960 / 1440. - 30 + /*fovCorrection*/ 5, 0.01);
   Engine::Screen::SetSize(1536, 2048);  // a tablet
-  EXPECT_NEAR(camera.FieldOfView(), 30, 0.01);
+  EXPECT_NEAR(camera.FieldOfView(), 30, 0.01) << "a wide screen must keep the camera's own field of view";
 }
 
 TEST(ScreenRatio, KeepsPanelsBelowANotch) {

@@ -15,6 +15,7 @@ TEST(ItemTypes, ConvertToTheBackendsIdsAndBack) {
       continue;
     }
     ++known;
+    // The backend has an id for this type, too, but ToItemType returns Undefined for it.
     const bool isNotConvertedBack = type == ItemType::PetShopReroll;
     EXPECT_EQ(ToItemType(ToPlayfabString(type)), isNotConvertedBack ? ItemType::Undefined : type);
   }
@@ -30,6 +31,7 @@ TEST(ItemTypes, ConvertToTheBackendsIdsAndBack) {
 
 TEST(ItemTypes, APetsNameContainsItsNumber) {
   EXPECT_EQ(static_cast<int>(ToPetId("Pet176")), 176);
+  // Nothing, a small letter, numbers that no pet has, a leading zero, and the id of another item.
   for (const char* nobody : {"", "pet176", "Pet999", "Pet0", "Pet012", "PurchasablePet"})
     EXPECT_EQ(static_cast<int>(ToPetId(nobody)), 0) << nobody;
 }

@@ -75,6 +75,8 @@ class TouchInput : public testing::Test {
 
 TEST_F(TouchInput, TellsTapsFromLongerPressesAndOtherGestures) {
   // Scripts have a line "FRAME ACTION X,Y" for each touch. There are 60 frames in a second.
+  // A tap lasts up to 0.3 s, but time counts double while the finger keeps still, which is reported as
+  // "held". A second finger also swaps the bubbles in the launcher, which is reported as "swap".
   const struct {
     const char* name;
     std::string script;
@@ -137,7 +139,7 @@ TEST_F(TouchInput, ATouchThatEndsDuringAPauseIsNotReportedAsATap) {
   const Engine::Tracked rack;
   EXPECT_EQ(PlayTouches("1 down 540,960\n2 move 550,960\n3 move 560,960", 3), "began updated");
   input.Pause(&rack, {.gestures = true});
-  EXPECT_EQ(PlayTouches("1 up 560,960", 3), "released");
+  EXPECT_EQ(PlayTouches("1 up 560,960", 3), "released") << "only this event comes during a pause, too";
   input.UnPause(&rack);
   EXPECT_EQ(PlayTouches("1 tap 540,960"), "began updated tap released");
 }
@@ -145,12 +147,14 @@ TEST_F(TouchInput, ATouchThatEndsDuringAPauseIsNotReportedAsATap) {
 TEST_F(TouchInput, ReportsNothingWhileTheLoadingScreenIsClosed) {
   ServiceLocator::SetLoadingScreen(&loadingScreen);
   loadingScreen.active = true;
-  EXPECT_EQ(PlayTouches("1 tap 540,960\n5 key Escape\n9 down 540,960", 20), "");
+  // In frame 1 a tap, in frame 5 the back key, and from frame 9 on a finger that stays on the screen.
+  EXPECT_EQ(PlayTouches("1 tap 540,960\n5 key Escape\n9 down 540,960", /*frames=*/20), "");
   loadingScreen.active = false;
   EXPECT_EQ(PlayTouches("1 up 540,960"), "tap released")
       << "a touch that began behind the loading screen must not be reported as begun";
   loadingScreen.spinner = true;
-  EXPECT_EQ(PlayTouches("1 tap 540,960"), "released");
+  EXPECT_EQ(PlayTouches("1 tap 540,960"), "released")
+      << "the spinner must block all but the event that even a pause doesn't block";
 }
 
 }  // namespace

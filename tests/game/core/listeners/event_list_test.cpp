@@ -52,7 +52,7 @@ TEST(EventList, CallsEachListenerOnceNewestFirst) {
   outer.DeregisterListener(list.CachedAction_CallListeners());
   list.Clear();
   EXPECT_EQ(CalledBy(outer), "D");
-  EXPECT_EQ(CalledBy(copy), "CA");
+  EXPECT_EQ(CalledBy(copy), "CA") << "a copy must keep its listeners when the original is cleared";
 }
 
 TEST(EventList, AListenerMayChangeTheListDuringACall) {
@@ -168,7 +168,7 @@ TEST(EventList, KeepsAFunctionAliveUntilItHasReturned) {
   heard.clear();
   list->CallListeners("c");
   EXPECT_EQ(heard, "held");
-  EXPECT_EQ(held.use_count(), 1);
+  EXPECT_EQ(held.use_count(), 1) << "all functions must be freed with the list";
 }
 
 TEST(OrderedEventList, MayBeDestroyedByAListenerDuringACallWithinACall) {
@@ -314,7 +314,7 @@ TEST(ProxyEventList, ACallOfEitherListCallsTheListenersOfBoth) {
   EXPECT_EQ(proxy.ActualEventList(), nullptr) << "a destroyed list must be forgotten";
   EXPECT_EQ(CalledBy(proxy), "DC");
   listeners.d.act = [&] { proxy.Clear(); };
-  EXPECT_EQ(CalledBy(proxy), "D");
+  EXPECT_EQ(CalledBy(proxy), "D") << "C must not be called any more when D has cleared the list";
 }
 
 TEST(OrderedProxyEventList, AListenerOfTheProxyHaltsTheActualListToo) {

@@ -165,7 +165,8 @@ TEST_F(AssetBundles, AnIslandsBundleIsOpenedOnRequestAndClosedAgain) {
   world.Play(0.1);
   EXPECT_EQ(requester.TakeAnswers(), "nothing failed ")
       << "requests for a missing bundle must be answered, too";
-  EXPECT_THROW(service.LoadAssetBundle("island_zen", {}), std::logic_error);
+  EXPECT_THROW(service.LoadAssetBundle("island_zen", {}), std::logic_error)
+      << "a request needs a listener that gets the bundle";
 }
 
 }  // namespace

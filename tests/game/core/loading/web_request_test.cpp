@@ -59,7 +59,7 @@ TEST_F(WebRequests, AReplyGivesItsTextAndAnEmptyReplyOrAFailureAnError) {
       empty("http://empty", RespondWith(200, "")), bad("http://bad", RespondWith(503, "no"));
   EXPECT_EQ(DownloadAndReport("http://good"), "done hello ");
   EXPECT_EQ(caller.progress.at(0), 0) << "progress 0 must be reported inside the call";
-  EXPECT_EQ(DownloadAndReport("http://empty"), "DownloadedResultIsNull  ");
+  EXPECT_EQ(DownloadAndReport("http://empty"), "DownloadedResultIsNull  ") << "the error's text is empty";
   EXPECT_EQ(DownloadAndReport("http://bad"), "WebRequestError 503 Service Unavailable ");
 }
 
@@ -69,9 +69,10 @@ TEST_F(WebRequests, ARequestWithoutAnAnswerTimesOutOnceAndCanBeRepeated) {
     if (++calls > 1) respond(Engine::HttpReply::WithStatus(200, "at last"));
   });
   WebRequest& request = caller.StartDownload("http://slow");
-  Wait(0.1);
-  world.Play(20, 0.5);
-  EXPECT_EQ(std::exchange(caller.result, ""), "ConnectionTimeOut  ");
+  Wait(0.1);            // until the time-out
+  world.Play(20, 0.5);  // a second time-out would come in this time
+  EXPECT_EQ(std::exchange(caller.result, ""), "ConnectionTimeOut  ")
+      << "there must be one error, whose text is empty";
   EXPECT_EQ(request.OnError.ListenerCount(), 0) << "a request that has ended must drop its listeners";
   EXPECT_EQ(DownloadAndReport("http://slow"), "done at last ");
 }

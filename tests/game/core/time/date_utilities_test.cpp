@@ -16,7 +16,7 @@ TEST(DateUtilities, StoredSecondsSince1970BecomeSecondsSince1900) {
                {3'708'988'800, true, 3'708'988'800},
                {2'208'988'800, false, 2'208'988'800},
                {2'208'988'799, true, 4'417'977'599},
-               {0, false, 0},
+               {0, false, 0},  // 0 and less are no dates, and stay
                {-5, true, -5}};
   setenv("TZ", "Asia/Tokyo", 1);
   for (auto& c : cases)

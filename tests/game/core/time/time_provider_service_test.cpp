@@ -99,7 +99,7 @@ TEST_F(ServerTime, StaysRightAfterTheClockWasSetARestartAndAReboot) {
   });
   port = 1;  // from here on no server answers, and the service has only its own file
 
-  // Each run is ten minutes later, and in the meantime somebody has set the clock.
+  // Each run is ten minutes later, and in the meantime somebody has set the clock forward by 28 hours.
   for (const bool killed : {false, true, false}) {
     passed += 600;
     utcError += 100'000;
@@ -116,7 +116,8 @@ TEST_F(ServerTime, StaysRightAfterTheClockWasSetARestartAndAReboot) {
     passed += 1000;
     bootError = -(uptime + passed) + sinceBoot;
     Run([&](auto& service) {
-      EXPECT_NEAR(ErrorInSeconds(service), 0, 2.5) << "the time must stay right after a reboot";
+      constexpr double tolerance = 2.5;  // each of the two reboots may cost a second, by rounding
+      EXPECT_NEAR(ErrorInSeconds(service), 0, tolerance) << "the time must stay right after a reboot";
     });
   }
 }
@@ -202,13 +203,13 @@ TEST(TimeExchange, RejectsRepliesThatAreDamagedOrAnswerAnotherRequest) {
     std::int64_t seconds;  // -1: the reply is rejected
   } cases[] = {
       // Byte 0 says who sends the packet, and byte 1 how good the clock is. The request's time is repeated
-      // from byte 24 on. The server's time begins at byte 40.
+      // from byte 24 on. The server's time begins at byte 40. Its 32-bit seconds overflow in 2036.
       {"sound", [&](auto r) { return Reply(r, time); }, 0xe8000000},
       {"after the seconds have overflowed", [&](auto r) { return replyWith(r, 40, 0x10); }, 0x110000000},
       {"zeros", [&](auto) { return std::string(48, '\0'); }, -1},
       {"short", [&](auto r) { return Reply(r, time).substr(0, 47); }, -1},
       {"from a client", [&](auto r) { return replyWith(r, 0, 0x1b); }, -1},
-      {"kiss of death", [&](auto r) { return replyWith(r, 1, 0); }, -1},
+      {"the server refuses to answer", [&](auto r) { return replyWith(r, 1, 0); }, -1},
       {"unsynchronised server", [&](auto r) { return replyWith(r, 1, 16); }, -1},
       {"to another question", [&](auto r) { return replyWith(r, 24, static_cast<char>(r[40] + 1)); }, -1},
   };

@@ -43,7 +43,7 @@ TEST(Durations, RunOnTheirClockAndReportTheirEndInOneFrame) {
   Duration neverStarted(0);
   EXPECT_TRUE(neverStarted.Ended());
   EXPECT_FALSE(neverStarted.JustEnded());
-  EXPECT_FLOAT_EQ(neverStarted.PercentageRemaining(), 1);
+  EXPECT_FLOAT_EQ(neverStarted.PercentageRemaining(), 1) << "nothing has passed of what never started";
 }
 
 struct Waiter : Engine::Tracked {

@@ -63,7 +63,7 @@ TEST(Barrier, StopsShotsAndCantBeDestroyedUntilItIsRemoved) {
     2 2 4 4 3 3 2 4 2 2 1
     . . . . 1 . . . . .
     . . . . 1 . . . . . .)"));
-  EXPECT_LT(level.Service().Rack().TopRowToShow(), 0);
+  EXPECT_LT(level.Service().Rack().TopRowToShow(), 0) << "the view must have room for the whole rack again";
 
   BuildWall(level, barrierBubble, /*row=*/3);
   EXPECT_EQ(level.Field(4, 3).CurrentBubble()->BubbleObject().Layer(), layer)

@@ -28,7 +28,8 @@ void SetColourOfWaitingBubble(PlayedLevel& level, int colour) {
       .SwitchColor(level.Service().ColorTypeConverter().Convert(type), type);
 }
 
-// Two bosses hang one above the other. Each has a wall of ten barrier bubbles (W) some rows above him.
+// Two bosses hang one above the other. Each has a wall of ten barrier bubbles (W) above him, `Staging r` rows
+// away.
 TEST(Boss, TakesHisWallAndWhatHangsOnItWithHim) {
   struct Case {
     const char *lowerBoss, *rowsAboveHim, *rowsBelowHim;
@@ -109,6 +110,7 @@ TEST(Boss, TakesTheColourOfTheNextShotOnceATurn) {
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
+// The first shot pops the yellow bubbles (4) that hold the boss (B). His wall (W) stands two rows above him.
 TEST(Boss, FloatsWhenNothingHoldsHimAndCanStillBeDefeated) {
   PlayedLevel level(redBoss, R"(
     1 1 2 2 3 3 4 4 1 1 2

@@ -14,7 +14,7 @@ TEST(BubbleAnimationTrigger, DrawsOnlyLoopingClipsAndByTheirWeights) {
     return settings;
   };
   const std::vector clips{clip("a", true, 3), clip("once", false, 5), clip("b", true, 1)};
-  EXPECT_EQ(BubbleAnimationTrigger::GetSummedPropability(clips), 4);
+  EXPECT_EQ(BubbleAnimationTrigger::GetSummedPropability(clips), 3 + 1);
   std::string drawn;  // for each value that a random number below the sum can have
   for (int target = 0; target < 4; ++target)
     drawn += BubbleAnimationTrigger::GetElementWithThatProbability(clips, target)->name;

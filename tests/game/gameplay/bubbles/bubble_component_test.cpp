@@ -77,6 +77,9 @@ TEST(BubbleComponent, ActsOnceATurnWithTheDataOfTheLevelOrElseOfItsTemplate) {
   level.Start("def V Wheel\ndef W Wheel", rack);
   EXPECT_EQ(component(7).Data().frames, 1) << "data of the previous level must be gone";
 }
+
+// 137 is the number of the kind Wheel, and no kind has the number 136. Waiter is a component of this test,
+// with the settings `frames` and `eager`.
 TEST(BubbleComponent, RefusesRecordsThatCantBePlayed) {
   const struct {
     const char *definition, *mistake;

@@ -19,7 +19,7 @@ TEST(CollectibleBubble, ShowsOnlyItsLatestSkinWhichChangesItsSortingLayerWithIt)
   other.Object().SetName("Other");
   collectible.Init(*lantern);
   collectible.Init(other);  // the skin of the next event
-  collectible.Init(other);
+  collectible.Init(other);  // the same again must not add a copy
   std::vector<CollectibleBubbleSkin*> skins;
   bubble.BubbleObject().FindAllInSubtree(skins, true);
   ASSERT_EQ(skins.size(), 1u);

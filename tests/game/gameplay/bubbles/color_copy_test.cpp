@@ -94,12 +94,15 @@ TEST(ColorCopy, SeveralTakeTheirColourOneAfterAnother) {
   };
   level.ShootColourTo(1, {4, 1});
   ASSERT_EQ(opened.size(), 3u);
-  EXPECT_NEAR(opened[1] - opened[0], 0.15, 0.02);
-  EXPECT_NEAR(opened[2] - opened[0], 0.3, 0.02);
+  constexpr double delay = 0.15;  // seconds from one to the next
+  EXPECT_NEAR(opened[1] - opened[0], delay, 0.02);
+  EXPECT_NEAR(opened[2] - opened[0], 2 * delay, 0.02);
   EXPECT_EQ(level.DrawRack(), Rows("2 2 . . 3 3 4 4 2 2 1"))
       << "the turn must wait until all have opened, and then match them";
 }
 
+// A colour copy (C) sleeps without a colour until a shot settles beside it. Here, other code colours it red
+// (1) before that, and later lets it sleep again.
 TEST(ColorCopy, OtherCodeCanGiveItAColourAndTakeItAway) {
   const std::string top = "2 2 1 1 3 3 4 4 2 2 1\n";
   const std::string end = " . . . . 3 .\n. . . . . . . . 4 . .";
@@ -117,6 +120,7 @@ TEST(ColorCopy, OtherCodeCanGiveItAColourAndTakeItAway) {
       << "a bubble that sleeps again must be able to open again";
 }
 
+// FakeColor shows the colour `c` on a bubble that may have none of its own, like this blocker (S).
 TEST(FakeColor, TellsWhetherANewNeighbourHasTheColourThatItShows) {
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 2

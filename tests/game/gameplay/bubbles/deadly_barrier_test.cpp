@@ -21,6 +21,7 @@ void BuildWall(PlayedLevel& level, BubbleData& piece) {
   level.PlayUntilReady();
 }
 
+// Each bubble of the wall (W) has a health of 3 at first. Each shot touches the two in columns 3 and 4.
 TEST(DeadlyBarrier, PopsShotsThatTouchItAndBreaksThereAtTheThird) {
   PlayedLevel level("def W DeadlyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
@@ -54,7 +55,7 @@ TEST(DeadlyBarrier, DrainsAFifthOfTheChargeBarForEachBubbleThatAShotTouchesButSp
     int chargePerBubble;
     int afterMatch;         // the first shot pops five bubbles
     int afterTouchingWall;  // the second one touches two bubbles of the wall
-  } cases[] = {{14, 70, 30}, {20, 100, 100}};
+  } cases[] = {{14, 5 * 14, 5 * 14 - 2 * 20}, {20, 5 * 20, 5 * 20}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.afterMatch);
     const std::string charge = std::to_string(c.chargePerBubble);

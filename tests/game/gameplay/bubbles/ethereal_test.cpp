@@ -26,6 +26,7 @@ void ShootAndExpectRows(PlayedLevel& level, const char* top, const std::vector<S
 
 // Ethereal bubbles (E) change at the end of every other turn. Bubbles can't match them while they are
 // see-through, and a shot can take their place. `f=1` in a level starts with a see-through bubble.
+// Each shot has a colour and the column and row where it settles. Some also have the rows that must follow.
 TEST(Ethereal, IsSolidOrSeeThroughByTurns) {
   struct Case {
     const char *name, *definition, *rows;
@@ -62,7 +63,8 @@ TEST(Ethereal, IsSolidOrSeeThroughByTurns) {
   }
 }
 
-// The rack is so tall that its upper rows are out of view.
+// The rack is so tall that its upper rows are out of view. An ethereal bubble (E) in view would be
+// see-through after two turns.
 TEST(Ethereal, DoesNotChangeAboveTheScreen) {
   std::string rack = "2 2 1 1 3 3 4 4 2 2 1\n . . . . E 4 . . . .\n";
   for (int row = 2; row < 16; ++row) rack += row % 2 ? " . . . . . 4 . . . .\n" : ". . . . . 3 . . . . .\n";
@@ -78,10 +80,11 @@ const std::map<std::string, std::string> ghostsForEthereals = {
      "EtherealRandom from=gameplay/Bubble\n  +ColoredBubble\n  +BubbleComponentGhost\n"}};
 
 // Ghosts (G) change at the end of every other turn. `f=1` in a level starts with a see-through one.
+// `ghostsForEthereals` makes ghosts of the level's ethereal bubbles.
 TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
   const struct {
     const char *name, *definition;
-    bool expectsAllHeld;  // after each shot
+    bool expectsAllHeld;  // after each shot; not if a bubble hangs on a ghost that starts see-through
     std::vector<Shot> shots;
   } cases[] = {
       {"solid at first",
@@ -130,6 +133,8 @@ TEST(Ghost, OnlyBubblesThatNothingHoldsFall) {
   }
 }
 
+// Both ghosts (G and H) change at the end of every other turn. `ghostsForEthereals` makes ghosts of the
+// level's ethereal bubbles.
 TEST(Ghost, TheRackCanGrowAfterNeighbouringGhostsHaveBecomeSeeThroughTogether) {
   std::string rack = "2 2 1 1 3 3 4 4 2 2 1\n";
   for (int row = 1; row < 12; ++row)

@@ -89,10 +89,10 @@ constexpr const char* fullRack = R"(
 TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
   struct {
     BubbleType type;
-    int destroyed;  // including the shot itself; a cluster bomb adds seven splinters
-  } cases[] = {{BubbleType::SpecialPowerFireBall, 8},
-               {BubbleType::PowerupFireBall, 8},
-               {BubbleType::ClusterBomb, 3 + 7}};
+    int destroyed;  // the shot itself, the bubbles in its reach, and those hit by seven splinters
+  } cases[] = {{BubbleType::SpecialPowerFireBall, 1 + 7},
+               {BubbleType::PowerupFireBall, 1 + 7},
+               {BubbleType::ClusterBomb, 1 + 2 + 7}};
   for (auto& c : cases) {
     SCOPED_TRACE(Engine::NamesOf<BubbleType>::Name(c.type));
     PlayedLevel level("", fullRack);

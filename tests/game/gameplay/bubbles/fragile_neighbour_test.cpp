@@ -99,6 +99,7 @@ TEST(Spikes, DestroyShotsThatSettleBesideThemWithoutAMatch) {
               {{3, {4, 1}, bothRemain.c_str()}, {3, {4, 1}, oneRemains.c_str()}}}});
 }
 
+// A hungry bubble (B) has a health of 2 at first.
 TEST(FragileNeighbour, LosesHealthOnlyWhenAHungryBubbleHasSwallowedTheShot) {
   PlayedLevel level("def B BadBubble", R"(
     2 2 4 4 1 2 3 3 2 2 1

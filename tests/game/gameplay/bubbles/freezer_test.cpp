@@ -71,7 +71,7 @@ TEST(FrozenBubble, OtherCodeCanFreezeAndThawIt) {
   EXPECT_EQ(cluster, level.Field(5, 0).ClusterID());
   ExpectCorrectClusters(level.Service().Rack());
   level.ShootColourTo(1, {3, 1});
-  EXPECT_EQ(level.DrawRack(), Rows(top + ". . . 1" + end));
+  EXPECT_EQ(level.DrawRack(), Rows(top + ". . . 1" + end)) << "a frozen bubble (1) must not match the shot";
   bubble.SetStatus(BubbleStatus::Default);
   ice.Reveal();
   EXPECT_FALSE(ice.IsFrozen());

@@ -73,6 +73,7 @@ TEST(GrumpyGhost, ABubbleStaysFadedUntilTheLastGhostBesideItIsGone) {
         << "no field may keep its status from the previous level";
 }
 
+// Usually, a ghost beside the bubble fades it.
 TEST(DynamicEthereal, OtherCodeCanFadeABubble) {
   const std::string rack = "2 2 4 4 1 1 3 3 2 2 1\n . . . . 1 . . . 1 .\n. . . . . . . . 4 . .";
   PlayedLevel level("", rack);
@@ -88,6 +89,7 @@ TEST(DynamicEthereal, OtherCodeCanFadeABubble) {
 }
 
 // The template has other animators for red ghosts than for blue ones. This ghost is blue (GhostColor2).
+// "Opaque" and "Transparent" describe its neighbours, which are transparent while the ghost is solid.
 TEST(GrumpyGhost, PlaysTheAnimatorOfItsColourWhenItChanges) {
   PlayedLevel level(
       "def G GhostColor2 Ethereal", "2 2 4 4 1 1 3 3 2 2 1\n . . . . G . . . 1 .\n. . . . . . . . 4 . .",
@@ -117,7 +119,8 @@ TEST(GrumpyGhost, PlaysTheAnimatorOfItsColourWhenItChanges) {
   EXPECT_EQ(animatorsThatPlayed(), "Appears ")
       << "a ghost that starts solid must play the animator for transparent neighbours";
   for (int i = 0; i < 3; ++i) level.ShootColourTo(3, {i, 1});
-  EXPECT_EQ(animatorsThatPlayed(), "Fades Appears ");
+  EXPECT_EQ(animatorsThatPlayed(), "Fades Appears ")
+      << "a ghost that becomes see-through must play the animator for opaque neighbours";
 }
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

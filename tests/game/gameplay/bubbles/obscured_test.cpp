@@ -103,7 +103,7 @@ TEST(Oil, PlaysThePopSoundOnlyForAMatchAndOnlyOnce) {
   EXPECT_EQ(countPopSounds(), 1);
 }
 
-// The clip does this after 0.5 seconds, long before durationForClearing has passed.
+// The clip calls it after 0.5 seconds, long before durationForClearing has passed.
 TEST(Oil, IsClearAsSoonAsItsAnimationCallsOnAnimationFinished) {
   PlayedLevel level(
       "def A OilBubbleColor1", "2 2 4 4 1 A A 3 2 2 1\n . . . . . . . . 1 .\n. . . . . . . . 4 . .",
@@ -123,6 +123,7 @@ TEST(Oil, IsClearAsSoonAsItsAnimationCallsOnAnimationFinished) {
   EXPECT_EQ(OilAt(level, 5, 0).CurrentState(), States::Revealed);
 }
 
+// A shot that settles beside oil (A) clears it.
 TEST(Oil, CanClearInTheNextLevelAfterALevelIsLeftWhileItClears) {
   const char* definition = "def A OilBubbleColor1";
   const char* rack = R"(

@@ -42,7 +42,7 @@ TEST(ProxyBubble, PassesEventsAndQuestionsOnToTheBigBubbleThatCoversItsField) {
   // The proxy is reused for another bubble, and keeps its listeners.
   proxy.AssignActualBubble(&second);
   RackHexField* centre = nullptr;
-  second.Destroyed(centre);
+  second.Destroyed(centre);  // sets `centre` to the field that held the bubble
   EXPECT_EQ(listener.destroyed, (std::vector{&level.Field(2, 3), &level.Field(7, 3)}));
   EXPECT_EQ(centre, &level.Field(7, 3));
 }

@@ -132,7 +132,9 @@ TEST(Spawner, TheRackGrowsAndScrollsForSpawnedBubbles) {
                     SpawnerWith("spawnerTurnAmount=1 spawnerSpawnRadius=3 spawnerAmountOfBubblesToSpawn=8"));
   for (int turn = 0; turn < 8; ++turn)
     level.ShootColourAtAngle(1 + turn % 4, static_cast<float>(turn * 11 - 40));
-  EXPECT_GT(level.Service().Rack().LowestNotEmptyRow(), 16);
+  constexpr int lowestRowInReach = 16;  // two below the spawner
+  EXPECT_GT(level.Service().Rack().LowestNotEmptyRow(), lowestRowInReach)
+      << "shots must have settled below the spawned bubbles";
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }
 

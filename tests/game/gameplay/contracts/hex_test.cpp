@@ -11,8 +11,8 @@ using namespace HexOrientation;
 using enum HexOrientation::Direction;
 using Engine::Vec2, Engine::Vec3;
 
-// Degrees count clockwise from straight up. The preferred direction also gets vectors just beside its range,
-// and the avoided one none.
+// Degrees count clockwise from straight up. Each direction covers 60 of them, and UpRight begins at 0. The
+// preferred direction also gets vectors just beside its range, and the avoided one none.
 TEST(HexOrientation, FindsTheDirectionOfAVectorAndRespectsPreferences) {
   struct {
     float degrees;
@@ -34,6 +34,7 @@ TEST(HexOrientation, FindsTheDirectionOfAVectorAndRespectsPreferences) {
 }
 
 TEST(HexMath, ConvertsFieldsBetweenAllCoordinateSystemsAndBack) {
+  // The three cube coordinates of a field add up to 0, also after rounding. The last one is its row.
   EXPECT_EQ(OffsetToCube({3, 5}), IntVector3(1, -6, 5));
   EXPECT_EQ(OffsetToCube({0, -1}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.4f, 0.3f, -0.7f}), IntVector3(1, 0, -1));
@@ -49,6 +50,7 @@ TEST(HexMath, ConvertsFieldsBetweenAllCoordinateSystemsAndBack) {
       EXPECT_EQ(AxialHexToOffset(OffsetToAxialHex(field)), field);
       const Vec2 pixel = OffsetToPixel(field, 47), axial(OffsetToAxialHex(field));
       EXPECT_LT(glm::distance(axial.x * steps.q + axial.y * steps.r, pixel), 0.01f);
+      // Another pixel of the same field
       EXPECT_EQ(PixelToOffset(pixel.x + 30, pixel.y - 20, 47), field);
       EXPECT_EQ(FlatIndex(column, row), index);
     }
@@ -57,9 +59,10 @@ TEST(HexMath, ConvertsFieldsBetweenAllCoordinateSystemsAndBack) {
 TEST(HexMath, ALineContainsEachFieldOnce) {
   const float size = 50;
   auto pixel = [&](int column, int row) { return IntVector2(OffsetToPixel({column, row}, size)); };
+  // Both ends are in the same field.
   EXPECT_EQ(OffsetLineDrawByPixelPosition(pixel(2, 2), pixel(2, 2) + IntVector2(5, 5), size).size(), 1u);
   const auto line = OffsetLineDrawByPixelPosition(pixel(0, 0), pixel(3, 6), size);
-  EXPECT_EQ(line.size(), 7u);
+  EXPECT_EQ(line.size(), 7u) << "the line must have one field in each of the rows 0 to 6";
   EXPECT_EQ(line.front(), IntVector2(0, 0));
   EXPECT_EQ(line.back(), IntVector2(3, 6));
 }

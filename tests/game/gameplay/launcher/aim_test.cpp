@@ -22,7 +22,8 @@ LauncherPreviewPathRenderer& AimLineOf(PlayedLevel& level) {
 TEST(AimLine, EndsAtABubbleBelowTheHudOrSoonAfterAWall) {
   PlayedLevel level("", tower);
   const auto& points = AimLineOf(level).PreviewPoints();
-  // The line ends where the shot touches the lowest bubble.
+  // The line ends where the shot touches the lowest bubble, a little more than a bubble's width below its
+  // centre.
   level.AimAtAngle(0);
   ASSERT_EQ(points.size(), 2u);
   EXPECT_NEAR(level.Field(5, 4).GetTransform().Position().y - points[1].y, 1.35f, 0.05f);
@@ -32,7 +33,7 @@ TEST(AimLine, EndsAtABubbleBelowTheHudOrSoonAfterAWall) {
   ASSERT_EQ(points.size(), 3u);
   EXPECT_LT(glm::distance(points[1], points[2]), 4);
   level.Service().Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
-      ItemType::AimLineExtension, 9);
+      ItemType::AimLineExtension, /*grantedInGamePlus=*/9);
   level.AimAtAngle(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_GT(glm::distance(points[1], points[2]), 8);
@@ -110,10 +111,13 @@ TEST(AimLine, ARainbowHitsABandTwoFieldsWideWithoutHoles) {
         const float fieldsFromBeam = std::abs(at.x - beam) / field->Width();
         const bool isHit = std::find(hitFields.begin(), hitFields.end(),
                                      IntVector2{field->Column(), field->Row()}) != hitFields.end();
-        const bool isClearCase = fieldsFromBeam < 0.9f || fieldsFromBeam > 1.6f;
+        // At the edge of the band, between these distances, a field may be hit or not.
+        constexpr float surelyHit = 0.9f, surelyMissed = 1.6f;
+        const bool isClearCase = fieldsFromBeam < surelyHit || fieldsFromBeam > surelyMissed;
         if (isClearCase) {
-          EXPECT_EQ(isHit, fieldsFromBeam < 1) << "column " << field->Column() << ", row " << field->Row()
-                                               << ", " << degrees << " degrees, screen height " << height;
+          EXPECT_EQ(isHit, fieldsFromBeam < surelyHit)
+              << "column " << field->Column() << ", row " << field->Row() << ", " << degrees
+              << " degrees, screen height " << height;
         }
       }
     }

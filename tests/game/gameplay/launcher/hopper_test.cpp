@@ -38,6 +38,7 @@ TEST(HopperBubbleProbabilities, MakeAColourRarerAfterItWasDrawnOrHasLeftTheRack)
   chances->Initialize(converter);
   const BubbleColor drawn =
       converter.Convert(chances->AssignRandomBubbleColorToBubbleType(BubbleType::RandomColor, all, Red));
+  // The drawn colour loses 15, and the three others share them.
   for (BubbleColor color : all) EXPECT_EQ(chances->Weight(color), color == drawn ? 10 : 30);
 
   // Red isn't on the rack any more, so a red bubble is replaced by another colour.
@@ -71,6 +72,7 @@ TEST(Hopper, AddsExtraBubblesEvenIfItHasNoEffectForTheirFlight) {
   }
 }
 
+// The rack has only green bubbles (3).
 TEST(LauncherBubbleHolder, SeldomHandsOutAColourThatHasLeftTheRack) {
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
@@ -108,7 +110,10 @@ TEST(LauncherBubbleHolder, ChecksTheColourOfEachBubbleThatMovesForwardOrIsNew) {
     holder.Dequeue()->Despawn();
     holder.RefillSlots(0);
   }
-  EXPECT_EQ(hopper.draws, 3 + 2) << "a reload must check the bubble that moves forward and the new one";
+  // As red is never on the rack, each check asks again: before the move, after it, and at the end.
+  constexpr int forMovedBubble = 3, forNewBubble = 2;
+  EXPECT_EQ(hopper.draws, forMovedBubble + forNewBubble)
+      << "a reload must check the bubble that moves forward and the new one";
 }
 
 TEST(LauncherBubbleHolder, GivesAWaitingBubbleAnotherColourWhenItsColourHasLeftTheRack) {
@@ -282,6 +287,7 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
   }
 }
 
+// Three bubbles (S) are shot at once: to the left, straight up and to the right.
 TEST(Launcher, ShootsThreeBubblesInAFanAsOneTurn) {
   PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", rackOfAllColours);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});
@@ -308,10 +314,12 @@ TEST(Launcher, TakesBackAShotThatNeverReachesTheRack) {
   PlayedLevel level("shots 9 next 1 2 3", rackOfAllColours);
   ShootBubbleThatNeverArrives(level);
   EXPECT_EQ(level.DrawRack(), Rows(rackOfAllColours));
-  EXPECT_EQ(LoadedBubbles(level), "2 1");
-  EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9);
+  EXPECT_EQ(LoadedBubbles(level), "2 1")
+      << "the shot (1) must be loaded again, behind the waiting bubble (2)";
+  EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9) << "the shot must not be used up";
 }
 
+// Three bubbles (S) are shot in a fan. The middle one is turned aside in flight, and only the others arrive.
 TEST(Launcher, EndsTheTurnEvenWhenOneOfThreeShotsNeverReachesTheRack) {
   PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", rackOfAllColours);
   level.LoadSpecial(BubbleType::BlockerBubble, {.shootThree = true});

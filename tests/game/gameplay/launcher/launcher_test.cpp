@@ -71,6 +71,7 @@ TEST_F(LauncherByHand, LevelsIgnoreASecondFingerSoThatAThumbAtTheEdgeDoesNotDist
 }
 
 // Each line of a script names a frame, what a finger does in it, and a pixel.
+// A press of a second finger swaps the loaded bubble and the waiting one.
 TEST_F(LauncherByHand, ASecondFingerSwapsTheBubblesWhileTheFirstAims) {
   Engine::Input::SetMultiTouch(true);  // levels switch it off
   const ILaunchableBubble *first = launcher->ActiveBubble(), *second = WaitingBubble();
@@ -249,7 +250,8 @@ TEST_F(LauncherByHand, ATapBesideOrBelowTheLauncherShootsNothing) {
     const Vec2 pixel(level->GameplayCamera()->WorldToScreen(at));
     Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
     world.Play(seconds);
-    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel + Vec2(5, -5)});
+    const Vec2 end = pixel + Vec2(5, -5);  // no finger keeps still
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, end});
     world.Play(0.1);
   };
   const struct {
@@ -510,6 +512,7 @@ TEST_F(LauncherByHand, ATapThatBeganBeforeTheSpecialBubbleWasLoadedDoesNotPutItB
   level->DrainCharger(/*percent=*/-99);  // fills the charge bar almost
   dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();
   world.Play(0.1);
+  // A tap on the waiting bubble would load that one instead of the special bubble.
   const Vec2 pixel(
       level->GameplayCamera()->WorldToScreen(launcher->BubbleHolder().Slots()[1].TargetPosition()));
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
@@ -627,7 +630,7 @@ TEST_F(LauncherByHand, TheTurnEndsEvenIfTheWindowIsResizedDuringIt) {
     ASSERT_TRUE(Ready()) << level->Rack().DescribeWaits();
     EXPECT_TRUE(level->Rack().IsReadyForNextMove()) << level->Rack().DescribeWaits();
   }
-  EXPECT_GT(watcher.shots.size(), 8u);
+  EXPECT_GT(watcher.shots.size(), 8u) << "the level was over too early to try enough moments";
 }
 
 // Each line of a script names a frame, what a finger does in it, and a pixel.

@@ -61,11 +61,14 @@ TEST(CameraShaker, ReturnsTheCameraToItsNewPositionIfTheWindowChangesDuringAShak
   world.Play(0.2);
   Engine::Screen::SetSize(1080, 2400);
   world.Play(0.5);
+  // On a taller screen, the camera stands higher.
   const float lift = camera.Get<Game::Ratio::OrthoCameraRatioAdjuster>()->Lift();
   EXPECT_GT(lift, 1);
   EXPECT_NEAR(camera.GetTransform().Position().y, lift, 1e-4f);
 }
 
+// By default ("Even"), matches of five or more bubbles shake the camera for a second. With "Rising", it is
+// one second for four bubbles, and up to three seconds for eight or more.
 TEST(CameraShaker, ShakesLongerForGreaterMatchesIfTheSettingsSaySo) {
   Engine::TestWorld world({{"Even.tree", "+CameraShakeSettings"},
                            {"Rising.tree",

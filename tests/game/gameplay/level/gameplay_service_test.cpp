@@ -96,6 +96,7 @@ TEST(GameplayService, LoadsTheSpecialBubbleEarlyIfTheLauncherIsEmptyAndTheCharge
   GameplayService& service = level.Service();
   const auto& holder = service.LauncherOfLevel().BubbleHolder();
   ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());  // takes the last bubble
+  // One destroyed bubble is enough to fill the bar, but its charge has to fly there.
   level.Field(0, 2).DestroyBubble(/*triggerMatchedParticles=*/false);
   service.CurrentTurn().Set(1);  // ends the turn
   EXPECT_FALSE(holder.ContainsSpecialPower()) << "the special bubble must wait for the charge in flight";
@@ -127,6 +128,7 @@ TEST(GameplayService, OffersNoMoreShotsIfABoostAddsSomeJustBefore) {
   PlayedLevel level("shots 1", smallRack);
   GameplayService& service = level.Service();
   bool boosted = false;
+  // The boost comes when the only shot has settled, and the offer would be next.
   level.EachFrame = [&] {
     if (service.CurrentTurn() == 1 && service.Rack().IsReadyForNextMove() && !std::exchange(boosted, true))
       service.BoostAditionalBubbles(2);
@@ -225,10 +227,11 @@ TEST(GameplayService, ALevelThatIsLeftAfterItsLastShotIsNotLost) {
     void Ended(bool) { ++count; }
   } ends;
   service.OnLevelEnded().RegisterListener(Engine::Listen<&EndCounter::Ended>(&ends));
-  service.OnHopperIsEmpty().CallListeners(false);
-  service.OnHopperIsEmpty().CallListeners(true);
+  // Without bubbles, the level soon offers more of them, and is lost if they are declined.
+  service.OnHopperIsEmpty().CallListeners(/*afterSacrifice=*/false);
+  service.OnHopperIsEmpty().CallListeners(/*afterSacrifice=*/true);
   level.world.Play(0.1);
-  service.Clear();
+  service.Clear();  // the player leaves before that
   level.world.Play(3);
   EXPECT_EQ(ends.count, 0);
 }

@@ -29,10 +29,11 @@ TEST(LevelData, ReadsRewardsAndTakesItsNumberFromItsFile) {
 TEST(LevelData, TakesSeedsFromTextsOnlyWhenAllAreNumbers) {
   const auto level = LevelData::Read(LevelWith("level 1 clear 11"), "test");
   using Texts = std::vector<std::string>;
-  EXPECT_TRUE(level->SetSeeds(4, Texts{"12", "-7"}));
-  for (const char* bad : {"", "3x", "99999999999"}) EXPECT_FALSE(level->SetSeeds(5, Texts{"1", bad})) << bad;
+  EXPECT_TRUE(level->SetSeeds(/*id=*/4, Texts{"12", "-7"}));
+  for (const char* bad : {"", "3x", "99999999999"})
+    EXPECT_FALSE(level->SetSeeds(/*id=*/5, Texts{"1", bad})) << bad;
   EXPECT_EQ(level->Seeds(), (std::vector{12, -7}));
-  EXPECT_EQ(level->LevelId(), 4);
+  EXPECT_EQ(level->LevelId(), 4) << "refused seeds must not change the level's id either";
 }
 
 TEST(AllBossLevelData, RefersToLevelsByTheirPaths) {

@@ -55,6 +55,8 @@ class ScoredLevel : public LevelForTests {
 
 // A matched bubble is worth 10, a bounce 5. A combo of two or more matches in a row
 // multiplies the score of a match by 1.25.
+// A banner praises combos of one to four matches (banners 0 to 3), and otherwise matches of five or more
+// bubbles (banner 4).
 TEST(Score, AddsTheScoreOfAMatchWhenTheTurnIsOver) {
   ScoredLevel level;
   struct {

@@ -130,7 +130,8 @@ TEST(Charger, RequestsOneSpecialBubbleForEachFullBar) {
   EXPECT_EQ(level.requiredSpecialBubbles, 3);
 }
 
-// The charge bar is full with 10 bubbles. A sacrificed bubble adds 3.
+// The charge bar is full with 10 bubbles. A sacrificed bubble adds 3. `hasBubbleToSacrifice`
+// is false once the charger has taken the bubble.
 TEST(Charger, ATapSacrificesABubbleUnlessTheBarIsFullOrStillBeingCharged) {
   ChargedLevel level;
   level.PopBubbles(1);
@@ -143,10 +144,10 @@ TEST(Charger, ATapSacrificesABubbleUnlessTheBarIsFullOrStillBeingCharged) {
   EXPECT_EQ(level.endChecksAfterSacrifice, 1);
   level.world.Play(2);
   EXPECT_EQ(level.turn, 1);
-  EXPECT_EQ(level.charger->ChargeAmount(), 4);
+  EXPECT_EQ(level.charger->ChargeAmount(), 1 + 3);
   EXPECT_FALSE(level.charger->SacrificeWasMade());
 
-  level.PopBubbles(8);
+  level.PopBubbles(8);  // fills the bar
   level.world.Play(2);
   level.hasBubbleToSacrifice = true;
   level.charger->ChargeBarTapped();

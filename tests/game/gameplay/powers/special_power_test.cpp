@@ -24,7 +24,7 @@ TEST(SpecialPower, LoadsASpecialBubbleForEachFullBarAndReleasesTheLauncherWhenTh
 )"}});
   const Launcher& launcher = level.Service().LauncherOfLevel();
   auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
-  level.ShootColourTo(3, {5, 4});
+  level.ShootColourTo(3, {5, 4});  // pops enough bubbles to fill the charge bar
   for (int round = 0; round < 2; ++round) {
     ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall) << level.DrawRack();
     EXPECT_EQ(launcher.FilledSlots(), 3);  // two plain bubbles, and the special one in a slot of its own

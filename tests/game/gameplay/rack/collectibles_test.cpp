@@ -30,8 +30,9 @@ TEST(Collectibles, ReplaceRandomPlainBubblesFromTheEleventhFieldOn) {
     1 1 2 2 3 3 4 4 1 1 2
      2 3 4 1 2 3 4 1 2 3)";
   PlayedLevel level("def B BlockerBubble", few);
-  EXPECT_EQ(PlaceAndGetFields(level, -1), std::vector<int>{});
-  EXPECT_EQ(PlaceAndGetFields(level, 5), (std::vector{10, 13})) << "only two plain bubbles can be replaced";
+  EXPECT_EQ(PlaceAndGetFields(level, /*count=*/-1), std::vector<int>{});
+  EXPECT_EQ(PlaceAndGetFields(level, /*count=*/5), (std::vector{10, 13}))
+      << "only two plain bubbles can be replaced";
 
   const auto withSeed = [&](int seed) {
     level.Start("", many);
@@ -45,6 +46,7 @@ TEST(Collectibles, ReplaceRandomPlainBubblesFromTheEleventhFieldOn) {
   EXPECT_EQ(withSeed(1), first);
 }
 
+// The rack is taller than the screen. In the intro, it scrolls into view.
 TEST(Collectibles, DoNotMakeTheIntroOfTheLevelLongerOrShorter) {
   std::string tall;
   for (int row = 0; row < 16; ++row) tall += row % 2 ? "2 3 4 1 2 3 4 1 2 3\n" : "1 1 2 2 3 3 4 4 1 1 2\n";
@@ -53,14 +55,15 @@ TEST(Collectibles, DoNotMakeTheIntroOfTheLevelLongerOrShorter) {
   level.EachFrame = [&] { ++frames; };
   level.Start("", tall);
   const int framesWithoutCollectibles = std::exchange(frames, 0);
-  EXPECT_GT(framesWithoutCollectibles, 30);
+  EXPECT_GT(framesWithoutCollectibles, 30) << "there must be an intro";
   Rack& rack = level.Service().Rack();
-  rack.OnInitialized().RegisterListener([&] { PlaceCollectibles(rack, 5, nullptr); });
+  rack.OnInitialized().RegisterListener([&] { PlaceCollectibles(rack, /*count=*/5, /*skin=*/nullptr); });
   level.Start("", tall);
   EXPECT_NEAR(frames, framesWithoutCollectibles, 2);
 }
 
-// Only one field can hold the collectible: column 1 of row 2, which has the index 22.
+// A collectible replaces a plain bubble, but none in the first ten fields. So only the blue one (2) can
+// become one. Its field, column 1 of row 2, has the index 22.
 TEST(Collectibles, PlayAnEffectWhenTheyLeaveTheRack) {
   PlayedLevel level("def B BlockerBubble", R"(
     1 1 2 2 3 3 4 4 1 1 B
@@ -84,10 +87,11 @@ TEST(Collectibles, ShowTheirWordsOnlyOnceIfTheyAreFoundSideBySide) {
     return effect->Object().Child("Words")->ActiveSelf();
   };
   EXPECT_TRUE(showsWords({0, 0, 0}));
-  EXPECT_FALSE(showsWords({1, 0, 0}));
-  EXPECT_TRUE(showsWords({0.5f, -0.87f, 0}));  // in the next row
+  EXPECT_FALSE(showsWords({1, 0, 0})) << "these words would cover the first ones";
+  EXPECT_TRUE(showsWords({0.5f, -0.87f, 0})) << "words in the next row cover no others";
 }
 
+// Only the blue bubble (2) in row 2 can become a collectible: blockers (B) and the first ten fields never do.
 TEST(Collectibles, MoveFromTheirBubbleToAnEffectWhenFoundAndCanBeReused) {
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 B

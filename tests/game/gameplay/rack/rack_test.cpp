@@ -178,6 +178,7 @@ TEST(Rack, DrawsRandomColoursByTheSeedAndWithoutGroupsOfSeven) {
 }
 
 // The level has 84 bubbles (?) of random colours. A chain is a group of equal neighbours.
+// `chainProbabilities` gives the weight of each size, and `maxChainCounts` the most groups of a size.
 TEST(Rack, MakesOnlyGroupsOfTheSizesThatTheLevelAllows) {
   const std::string row = "? ? ? ? ? ? ? ? ? ? ?\n ? ? ? ? ? ? ? ? ? ?\n", rack = row + row + row + row;
   struct {
@@ -231,9 +232,11 @@ TEST(HexCircle, VisitsTheFieldsClockwiseAndCanSelectRandomOnes) {
     return indices;
   };
   RackHexField &middle = *level.rack->Item(5, 4), &corner = *level.rack->Item(0, 0);
+  // Of the outer ring (7 to 18), every second side comes first, and then the fields between them.
   EXPECT_EQ(visitedIndices(HexCircle::Filled(middle, 3)),
             (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 15, 16, 17, 18, 10, 14}));
-  EXPECT_EQ(visitedIndices(HexCircle::Ring(corner, 2)), (std::vector{4, 5}));
+  EXPECT_EQ(visitedIndices(HexCircle::Ring(corner, 2)), (std::vector{4, 5}))
+      << "the upper left corner has neighbours only on the right and the lower right";
   // Two neighbours are occupied, both in the middle's own row.
   EXPECT_EQ(HexCircle::Ring(middle, 2).SelectRandomFieldsInRange(3, /*occupiedField=*/true), 2);
   HexCircle around = HexCircle::Ring(middle, 2);
@@ -242,7 +245,7 @@ TEST(HexCircle, VisitsTheFieldsClockwiseAndCanSelectRandomOnes) {
   ASSERT_EQ(around.SelectRandomFieldsInRange(3, /*occupiedField=*/true), 2);
   std::vector<int> selected;
   while (around.MoveToNextSelectedRandomField()) selected.push_back(around.IndexOfCurrent());
-  EXPECT_EQ(selected, (std::vector{1, 4}));
+  EXPECT_EQ(selected, (std::vector{1, 4})) << "the occupied fields are on the left (1) and the right (4)";
 }
 
 // Compares each ring with the fields that a flood fill finds in the same number of steps.
@@ -267,6 +270,7 @@ TEST(HexCircle, VisitsEachFieldAtItsDistanceOnceAroundAnyCentre) {
                                       reached.end()))
           << "radius " << radius << " around column " << center->Column() << " of row " << center->Row();
     }
+    // The inner loop uses a second circle, which must not disturb the outer one.
     std::size_t visits = 0;
     for (RackHexField& field : HexCircle::Filled(*center, 1'000'000))
       for (RackHexField& same : HexCircle::Filled(field, 1)) visits += &same == &field;

@@ -27,7 +27,7 @@ TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFiveBubbles) {
   EXPECT_TRUE(warning.ActiveSelf());
   for (const char* shots : {"shots 7", "shots 5"}) {
     level.Start(shots, rackWithColumnsAtTheWalls);
-    EXPECT_FALSE(warning.ActiveSelf()) << shots;
+    EXPECT_FALSE(warning.ActiveSelf()) << shots << ": no level may begin with the warning";
   }
 }
 
@@ -49,7 +49,7 @@ TEST(LowBubbleWarning, EndsWhenTheLevelIsWon) {
   PlayedLevel level("shots 4", rackWithColumnsAtTheWalls);
   const auto& count = *level.Service().Object().Find("Hopper/Count")->Get<Engine::Animator>();
   level.ShootColourAtAngle(1, 0);
-  EXPECT_TRUE(count.Get<bool>("warning"));
+  EXPECT_TRUE(count.Get<bool>("warning")) << "three remaining bubbles must cause a warning";
   level.Service().InstantWin();
   level.world.Play(5);
   EXPECT_FALSE(count.Get<bool>("warning"));
@@ -78,7 +78,7 @@ TEST(GameplayUI, ShowsTheAnimalToRescueAndAfterAWinTheFinalScore) {
   level.Service().OnLevelEnded().CallListeners(true);
   level.world.Play(10);
   const std::string shownScore(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value());
-  ASSERT_GE(level.host.finalScore, 1000);
+  ASSERT_GE(level.host.finalScore, 1000) << "a smaller score is shown without a comma";
   std::string finalScore = std::to_string(level.host.finalScore);
   finalScore.insert(finalScore.size() - 3, ",");  // as in "1,000"
   EXPECT_EQ(shownScore, finalScore);
@@ -129,14 +129,16 @@ TEST(ImageToaster, StandsBelowTheLauncherWithoutCoveringIt) {
   Engine::SceneObject& toaster =
       Engine::Instantiate(Engine::Load<Engine::ObjectTree>("tutorial/Toaster")->Root());
   toaster.SetActive(true);
+  constexpr int belowLauncher = -500;          // like all positions from -450 down
+  constexpr float pixelsBetweenCentres = 150;  // at least
   for (const int height : {1920, 2400}) {
     Engine::Screen::SetSize(1080, height);
     level.Start("", rackWithColumnsAtTheWalls);
-    toaster.Get<Vexo::FTUE::ImageToaster>()->SetYPosition(-500);
+    toaster.Get<Vexo::FTUE::ImageToaster>()->SetYPosition(belowLauncher);
     level.world.Play(1);
     const Engine::Vec3 launcher = level.Service().LauncherOfLevel().GetTransform().Position();
     const float panel = toaster.Find("Place/Panel")->GetTransform().Position().y;  // on the screen
-    EXPECT_LT(panel, camera.WorldToScreen(launcher).y - 150) << height;
+    EXPECT_LT(panel, camera.WorldToScreen(launcher).y - pixelsBetweenCentres) << "screen height " << height;
   }
 }
 

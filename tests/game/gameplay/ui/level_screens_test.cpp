@@ -18,6 +18,7 @@ class LevelScreens : public testing::Test {
   IGameService& game = *ServiceLocator::GetGameService();
 };
 
+// The banner closes by itself after 2.5 seconds.
 TEST_F(LevelScreens, TheBannerPausesTheInputUntilItClosesByItselfOrIsSkipped) {
   auto& banner = Make<LevelObjectiveUI>("gameplay/LevelObjectiveUI");
   struct Counter : Engine::Tracked {
@@ -58,7 +59,7 @@ TEST_F(LevelScreens, SettingsTakeEffectAtOnceAndAreShownWhenTheScreenOpensAgain)
   ASSERT_TRUE(settings.Active()) << "the back key must close only the language list";
   toggle("Music")->Set(false);
   toggle("Saver")->Set(true);
-  language.Set(1);
+  language.Set(1);  // German
   EXPECT_EQ(Engine::Terms::Get("Misc/Cancel"), "Abbrechen");
   settings.InstantClose();
   EXPECT_FALSE(game.Input()->IsPaused());
@@ -67,7 +68,7 @@ TEST_F(LevelScreens, SettingsTakeEffectAtOnceAndAreShownWhenTheScreenOpensAgain)
   EXPECT_FALSE(game.Input()->IsPaused());
   EXPECT_FALSE(panel.Child("Leave")->ActiveSelf());
   EXPECT_EQ(language.Options().size(), 2u);
-  EXPECT_EQ(language.Value(), 1);
+  EXPECT_EQ(language.Value(), 1) << "German must be selected";
   EXPECT_FALSE(toggle("Music")->Value());
   EXPECT_TRUE(toggle("Effects")->Value());
   EXPECT_TRUE(Backend::UserService::Instance().EnergySaverModeEnabled);

@@ -10,6 +10,8 @@ using Platform::Backend::ChallengeCalendar, Platform::Backend::CollectionCalenda
 TEST(CalendarCheck, RefusesWhatTheScreensCannotShow) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());
+  // In the challenges' calendar, the ids of a theme's levels stand in brackets. The overview has room for
+  // five.
   const struct {
     const char *file, *from, *to;  // the text to replace in a calendar
     const char* mistake;           // empty: the screens can show the changed calendar

@@ -71,6 +71,7 @@ TEST(GivesWayToCamera, ShrinksAFlyingObjectThatComesCloseToTheCamera) {
   Engine::TestWorld world;
   world.Place("Eye tag=MainCamera +Camera fieldOfView=50");
   auto& way = world.Place("Way\n  Globe +Motion +GivesWayToCamera radius=0.4");
+  // An object of this radius shrinks from a distance of 8 on, and has vanished at 4.
   const auto sizeAt = [&](float distance) {
     way.GetTransform().SetPosition({0, 0, distance});
     world.Step();
@@ -129,6 +130,7 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
   EXPECT_FALSE(opened()) << "a press beside the building must not open the picker";
 
   const Engine::Vec2 start = CottagePixel();
+  // The finger moves by 14 pixels, but stays about as far from the screen's corner.
   const Engine::Vec2 alongArc = start + 14.f * glm::normalize(Engine::Vec2(start.y, -start.x));
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
   Play(0.3);
@@ -136,7 +138,8 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
   Play(1);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, alongArc});
   EXPECT_FALSE(opened()) << "a press that moves must not open the picker";
-  EXPECT_FALSE(BuiltObject(cottage).Get<Engine::Volume>()->IsEnabled());
+  EXPECT_FALSE(BuiltObject(cottage).Get<Engine::Volume>()->IsEnabled())
+      << "the building must take hits only during a press";
 
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
   ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1));
@@ -193,7 +196,8 @@ TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
     User().OnPetsUpdated.CallListeners();
   }
   ASSERT_LT(Island().Pets().size(), pets);
-  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();  // now it has more
+  // The first import brings the new places. The second one must not bring them again.
+  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();
   EXPECT_TRUE(Island().HasFreeSpaceForNewPets());
   User().OnPetsUpdated.CallListeners();
   EXPECT_EQ(Island().Pets().size(), pets);
@@ -325,10 +329,10 @@ TEST_F(IslandLifeTest, ATapAfterABuildingDoesNotCloseTheTextOfALesson) {
   EXPECT_TRUE(toaster.InitializedOrOpen()) << "only the lesson may close its own text";
 }
 
-TEST_F(IslandLifeTest, ABoughtPetArrivesAtFullSize) {
+TEST_F(IslandLifeTest, ABoughtPetArrivesOnceAndAtFullSize) {
   const PetId first = BuyPet();
   Island().ClearSpawnpoints();
-  Island().Activate();
+  Island().Activate();  // the first pet is there at once
   ASSERT_EQ(Island().Pets().size(), 1u);
   const PetId second = BuyPet();
   Island().SetPurchasedPet(second);
@@ -377,6 +381,7 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
 
 TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
   MarkAllBuilt();
+  // The chest can be opened once every place has its pet.
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   {
     const Engine::HttpRoute failing = Answering("ExecuteCloudScript", 503);
@@ -394,6 +399,7 @@ TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
 
 TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
   MarkAllBuilt();
+  // The chest can be opened once every place has its pet.
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(ReloadAndAwaitIsland());
   EXPECT_EQ(ChestState(), "Ready");
@@ -407,6 +413,7 @@ TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
 
 TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
   MarkAllBuilt();
+  // The chest can be opened once every place has its pet.
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
@@ -417,6 +424,7 @@ TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
 
 TEST_F(IslandLifeTest, TheCameraLeavesAChestWhoseBundleTheCatalogLacks) {
   MarkAllBuilt();
+  // The chest can be opened once every place has its pet.
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));

@@ -51,7 +51,7 @@ TEST_F(MetagameServiceTest, TravellingUnloadsTheOldIslandBeforeItLoadsTheNewOne)
     const char* events;
   } travels[] = {{1, "unload 0, load 1, open 1, ready"},
                  {1, "unload 1, load 1, open 1, ready"},
-                 {5, "unload 1, load 0, open 0, ready"},    // island 5 is locked
+                 {5, "unload 1, load 0, open 0, ready"},    // island 5 is locked, so the first one opens
                  {99, "unload 0, load 0, open 0, ready"}};  // there is no island 99
   for (const auto& travel : travels) {
     Metagame().TravelTo(travel.to);
@@ -67,6 +67,7 @@ TEST_F(MetagameServiceTest, IfLoadsOverlapThePlayerEndsOnTheIslandRequestedLast)
   for (const int index : {1, 0, 2})
     Metagame().LoadIsland(index, /*showLoadingScreen=*/false, [&] { ++callbacks; });
   ASSERT_TRUE(AwaitIsland());
+  // The load of island 1 has begun when the others are requested. Of those, only the last one counts.
   EXPECT_EQ(TakeEvents(), "unload 0, load 1, open 1, unload 1, load 2, open 2, ready");
   EXPECT_EQ(callbacks, 3) << "each load must call back, even a replaced one";
   EXPECT_EQ(IslandsAlive(), 1);
@@ -89,7 +90,7 @@ TEST_F(MetagameServiceTest, AnIslandThatCannotBeLoadedLeavesThePlayerOnTheOldOne
 }
 
 TEST_F(MetagameServiceTest, IfTheFirstIslandCannotBeLoadedClosingTheNoticeTriesAgain) {
-  expectedErrors = 2;
+  expectedErrors = 2;  // one for each try
   User().SaveUserData();
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Start());
@@ -109,6 +110,7 @@ TEST_F(MetagameServiceTest, IfTheFirstIslandCannotBeLoadedClosingTheNoticeTriesA
 }
 
 TEST_F(MetagameServiceTest, TravellingDuringTheIntroZoomRestoresTheCamerasSpeed) {
+  // The intro zoom sets another time while it runs.
   const float smoothTime = Cameras().OrbitCamera()->SmoothTime();
   Metagame().TravelTo(1);
   ASSERT_TRUE(Until([] { return Metagame().StartMetagameCameraZoomState() == CameraZoom::Zooming; }));

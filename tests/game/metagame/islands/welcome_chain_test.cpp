@@ -151,7 +151,7 @@ TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
   ScreensGame game;
   ScriptedEvents events;
   ASSERT_TRUE(game.Start());
-  game.User().CurrentLevel = 0;
+  game.User().CurrentLevel = 0;  // too early for an offer on arrival
   ASSERT_TRUE(game.AwaitIsland());
   game.User().CurrentLevel = 11;
   MakeDue(game, events, PendingReward | OldVersion | NoLives);
@@ -218,7 +218,7 @@ TEST(WelcomeChain, BeginsOnlyTheFirstIntroductionThatIsDue) {
   ScreensGame game;
   ScriptedEvents events;
   ASSERT_TRUE(game.Start());
-  game.User().ToNextLevel(40);
+  game.User().ToNextLevel(40);  // past all lessons of the first levels
   game.User().SaveUserData();
   ASSERT_TRUE(game.EmptyQueue());
   game.withTutorials = true;

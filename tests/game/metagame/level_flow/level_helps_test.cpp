@@ -194,7 +194,7 @@ TEST(PowerUps, AQuickTapFiresAnOwnedOneButNotOneThatWasJustBought) {
     }
     game.Play(0.3);
     ASSERT_TRUE(game.Level().LauncherOfLevel().AllowInput());
-    Engine::TapTargets::Tap({540, 1200});
+    Engine::TapTargets::Tap({540, 1200});  // above the launcher, where a tap shoots
     game.Play(0.1);
     const bool isStillInLauncher = game.Level().LauncherOfLevel().ContainsSpecialBubble();
     EXPECT_EQ(isStillInLauncher, isBought) << "a tap so soon after a purchase may be meant for the dialog";
@@ -242,7 +242,8 @@ TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
     PowerUpGame game;
     ASSERT_TRUE(game.StartAtLevel(30));
     Engine::TapTargets::Tap(pixel);
-    ASSERT_TRUE(game.Until([&] { return game.Level().Launcher()->FilledSlots() < 2; }, 1));
+    ASSERT_TRUE(
+        game.Until([&] { return game.Level().Launcher()->FilledSlots() < 2; }, 1));  // the shot has begun
     // The pet brings a fireball, which is armed once the shot bubble has arrived. Before that, a finger comes
     // down.
     game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
@@ -263,6 +264,8 @@ TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
   ASSERT_TRUE(game.StartAtLevel(18));
   game.Give(ItemType::PowerUpFireball, 1);
   game.Give(ItemType::AimLineExtension, 1);
+  // The tutorials of the fireball and of the first boost are running. Those of the cluster bomb and of the
+  // second boost are still to come.
   game.CompleteTutorialsExcept({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot,
                                 FTUEStep::PowerupIntroClusterBombPowerupStep1Level20Finished,
                                 FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3,
@@ -321,7 +324,7 @@ TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
   LevelsOfAnEvent event;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(21));
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
   game.Give(ItemType::AdditionalLauncherSlot, 2);
   constexpr FTUEStep slot = FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1;
   game.CompleteTutorialsExcept({FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot, slot})
@@ -369,7 +372,7 @@ TEST(BoostsAndPowerUps, AllocateNoMemoryInALevelOnceItsPoolsHaveGrown) {
   constexpr int tries = 4;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  game.Level().Level()->SetSeeds(30, std::vector{7});
+  game.Level().Level()->SetSeeds(30, std::vector{7});  // the same bubbles in each try
   for (const ItemType item :
        {ItemType::AimLineExtension, ItemType::AdditionalLauncherSlot, ItemType::AdditionalHopperBubbles})
     game.Give(item, tries);
@@ -506,11 +509,12 @@ TEST(ContinueOffer, ShowsAtOnceWhatIsMissing) {
   const Gameplay::ContinueOffer offer{.level = *game.Level().Level(),
                                       .mode = Gameplay::GameplayMode::Standard,
                                       .objectiveValue = 9,
-                                      .objectiveTarget = 11,
-                                      .cheated = true,
+                                      .objectiveTarget = 11,  // so 2 are missing
+                                      .cheated = true,        // a purchase would not be reported
                                       .answer = game.Level()};
   LevelPlay::Current().DesperateBuy().Show(offer, /*collectiblesLeft=*/0);
   auto& screen = ServiceLocator::GetUIService()->GetCachedUIContainer<PurchaseConfirmUI>().Object();
+  // With a countdown, this text would come only at its end.
   EXPECT_EQ(screen.Find("Panel/Description")->Get<Engine::Text>()->Value(),
             Gameplay::DesperateBuyOffer::ObjectiveText(offer, 0));
   EXPECT_FALSE(screen.Find("Panel/Timer")->ActiveSelf());
@@ -546,7 +550,7 @@ TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
     game.OpenContinueOffer();
     Platform::Faults::Of(Platform::Service::Backend).SetDelay(PowerUpGame::laterThanTheSpinner);
     ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-    ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));
+    ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));  // as soon as the spinner gives up
     Platform::Faults::Clear();
     ASSERT_TRUE(game.EmptyQueue());
     if (isKilled) {
@@ -696,6 +700,7 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
   reports.erase(reports.begin(), reports.begin() + static_cast<std::ptrdiff_t>(reported));
   const std::string balances = std::to_string(game.User().Gems.Value()) + ' ' +
                                std::to_string(game.User().Coins.Value()) + ' ' + std::to_string(game.Lives());
+  // The last two lines count the kinds that the player has. "-" stands for one that the player lacks.
   EXPECT_EQ(reports, (std::vector<std::string>{"powerup_used PowerUpFireball: 1 left, 1 used",
                                                "boosters_used AdditionalHopperBubbles: 2 left, 1 used",
                                                "inventory currencies: " + balances,
@@ -721,12 +726,14 @@ TEST(PreGameUI, WatchingAnAdGivesAFireballForTheNextTry) {
       << "a fireball that was not shot must be kept";
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1)
+      << "the shot must use up the ad's fireball, not the player's own";
 }
 
 TEST(PreGameUI, HidesTheAdButtonWhenNoAdIsAvailable) {
   PowerUpGame game;
   game.Launch();
+  // Neither of the two ad networks has an ad, which the game finds out when the button is tapped.
   Platform::EmbeddedAds::Instance().withoutAds = {"zone_level_failed", "video_level_failed"};
   LevelPlay::BeginWith(30);
   ASSERT_TRUE(game.Load());
@@ -742,7 +749,7 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdWhileAnEventLevelIsPlayed) {
   LevelsOfAnEvent event;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
   LevelPlay::Current().SetEventLevels(&event);
   ASSERT_TRUE(game.LoseLevel());
   Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
@@ -775,7 +782,7 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdIfNoLifeIsLeftForTheNextTry) {
   LevelsOfAnEvent event;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
   LevelPlay::Current().SetEventLevels(&event);
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));

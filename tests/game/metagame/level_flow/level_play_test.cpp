@@ -124,6 +124,7 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
   }
 
   // The number of bubbles in a level can be tuned. `l` is the level, `h` the size of its hopper.
+  // The player has won 3 levels above, so the next one is level 4.
   game.User().TunedHoppers = {{.l = 1, .h = 40}, {.l = 4, .h = 33}};
   EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).tunedHopperSize, 33);
   // After the last level, it is played again.
@@ -156,7 +157,8 @@ TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
   const auto reports = game.Queue().Waiting<TuningSystemLevelEndAction>();
   ASSERT_EQ(reports.size(), 1u);
   EXPECT_EQ(reports[0]->Record().level, 8) << "in this order, level 8 comes seventh";
-  EXPECT_GT(reports[0]->Record().version % 100, 0);
+  EXPECT_GT(reports[0]->Record().version % 100, 0)  // staging builds add 100
+      << "the report must name the version of the levels";
 }
 
 TEST(LevelPlay, ALostLifeComesBackAfterHalfAnHourEvenIfTheGameWasClosed) {
@@ -306,13 +308,15 @@ TEST(LevelPlay, DoesNotThreatenAPlayerWithUnlimitedLivesWithALostLife) {
     game.User().CurrentLevel = 17;
     game.User().SetCheatUnlimitedLivesTime(ServerNow(), 3600);
     ASSERT_TRUE(game.EnterLevel());
+    // This gives a bubble to the charge bar, which counts as a turn like a shot.
     ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
     ASSERT_TRUE(game.Until([&] { return game.Level().CurrentTurn() == 1; }));
     if (secondsAway > 0) Engine::App::SimulateBackground(secondsAway);
     UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
     const Vexo::UIContainer* dialog = ServiceLocator::GetUIService()->GetTopUIContainer();
     EXPECT_EQ(dialog->Object().Find("Panel/Body")->Get<Engine::Text>()->Value(),
-              Engine::Terms::Get("Gameplay/QuitTextEvent"));
+              Engine::Terms::Get("Gameplay/QuitTextEvent"))
+        << "the dialog must not speak of a lost life";
     ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Cancel"));  // "Give up"
     ASSERT_TRUE(game.Until([&] { return !game.Level().Level(); }));
     EXPECT_EQ(game.Lives(), game.allLives);

@@ -69,6 +69,7 @@ TEST(UIHelper, TheBackKeyEndsAimingWithoutAShot) {
   ASSERT_TRUE(game.Start());
   const auto& launcher = game.Level().LauncherOfLevel();
   const auto& line = *launcher.Object().Child("Aim")->Get<Gameplay::LauncherPreviewPathRenderer>();
+  // Each line of a script names a frame, what the finger or a key does in it, and where.
   const auto play = [&](const char* script) {
     Engine::InputScript::Start("hand", script);
     while (Engine::InputScript::Running()) game.Play(0.1);

@@ -86,7 +86,7 @@ TEST_F(Pets, APetListedTwiceGetsOnePoolAndAnUnlistedOneNoModel) {
   auto& other = *world.Place("Other from=pets/Pools").Get<Metagame::PetGraphicsPools>();
   EXPECT_FALSE(other.Spawn(biscuit)) << "Spawn must return nothing before Initialize";
   other.Initialize(Engine::Load<PetConfiguration>("Twice"));
-  other.Initialize(Engine::Load<PetConfiguration>("Few"));
+  other.Initialize(Engine::Load<PetConfiguration>("Few"));  // has all three pets, but comes too late
   EXPECT_EQ(other.Configuration().GetPetConfig(biscuit).unlockLevel, 4)
       << "the first of two entries must count, and a second Initialize must change nothing";
   EXPECT_TRUE(other.Spawn(sprout));
@@ -146,7 +146,7 @@ TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
 TEST_F(Pets, OneOnItsBackGetsUpInsteadOfTurningOrSwaying) {
   using enum GenericAnimationParameter;
   for (const auto getsUp : {OnBackEnterExit, TurnAround, Sway}) {
-    bool onBack = false;
+    bool onBack = false;  // GetAnimationParameter also changes this
     EXPECT_EQ(Parameters::GetAnimationParameter(OnBackEnterExit, onBack), AnimationParameter::onBack_enter);
     EXPECT_EQ(Parameters::GetAnimationParameter(TappedA, onBack), AnimationParameter::breathe_tapped_A);
     EXPECT_EQ(Parameters::GetAnimationParameter(getsUp, onBack), AnimationParameter::onBack_exit);
@@ -166,6 +166,7 @@ struct RollingPet : PetBase {
 
 TEST_F(Pets, AnIdlePetStartsTheAnimationsOfItsTable) {
   PetGraphicsTemplate& model = *pools->Spawn(sprout);
+  // The table of a RollingPet has only one animation: the pet rolls onto its back, and gets up again.
   world.Place("Holder").Add<RollingPet>().Take(model.AnimationStateMachine());
   std::vector<std::string_view> seen;
   for (int frame = 0; frame < 1200 && seen.size() < 4; ++frame) {
@@ -177,12 +178,13 @@ TEST_F(Pets, AnIdlePetStartsTheAnimationsOfItsTable) {
 
 TEST_F(Pets, AHoveringPetKeepsItsHeightWhenMotionsAreMixed) {
   PetGraphicsTemplate& pet = *pools->Spawn(crumble);
+  constexpr float hoverHeight = 0.2f, bobbing = 0.06f;
   for (int frame = 0; frame < 120; ++frame) {
     if (frame == 30)
       Parameters::TriggerAnimation(AnimationParameter::breathe_lookAround, *pet.AnimationStateMachine());
     world.Step();
     const float height = pet.Object().Find("Bones/Root")->GetTransform().LocalPosition().y;
-    ASSERT_NEAR(height, 0.2f, 0.06f) << "in frame " << frame;
+    ASSERT_NEAR(height, hoverHeight, bobbing) << "in frame " << frame;
   }
 }
 
@@ -194,6 +196,7 @@ TEST_F(Pets, ShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
   world.Play(0.1);
   EXPECT_EQ(StateOf(first), "Pose");
   EXPECT_FALSE(first.AnimationStateMachine()->IsEnabled());
+  // 0.67 is the strength of all shading, and 0.8 the height at which this one ends.
   EXPECT_FLOAT_EQ(OutlineValue(second, "_shadowing"), 0.67f);
   EXPECT_FLOAT_EQ(OutlineValue(second, "_UpperEnd"), 0.8f);
   EXPECT_EQ(OutlineValue(dog, "_shadowing"), 0) << "another pet must not be shaded";
@@ -233,7 +236,8 @@ TEST_F(Pets, ADisplayShowsItsPetAndShrinksItWhenTheScreenCloses) {
   PetGraphicsTemplate* model = display->Model();
   ASSERT_TRUE(model);
   EXPECT_EQ(model->CurrentDisplayEnvironment(), Environment::GenericUI);
-  const float size = 0.75f * model->UIScalingFactor();
+  constexpr float sizeFactor = 0.75f;  // of a display that sets none
+  const float size = sizeFactor * model->UIScalingFactor();
   EXPECT_FLOAT_EQ(model->GetTransform().LocalScale().x, size);
   // The model stands one unit closer to the camera than its display.
   const Engine::Camera& eye = *Engine::Camera::Main();
@@ -264,6 +268,7 @@ TEST_F(Pets, APetWithAFixedHeightLooksEquallyTallWithEveryCamera) {
     eye.SetFieldOfView(fieldOfView);
     world.Play(0.7);
     const Engine::Transform& model = sized.Model()->GetTransform();
+    // A model is 2 units tall.
     const float covered =
         eye.WorldToViewport(model.PointToWorld({0, 2, 0})).y - eye.WorldToViewport(model.Position()).y;
     EXPECT_NEAR(covered * 1920 /* the canvas's height */, 600 * sized.Model()->UIScalingFactor(), 1)
@@ -282,7 +287,8 @@ TEST_F(Pets, TheNextPetOfADisplayIsNeitherAsleepNorShaded) {
   display->ToggleShadowing(PetShadowing::LockedShadowing);
   world.Play(1);
   EXPECT_EQ(StateOf(*display->Model()), "Pose");
-  EXPECT_NEAR(OutlineValue(*display->Model(), "_UpperEnd"), 0.75f, 0.01f);
+  EXPECT_NEAR(OutlineValue(*display->Model(), "_UpperEnd"), 0.75f, 0.01f)
+      << "the shading must end at `top`, which is at three quarters of the screen's height";
   display->Clear();
 
   display->Initialize(sprout, *screen, {.topViewPortPosition = top});

@@ -37,7 +37,7 @@ TEST(IslandScreen, CountsTheCoinsOfAWinOnlyOnceTheyHaveFlownIn) {
   ASSERT_GT(after, before);
   EXPECT_EQ(CoinsShown(), std::to_string(before));
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
-  EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12");
+  EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12") << "the player has just won level 11";
   EXPECT_FALSE(game.CanTap("MetagameUI/Play"));
 
   game.Play(1.2);
@@ -87,7 +87,7 @@ TEST(IslandScreen, FillsTheProgressBarPastAStarAndExplainsItOnATap) {
   bar.UpdateWidth(nullptr, /*tween=*/true);
   EXPECT_NE(firstStar(), emptyStar);
   // The bar fills up to the star, starts again from 0, and then shows the progress towards the next star.
-  game.Play(0.78);
+  game.Play(0.78);  // the bar is full, and has not started again yet
   const float full = fill();
   game.Play(0.15);
   EXPECT_EQ(fill(), 0);
@@ -124,6 +124,7 @@ TEST(IslandScreen, GivesTheThirdStarOnlyOnceTheChestIsOpen) {
     ASSERT_TRUE(game.Arrive());
     game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
     game.MarkAllBuilt();
+    // The chest can be opened once every place has its pet.
     while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
     const auto& bar = game.Screen().ProgressBar();
     const auto hideAndShowScreen = [&] {
@@ -156,6 +157,7 @@ TEST(IslandScreen, CanLeaveTheCinematicModeIfThePictureCannotBeSaved) {
   const Engine::OffscreenGraphics graphics;
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.AwaitIsland());
+  // A folder with the name of the picture's file, so that the file can't be written.
   std::filesystem::create_directories(game.Folder() + "/IslandImage.png/in the way");
 
   ASSERT_TRUE(game.Tap("MetagameUI/Picture"));
@@ -192,7 +194,7 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
-  EXPECT_GT(game.User().XP.Value(), 0);
+  EXPECT_GT(game.User().XP.Value(), 0) << "a bought pet must give XP";
   EXPECT_EQ(game.User().XP.Value(), game.XpOnBackend());
   game.Upgrades().UnlockIsland(1);
   game.Metagame().TravelTo(1);
@@ -342,7 +344,7 @@ TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
   EXPECT_TRUE(highlighted());
 
   // The shop stays highlighted until the player looks, even after a restart.
-  game.User().LatestUnlockedPet = "Pet20";
+  game.User().LatestUnlockedPet = "Pet20";  // as winning a level that unlocks it does
   game.User().SaveUserData();
   ASSERT_TRUE(game.EmptyQueue());
   ASSERT_TRUE(game.Arrive());

@@ -13,7 +13,8 @@ std::string LinesOnBoard() {
 }
 
 TEST(OrderBoard, ListsOnlyWhatCanBeBuiltNow) {
-  constexpr int all = 99;
+  constexpr int all = 99;  // more than any island has
+  // An upgrade is listed once the major upgrade that it depends on is built.
   const struct {
     int majors, minors;  // already built
     const char* lines;

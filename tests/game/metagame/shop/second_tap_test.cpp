@@ -51,6 +51,7 @@ class SecondTap : public testing::Test, public ChallengeScreensGame {
 
 constexpr double secondsOfHurry = 0.6, secondsOfPatience = 3;
 
+// After a tap on a button, another tap at the same place must not press the costly one of the next dialog.
 TEST_F(SecondTap, OnLeaveLevelNeverConfirmsGivingUp) {
   ASSERT_TRUE(Begin({}));
   for (const bool isChallenge : {false, true}) {
@@ -67,6 +68,7 @@ TEST_F(SecondTap, OnLeaveLevelNeverConfirmsGivingUp) {
   }
 }
 
+// After a tap on a button, another tap at the same place must not press the costly one of the next dialog.
 TEST_F(SecondTap, OnRefillDoesNotConfirmThePurchase) {
   ASSERT_TRUE(Arrive());
   LivesService::Instance().SetLives(0);

@@ -132,6 +132,8 @@ TEST(ShopPrices, DiscountsAreRoundedToFivePercentAndHalvesToEven) {
 }
 
 TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
+  // Each row has an amount of coins and its price in gems. Between two rows the price is interpolated, and
+  // beyond the last row it goes on rising at the same rate. It is at least 1, and -1 if nothing is missing.
   User().ConvertCoinsGemsTable = {.Table = {{0, 0}, {100, 10}, {1000, 50}, {10000, 300}}};
   for (const auto& [need, gems] :
        {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})
@@ -247,6 +249,7 @@ TEST_F(Shop, TheResultOfALatePetPurchaseIsShownOnceTheIslandIsInViewAgain) {
     ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the backend must not have answered yet";
     Platform::Faults::Clear();
     {
+      // A pet is bought by this call.
       const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : noCall);
       ASSERT_TRUE(EmptyQueue());
     }
@@ -396,7 +399,7 @@ TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
 }
 
 TEST_F(Shop, TheOutOfLivesDialogClosesOnceLivesAreBackUnlessARefillStillHelps) {
-  constexpr double hour = 3600;
+  constexpr double hour = 3600;  // in which two lives come back
   const struct {
     const char* name;
     double secondsAway;
@@ -459,7 +462,8 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
 
 TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
   Launch();
-  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};  // the other network's ads can fail
+  // Leaves the ad to the other network, whose ads can fail.
+  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};
   ASSERT_TRUE(Load());
   ASSERT_TRUE(AwaitIsland());
   Play(5);
@@ -494,6 +498,7 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
     ASSERT_TRUE(EmptyQueue());
 
     Launch();
+    // Without an ad, the dialog offers to ask friends.
     Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives", "video_out_of_lives"};
     ASSERT_TRUE(Load());
     ASSERT_TRUE(AwaitIsland());
@@ -516,9 +521,9 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
   ASSERT_TRUE(Start());
   ASSERT_TRUE(AwaitIsland());
   ASSERT_TRUE(Tap("MetagameUI/Lives"));
-  LivesService::Instance().SetLives(5);
+  LivesService::Instance().SetLives(allLives);
   ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
-  EXPECT_TRUE(Tap("Full/Ok"));
+  EXPECT_TRUE(Tap("Full/Ok")) << "the dialog must say that the lives are full";
 }
 
 TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
@@ -530,6 +535,7 @@ TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
     ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
     Play(0.5);
   };
+  // For each purchase that the player can't pay, the gem shop opens. 70 gems are missing: two packs of 40.
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70),
                                       [&] { ++purchasesAllowed; });
   buyFortyGems();
@@ -539,6 +545,7 @@ TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
   buyFortyGems();
   EXPECT_EQ(purchasesAllowed, 1);
 
+  // Now 10 gems are missing, but the player closes the shop, and buys gems later.
   PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 90),
                                       [&] { ++purchasesAllowed; });
   ASSERT_TRUE(Tap("DiamondShopUI/Close"));
@@ -577,7 +584,7 @@ TEST_F(Shop, FreeGemsClaimedOnAnotherDeviceAreNoLongerOffered) {
   CallFromAnotherDevice("grantDailyFreeDiamonds", {{"CatalogVersion", "Catalog"}});
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   ASSERT_TRUE(Tap("Gems0/Buy"));
-  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok")) << "a popup must say that the claim has failed";
   Play(1);
   ASSERT_TRUE(OnTop<DiamondShopUI>());
   EXPECT_FALSE(CanTap("Gems0/Buy"));
@@ -712,6 +719,7 @@ TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
 
 TEST_F(Shop, APetPresentedAboveThePreGameScreenLeavesThatScreenOpen) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
+  // As in the shop: the island won't place this pet before its screen has closed.
   PetListUI::OnPurchasedNewPet().CallListeners(PetId{20});
   ASSERT_EQ(BuyPet(), PetId{20});
   Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
@@ -722,7 +730,7 @@ TEST_F(Shop, APetPresentedAboveThePreGameScreenLeavesThatScreenOpen) {
 }
 
 TEST_F(Shop, APetsModelStaysBehindAPopupAboveItsScreen) {
-  Engine::Screen::SetSize(1080, 2640);
+  Engine::Screen::SetSize(1080, 2640);  // a tall phone
   for (const int pet : {20, 1, 172}) {  // a cat, a dog and a bear
     auto& page = Screen<PetStatsUI>();
     page.Show(PetId{pet}, /*justUnlocked=*/false, 0);
@@ -1099,7 +1107,7 @@ TEST_F(Shop, DialogsOpenFromTheirButtonsAndTheBackKeyLeadsBack) {
 TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
   std::set<std::string> prices;
   for (const char* item : {"CoinOffer", "BoostOffer"}) {
-    PromotionBundleData bundle;
+    PromotionBundleData bundle;  // has no running time, so the offer soon closes
     bundle.itemIdInCatalogue = item;
     bundle.promotionKind = Promotion::CurrencyOffer;
     Screen<PromotionUI>().Show(Game(), bundle, /*manuallyOpened=*/true);
@@ -1116,7 +1124,7 @@ TEST_F(Shop, TheContinueOfferCountsDownAndStaysOpenUntilItsCallerClosesIt) {
   screen.SetTimer(3);
   screen.ShowDesperateBuyPurchase(
       "More?", "Hurry", "Two to go", /*amountOfBubbles=*/5, {}, item, {}, [&](auto&) { ++timesCancelled; },
-      -1);
+      /*levelId=*/-1);
   EXPECT_EQ(TextAt(screen, "Panel/Timer/Number"), "3");
   Play(4);
   EXPECT_EQ(TextAt(screen, "Panel/Description"), "Two to go");
@@ -1143,12 +1151,12 @@ TEST_F(Shop, TheBackKeyClosesEveryDialogAndReopeningItLeaksNothing) {
   const std::pair<const char*, std::function<void()>> dialogs[] = {
       {"gem shop", [] { Screen<DiamondShopUI>().Show(Game()); }},
       {"confirm", [] { PurchaseFlow::OutOfLivesPurchase({}); }},
-      {"status", [] { Screen<UI::PurchaseStatusUI>().Show(ItemType::Coins, true); }},
+      {"status", [] { Screen<UI::PurchaseStatusUI>().Show(ItemType::Coins, /*success=*/true); }},
       {"out of lives", [] { Screen<OutOfLivesUI>().Show({}); }},
-      {"ask for lives", [] { Screen<AskForLivesUI>().Show(Game(), {}, "test", false); }},
+      {"ask for lives", [] { Screen<AskForLivesUI>().Show(Game(), {}, "test", /*autoAskForLives=*/false); }},
       {"pet list", [] { Screen<PetListUI>().Show(Game(), PetListUI::firstSection); }},
-      {"pet stats", [] { Screen<PetStatsUI>().Show(PetId{20}, true, 1); }},
-      {"promotion", [&] { Screen<PromotionUI>().Show(Game(), starterPack, true); }},
+      {"pet stats", [] { Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, /*section=*/1); }},
+      {"promotion", [&] { Screen<PromotionUI>().Show(Game(), starterPack, /*manuallyOpened=*/true); }},
       {"rate us", [] { RateUsUI::OnRateUsDue(); }},
       {"what's new", [] { Screen<WhatsNewUIContainer>().Show(std::function<void()>()); }},
       {"settings", [] { Screen<SettingsUI>().Show(Game(), /*gameplay=*/false); }},
@@ -1171,6 +1179,7 @@ TEST_F(Shop, TheBackKeyClosesEveryDialogAndReopeningItLeaksNothing) {
   for (const auto& [name, open] : dialogs) {
     SCOPED_TRACE(name);
     LoseAllLives();  // or else the dialog about them closes by itself
+    // The first openings fill pools and caches. Only what is added after them is a leak.
     std::size_t afterFirst = 0, heap = 0;
     for (int opening = 0; opening < 100; ++opening) {
       open();

@@ -11,6 +11,7 @@ TEST(RepositionOnLauncher, KeepsAnythingJustAboveTheLauncherIfThereIsOne) {
     alone.Step();
     EXPECT_EQ(shown.GetTransform().Position(), Engine::Vec3(3, 4, 5));
   }
+  // Any level will do, as only its launcher matters.
   PlayedLevel level("", "1 1 2 2 3 3 4 4 1 1 2\n . . . . . . . . . 1\n. . . . . . . . . . 2");
   const Engine::SceneObject& shown = level.world.Place(hint);
   level.world.Step();

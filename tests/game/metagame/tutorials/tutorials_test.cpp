@@ -51,10 +51,11 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+// A robot plays the whole tutorial, and reports the first fault.
 TEST(Tutorials, GoesOnAfterAKillAtEachStep) {
   const auto report = MakeJourney({.goal = "tutorial", .killAtEachStep = true});
   EXPECT_EQ(report.fault, "");
-  EXPECT_GT(report.kills, 50);
+  EXPECT_GT(report.kills, 50) << "the tutorial has more than 50 steps";
 }
 
 TEST(Tutorials, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
@@ -68,6 +69,7 @@ TEST(Tutorials, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
     EXPECT_TRUE(game.PlayUntilShown(step));
 }
 
+// A robot plays the whole tutorial, and reports the first fault.
 TEST(Tutorials, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
   EXPECT_EQ(MakeJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
 }
@@ -294,6 +296,7 @@ TEST(Tutorials, ALongPressClosesAHintOnTheIslandToo) {
     const auto* island = QIV::ServiceLocator::GetMetagameService();
     return island && island->IsAtRest();
   }));
+  // Shows the hint, as if the player had not seen it yet.
   game.Tutorials().Progress().ResetFTUEStep(hint);
   game.Tutorials().Progress().TriggerFTUEStep(hint);
   ASSERT_TRUE(game.Until([&] { return game.Shows(hint); }));
@@ -338,6 +341,7 @@ TEST(Tutorials, ReportsAMilestoneOnlyOnceThePlayerHasReachedIt) {
 
   game.StartWithoutTutorialRecord(7);
   ASSERT_TRUE(game.PlayUntilABubbleWasShot());
+  // Shows the hint about the full charge bar, as if the player had not seen it yet.
   game.Tutorials().Progress().ResetFTUEStep(fullChargeBar);
   game.Tutorials().Progress().TriggerFTUEStep(fullChargeBar);
   ASSERT_TRUE(game.PlayUntilShown(fullChargeBar));
@@ -463,7 +467,7 @@ TEST(Tutorials, TheLessonAboutFreeGemsIsNotRepeatedOnceTheyAreClaimed) {
 TEST(Tutorials, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   const struct {
     Step lesson;
-    const char* pet;
+    const char* pet;  // the item that the player buys in the lesson
   } cases[] = {{Step::IntroductionToThePetShop3, "Pet20"}, {Step::FTUEBuySecondPet, "Pet51"}};
   TutorialGame game;
   ASSERT_TRUE(game.Start());
@@ -566,7 +570,7 @@ TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   ASSERT_TRUE(game.Start());
   const auto hasLearned = [] { return TutorialGame::IsComplete(Step::FTUEEndFTUE); };
   ASSERT_TRUE(game.PlayUntil(hasLearned, 1500));
-  ASSERT_TRUE(game.ConnectAs({}));
+  ASSERT_TRUE(game.ConnectAs({}));  // the first person
   ASSERT_TRUE(game.EmptyQueue());
   game.User().LogoutFromFacebook();
   game.Play(1);
@@ -576,7 +580,8 @@ TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   ASSERT_TRUE(game.Until(std::not_fn(hasLearned)));
   ASSERT_TRUE(game.PlayUntil(hasLearned, 1500));
-  EXPECT_EQ(game.User().FiredDataCortexFTUEEvents.size(), 40u);
+  EXPECT_EQ(game.User().FiredDataCortexFTUEEvents.size(), 40u)
+      << "all milestones must be reported for the second person, too";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -669,7 +674,7 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
 
   game.Level().InstantLose();
   ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
-  Platform::Prompts::SetViewer(nullptr);
+  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.Shows(text); }));
   game.Play(4);
@@ -692,7 +697,8 @@ TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
     game.Play(0.1);
     ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
     ASSERT_TRUE(game.Shows(Step::StartLevel1Step5DisplayFinger));
-    for (const bool focused : {false, true}) Engine::App::OnFocus()(focused);
+    for (const bool focused : {false, true})  // the player leaves the game for a moment
+      Engine::App::OnFocus()(focused);
     game.Play(0.2);
     EXPECT_EQ(game.Level().LauncherOfLevel().CurrentState(),
               QIV::Gameplay::Launcher::LauncherState::PreviewShot)

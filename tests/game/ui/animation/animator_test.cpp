@@ -141,7 +141,7 @@ TEST_F(AnimationHelpers, RandomTransitionsFollowTheirWeights) {
   for (auto* events : machine.Behaviours<AnimatorStateEvents>())
     events->OnEnterState.Add(Engine::Listen<&StateWatcher::Entered>(watcher));
   std::map<std::string, int> entered;
-  constexpr int rounds = 800;
+  constexpr int rounds = 800;  // one choice in each, as the chosen states end after 0.01 s
   for (int i = 0; i < rounds; ++i) {
     world.Step(0.011);
     EXPECT_NE(machine.State().name, "Wrong");
@@ -166,13 +166,14 @@ TEST_F(AnimationHelpers, FiguresStartAtDifferentTimesAndPointsOfTheirClip) {
     to Breathing when=again
   clip Breathe length=100 loop=yes
 )");
+  // RandomAnimationStartTime sets the trigger canStart after 0.5 to 1 s.
   world.Play(0.45);
   EXPECT_EQ(machine.State().name, "Waiting");
   world.Play(0.6);
   ASSERT_EQ(machine.State().name, "Breathing");
   const float first = machine.State().normalisedTime;
-  EXPECT_GT(first, 0.01f);
-  EXPECT_LE(first, 0.51f);
+  EXPECT_GT(first, 0.01f) << "the clip must not start at its beginning";
+  EXPECT_LE(first, 0.51f) << "the clip must start in its first half, as maxPosition says";
   machine.SetTrigger("again");
   world.Play(0.05);
   EXPECT_LT(machine.State().normalisedTime, 0.01f) << "only the first start may be random";
@@ -204,7 +205,7 @@ TEST_F(AnimationHelpers, TriggersAndValuesWaitUntilTheAnimatorIsActive) {
   AnimatorExtensions::SetAnimationFloatCachedIfNeeded(host, machine, "Pace", 3);
   world.Play(0.1);
   machine.Object().SetActive(true);
-  EXPECT_EQ(machine.Get<float>("Pace"), 1);
+  EXPECT_EQ(machine.Get<float>("Pace"), 1) << "the animator must get the value only when it runs";
   world.Step(), world.Step();
   EXPECT_EQ(machine.State().name, "Going");
   EXPECT_EQ(machine.Get<float>("Pace"), 3);
@@ -218,6 +219,8 @@ TEST_F(AnimationHelpers, ARoutineCanWaitForAPointOrTheWeightOfAClip) {
   watcher = bee.Get<StateWatcher>();
   auto& skeleton = *bee.Get<Engine::Skeleton>();
   // Each condition, and after how many frames it is met while the clip "wave" plays for 30 frames.
+  // A weight of 0.8 is reached at once, as a clip that plays has the weight 1. Weights below 0.5 wait for its
+  // end, when the weight falls to 0.
   const std::pair<WaitForAnimation, int> cases[] = {
       {AnimatorExtensions::WaitForAnimation(&bee, "wave", 0.5f), 15},
       {AnimatorExtensions::WaitForAnimation(&bee, "wave", 7), 30},  // its end at the latest

@@ -27,7 +27,7 @@ TEST(ColorExtensions, ConvertColoursFromAndToHexadecimalText) {
 TEST(ColorExtensions, ConvertColoursToHueSaturationAndBrightnessAndBack) {
   const struct {
     Colour colour;
-    Engine::Vec3 hsv;
+    Engine::Vec3 hsv;  // the hue in degrees, with red at 360. Saturation and brightness: up to 1
   } cases[] = {{{1, 0, 0}, {360, 1, 1}},           {{1, 1, 0}, {60, 1, 1}},
                {{0, 1, 1}, {180, 1, 1}},           {{0.5f, 0, 1}, {270, 1, 1}},
                {{1, 0.5f, 0}, {30, 1, 1}},         {{0.25f, 0.5f, 0.25f}, {120, 0.5f, 0.5f}},
@@ -49,13 +49,15 @@ TEST(ColourGenerator, Gives896DifferentColoursTheMostDifferentFirst) {
   std::vector<std::string> all;
   for (int i = 0; i < 896; ++i) all.push_back(ToWebString(generator.NextColour()));
   EXPECT_THROW(generator.NextColour(), std::out_of_range);
+  // Seven mixes of red, green and blue at full brightness, then the same seven at half of it, at a quarter,
+  // at three quarters, and so on.
   const std::pair<int, const char*> known[] = {
       {0, "#FF0000"},  {1, "#00FF00"},  {2, "#0000FF"},  {3, "#FFFF00"},  {4, "#FF00FF"},
       {5, "#00FFFF"},  {6, "#FFFFFF"},  {7, "#800000"},  {14, "#400000"}, {21, "#C00000"},
       {28, "#200000"}, {49, "#E00000"}, {56, "#100000"}, {895, "#FEFEFE"}};
   for (auto& [i, colour] : known) EXPECT_EQ(all[static_cast<std::size_t>(i)], colour) << i;
   std::sort(all.begin(), all.end());
-  EXPECT_EQ(std::adjacent_find(all.begin(), all.end()), all.end());
+  EXPECT_EQ(std::adjacent_find(all.begin(), all.end()), all.end()) << "no colour may come twice";
 }
 
 }  // namespace

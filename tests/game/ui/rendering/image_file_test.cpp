@@ -24,9 +24,9 @@ TEST(ImageFile, ALoadWaitsForItsFileUntilTheTimeout) {
         {&receiver, [&] { answers += "failed "; }}, framesTillTimeout);
     return std::exchange(answers, "");
   };
-  EXPECT_EQ(load(0), "failed ");
+  EXPECT_EQ(load(0), "failed ") << "there is no file yet, and no time to wait for it";
   EXPECT_EQ(load(5), "");
-  world.Play(4.5, 1);
+  world.Play(4.5, /*frame=*/1);  // until the five frames are over
   EXPECT_EQ(std::exchange(answers, ""), "failed ");
 
   EXPECT_EQ(load(5), "");
@@ -37,9 +37,10 @@ TEST(ImageFile, ALoadWaitsForItsFileUntilTheTimeout) {
   EXPECT_EQ(load(200), "");
   world.Play(3, 1);
   EXPECT_TRUE(WriteTextureToDiskAsPNG(Texture(Engine::Bitmap(30, 20)), path));
-  EXPECT_TRUE(Engine::Files::Read(path)->starts_with("\xff\xd8")) << "the file must be a JPEG";
+  EXPECT_TRUE(Engine::Files::Read(path)->starts_with("\xff\xd8"))
+      << "the file must be a JPEG, which is smaller, whatever its name says";
   EXPECT_EQ(answers, "");
-  world.Step();
+  world.Step();  // finds the file
   EXPECT_EQ(std::exchange(answers, ""), "30 wide ");
   EXPECT_EQ(load(0), "30 wide ") << "a file that exists must be delivered inside the call";
 

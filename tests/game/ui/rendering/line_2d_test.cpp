@@ -21,7 +21,9 @@ TEST(Line2D, JoinsItsPiecesAtAnAngleWithoutAGap) {
     const char* name;
     std::vector<Line2DPoint> points;
     std::vector<Vec3> vertices;  // of a line of width 1: for each piece, two at its start and two at its end
-    float secondV;               // how often the texture repeats along the second piece
+    // How often the texture repeats along the second piece: once, times the ratio of the first piece's edges.
+    // Round a corner, these are 1.5 and 0.5 long. 0: there is no second piece.
+    float secondV;
   } cases[] = {
       {"straight", {Vec3(0), Vec3(1, 0, 0)}, {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}}, 0},
       {"round a corner",
@@ -62,6 +64,7 @@ TEST(Line2D, JoinsItsPiecesAtAnAngleWithoutAGap) {
 
 TEST(Line2D, GivesItsMaterialTheDistanceFromTheLinesStart) {
   // Colours go from black at the start to white after 20 units, and the second UVs from 0 to 1 over the line.
+  // The line is 1 wide, and has two pieces with four vertices each.
   std::vector<Line2DPoint> points{Vec3(0), Vec3(1, 0, 0), Vec3(1, 1, 0)};
   const auto line = Build(points);
   // Vertices 2 and 3 are at the corner, where the inner edge is shorter than the outer one.
@@ -100,10 +103,10 @@ TEST(Line2D, AnUpdateKeepsTheDataThatItIsToldToKeep) {
   points.emplace_back(Vec3(0, 5, 0));
   line.UpdateLine(points, {.tilingV = 3}, nullptr, {.verts = false});
   EXPECT_EQ(line.Vertices(), before);
-  EXPECT_EQ(line.Uvs().back(), Vec2(1, 3));
-  line.UpdateLine(points, {}, nullptr, {.uvs = false});
+  EXPECT_EQ(line.Uvs().back(), Vec2(1, 3)) << "the texture must repeat three times, as tilingV says";
+  line.UpdateLine(points, {}, nullptr, {.uvs = false});  // now the line has two pieces, with 4 vertices each
   ASSERT_EQ(line.Uvs().size(), 8u) << "each vertex must have a UV";
-  EXPECT_EQ(line.Uvs()[3], Vec2(1, 3));
+  EXPECT_EQ(line.Uvs()[3], Vec2(1, 3)) << "the first piece must keep its UVs";
   line.UpdateUV2(/*piece=*/1, /*startValueY=*/0.2f, /*endValueY=*/0.4f, /*startValueX=*/0,
                  /*endValueX=*/0.5f);
   line.UpdateLine(points, {}, nullptr, {.uv2 = false});
@@ -118,9 +121,10 @@ TEST(Line2D, ACopyOfALineHasPointsOfItsOwn) {
   auto& copy = *Engine::Instantiate(rope).Get<Line2DRenderer>();
   copy.points.emplace_back(Vec3(3, 3, 0));
   world.Step();
-  EXPECT_EQ(rope.Get<Line2DRenderer>()->lineMeshBuffer.Vertices()[2], Vec3(3, 1, 0));
+  EXPECT_EQ(rope.Get<Line2DRenderer>()->lineMeshBuffer.Vertices()[2], Vec3(3, 1, 0))
+      << "the rope is 2 wide, so its upper edge must still end 1 above its last point";
   EXPECT_EQ(rope.Get<Line2DRenderer>()->points.size(), 2u);
-  EXPECT_EQ(copy.lineMeshBuffer.Vertices().size(), 8u);
+  EXPECT_EQ(copy.lineMeshBuffer.Vertices().size(), 8u) << "two pieces must have 4 vertices each";
 }
 
 }  // namespace

@@ -16,7 +16,9 @@ TEST(Screenshots, AreSquareAndShowOnlyTheCamerasViewInEveryWindow) {
     int offset;  // how many pixels above the middle of the window to take the square from
     int largestSide = wholePicture;
   } windows[] = {{60, 21, 0}, {60, 21, 15}, {21, 60, 0}, {21, 60, 500}, {21, 60, -500}, {45, 60, 9, 21}};
-  constexpr int expectedSide = 21;  // in all these cases
+  // The shorter side of the window, or the largest side that is asked for. An offset of 500 is beyond the
+  // window's edge, and must be limited.
+  constexpr int expectedSide = 21;
   for (auto& window : windows) {
     SCOPED_TRACE(std::to_string(window.width) + ' ' + std::to_string(window.offset));
     Engine::TestWorld world;
@@ -71,6 +73,7 @@ TEST(Textures, CanBeRotatedAndMirrored) {
   EXPECT_EQ(RedValues(Mirror(letters, /*xAxis=*/true, /*yAxis=*/false)), "cba/fed");
   EXPECT_EQ(RedValues(Mirror(letters, false, true)), "def/abc");
   EXPECT_EQ(RedValues(Mirror(letters, false, false)), "abc/def");
+  // In pictures, y points down: a vector to the right turns clockwise to one that points down.
   EXPECT_EQ(RotateBy90Degrees({1, 0}, /*clockwise=*/true), Engine::Vec2(0, 1));
   EXPECT_EQ(RotateBy90Degrees({1, 0}, false), Engine::Vec2(0, -1));
 }

@@ -25,8 +25,8 @@ TEST(GridCreators, ArrangesElementsInLinesThatAScrollbarMoves) {
     const char* name;
     bool vertical;
     int count;
-    Vec2 fourth;  // the position of the fourth element, which is in the second line
-    float barSize;
+    Vec2 fourth;    // the position of the fourth element, which is in the second line
+    float barSize;  // the fraction of the list that is visible
     Vec2 atTheEnd;  // the list's position when the scrollbar is at its end
   } cases[] = {{"fits", true, 5, {0, -100}, 1, {0, 0}},
                {"rows", true, 8, {0, -100}, 2 / 3.f, {0, 100}},
@@ -98,8 +98,8 @@ TEST(Images, ASpriteGoesIntoTheFirstFreeImageOfTheRow) {
   EXPECT_EQ(object.Get<Engine::Row>()->Spacing(), 12);
   b->SetSprite(picture());
   EXPECT_EQ(images.GetFreeImage(), a) << "without a free image, the first one must be reused";
-  images.Add("no such sprite", 2);
-  EXPECT_TRUE(a->HasSprite());
+  images.Add("no such sprite", /*amount=*/2);
+  EXPECT_TRUE(a->HasSprite()) << "an unknown sprite must leave the images as they are";
   images.Clear();
   EXPECT_FALSE(a->HasSprite() || b->HasSprite());
 }

@@ -130,9 +130,10 @@ void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCo
   if (Engine::Simulation::Killed() || !BackendIsQuiet()) return;
   const bool hasGameChanged = CountsOfGame() != gameCounts;
   if (hasGameChanged) return;
-  if (const int shown = robot.AccountMemory<LevelsWon>().shown;
-      Backend::UserService::Instance().CurrentLevel < shown)
-    robot.Fail("level " + std::to_string(shown) + " was shown as won, but the player's record has lost it");
+  if (const int lastSeenWin = robot.AccountMemory<LevelsWon>().shown;
+      Backend::UserService::Instance().CurrentLevel < lastSeenWin)
+    robot.Fail("level " + std::to_string(lastSeenWin) +
+               " was shown as won, but the player's record has lost it");
   IgnoreHarmlessDifferences(robot.AccountMemory<Earnings>(), gameCounts, backendCounts);
   auto& audit = robot.Memory<Audit>();
   audit.hasMatched = gameCounts == WithoutZeros(backendCounts);

@@ -50,7 +50,7 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
   if (ThemeAndLevel(now) == ThemeAndLevel(before) && now.Failed == before.Failed) return;
   robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
   robot.NoteProgress();
-  robot.RaiseMishapRisk();
+  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
   auto& seen = robot.AccountMemory<ChallengesSeen>();
   seen.played.insert(now.Id);
   const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before.ThemeIndex;
@@ -68,28 +68,28 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   // corrects this later.
   if (now.Failed && !running) return;
 
-  // `confirmed` is the progress when the game last knew the true time. Forget that of another account.
+  // `confirmed` is the progress when the game last knew the true time. If it belongs to another account,
+  // forget it.
   auto& confirmed = robot.Memory<ConfirmedProgress>();
   if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
   const bool isNew = !seen.record || seen.record->Id != now.Id;
   // If a wrong clock has replaced this challenge by another for a while, it must continue where it was.
   const auto& lastProgress = isNew ? confirmed.record : seen.record;
-  const bool hasLostProgress =
-      lastProgress && lastProgress->Id == now.Id && HasLostProgress(*lastProgress, now);
-  // That is no fault if the challenge has ended: a device may keep an old record of it.
-  if (hasLostProgress && !isRunning) return;
-  // If the disk was full, the device may not know that the challenge was lost, but the backend does.
-  const bool isForgottenLoss =
-      hasLostProgress && now.Failed && !lastProgress->Failed && robot.AccountMemory<Earnings>().diskWasFull;
-  if (hasLostProgress && !isForgottenLoss)
-    return robot.Fail("the challenge lost progress; before: " + lastProgress->ToString() +
-                      "; now: " + now.ToString());
+  if (lastProgress && lastProgress->Id == now.Id && HasLostProgress(*lastProgress, now)) {
+    if (!isRunning) return;  // the challenge has ended, and a device may keep an old record of it
+    // If the disk was full, the device may not know that the challenge was lost, but the backend does.
+    const bool isForgottenLoss =
+        now.Failed && !lastProgress->Failed && robot.AccountMemory<Earnings>().diskWasFull;
+    if (!isForgottenLoss)
+      return robot.Fail("the challenge lost progress; before: " + lastProgress->ToString() +
+                        "; now: " + now.ToString());
+  }
 
   const auto before = std::exchange(seen.record, now);
   if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;
   if (!isNew) return NotePlayedLevel(robot, *before, now);
   robot.Note("joins the challenge " + now.Id);
-  robot.RaiseMishapRisk();
+  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the

@@ -90,18 +90,19 @@ void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& 
 /// Runs in every frame. Players of a collection event form groups, which win rewards together. Counts the
 /// rewards of the player's group, and checks that no reward or item is lost.
 void CheckGroup(Robot& robot) {
-  if (!Sight::GameIsLoaded() || !Backend::UserService::Instance().RawInventoryResult ||
-      !CatalogService::Instance().HasItems() || Engine::Simulation::Killed())
-    return;
+  const bool isDataLoaded = Sight::GameIsLoaded() && Backend::UserService::Instance().RawInventoryResult &&
+                            CatalogService::Instance().HasItems();
+  if (!isDataLoaded || Engine::Simulation::Killed()) return;
   const CollectionEventService& event = CollectionEventService::Instance();
   const GroupPayload* group = FindGroup();
   auto& seen = robot.AccountMemory<GroupSeen>();
+  // After an event, the message about its group disappears, or is about the next event.
   const bool hasFinished = !seen.eventId.empty() && (!group || group->id != seen.eventId);
   if (hasFinished) CountRewardsOfFinishedGroup(robot, seen);
   if (!group) return;
   if (seen.eventId.empty()) robot.Note("has joined " + group->id);
   seen.eventId = group->id;
-  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();
+  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();  // it returns none after the event
 
   const int ownItems = event.CollectedItemAmount();
   seen.totalItems = ownItems;
@@ -118,9 +119,10 @@ void CountWin(Robot& robot, EventLevelSeen& seen, const std::string& levelName) 
   const CollectionEventService& event = CollectionEventService::Instance();
   const bool isResultShown =
       dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
-  if (seen.isWinCounted || seen.wonInEvent.empty() || seen.wonInEvent != event.Id() ||
-      !event.IsAllowedToPlay() || !isResultShown || Engine::Simulation::Killed())
-    return;
+  const bool isWinOfRunningEvent =
+      !seen.wonInEvent.empty() && seen.wonInEvent == event.Id() && event.IsAllowedToPlay();
+  if (seen.isWinCounted || !isWinOfRunningEvent || !isResultShown) return;
+  if (Engine::Simulation::Killed()) return;  // the game may not have saved the win
   seen.isWinCounted = true;
   robot.Note("has won " + levelName);
   robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();
@@ -156,7 +158,7 @@ void CheckEventLevel(Robot& robot) {
     CheckItemsInLevel(robot, name);
   }
   if (hasJustWon) {
-    robot.RaiseMishapRisk();
+    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;

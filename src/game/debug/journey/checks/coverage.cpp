@@ -37,23 +37,23 @@ struct CoverageWatch {
   void NoteStep(FTUEStep step) { coverage->met[CoverageName(step)] = true; }
 };
 
-/// Lists the screens and backend functions that a robot could meet. Leaves out base classes of screens, as
-/// the game may never show them.
+/// Lists the screens and backend functions that a robot could meet, as not met yet. Leaves out base classes
+/// of screens, as the game may never show them.
 void ListScreensAndFunctions(Coverage& coverage) {
   const auto classes = Engine::AllClasses();
   for (const Engine::ClassInfo* type : classes)
     if (type->Is(Engine::ClassOf<Vexo::UIContainer>()) &&
         std::ranges::find(classes, type, &Engine::ClassInfo::base) == classes.end())
-      coverage.met.try_emplace(CoverageName(*type));
+      coverage.met.try_emplace(CoverageName(*type), false);
   for (const auto& handler : Platform::Backend::AllHandlers())
-    coverage.met.try_emplace(CoverageName(handler.name));
+    coverage.met.try_emplace(CoverageName(handler.name), false);
 }
 
 /// Lists all tutorial steps, and notes each one that starts.
 void WatchSteps(CoverageWatch& watch, Vexo::FTUE::FTUEService& tutorials) {
   for (const auto& elements : {tutorials.MainFlow(), tutorials.ContextualElements()})
     for (const Vexo::FTUE::FlowElement* element : elements)
-      watch.coverage->met.try_emplace(CoverageName(element->Step()));
+      watch.coverage->met.try_emplace(CoverageName(element->Step()), false);
   tutorials.Progress().OnFTUEStepStarted.RegisterListener(Engine::Listen<&CoverageWatch::NoteStep>(&watch));
 }
 

@@ -28,7 +28,7 @@ bool Earnings::Reconcile(const Amounts& owned, int levelsWon) {
       if (combination >> i & 1) uncertain += uncertainChanges[i];  // assume that this change happened
     Amounts expected = ExpectedBalances(levelsWon);
     expected += uncertain;
-    if (expected != owned && mayGetLinkReward) {
+    if (expected != owned && mayGetLinkReward) {  // perhaps this reward makes the difference
       expected += linkReward;
       isLinkRewardPaid = expected == owned;
     }
@@ -71,7 +71,7 @@ const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRew
 /// Starts to count an account's earnings. A new account must have the usual coins and gems. It may also have
 /// the reward for connecting with friends.
 void StartCounting(Robot& robot, Earnings& earnings) {
-  earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
+  earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());  // perhaps already in the balances
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   if (earnings.mustRecount) {  // the account isn't new: the disk was full, so the robot has forgotten it
@@ -84,8 +84,9 @@ void StartCounting(Robot& robot, Earnings& earnings) {
   if (!earnings.Reconcile(owned, /*levelsWon=*/0))
     robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
                std::to_string(owned.gems) + " gems, unlike other new accounts");
-  if (!earnings.isLinkRewardPaid)
-    earnings.linkReward = {};  // set again when the player connects with friends
+  // Reconcile has found out whether the balances contain the link reward. If they don't, the player can't get
+  // it before connecting with friends. UpdateEarnings then sets it again.
+  if (!earnings.isLinkRewardPaid) earnings.linkReward = {};
 }
 
 /// Adds the pay for a level to the Earnings as soon as the player has won it.

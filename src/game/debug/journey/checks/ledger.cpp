@@ -181,7 +181,8 @@ void UpdateLedger(Robot& robot) {
   if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
   ledger.now.mainWins = user.CurrentLevel;
   const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(screen);
-  if (isOnIsland && (!listener.wasOnIsland || ledger.now.coins != user.Coins.Value()))
+  const bool haveCoinsChanged = ledger.now.coins != user.Coins.Value();
+  if (isOnIsland && (!listener.wasOnIsland || haveCoinsChanged))
     UpdateStanding(ledger, robot.AccountMemory<Earnings>());
   listener.wasOnIsland = isOnIsland;
 

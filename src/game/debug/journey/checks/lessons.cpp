@@ -47,10 +47,9 @@ void CheckLessons(Robot& robot) {
     seen.mayMissLesson |= robot.AccountMemory<Earnings>().diskWasFull;
 
   const Gameplay::GameplayService* level = Sight::Level();
-  if (!level || level->State() != Gameplay::GameplayService::States::Won ||
-      level->GameplayMode() != Gameplay::GameplayMode::Standard ||
-      level->Level()->LevelId() <= seen.lastCheckedLevel)
-    return;
+  const bool isMainLevelWon = level && level->State() == Gameplay::GameplayService::States::Won &&
+                              level->GameplayMode() == Gameplay::GameplayMode::Standard;
+  if (!isMainLevelWon || level->Level()->LevelId() <= seen.lastCheckedLevel) return;
   seen.lastCheckedLevel = level->Level()->LevelId();
   if (!seen.mayMissLesson) CheckLessonsOfLevel(robot, seen.lastCheckedLevel, seen.steps);
   seen.mayMissLesson = false;  // lessons of the next level may only be missing for a new reason

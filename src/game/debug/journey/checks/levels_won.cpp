@@ -26,7 +26,7 @@ void CheckNewLevel(Robot& robot, int id) {
   auto& won = robot.AccountMemory<LevelsWon>();
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
-  robot.RaiseMishapRisk();
+  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
   // A win must not be lost once the player has seen its celebration or its result.
   if (const int lastSeenWin = std::max(won.celebrated, won.shown); id <= lastSeenWin)
     robot.Fail(level + " starts, though level " + std::to_string(lastSeenWin) + " was already shown as won");
@@ -60,7 +60,7 @@ void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id)
     won.celebrated = std::max(won.celebrated, id);
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   if (won.shown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
-    robot.RaiseMishapRisk();
+    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
     won.shown = id;
     won.tries = 0;  // from now on, counts the tries at the next level
   }
@@ -90,7 +90,7 @@ void CheckLevelsWon(Robot& robot) {
   if (now.state != States::Won) return;
   if (hasChanged) {
     robot.Note("wins level " + std::to_string(now.id));
-    robot.RaiseMishapRisk();
+    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
     won.reached = std::max(won.reached, now.id);
   }
   UpdateSeenWin(robot, *level, now.id);

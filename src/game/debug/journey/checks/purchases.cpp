@@ -60,7 +60,7 @@ void CheckItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase) 
   const int price = purchase.Record().price;
   const std::string itemForPrice = purchase.ItemId() + " for " + std::to_string(price);
   robot.Note("buys " + itemForPrice);
-  robot.RaiseMishapRisk();
+  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
   if (purchases.pressCountAtLastPurchase == robot.PressCount())
     robot.Fail("the game buys " + itemForPrice + ", though nothing was pressed since the last purchase");
   purchases.pressCountAtLastPurchase = robot.PressCount();
@@ -89,13 +89,14 @@ void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, 
   earnings.awaitedBundle = {itemId, CountOwnedContents(itemId)};
 }
 
-/// Adds all items that cost gems to the coverage. Returns false while the catalog is missing.
+/// Lists all items that cost gems, so that the report names those that no robot has bought. Returns false
+/// while the catalog is missing.
 bool ListGemPurchases(Coverage& coverage) {
   const auto& catalog = CatalogService::Instance();
   for (const auto& item : catalog.Items())
     if (Vexo::FindValue(item.VirtualCurrencyPrices,
                         ItemTypeStringExtension::ToPlayfabString(ItemType::Diamonds)))
-      coverage.met.try_emplace("purchase " + item.ItemId);
+      coverage.met.try_emplace("purchase " + item.ItemId, false);  // stays true if it was bought before
   return catalog.HasItems();
 }
 
@@ -110,7 +111,7 @@ void UpdateAwaitedBundle(Robot& robot) {
 void CountConversion(Robot& robot) {
   const Earnings::Amounts& change = robot.Memory<Purchases>().conversionShown;
   robot.Note("converts gems to " + std::to_string(change.coins) + " coins");
-  robot.RaiseMishapRisk();
+  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
   robot.AccountMemory<Earnings>().uncertainChanges.push_back(change);
 }
 

@@ -37,8 +37,8 @@ bool FriendsHaveSentLives() {
 // Rules of the same rank are tried in alphabetical order, so this one comes first.
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
-  if (robot.Memory<Thrift>().on || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()))
-    return false;
+  const bool hasDailyPlan = robot.Memory<Thrift>().on;  // which leaves no room for bad days
+  if (hasDailyPlan || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
   if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
   const int lives = LivesService::Instance().Lives;
   const bool hasFinishedTutorial = FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
@@ -51,11 +51,11 @@ const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
 /// in alphabetical order, so this one comes before "shot".
 const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!IsGivingUp(robot) || !level || level->CurrentTurn().Value() == 0 ||
-      level->GameplayMode() != Gameplay::GameplayMode::Standard || level->RackIsMoving() ||
-      !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
-      ServiceLocator::GetInputService()->IsPaused())
-    return false;
+  if (!IsGivingUp(robot) || !level || level->GameplayMode() != Gameplay::GameplayMode::Standard) return false;
+  const bool hasShot = level->CurrentTurn().Value() != 0;
+  if (!hasShot || level->RackIsMoving()) return false;
+  const bool isLevelOnTop = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
+  if (!isLevelOnTop || ServiceLocator::GetInputService()->IsPaused()) return false;
   robot.PressBackKey();  // opens a dialog, in which twoButtonsRule leaves the level
   return true;
 });

@@ -81,7 +81,7 @@ bool TakeFreeThings(Robot& robot, const Metagame::IslandService& island) {
   if (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) return true;
   if (TapPetWithCoin(robot, island)) return true;
   if (feedingIsDue && robot.Tap("MetagameUI/Feed")) return true;
-  std::chrono::milliseconds untilFreeGems;  // unused
+  std::chrono::milliseconds untilFreeGems;  // an output that the robot doesn't need
   return user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems");
 }
 

@@ -143,7 +143,7 @@ void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& ownField
   }
 }
 
-/// Shows an effect when the neighbour leaves. For a proxy, listens to the big bubble that it belongs to.
+/// Shows an effect when the neighbour leaves. If it is only a part of a big bubble, listens to the whole one.
 void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
   using Self = BubbleComponentAnchorPoint;
   IBubble& whole = neighbour.Whole();
@@ -172,6 +172,7 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlacedInNeighbourHood
   IBubble* newcomer = neighbour->CurrentBubble();
   if (!newcomer || neighbour == parent) return;
   if (!neighbour->CurrentBubbleJustSpawned() && pfxOnNewNeighbours != SpecialPFX::None) {
+    // Also shows the effect.
     gameplayService->BubblePool().GetSpecialPFX(pfxOnNewNeighbours, neighbour->GetTransform().Position());
     Audio::PlaySound(Audio::AudioActionNames::PlayAnchorTakesHoldSound);
   }
@@ -219,7 +220,9 @@ void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField)
   // The bubble isn't destroyed, but this call starts a new resolution step. Otherwise, the check below would
   // use older results.
   rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
-  // This row must lie above the anchor. Otherwise, the anchor itself would count as a bubble that holds it.
+  // Searches for something that holds the bubble. All bubbles of the anchor proxy row hang from the top, so
+  // the search can end there. But the row must lie above this bubble, or else it would count as holding
+  // itself.
   const int rowThatHolds = std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1);
   ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);  // if nothing holds it, the rack drops it
 }

@@ -35,7 +35,7 @@ void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   fieldsOfTheProxies.reserve(covered);
   proxies.reserve(covered);
   surroundingHexFields.reserve(static_cast<std::size_t>(AmountOfSurroundingFieldsAccordingToData()));
-  Clear();
+  Clear();  // FillNeighboursWithProxies fills these lists when the bubble is placed
 }
 
 template <class T>
@@ -103,8 +103,8 @@ void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
       // After the drops, the rack updates the field's cluster.
       field.Rack()->FieldNeedsCheckupAfterDropping(field);
       field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-    } else {  // the proxy has already left the field
-      field.CheckNeighbours();
+    } else {                    // the proxy has already left the field
+      field.CheckNeighbours();  // updates the field's cluster now
       proxies[i]->Despawn();
     }
   }

@@ -78,10 +78,10 @@ void BubbleComponentBoss::PlayHit() const {
 /// Called in each frame at the end of a turn. If the boss is defeated, plays his last animation, and then
 /// destroys him.
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
-  if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;
+  if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;  // undefeated
   ContinueInNextFrame();  // the turn waits until the boss is destroyed
   if (currentState == States::BossGotMatched) {
-    currentState = States::WaitingForMatch;  // waits for delayBeforeDestruction
+    currentState = States::WaitingForMatch;  // for delayBeforeDestruction, not for a match
     OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
     PlaySound(AudioActionNames::BossDefeatedSound);
     delayBeforeDestruction.Restart();
@@ -99,10 +99,10 @@ void BubbleComponentBoss::Burst(RackHexField& field) {
   if (matchingNeighbour) matchingNeighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
   const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
   if (field.DestroyBubble(/*triggerMatchedParticles=*/true)) {
-    gameplayService->BubblePool().GetMatchingPFX(*bubble, position);
+    gameplayService->BubblePool().GetMatchingPFX(*bubble, position);  // also shows the effect
     return;
   }
-  // Another component has prevented the destruction. So the boss stays, and the player can hit him again.
+  // Another component has prevented the destruction. So the boss stays undefeated, and can be hit again.
   indestructibilityComponent->SwitchDestructibility(/*indestructible=*/true);
   currentState = States::BossIsInDaHouse;
 }

@@ -17,7 +17,7 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
  public:
   enum class States {
     Uninitialized,
-    BossIsInDaHouse,
+    BossIsInDaHouse,  // undefeated
     BossGotMatched,
     WaitingForMatch,  // his last animation plays, and the turn waits
     Destroyed

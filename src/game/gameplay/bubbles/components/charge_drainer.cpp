@@ -87,7 +87,8 @@ void BubbleComponentChargeDrainer::Drain() {
   swarm->Activate();
   currentState = States::Draining;
   // LerperReachedTarget gets `effect` back, to despawn it.
-  swarm->AddToSwarmAndLerp(&effect->Object(), effect, /*reference2=*/nullptr, /*target=*/&Object());
+  swarm->AddToSwarmAndLerp(&effect->Object(), /*reference1=*/effect, /*reference2=*/nullptr,
+                           /*target=*/&Object());
 }
 
 void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect,

@@ -107,8 +107,9 @@ void BubbleComponentClusterBomb::SendSplinters() {
     RackHexField& field = reachableFields.Current();
     auto* effect = gameplayService->BubblePool().GetSpecialPFX(splinterPFX, bombPosition);
     if (effect)  // SplinterLanded gets `effect` and `&field` back
-      swarm->AddToSwarmAndLerp(&effect->Object(), effect, &field, &field.Object(),
-                               Engine::Vec2(field.GetTransform().Position() - bombPosition));
+      swarm->AddToSwarmAndLerp(
+          &effect->Object(), /*reference1=*/effect, /*reference2=*/&field, /*target=*/&field.Object(),
+          /*burstDirection=*/Engine::Vec2(field.GetTransform().Position() - bombPosition));
     else
       SplinterLanded(/*object=*/nullptr, /*effect=*/nullptr, &field);  // nothing flies, so it lands at once
   }

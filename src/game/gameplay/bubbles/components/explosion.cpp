@@ -51,7 +51,7 @@ static void PlayExplosionSound(BubbleType kind) {
 /// Destroys all bubbles around `center`, up to explosionRadius.
 void BubbleComponentFireBallExplosion::Explode(RackHexField& center, Options options) {
   DespawnIdleEffect();
-  pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, center);
+  pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, center);  // also shows the effect
   for (RackHexField& field : HexCircle::Filled(center, explosionRadius)) {
     const bool destroyed = field.DestroyBubble(/*triggerMatchedParticles=*/false);
     if (explosionRadius >= 3 && &field != &center && (destroyed || options.explodeEmptyFields))
@@ -87,7 +87,7 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   currentState = States::Cooking;
   parentHexField = field;
   cookingTimeOnRack.Start();
-  gameplayService->BubblePool().GetSpecialPFX(specialFXWhileCooking, *field);
+  gameplayService->BubblePool().GetSpecialPFX(specialFXWhileCooking, *field);  // also shows the effect
   KeepTurnWaitingUntil(*field, [this] { return IsDoneCooking(); });
 }
 

@@ -95,6 +95,7 @@ void BubbleComponentFragileNeighbour::TakeDamage() {
 /// come. The turn waits until this function returns true.
 bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
   if (currentState == States::SuicideDelayed) {
+    // The damage waits while other components react to the new neighbour, for example suck it in.
     for (const auto& component : suicideDelayingComponents)
       if (component->IsDelayingSuicide()) return false;
     TakeDamage();

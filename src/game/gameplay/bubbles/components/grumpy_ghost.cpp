@@ -76,9 +76,10 @@ void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit)
 
 /// Plays the ghost's transition, and changes its picture a little later.
 void BubbleComponentGrumpyGhost::ExecuteVisualChange(bool transparent) {
-  // "Opaque" and "Transparent" in these names mean the neighbours, which change the other way round.
-  auto& animations = transparent ? transitionToOpaqueAnimations : transitionToTransparentAnimations;
-  if (const auto* animator = animations.Find(coloredBubble->Color());
+  // These lists are named after the ghost's neighbours, which become opaque when the ghost becomes
+  // transparent.
+  auto& animatorsByColor = transparent ? transitionToOpaqueAnimations : transitionToTransparentAnimations;
+  if (const auto* animator = animatorsByColor.Find(coloredBubble->Color());
       animator && *animator && (*animator)->Ready())
     (*animator)->SetTrigger(transitionAnimationName);
   StopRoutine(visualChange);

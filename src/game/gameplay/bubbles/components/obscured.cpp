@@ -56,7 +56,7 @@ void BubbleComponentObscured::Clear() {
   currentClearingReason = ClearingReasons::None;
   if (RackHexField* ownField = bubble->ParentHexField())
     StopListeningToNeighbours(ownField, /*removedBubble=*/nullptr);
-  // This misses large neighbours whose parts in these fields (proxies) are already despawned.
+  // A large neighbour may already have left these fields. But it is still in this list.
   for (IBubble* neighbour : neighboursListenedTo)
     neighbour->OnPreparingForMatching().DeregisterListener(
         Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
@@ -84,7 +84,7 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
 
 /// If the neighbour is matched, the oil on this bubble clears, too.
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
-  IBubble& whole = neighbour.CurrentBubble()->Whole();
+  IBubble& whole = neighbour.CurrentBubble()->Whole();  // the field may hold only a part of a big bubble
   whole.OnPreparingForMatching().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
   if (std::ranges::find(neighboursListenedTo, &whole) == neighboursListenedTo.end())
@@ -177,7 +177,7 @@ bool BubbleComponentObscured::WaitForReveal() {
       if (durationForClearing.Ended()) OnAnimationFinished();
       return currentState == States::Revealed;
     case States::Revealed: return true;
-    case States::Initialized:  // the bubble is already gone, perhaps blown up
+    case States::Initialized:  // set by Clear: the bubble has left the rack, perhaps blown up
       Engine::Log::Info("WaitForReveal called while in wrong state (States.Initialized)");
       return true;
     case States::Uninitialized:
@@ -187,15 +187,16 @@ bool BubbleComponentObscured::WaitForReveal() {
   return true;
 }
 
-/// The oil on neighbours of matched bubbles waits until the longest delay of the match has ended. All oil
-/// that is left then also waits for a gap. Returns true when this wait is over. Call this in each frame,
-/// because it also starts and resets the timers.
+/// Returns true when this bubble's oil no longer has to wait for other oil that a match clears. Call this in
+/// each frame, because it also starts and resets the timers.
 bool BubbleComponentObscured::HasWaitedForMatches() {
   auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();  // shared by all bubbles under oil
+  // First, the oil on the matched bubbles clears. The oil on their neighbours waits for the last of them.
   if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
     return false;
+  // Then, all oil that is left waits for a gap.
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
-  if (longestDelayOfMatch.JustEnded()) {
+  if (longestDelayOfMatch.JustEnded()) {  // true in one frame only
     gap.Restart();
     return false;
   }

@@ -19,11 +19,13 @@ void BubbleComponentRainbowBubble::Created() {
 
 /// Destroys the bubbles that the aim has marked, and shows a beam in the direction of the shot.
 void BubbleComponentRainbowBubble::Launched(Engine::Vec2 direction, float) {
-  for (const auto& position : gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted())
+  const std::vector<IntVector2>& markedByAim =
+      gameplayService->Launcher()->HexfieldsForLinearImpactWhichCouldBeHighlighted();
+  for (const IntVector2 position : markedByAim)
     if (rack->DestroyBubbleAtPositionIfPossible(position.x, position.y)) {
       const RackHexField* field = rack->Item(position.x, position.y);
       if (!field->CurrentBubble())  // a protected bubble takes the hit and stays
-        gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);
+        gameplayService->BubblePool().GetSpecialPFX(victimParticle, *field);  // also shows the effect
     }
   if (auto* beam = gameplayService->BubblePool().GetSpecialPFX(beamParticle, GetTransform().Position()))
     // The beam's template points up. Turns it anticlockwise by the angle from there to `direction`.

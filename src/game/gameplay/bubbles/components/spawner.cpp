@@ -21,7 +21,7 @@ static void SpawnInto(RackHexField& field, BubbleType type, SpecialPFX effect, B
   field.RemoveCurrentBubble();
   rack.AssignNewBubble(&field, pool.GetBubble(type, field.GetTransform().Position()).bubble,
                        SpawningState::Spawned);
-  pool.GetSpecialPFX(effect, field);
+  pool.GetSpecialPFX(effect, field);  // also shows it
 }
 
 // ---- every few turns
@@ -56,17 +56,12 @@ void BubbleComponentSpawner::Clear() {
   lastVisibleTurn = -1;
 }
 
-/// Called at the end of a turn. Spawns bubbles every few turns, after a delay for which the turn waits.
+/// Called at the end of a turn, and again in each frame in which a component still needs time. Spawns bubbles
+/// every few turns, after a delay for which the turn waits.
 void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
-  if (currentState == State::SpawningDelayed) {
-    if (!delayBeforeSpawning.Ended()) return ContinueInNextFrame();
-    currentState = State::Initialized;
-    StartRoutine(Spawn());
-    return;
-  }
-  // While other components need more time, this function may be called in several frames of a turn.
+  if (currentState == State::SpawningDelayed) return SpawnWhenDelayIsOver();
   const int turn = gameplayService->CurrentTurn();
-  const bool hasActedThisTurn = lastVisibleTurn >= turn;
+  const bool hasActedThisTurn = lastVisibleTurn >= turn;  // in an earlier frame
   const bool mayAct =
       currentState == State::Initialized && bubble->CurrentState() == BubbleState::ResolvingBubbleComponents;
   if (hasActedThisTurn || !mayAct || !field->IsVisibleOnScreen()) return;
@@ -82,6 +77,12 @@ void BubbleComponentSpawner::ResolveBubbleComponents(RackHexField* field) {
   } else {
     StartRoutine(Spawn());
   }
+}
+
+void BubbleComponentSpawner::SpawnWhenDelayIsOver() {
+  if (!delayBeforeSpawning.Ended()) return ContinueInNextFrame();
+  currentState = State::Initialized;
+  StartRoutine(Spawn());
 }
 
 /// Lets the animator show how near the next spawning is.

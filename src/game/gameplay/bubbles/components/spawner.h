@@ -29,6 +29,7 @@ class BubbleComponentSpawner : public BubbleComponent<BubbleComponentSpawnerData
   void Initialize() override;
   int OrderOnBoss() const override { return 0; }
   void ResolveBubbleComponents(RackHexField* field);
+  void SpawnWhenDelayIsOver();
   void AdvanceStage();
   Engine::Routine Spawn();
   void SpawnAround(RackHexField& center);

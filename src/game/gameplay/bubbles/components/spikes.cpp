@@ -70,6 +70,7 @@ void BubbleComponentSpikes::ExecuteEffect() {
                                          : victimField->DestroyBubble(/*triggerMatchedParticles=*/false);
   if (removed) {
     BubbleTemplatesPool& effects = gameplayService->BubblePool();
+    // GetSpecialPFX also shows the effect.
     effects.GetSpecialPFX(pfxOnOtherBubble, *victimField);
     effects.GetSpecialPFX(pfxOnThisBubble, *spikesField);
     if (animator && animator->Ready()) animator->SetTrigger(animationTriggerOnPoppingAnotherBubble);

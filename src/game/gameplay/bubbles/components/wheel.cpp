@@ -79,7 +79,7 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
     Engine::Log::Error("Resolving component in wrong state");
   } else if (currentState == States::Rotating) {
     ContinueInNextFrame();
-  } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {
+  } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {  // not done yet
     const bool mayRotate = IsTurnToAct(Data().WheelTurnAmount()) && !IsBlocked(*field);
     if (!mayRotate) {
       lastFullyResolvedTurn = turn;  // the wheel is done with this turn

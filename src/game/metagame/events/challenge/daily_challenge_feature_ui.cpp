@@ -171,9 +171,10 @@ void Overview::ChestAnimationIsDone() {
     case State::Default: return;                         // nothing has changed
     case State::Failed: return FailedAnimationIsDone();  // waits for the rewards' animation, too
     case State::IsOver: return RunIsOverFlow();
-    case State::Finished:
-    case State::Completed: return RunRewardFlow();
-    case State::StepFinished: return SetButtonsInteractable(true);
+    case State::Finished:                           // a theme is won, and another follows
+    case State::Completed: return RunRewardFlow();  // the last theme is won
+    case State::StepFinished:                       // a level is won, but no reward yet
+      return SetButtonsInteractable(true);
   }
 }
 

@@ -59,11 +59,13 @@ Engine::Routine IconView::DataPolling() {
 /// the player before the button shows it.
 void IconView::UpdateMetaGameButton() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
+  const bool isAnnouncedChallenge =
+      service.IsAbleToPlay() &&
+      (service.IsIntroDialogDone() || service.PlayerData()->IsCurrentThemeIntroductionDone());
   if (service.ShowSignPost()) {
     ShowButton(service.TutorialThemeId(), /*asSignPost=*/true);
     TrackSignPostOnceADay();
-  } else if (service.IsAbleToPlay() &&
-             (service.IsIntroDialogDone() || service.PlayerData()->IsCurrentThemeIntroductionDone())) {
+  } else if (isAnnouncedChallenge) {
     ShowButton(service.CurrentThemeId(), /*asSignPost=*/false);
     timer->Set(TimeHelper::FormatDuration(service.TimeLeft()));
   } else {

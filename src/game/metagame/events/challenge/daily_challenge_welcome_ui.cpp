@@ -63,7 +63,7 @@ void DailyChallengeWelcomeUI::OnClosed() {
   // The overview must not open behind the loading screen, which closes all popups. If another challenge has
   // begun meanwhile, its introduction must come first.
   if (game && !Vexo::LoadingScreen::IsActive() && !DailyChallengeService::Instance().IsIntroductionDue())
-    game->UI()->GetUIContainer<DailyChallengeFeatureUIContainer>().Show(std::nullopt);
+    game->UI()->GetUIContainer<DailyChallengeFeatureUIContainer>().Show(/*challenge=*/std::nullopt);
 }
 
 void DailyChallengeWelcomeUI::Answer(std::string_view order) {

@@ -60,7 +60,7 @@ bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
     ShowWelcome();
     return true;
   }
-  FinishClosingNow();
+  FinishClosingNow();  // in case the screen is still closing
   Prepare();
   game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();

@@ -60,6 +60,7 @@ void CollectionEventRewardEntry::UpdateEntry() {
   lockedImage->SetActive(!claimed && !claimable);
   alreadyClaimedImage->SetActive(claimed);
   trailEffect->Set("FXActive", claimable);
+  // A pet glows even before the player can claim it.
   glowEffect->Set("FXActive", claimable || (!claimed && IsPetReward()));
   UpdatePet();
 }

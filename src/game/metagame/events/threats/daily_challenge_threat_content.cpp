@@ -158,7 +158,7 @@ void DailyChallengeThreatContent::OutroHandler(State state) {
   // After the last theme, OldDailyChallenge is empty, and the overview has already shown the dialogue.
   Engine::Asset<DailyChallengesThemeConfig> themeWithDialogue;
   if (service.OldDailyChallenge()) themeWithDialogue = VisibleThemeConfig();
-  service.SetOutroDone();
+  service.SetOutroDone();  // must come after VisibleThemeConfig, which would now return the next theme
   if (!themeWithDialogue) return FinishOutro();
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
   toaster.Show(

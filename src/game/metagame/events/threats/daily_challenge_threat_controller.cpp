@@ -89,8 +89,10 @@ Engine::SceneObject* DailyChallengeThreatController::CreateSpawnPoints(ThemeId t
   const auto entry =
       std::ranges::find(spawnpointTemplates, themeId, &DailyChallengeThemeIdSpawnPointsPair::themeId);
   if (entry == spawnpointTemplates.end() || !entry->spawnPointsTemplate) return spawnpointsRoot.Get();
+  // threatContent holds the spawn points, and flies the camera to the threat.
   threatContent = &entry->spawnPointsTemplate.Instantiate({.parent = &Object()});
   if (places) threatContent->MoveToPlaces(*places);  // each island has its own places for them
+  // Removes the threat at the end of its outro, in which it leaves the island.
   threatContent->OnOutroThreatRemovalNeedsToHappen.RegisterListener(
       Listen<&DailyChallengeThreatController::ThreatRemovalNeedsToHappen>(this));
   return threatContent->SpawnpointsRoot();
@@ -143,11 +145,13 @@ void DailyChallengeThreatController::TriggerContent() {
 /// camera, so it appears without a flight.
 void DailyChallengeThreatController::PlayIntroduction() {
   if (!threatContent) {
-    SetWaitingForIntroduction(false);
+    SetWaitingForIntroduction(false);  // shows the threat
     DailyChallengeThreatContent::FinishIntroduction();
-  } else if (threatContent->PlayIntroductionAnimation()) {  // false during another flight of the camera
-    SetWaitingForIntroduction(false);
+    return;
   }
+  const bool isCameraFlying = threatContent->PlayIntroductionAnimation();
+  // If the camera is on another flight, the threat stays hidden until the next call.
+  if (isCameraFlying) SetWaitingForIntroduction(false);
 }
 
 /// Flies the camera to the threat, which then leaves. A threat without threatContent disappears without a
@@ -193,7 +197,7 @@ void DailyChallengeThreatController::RemoveSpawnpoints() {
 }
 
 void DailyChallengeThreatController::RemoveThreat() {
-  CancelDelayedCalls();
+  CancelDelayedCalls();  // an outro may have scheduled CalmThreatenedPet
   if (auto* petController = Object().FindInSubtree<DailyChallengeThreatedPetController>())
     petController->ResetPet();
   RemoveThreatObjects();

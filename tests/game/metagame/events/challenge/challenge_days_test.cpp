@@ -231,6 +231,7 @@ TEST(ChallengeDays, AWrongDeviceClockDoesNotLoseTheChallengesProgress) {
   game.Launch();
   game.SetOnline(false);
   // The device's clock is a day and a half ahead, and the game can't ask for the correct time.
+  // It was switched on a second ago, so that its uptime can't tell the correct time either.
   const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
   Engine::Clock::SetDeviceError(std::llround(1.5 * game.day * 1000), sinceBoot);
   ASSERT_TRUE(game.Load() && game.ReturnToIsland());

@@ -194,6 +194,7 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
   ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
+  // The next challenge was 5 hours away when the test began.
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer").substr(0, 2), "4h");
   Engine::App::SimulateBackground(5 * Game::hour);
   game.Play(1.5);
@@ -233,7 +234,7 @@ TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
       ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
       ASSERT_TRUE(game.Until([] { return Game::CanTap("Gems1/Buy"); }, 5));
     }
-    Engine::App::SimulateBackground(3 * Game::hour);
+    Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
     Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
     ASSERT_TRUE(game.Tap(lacksGems ? "Gems1/Buy" : "DesperateBuy/Buy"));
     if (lacksGems) {
@@ -253,11 +254,13 @@ TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
   const int gems = game.GemsOnBackend();
   game.OpenContinueOffer();
   ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
+  // The other device has won the first level, and has seen all introductions.
   game.Challenges().DeserializeRemotePlayerData(
       R"({"Id": "today", "LevelIndex": 1, "IntroductionDoneIndex": 9})");
   ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
   ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }));
-  EXPECT_EQ(StatesOfWaypoints(), "Completing Active ");
+  EXPECT_EQ(StatesOfWaypoints(), "Completing Active ")
+      << "the overview must show the first level as just won, and the second as the next";
   EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the lost level must not count";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
@@ -267,7 +270,7 @@ TEST(ChallengeContinueOffer, IsNotShownIfTheChallengeHasEndedDuringItsLevel) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterChallengeLevel());
-  Engine::App::SimulateBackground(3 * Game::hour);
+  Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
   game.Play(1);
   ASSERT_FALSE(game.Challenges().IsRunning());
   game.OpenContinueOffer();
@@ -287,6 +290,7 @@ TEST(ChallengeIcon, AnnouncesChallengesFromLevel10AndOpensThemFromLevel14) {
   EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
 
   const int tracked = TrackedWithOrder("visible");
+  // Forgets that analytics has heard of the sign post today.
   Engine::Settings::SetText(Icon::PLAYER_PREFS_SIGN_POST_TRACKING_DATE, "no date");
   game.User().CurrentLevel = 9;
   game.Play(2);
@@ -332,6 +336,7 @@ TEST(ChallengeOverview, ClosesIfAnotherDeviceHasReachedTheNextTheme) {
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }));
+  // The challenge began with the theme 0.
   game.Challenges().DeserializeRemotePlayerData(R"({"Id": "today", "ThemeIndex": 1})");
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   game.Play(1);
@@ -365,7 +370,7 @@ TEST(ChallengeEnd, SaysNowIfTheNextChallengeIsAlreadyRunning) {
 
 TEST(ChallengePreGame, ShowsTheChallengesThemeOnlyForItsOwnLevels) {
   Game game;
-  ASSERT_TRUE(game.Begin({.levelIndex = 1}));
+  ASSERT_TRUE(game.Begin({.levelIndex = 1}));  // the second of its two levels
   auto& panel = *game.Screens().GetCachedUIContainer<Gameplay::UI::PreGameUI>().Object().Child("Panel");
   const auto look = [&] {
     std::string seen;
@@ -385,14 +390,14 @@ TEST(ChallengePreGame, ShowsTheChallengesThemeOnlyForItsOwnLevels) {
   };
   ASSERT_TRUE(game.Tap("MetagameUI/Play"));
   const std::string standard = look();
-  EXPECT_EQ(arrowsOnBoosts(), 3);
+  EXPECT_EQ(arrowsOnBoosts(), 3) << "each boost must have the arrow of its lesson";
   game.PressBack();
 
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   EXPECT_EQ(panel.Find("Card/Ribbon/Label")->Get<Engine::Text>()->Value(), "Level 2 of 2");
   EXPECT_EQ(arrowsOnBoosts(), 0) << "the arrows of a standard level's lesson must be hidden";
-  EXPECT_NE(look().find("bees/leader"), std::string::npos);
+  EXPECT_NE(look().find("bees/leader"), std::string::npos) << "the theme's picture must be shown";
   EXPECT_FALSE(panel.Find("Counters/Lives")->Active());
   game.PressBack();
   game.PressBack();

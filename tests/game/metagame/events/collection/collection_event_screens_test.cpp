@@ -86,7 +86,8 @@ TEST(CollectionEventScreens, ShowThePicturesOfEachThemeAndCloseByTheirButtons) {
     // An ordinary level looks as usual again.
     ASSERT_TRUE(game.Tap("MetagameUI/Play"));
     EXPECT_EQ(SpriteAt("PreGameUI/Paper"), "ui/panel");
-    EXPECT_EQ(game.Find("PreGameUI/Hint")->Get<Engine::Text>()->GetColour(), Engine::Colour::Hex(0x8a4a80));
+    EXPECT_EQ(game.Find("PreGameUI/Hint")->Get<Engine::Text>()->GetColour(), Engine::Colour::Hex(0x8a4a80))
+        << "the hint must have its own colour again";
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
@@ -214,7 +215,7 @@ TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandByEveryExit) {
 
     if (chosen == Exit::NextLevel) {
       ASSERT_TRUE(game.EnterEventLevel());
-      EXPECT_EQ(game.Level().Level()->LevelId(), 2002);
+      EXPECT_EQ(game.Level().Level()->LevelId(), 2002) << "the event's second level must begin";
       game.Play(3);
       EXPECT_FALSE(game.Metagame().Activated());
       continue;
@@ -242,21 +243,22 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.User().HardLevelIds.LevelIds.push_back(2001);
+  game.User().HardLevelIds.LevelIds.push_back(2001);  // the event's first level
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
   ASSERT_TRUE(game.ShootFirstBubble());
   ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   game.PressBack();
   ASSERT_TRUE(game.Shows("ConfirmUI2Buttons"));
-  EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"));
+  EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"))
+      << "the question must not speak of a lost life";
   game.PressBack();
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Shows("ConfirmLevelFailUI"));
   EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart"))
       << "the screen must not show a lost life: events cost none";
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper"));
+  EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper")) << "the screen must show that the level is hard";
   ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
   ASSERT_TRUE(game.EnterLevel());
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
@@ -317,7 +319,8 @@ TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
       if (buysGems) {
         ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
       }
-      EXPECT_EQ(game.GemsOnBackend(), buysGems ? gems + 40 : gems);
+      EXPECT_EQ(game.GemsOnBackend(), buysGems ? gems + 40 : gems)
+          << "bought gems must be kept, and none be spent on the offer";
     } else if (end == End::InAWonLevel) {
       ASSERT_TRUE(game.WinLevel());
       ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
@@ -346,6 +349,7 @@ TEST(CollectionEventScreens, WelcomeNobodyWithTheTimeOfAnEventThatHasEnded) {
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.Tap("CollectionEvent/Button"));
   ASSERT_TRUE(game.Shows("CollectionEventWelcomeView"));
+  // The test begins on a Monday at 10:00, and the event ends after Tuesday.
   EXPECT_EQ(game.TextOf("WelcomeView/Timer/Left"), "1d 13h");
   Engine::App::SimulateBackground(3 * game.day);
   game.Play(1.5);
@@ -359,14 +363,15 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
-  EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
+  EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect")
+      << "a player can invite friends only once connected to the social network";
   EXPECT_FALSE(game.Find("MainUI/Crown")) << "no crown may be shown for 0 points";
   EXPECT_TRUE(game.Find("MainUI/Nobody"));
   ASSERT_TRUE(game.InviteCharacters());
   EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
   const auto group = game.Event().GetParticipants();
   const auto& rows = game.Find("ParticipantsView/Rows")->Children();
-  ASSERT_EQ(rows.size(), 5u);
+  ASSERT_EQ(rows.size(), 5u) << "there must be a row for the player and for each of up to 4 friends";
   const char* medals[] = {"Gold", "Silver", "Bronze"};
   for (std::size_t i = 0; i < rows.size(); ++i) {
     ASSERT_EQ(rows[i]->Active(), i < group.size());
@@ -415,7 +420,7 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
     SCOPED_TRACE(introducedFirst ? "opened by the hint" : "opened by the player");
     EventScreensGame game;
     ASSERT_TRUE(game.Start());
-    game.User().ToNextLevel(40);
+    game.User().ToNextLevel(40);  // past all lessons of the first levels
     game.User().SaveUserData();
     ASSERT_TRUE(game.EmptyQueue());
     game.withTutorials = true;

@@ -43,7 +43,7 @@ TEST(CollectionEventTime, TheIconAppearsWithinASecondAndAnIdleIslandCallsTheBack
     std::map<std::string, int> byName;
   } calls;
   Game game;
-  game.Wait(untilTheNextStart - 400);
+  game.Wait(untilTheNextStart - 400);  // the event begins after the first five minutes below
   game.LaunchWithEvent();
   ASSERT_TRUE(game.Load());
   game.User().CurrentLevel = 11;
@@ -88,7 +88,7 @@ TEST(CollectionEventTime, AWinCountsOnceEvenIfTheGameIsKilledDuringItsCelebratio
   const int lives = game.Lives();
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
-  EXPECT_EQ(game.Level().Level()->LevelId(), 2001);
+  EXPECT_EQ(game.Level().Level()->LevelId(), 2001) << "the event's first level must begin";
   EXPECT_EQ(CollectionEventViewManager::Instance().RemaingPumpkinsInLevel(), Game::itemsPerLevel);
   game.SetOnline(false);
   game.Level().OnLevelEnded().CallListeners(/*won=*/true);
@@ -100,7 +100,7 @@ TEST(CollectionEventTime, AWinCountsOnceEvenIfTheGameIsKilledDuringItsCelebratio
   game.SetOnline(true);
   ASSERT_TRUE(game.ArriveInEvent());
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), Game::itemsPerLevel);
-  EXPECT_EQ(game.Event().CurrentLevelId(), 2002);
+  EXPECT_EQ(game.Event().CurrentLevelId(), 2002) << "the event's second level must come next";
   EXPECT_EQ(game.Lives(), lives);
   EXPECT_EQ(game.User().CurrentLevel, 11) << "an event's level must not count as a standard level";
 }

@@ -263,7 +263,7 @@ Island +DailyChallengeThreatController spawnpointsRoot=.
   ImportProgress({.lastIntroducedTheme = 0});
   for (int level = 0; level < 2; ++level) {
     ASSERT_EQ(threats.size(), 1u);
-    island.SetActive(false);
+    island.SetActive(false);  // as during a level
     Step();
     island.SetActive(true);
   }
@@ -282,7 +282,7 @@ Island
   +DailyChallengeThreatController
     spawnpointTemplates
       - themeId=Gulls spawnPointsTemplate=WithoutSpawnPoints)"}));
-  ImportProgress({.lastIntroducedTheme = 0});
+  ImportProgress({.lastIntroducedTheme = 0});  // the gulls were introduced, so they are there at once
   island.SetActive(false);
   island.SetActive(true);
   EXPECT_EQ(island.Children().size(), 1u) << "the theme's content must be there once";
@@ -350,6 +350,7 @@ TEST_F(ThreatsTest, ArriveWithoutAnIntroductionThatAnotherDeviceHasShown) {
 }
 
 TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
+  // The gulls were beaten here, and the moles are on the next island.
   const auto beaten = Challenges().DailyChallenge();
   ImportProgress({.theme = 1, .lastIntroducedTheme = 0, .island = 1});
   Challenges().SetOldDailyChallenge(beaten);
