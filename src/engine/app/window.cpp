@@ -151,6 +151,7 @@ void Window::TakeEvents() {
     SetInBackground(true);
     SetInBackground(false);
   }
+  // With null, SDL only waits, and leaves the event to the loop below.
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestEventWait)) return;
   SDL_Event event;
   while (SDL_PollEvent(&event)) {
@@ -204,10 +205,12 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
 /// press, so this function adds the event for that press.
 void Window::AddMissedPress() {
   const bool isPressedInWindow = IsLeftButtonHeld(SDL_GetGlobalMouseState) && SDL_GetMouseFocus() == window;
-  const bool isHeldForSdl = IsLeftButtonHeld(SDL_GetMouseState);
-  if (isHeldForSdl && !isPressedInWindow) return;  // the next press has yet to come
+  if (!isPressedInWindow) {
+    // The next press has yet to come. Keeps waiting for it, unless SDL has noticed the release after all.
+    missedRelease = IsLeftButtonHeld(SDL_GetMouseState);
+    return;
+  }
   missedRelease = false;
-  if (!isPressedInWindow) return;  // SDL has noticed the release after all
   SDL_Event press{};
   press.type = SDL_MOUSEBUTTONDOWN;
   press.button.windowID = SDL_GetWindowID(window);

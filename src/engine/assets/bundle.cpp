@@ -54,20 +54,23 @@ Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
   for (auto [at, end] = loaded.equal_range(path); at != end; ++at) {
     Loaded& entry = at->second;
     if (entry.maker != maker) continue;
-    entry.held = entry.asset;  // keeps it loaded again, in case Assets::Unload has ended that
+    // `held` keeps the asset loaded, even while nothing uses it. Assets::Unload may have cleared it.
+    entry.held = entry.asset;
     return entry.asset;
   }
   const LoadingMark loadingMark(path, maker);  // throws if the asset depends on itself
   Assets::Slice* const slice = CurrentAssets().slice;
-  // With a Slice, the caller spreads loading over several frames. When the time of this frame is up, and at
-  // least one asset was loaded in it, the caller must catch Ended and try again in a later frame.
-  if (slice && slice->loaded && slice->Over()) throw Assets::Slice::Ended();
+  // A Slice limits the time for loading in this frame, but at least one asset is loaded. When the time is up,
+  // the caller catches Ended and asks for the asset again in a later frame.
+  const bool mustWaitForLaterFrame = slice && slice->loaded && slice->Over();
+  if (mustWaitForLaterFrame) throw Assets::Slice::Ended();
   std::unique_ptr<Resource> asset = maker(*this, path);
   if (!asset) return nullptr;
   asset->path = path;
   asset->name = path.substr(path.rfind('/') + 1);
   asset->home = shared_from_this();
   if (slice) slice->loaded = true;
+  // From now on, the asset is freed when the last Asset<> that refers to it is gone.
   const Asset<Resource> held = asset.release();
   return loaded.emplace(path, Loaded{maker, held.Get(), held})->second.asset;
 }

@@ -94,7 +94,7 @@ bool ContinueOpening(Job& job, double deadline) {
   }
   if (!job.file) job.file = BundleFile::Open(PathOf(job.address), &job.error);
   if (!job.file) return true;
-  // The hash is checked only once on each device.
+  // The hash is checked only once on each device: the cache keeps a line for each checked bundle.
   if (!TheCache().Knows(Cache::Line(job.address, job.hash))) {
     if (!HashFile(job, deadline)) return false;
     if (Crypto::Hex(job.hashSum.Finish()).substr(0, hashLength) != job.hash) {
@@ -154,7 +154,8 @@ BundleOpening Bundle::Open(std::string_view address, std::string_view hash) {
 
 void BundleCache::Step() {
   auto& cache = TheCache();
-  if (++cache.steps == cache.stepToSaveAt) cache.Save();  // some time after the last change
+  // Saves the list of checked bundles some time after its last change.
+  if (++cache.steps == cache.stepToSaveAt) cache.Save();
   const double deadline = Clock::RealSeconds() + secondsPerFrame;
   while (!cache.jobs.empty()) {
     if (cache.jobs.front().use_count() > 1) {  // a caller still waits for this job

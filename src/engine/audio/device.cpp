@@ -59,7 +59,8 @@ void AudioDevice::Reopen() {
   id = 0;  // SDL_AudioInit closes the old device
   // Only tries the driver that worked before. Another driver might take the sound card for itself, and lock
   // out the sound server.
-  if (SDL_AudioInit(driver)) return;
+  const bool hasFailed = SDL_AudioInit(driver) != 0;
+  if (hasFailed) return;
   // While there is no audio device, TryToOpen would only write errors into the log.
   if (SDL_GetNumAudioDevices(/*iscapture=*/0)) TryToOpen();
 }

@@ -89,7 +89,7 @@ std::vector<std::int16_t> UnpackMusic(std::span<const std::byte> packed) {
   Source source{packed};
   OggVorbis_File file;
   if (ov_open_callbacks(&source, &file, nullptr, 0, {&Source::Read, &Source::Seek, nullptr, &Source::Tell}))
-    return {};
+    return {};  // not an Ogg Vorbis file
   // -1: of the whole file. Each moment has two samples, left and right.
   std::vector<std::int16_t> samples(static_cast<std::size_t>(ov_pcm_total(&file, -1)) * 2);
   for (std::size_t done = 0; done < samples.size();) {  // ov_read returns only a part each time

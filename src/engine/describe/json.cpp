@@ -72,7 +72,8 @@ namespace {
 template <class Wide>
 Wide TakeInRange(const Json& from, Wide least, Wide greatest) {
   if (!from.is_number_integer()) ThrowWrongJson("a whole number", from);
-  // For an unsigned type, `least` is 0, and no signed number is in range.
+  // A number below 0 can only be too small, and any other only too large. If `Wide` is unsigned, `least` is
+  // 0, so all numbers below 0 are too small.
   const bool isInRange = from.is_number_unsigned()
                              ? from.get<std::uint64_t>() <= std::uint64_t(greatest)
                              : least < 0 && from.get<std::int64_t>() >= std::int64_t(least);

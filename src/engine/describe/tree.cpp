@@ -17,8 +17,9 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
     if (row.find('\t') != row.npos) Fail(number, "expected spaces, got a tab");
     if (indent % 2 || indent / 2 >= listsByIndent.size()) Fail(number, "wrong indent");
     listsByIndent.resize(indent / 2 + 1);  // this line ends all lists that are indented further
-    listsByIndent.back()->push_back(ReadLine(row, indent, number));
-    listsByIndent.push_back(&listsByIndent.back()->back().children);
+    std::vector<Line>& siblings = *listsByIndent.back();
+    siblings.push_back(ReadLine(row, indent, number));
+    listsByIndent.push_back(&siblings.back().children);  // for the lines below that are indented further
   }
 }
 

@@ -30,7 +30,7 @@ struct Switches {
 struct Inputs {
   std::vector<InputEvent> pendingEvents;  // for the next Input::Step
   // The Device and number of each key, button and finger that has changed in this frame.
-  std::vector<std::pair<int, int>> changed;
+  std::vector<std::pair<int, int>> changedInThisFrame;
   std::vector<Touch> touches;
   Switches<keyCount> keyboard;
   Switches<buttonCount> mouse;
@@ -71,7 +71,7 @@ void Inputs::BeginFrame() {
   keyboard.BeginFrame();
   mouse.BeginFrame();
   wheel = {0, 0};
-  changed.clear();
+  changedInThisFrame.clear();
   typed.swap(typedNext);  // text that has arrived since the last frame belongs to this one
   typedNext.clear();
 }
@@ -110,17 +110,27 @@ void Inputs::Apply(const InputEvent& event) {
   }
 }
 
-/// Simulates a finger with the left mouse button, and a second, mirrored one while Ctrl is held.
+/// Called for each event of the mouse or a key. Simulates a finger with the left mouse button, and a second,
+/// mirrored one while Ctrl is held.
 void Inputs::MoveMouseFingers(const InputEvent& event) {
-  const bool isKey = DeviceOf(event.kind) == Keyboard;
-  if (isKey && event.which != static_cast<int>(Key::Ctrl)) return;
-  if (isKey) isCtrlDown = event.kind == Kind::KeyDown;
-  if (!isKey && event.kind != Kind::Wheel) mousePixel = event.at;
+  constexpr int ctrlKey = static_cast<int>(Key::Ctrl), leftButton = 0;
   const bool wasLeftButtonDown = isLeftButtonDown, hadMirrorFinger = hasMirrorFinger;
-  const bool isLeftButton = event.which == 0;
-  if (isLeftButton && event.kind == Kind::MouseDown) isLeftButtonDown = true;
-  if (isLeftButton && event.kind == Kind::MouseUp) isLeftButtonDown = false;
+  switch (event.kind) {
+    case Kind::KeyDown:
+    case Kind::KeyUp:
+      if (event.which != ctrlKey) return;
+      isCtrlDown = event.kind == Kind::KeyDown;
+      break;
+    case Kind::MouseDown:
+    case Kind::MouseUp:
+      if (event.which == leftButton) isLeftButtonDown = event.kind == Kind::MouseDown;
+      mousePixel = event.at;
+      break;
+    case Kind::MouseMove: mousePixel = event.at; break;
+    default: break;
+  }
   hasMirrorFinger = isLeftButtonDown && isCtrlDown;
+  // Puts the finger down, moves it or lifts it.
   auto reportFinger = [this](bool wasDown, bool isDown, int finger, Vec2 position) {
     if (!wasDown && !isDown) return;
     const Kind kind = !wasDown ? Kind::TouchDown : isDown ? Kind::TouchMove : Kind::TouchUp;
@@ -148,17 +158,19 @@ void Input::Step() {
   inputs.BeginFrame();
   InputScript::PlayFrame();
   auto& pendingEvents = inputs.pendingEvents;
+  auto& changed = inputs.changedInThisFrame;
   std::size_t keptCount = 0;
   for (std::size_t i = 0; i < pendingEvents.size(); ++i) {
     const InputEvent event = pendingEvents[i];
     const std::pair<int, int> source{DeviceOf(event.kind), event.which};
     // After a key, button or finger has gone down or up, its later events wait for the next frame. So the
     // game sees each press, even if the release arrives in the same frame.
-    if (std::find(inputs.changed.begin(), inputs.changed.end(), source) != inputs.changed.end()) {
+    const bool mustWait = std::find(changed.begin(), changed.end(), source) != changed.end();
+    if (mustWait) {
       pendingEvents[keptCount++] = event;
       continue;
     }
-    if (ChangesState(event.kind)) inputs.changed.push_back(source);
+    if (ChangesState(event.kind)) changed.push_back(source);
     inputs.Apply(event);
   }
   pendingEvents.resize(keptCount);

@@ -179,6 +179,7 @@ void InputScript::RecordEvent(const InputEvent& event) {
     char positionText[64];
     std::snprintf(positionText, sizeof positionText, "%d,%d", int(std::lround(at.x)), int(std::lround(at.y)));
     script.recorded += positionText;
+    // Finger 0 and button 0 are the defaults.
     if (event.which) script.recorded += ' ' + std::string(word.numberKey) + '=' + std::to_string(event.which);
   }
   script.recorded += '\n';

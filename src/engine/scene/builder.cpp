@@ -166,6 +166,7 @@ void Builder::SetObjectField(SceneObject& object, const Tree::Pair& pair, int li
   const bool needsRect =
       std::find(std::begin(rectangleKeys), std::end(rectangleKeys), pair.key) != std::end(rectangleKeys);
   Behaviour* rect = FindRect(object);
+  // Finds the class Rect by its name, as this folder can't include engine/ui.
   if (!rect && needsRect && FindClass("Rect")) rect = &object.Add(*FindClass("Rect"));
   const bool isRectField = rect && rect->Class().FindField(pair.key);
   const ClassInfo& info = isRectField ? rect->Class() : ClassOf<SceneObject>();
@@ -229,7 +230,7 @@ void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
     Behaviour& behaviour =
         FindOrAddBehaviour(target.object, target.isFromTemplate, pair.value.substr(1), lineNumber);
     target.isUnknownClass = false;
-    // Collects the words that follow, from which FillNextBehaviour will set the fields.
+    // The words that follow are added to this new line. Later, FillNextBehaviour sets the fields from them.
     target.behaviour = &behaviours.emplace_back(BehaviourContent{&behaviour, {{lineNumber, {}, {}, {}}}});
     target.behaviourClass = &behaviour.Class();
   } else if (target.isUnknownClass) {

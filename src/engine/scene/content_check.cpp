@@ -25,6 +25,7 @@ std::string WithFileAndLine(const Tree& tree, const std::string& mistake) {
   const std::vector<Tree::Line>* lines = &tree.Lines();
   std::string_view path = mistake;  // what is left of the path, and the text behind it
   int lineNumber = 0;
+  // Finds the object that the path begins with, and goes on among its children with the rest of the path.
   while (lines) {
     const auto* siblings = lines;
     lines = nullptr;  // ends the loop, unless the path leads on to a child

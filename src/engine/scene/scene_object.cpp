@@ -156,8 +156,8 @@ Behaviour& SceneObject::Add(const ClassInfo& info) {
   b.info = &info;
   b.object = this;
   behaviours.push_back(std::move(owned));
-  b.Attached();
-  if (active) {
+  b.Attached();  // for the engine's own behaviours, even outside a scene
+  if (active) {  // otherwise, Created() is called when the object becomes active
     b.created = true;
     CatchAndLog(&b, [&] { b.Created(); });
     if (b.Alive()) b.UpdateEnabled();

@@ -191,7 +191,7 @@ void World::RunDelayedCalls() {
     if (call.every > 0)
       delayedCalls[i].dueTime += double(call.every);
     else
-      delayedCalls[i].owner = nullptr;
+      delayedCalls[i].owner = nullptr;  // removed below
     CatchAndLog(call.owner.Get(), [&] { call.listener(); });
   }
   std::erase_if(delayedCalls, [](auto& c) { return !c.owner; });

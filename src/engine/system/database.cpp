@@ -129,7 +129,7 @@ void Database::CopyTo(const std::string& path) {
 
 void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
   sqlite3_stmt*& statement = connection->statements[sql.text];
-  if (!statement && sqlite3_prepare_v3(connection->handle, sql.text, -1, SQLITE_PREPARE_PERSISTENT,
+  if (!statement && sqlite3_prepare_v3(connection->handle, sql.text, /*nByte=*/-1, SQLITE_PREPARE_PERSISTENT,
                                        &statement, nullptr) != SQLITE_OK)
     ThrowLastError(connection->handle);
   Require(!sqlite3_stmt_busy(statement), "the rows of this statement are still being read");
@@ -159,6 +159,7 @@ void Database::RunScript(const char* script) {
 }
 
 void Database::Migrate(std::initializer_list<Sql> schema) {
+  // The version of a database is the number of scripts that it has already run.
   const auto latest = static_cast<std::int64_t>(schema.size());
   Transaction transaction(*this);
   const std::int64_t version = Int("PRAGMA user_version").value_or(0);

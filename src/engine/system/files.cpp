@@ -151,7 +151,10 @@ const std::optional<std::string>* FindPendingChange(const std::string& path) {
       return &found->second;
   if (!State::Exists()) return nullptr;
   auto& folders = State::Get<Folders>();
-  if (folders.writer.Idle()) folders.pendingChanges.clear();  // no change is left to make
+  if (folders.writer.Idle()) {  // no change is waiting any more, so none needs to be remembered
+    folders.pendingChanges.clear();
+    return nullptr;
+  }
   const auto found = folders.pendingChanges.find(path);
   return found == folders.pendingChanges.end() ? nullptr : &found->second;
 }
@@ -214,22 +217,27 @@ void ApplyNextChange(Folders& folders, const std::string& path, const std::strin
   if (!ApplyChange(path, changeFile, change)) folders.failedChangeFiles.push_back(changeFile);
 }
 
+/// Returns a path for the next change file. If the game is killed before the writer has made the change,
+/// ApplyLeftoverChanges learns from this name what to do.
+std::string NextChangeFile(const Folders& folders, const std::string& path, std::string_view bytes,
+                           Change change) {
+  const std::string number = std::to_string(firstChangeNumber + folders.changeCount);
+  const std::string nameOfChangedFile = path.substr(folders.data.size() + 1);
+  return folders.data + '/' + changeFilePrefix + number + ShortDigest(bytes) + static_cast<char>(change) +
+         nameOfChangedFile;
+}
+
 /// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a change file, and the
 /// writer makes the change later.
 bool SaveChange(const std::string& path, std::string_view bytes, Change change) {
   if (!Simulation::AllowsWrite()) return false;
   Folders* const folders = WriterOf(path);
-  std::string changeFile = path + ".new";
-  // If the game is killed before the writer has made the change, ApplyLeftoverChanges learns from this name
-  // what to do.
-  if (folders)
-    changeFile = folders->data + '/' + changeFilePrefix +
-                 std::to_string(firstChangeNumber + folders->changeCount) + ShortDigest(bytes) +
-                 static_cast<char>(change) + path.substr(folders->data.size() + 1);
+  const std::string changeFile = folders ? NextChangeFile(*folders, path, bytes, change) : path + ".new";
   File file(changeFile, O_WRONLY | O_CREAT | O_TRUNC);
   if (!file.Open() || !file.Write(bytes) || !file.Close()) return ReportFailedWrite(path, changeFile);
   if (!folders) return ApplyChange(path, changeFile, change);
   ++folders->changeCount;
+  // Until the writer has made the change, Read and Exists look it up in pendingChanges.
   if (change == Change::WriteKeepingOlderCopy) folders->pendingChanges[OlderCopy(path)] = Read(path);
   folders->pendingChanges[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
   folders->writer.Run([=] { ApplyNextChange(*folders, path, changeFile, change); });
@@ -251,17 +259,19 @@ void ApplyLeftoverChanges(Folders& folders) {
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.insert(name);
   std::int64_t expectedNumber = 0;  // 0 for the first file, which may have any number
-  const auto damaged = std::ranges::find_if(names, [&](const std::string& name) {
+  const auto firstDamaged = std::ranges::find_if(names, [&](const std::string& name) {
     const std::int64_t number = std::atoll(name.substr(numberAt, numberLength).c_str());
     const bool isInSequence = expectedNumber == 0 || number == expectedNumber;
     expectedNumber = number + 1;
     return !isInSequence || !IsIntact(folder, name);
   });
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
-  for (auto name = names.end(); name != damaged;) ::unlink((folder + '/' + *--name).c_str());
-  for (auto name = names.begin(); name != damaged; ++name)
-    ApplyNextChange(folders, folder + '/' + name->substr(changeAt + 1), folder + '/' + *name,
-                    static_cast<Change>((*name)[changeAt]));
+  for (auto name = names.end(); name != firstDamaged;) ::unlink((folder + '/' + *--name).c_str());
+  for (auto name = names.begin(); name != firstDamaged; ++name) {
+    const auto change = static_cast<Change>((*name)[changeAt]);
+    const std::string nameOfChangedFile = name->substr(changeAt + 1);
+    ApplyNextChange(folders, folder + '/' + nameOfChangedFile, folder + '/' + *name, change);
+  }
 }
 
 /// Carries out a committed Transaction. Its list has a line for each file: "+" (written) or "-" (deleted),
@@ -274,6 +284,7 @@ bool FinishTransaction(const std::string& folder) {
   std::istringstream lines(*text);
   for (std::string line; std::getline(lines, line);) {
     if (line.size() < 2) continue;
+    // Commit has written the new content to `staged`. An interrupted call may have renamed that already.
     const std::string path = folder + '/' + line.substr(1), staged = path + stagedEnding;
     if (line[0] == '+' && Exists(staged) && !Rename(staged, path)) return false;
     if (line[0] == '-' && Exists(path) && !Delete(path)) return false;
@@ -331,6 +342,7 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   }
   folders.data = data;
   folders.shared = shared;
+  // On the writer's thread, Delete acts at once. On this thread, it would create another change file.
   folders.writer.Run([&] {
     if (!FinishTransaction(data)) {
       Log::Error("can't complete the last save in " + data);
@@ -388,7 +400,7 @@ bool WriteNew(const std::string& path, std::string_view bytes) {
 bool HasFailedToSave() { return failedToSave; }
 
 bool Rename(const std::string& from, const std::string& to) {
-  if (TransactionFor(to)) {  // can only write and delete
+  if (TransactionFor(to)) {  // a Transaction can only write and delete files
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
@@ -411,8 +423,9 @@ bool Delete(const std::string& path) {
   if (Folders* const folders = WriterOf(path)) {
     if (!Exists(path)) return false;
     if (SaveChange(path, "", Change::Delete)) return true;
-    // Save creates a change file, for which a full disk may have no room. If so, waits for earlier changes,
-    // and then deletes the file directly.
+    // SaveChange leaves the deletion to the writer, but must first create a change file, for which a full
+    // disk may have no room. In that case, the file is deleted below. The writer's earlier changes come
+    // first, as they could bring the file back.
     folders->Finish();
   }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;

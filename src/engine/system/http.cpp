@@ -304,7 +304,7 @@ HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   request.exchange->call = std::move(call);
   request.exchange->then = std::move(then);
   if (Simulation::Killed()) return request;  // will never be answered
-  OnStart()(request.exchange->call);
+  OnStart()(request.exchange->call);         // for tools that watch requests
   if (request.exchange->Offline())
     Post([exchange = request.exchange] { exchange->End(HttpReply::Failure(offlineError)); });
   else if (HttpRoute* route = HttpRoute::Find(request.exchange->call.address))
