@@ -42,9 +42,9 @@ std::span<const Mat4> SkinnedRenderer::SkinningMatrices() {
     }
     // Applies the change in the space of the bone at rest. After that, the bone follows its parent.
     matrix = glm::affineInverse(toBone) * LocalMatrix(bone) * toBone;
-    // Without a parent, the index is -1, which becomes a huge number here.
-    const bool hasParent = i < parents.size() && static_cast<std::size_t>(parents[i]) < i;
-    if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parents[i])] * matrix;
+    const int parent = i < parents.size() ? parents[i] : -1;  // parents come before their children
+    const bool hasParent = parent >= 0 && parent < static_cast<int>(i);
+    if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parent)] * matrix;
   }
   return skinningMatrices;
 }
