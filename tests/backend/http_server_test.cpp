@@ -55,6 +55,7 @@ TEST_P(BothTransports, SendTheSameAnswersErrorsAndHeaders) {
   EXPECT_EQ(tooLarge.Status(), 400);
   EXPECT_NE(tooLarge.body.find("BodyTooLarge"), std::string::npos);
 
+  // 1001 is the Facebook id of a friend who is a character of the game.
   Platform::RunAsFriend("1001", "sendLives", R"({"playfabIds":[")" + ada.id + "\"]}");
   world.Play(0.1);
   EXPECT_NE(ada.Info()["UserData"]["Messages"].dump().find("1001"), std::string::npos);
@@ -65,7 +66,7 @@ TEST_P(BothTransports, SendTheSameAnswersErrorsAndHeaders) {
   EXPECT_TRUE(
       Ask(Platform::Addresses::Tuning(), {.address = "/tuning.json"}).body.starts_with(R"({"version":)"));
   EXPECT_EQ(Ask(levels, {.address = '/' + std::string(6000, 'a')}).Status(), 404);
-  if (server) {
+  if (server) {  // a second server can't use the port of the first
     EXPECT_THROW(Serve(std::stoi(levels.substr(levels.rfind(':') + 1))), std::runtime_error);
   }
 }

@@ -36,26 +36,27 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   user.AddCoins(100'000);
   QIV::LivesService::Instance().SetLives(0);  // or else no refill is sold
   ASSERT_TRUE(game.EmptyQueue());
-  user.Gems.Set(user.Gems.Value() + 5000);
+  user.Gems.Set(user.Gems.Value() + 5000);  // cheatGems has changed only the backend's balance
   const auto failed = [](const std::string& error) { ADD_FAILURE() << error; };
   const auto title = Platform::Backend::Title::Read(options.titleFiles);
-  int sold = 0, bought = 0;
+  int petsForSale = 0, petsBought = 0;
   for (const auto& item : title.catalog) {
     const auto& known = *CatalogService::Instance().GetItem(item.id);
-    if (const auto price = title.PetPrice(item.id); price && sold++ == 0) {
+    // A pet can be bought in two ways. The first pet tests the one, and all others the other.
+    if (const auto price = title.PetPrice(item.id); price && petsForSale++ == 0) {
       user.PurchaseItem(
           *price, QIV::ItemTypeStringExtension::ToPetId(item.id), QIV::ItemType::Coins,
-          [&](const auto&) { ++bought; }, failed);
+          [&](const auto&) { ++petsBought; }, failed);
     } else if (price) {
       user.PurchasePet(
-          known, [&](const auto&) { ++bought; }, failed);
+          known, [&](const auto&) { ++petsBought; }, failed);
     } else if (item.price && item.price->id != Platform::Backend::realMoney) {
       user.PurchaseItem(known, {}, failed);
     }
     ASSERT_TRUE(game.EmptyQueue());
   }
-  EXPECT_GT(sold, 0);
-  EXPECT_EQ(bought, sold);
+  EXPECT_GT(petsForSale, 0);
+  EXPECT_EQ(petsBought, petsForSale);
   EXPECT_EQ(user.Coins.Value(), game.CoinsOnBackend());
   EXPECT_EQ(user.Gems.Value(), game.GemsOnBackend());
   for (const auto& instance : game.FetchFromBackend().UserInventory) {

@@ -12,16 +12,19 @@ TEST(TimeServer, TellsTheRightTimeWhenTheDevicesClockIsWrong) {
   Engine::UdpSocket socket;
   ASSERT_TRUE(socket.Connect("127.0.0.1", server.Port()));
   socket.SetTimeout(5);
+  // The first byte of a message has the protocol's version, which is 3, and who sends it. The second byte of
+  // a reply has the distance to a reference clock.
+  constexpr char fromClient = 0x1b, fromServer = 0x1c, hasReferenceClock = 1;
   const auto ask = [&] {
     // A request of the network time protocol: 48 bytes, of which the server repeats the last 8.
     std::string request(48, '\0');
-    request[0] = 0x1b;
+    request[0] = fromClient;
     request.replace(40, 8, "question");
     EXPECT_TRUE(socket.Send(request));
     const std::string reply = socket.Receive().value_or("");
     EXPECT_EQ(reply.size(), 48u);
-    EXPECT_EQ(reply[0], 0x1c);
-    EXPECT_EQ(reply[1], 1);
+    EXPECT_EQ(reply[0], fromServer);
+    EXPECT_EQ(reply[1], hasReferenceClock);
     EXPECT_EQ(reply.substr(24, 8), "question");
     std::uint64_t time = 0;
     for (int i = 40; i < 48; ++i) time = time << 8 | static_cast<unsigned char>(reply[std::size_t(i)]);

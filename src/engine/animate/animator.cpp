@@ -207,7 +207,7 @@ bool Animator::EnterState(StateChange change) {
     oldPlayback = playback;
     blendSeconds = change.blendSeconds;
     blendedSeconds = 0;
-    binding.RememberForBlend();
+    binding.RememberForBlend();  // the present values, from which the blend starts
   } else if (state && !CallExit(state, playback)) {
     return false;
   }
@@ -218,7 +218,9 @@ bool Animator::EnterState(StateChange change) {
   playback = {node.clip, node.Loops(), static_cast<double>(change.startTime * node.Length())};
   binding.ForgetWritten();  // so that the first pose sets all values
   if (!CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); })) return false;
-  if (requested.node == newState) {  // a behaviour has called Play with another start time
+  // A behaviour may have called Play for this state, with another start time. PassTime follows requests for
+  // other states.
+  if (requested.node == newState) {
     playback.time = static_cast<double>(requested.startTime * node.Length());
     requested = {};
   }

@@ -122,7 +122,8 @@ bool ClipBinding::BindMaterialValue(std::size_t valueIndex, Behaviour& renderer)
   return true;
 }
 
-/// The type is known only when a value is bound for the first time. Later objects must have the same type.
+/// The type is known only when a value is bound for the first time. Later objects must have the same type: if
+/// not, returns an error message.
 std::string ClipBinding::SetType(std::size_t valueIndex, const ValueType& type) {
   const ValueType* knownType = clips->values[valueIndex].type;
   if (knownType == &type) return {};
@@ -269,7 +270,8 @@ void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
   std::string pathFault;
   SceneObject* object = FindByPath(*root, event.path, pathFault);
   if (!object) {
-    if (!pathFault.empty()) reportFault(pathFault);  // it is empty for a path that leads out of a template
+    // Without a fault, the path leads out of a template, to objects that aren't known yet.
+    if (!pathFault.empty()) reportFault(pathFault);
     return;
   }
   bool hasOperation = false;
@@ -294,7 +296,7 @@ void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
 }
 
 /// Converts the text of the event's argument to this type, unless the last call has done that. `type` is null
-/// for an operation without an argument.
+/// for an operation without an argument. Returns an error message if the text doesn't fit the type.
 std::string ClipBinding::ParseArgument(const Clip::Event& event, const ValueType* type) const {
   if (type == event.type) return {};
   try {

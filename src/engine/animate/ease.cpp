@@ -47,9 +47,9 @@ float EaseIn(Ease ease, float time) {
     case Ease::InCubic: return time * time * time;
     case Ease::InQuart: return time * time * time * time;
     case Ease::InQuint: return time * time * time * time * time;
-    case Ease::InExpo: return std::exp2(10 * (time - 1)) - (1 - time) / 1024;
+    case Ease::InExpo: return std::exp2(10 * (time - 1)) - (1 - time) / 1024;  // begins at exactly 0
     case Ease::InCirc: return 1 - std::sqrt(std::max(0.f, 1 - time * time));
-    case Ease::InBack: return time * time * (2.70158f * time - 1.70158f);
+    case Ease::InBack: return time * time * (2.70158f * time - 1.70158f);  // first goes back by a tenth
     case Ease::InElastic: return -std::exp2(10 * (time - 1)) * std::sin((time - 1.075f) * 2 * pi / 0.3f);
     case Ease::InBounce: return 1 - OutBounce(1 - time);
     default: return time;

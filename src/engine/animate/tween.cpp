@@ -111,8 +111,10 @@ bool Tweens::Begin(std::size_t index) {
   Movement& begun = movements[index];
   begun.value.read(*begun.value.target, begun.from.data());
   if (begun.isPunch) begun.from = begun.to;  // swings around the final value
-  if (begun.isTurn)                          // turns the shorter way round
-    begun.from[0] = begun.to[0] - std::remainder(begun.to[0] - begun.from[0], 360.f);
+  if (begun.isTurn) {
+    const float shorterWay = std::remainder(begun.to[0] - begun.from[0], 360.f);  // from -180 to 180 degrees
+    begun.from[0] = begun.to[0] - shorterWay;
+  }
   return true;
 }
 

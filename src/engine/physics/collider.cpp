@@ -78,6 +78,8 @@ void Collider::EndOverlap(Collider& other) {
 
 // Calls `callback` on all ITouchListeners of this collider's object.
 void Collider::NotifyListeners(Callback callback, Collider& other) {
+  // TriggerLeft tells that the overlap is over. Contact is between solid colliders, which don't count as
+  // overlapping.
   const bool shouldOverlap = callback == &ITouchListener::TriggerEntered;
   const auto& behaviours = Object().Behaviours();
   // Skips the remaining listeners if one of them has changed whether the colliders overlap.

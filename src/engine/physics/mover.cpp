@@ -16,6 +16,7 @@ void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
   auto& colliders = space.Colliders();
+  // The step is skipped if no body moves, and no collider has moved or changed.
   bool maySkipStep =
       std::none_of(colliders.begin(), colliders.end(), [](auto& cached) { return cached.needsOverlapCheck; });
   float farthestMove = 0;  // no body moves farther in this step
@@ -196,12 +197,15 @@ void Mover::SortEvents(std::size_t first) {
 // Calls the listeners of both colliders. BeginOverlap and EndOverlap do so, too.
 void Mover::NotifyListeners(const Event& event) {
   Collider &first = *event.first, &second = *event.second;
-  // Skips the event if an earlier listener has disabled one of the colliders, or stopped or moved `first`.
-  if (first.cacheIndex < 0 || first.activation != event.firstActivation || second.cacheIndex < 0 ||
-      second.activation != event.secondActivation)
-    return;
-  if (Space::Current().CacheOf(first).version != first.GetTransform().Version()) return;
-  if (event.firstWasMoving && !HasMovingBody(first)) return;
+  // Skips the event if an earlier listener has disabled one of the colliders, or moved or stopped `first`.
+  const auto wasDisabled = [](const Collider& collider, std::uint32_t activation) {
+    const bool isEnabledAgain = collider.activation != activation;
+    return collider.cacheIndex < 0 || isEnabledAgain;
+  };
+  if (wasDisabled(first, event.firstActivation) || wasDisabled(second, event.secondActivation)) return;
+  const bool wasMoved = Space::Current().CacheOf(first).version != first.GetTransform().Version();
+  const bool wasStopped = event.firstWasMoving && !HasMovingBody(first);
+  if (wasMoved || wasStopped) return;
   const bool overlapping = first.IsOverlapping(second);
   if (event.kind == Kind::Entered && !overlapping) first.BeginOverlap(second);
   if (event.kind == Kind::Left && overlapping) first.EndOverlap(second);

@@ -1,6 +1,7 @@
 #include "engine/physics/shape.h"
 
 #include <cmath>
+#include <optional>
 
 namespace Engine {
 
@@ -29,34 +30,50 @@ Impact ImpactAtStart(Vec2 outward, Vec2 direction, IfOverlapping ifOverlapping) 
   return {0, length > 0 ? outward / length : -direction};
 }
 
-/// All arguments are in the box's own coordinates, with its centre at 0.
+/// Where a moving point enters a box.
+struct BoxEntry {
+  float distance = 0;
+  int axis = -1;  // of the side through which it enters; -1 if it starts in the box
+};
+
+/// Returns nothing if the point misses the box, whose centre is at 0.
+std::optional<BoxEntry> FindBoxEntry(Vec2 from, Vec2 direction, Vec2 halfSize) {
+  BoxEntry entry;
+  float exit = endless;  // the distance at which the point leaves the box
+  for (int axis = 0; axis < 2; ++axis) {
+    const float side = halfSize[axis];
+    if (direction[axis] == 0) {
+      if (std::fabs(from[axis]) > side) return {};
+      continue;
+    }
+    // The distances at which the point passes the two sides of this axis.
+    const float near = (-std::copysign(side, direction[axis]) - from[axis]) / direction[axis];
+    const float far = (std::copysign(side, direction[axis]) - from[axis]) / direction[axis];
+    if (near > entry.distance) entry = {near, axis};
+    exit = std::min(exit, far);
+  }
+  if (entry.distance > exit) return {};
+  return entry;
+}
+
+/// Where a moving circle first touches a box. All arguments are in the box's own coordinates, with its centre
+/// at 0.
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 halfSize, IfOverlapping ifOverlapping) {
   const Vec2 fromBox = from - glm::clamp(from, -halfSize, halfSize);
   const bool overlapsAtStart = Square(fromBox) < radius * radius || fromBox == Vec2(0);
   if (overlapsAtStart) return ImpactAtStart(fromBox, direction, ifOverlapping);
-  // Treats the circle as a point, and enlarges the box by the radius. Checks the sides of the enlarged box,
-  // then its round corners.
-  float entry = 0, exit = endless;  // the distances between which the point is in the enlarged box
-  int hitAxis = -1;                 // of the side through which it enters; -1 if it starts in that box
-  for (int i = 0; i < 2; ++i) {
-    const float side = halfSize[i] + radius;
-    if (direction[i] == 0) {
-      if (std::fabs(from[i]) > side) return {};
-      continue;
-    }
-    const float near = (-std::copysign(side, direction[i]) - from[i]) / direction[i];
-    const float far = (std::copysign(side, direction[i]) - from[i]) / direction[i];
-    if (near > entry) entry = near, hitAxis = i;
-    exit = std::min(exit, far);
-  }
-  if (entry > exit) return {};
-  const Vec2 hit = from + direction * entry;
-  const bool hitsSide = hitAxis >= 0 && std::fabs(hit[1 - hitAxis]) <= halfSize[1 - hitAxis];
+  // Treats the circle as a point, and enlarges the box by the radius.
+  const auto entry = FindBoxEntry(from, direction, halfSize + radius);
+  if (!entry) return {};
+  const Vec2 hit = from + direction * entry->distance;
+  const int axis = entry->axis;
+  const bool hitsSide = axis >= 0 && std::fabs(hit[1 - axis]) <= halfSize[1 - axis];
   if (hitsSide) {
     Vec2 normal{0};
-    normal[hitAxis] = direction[hitAxis] > 0 ? -1.f : 1.f;
-    return {entry, normal};
+    normal[axis] = direction[axis] > 0 ? -1.f : 1.f;
+    return {entry->distance, normal};
   }
+  // The enlarged box has round corners: circles around the corners of the box.
   const Vec2 corner(std::copysign(halfSize.x, hit.x), std::copysign(halfSize.y, hit.y));
   const float distance = DistanceToCircle(from - corner, direction, radius);
   // The normal leads from the corner to the circle's centre. With the radius 0, these are the same point.

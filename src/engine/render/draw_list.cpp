@@ -278,8 +278,9 @@ static bool LookAlike(const DrawItem& a, const DrawItem& b) {
 void DrawList::AddToGroup(std::uint32_t item, const CoveredCells& covered) {
   const Call& call = items[item].call;
   if (CanShareDrawCall(call)) {
-    const std::size_t end = groups.size() - std::min(groups.size(), searchedGroups);
-    for (std::size_t i = groups.size(); i > end; --i) {
+    // Searches only the latest groups, as a search of all would take too long.
+    const std::size_t oldestSearched = groups.size() - std::min(groups.size(), searchedGroups);
+    for (std::size_t i = groups.size(); i > oldestSearched; --i) {
       Group& group = groups[i - 1];
       const Call& other = items[group.firstItem].call;
       if (CanShareDrawCall(other) && LookAlike(call.look, other.look)) {

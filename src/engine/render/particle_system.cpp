@@ -59,11 +59,11 @@ struct Launch {
 Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
   const float turn = random.Fraction() * 360;  // around the centre, in degrees
   const float distance = random.Fraction();
-  const float height = random.Signed(), lean = random.Signed();
+  const float height = random.Signed(), lean = random.Signed();  // from -1 to 1
   const Vec3 roughlyUp = TurnedFromUp(lean * look.angle);
   const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);  // the root fills the disc evenly
   switch (look.shape) {
-    case ParticleLook::Shape::Fan:
+    case ParticleLook::Shape::Fan:  // starts on the side to which the particle leans
       return {{(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0}, roughlyUp};
     case ParticleLook::Shape::Circle: {
       const Vec3 outwards = TurnedFromUp(turn);
@@ -175,7 +175,8 @@ void ParticleSystem::Play(bool withChildren) {
       s.lastPosition = s.GetTransform().Position();
     }
     s.phase = Phase::Playing;
-    // A full system starts with as many particles as if it had been playing for a while.
+    // A full system starts as if it had been playing for as long as a particle can live. Step multiplies its
+    // argument by `pace`.
     if (wasStopped && s.full) s.Step(s.look.life.most / std::max(s.pace, 0.01f));
   });
 }
@@ -214,7 +215,7 @@ void ParticleSystem::Disabled() {
 
 /// Reserves memory for as many particles as can exist at once.
 void ParticleSystem::ReserveParticles() {
-  if (!Graphics::Drawing()) return;
+  if (!Graphics::Drawing()) return;  // then no particles are kept
   int inBursts = 0;
   for (const Burst& burst : bursts) inBursts += std::max(burst.least, burst.most);
   // Particles of earlier loops can still live.

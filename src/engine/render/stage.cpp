@@ -55,22 +55,28 @@ static bool IsOnNearerScreen(const SceneObject& object, const View& view, float 
   return false;
 }
 
-/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it. WarnIfHidden
+/// Whether this is a model of the world, not of a UI screen.
+static bool IsModelOfWorld(const Drawable& drawable) {
+  return dynamic_cast<const MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
+}
+
+/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it. WarnIfBlocked
 /// compares their distances.
-void Stage::HiddenScreenCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
+void Stage::BlockedCanvasCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
   if (drawable.IsScreen())
     farthestCanvasDistance =
         std::max(farthestCanvasDistance, list.View().Distance(drawable.GetTransform().Position()));
+  if (drawable.warnedAbout) return;  // one warning for each drawable is enough
   const float distance = list.NearestSolidDistance(firstItem);
   const bool hasSolidMesh = std::isfinite(distance);
   const bool isFarther = nearestSolid && nearestSolidDistance <= distance;
-  if (drawable.warnedAbout || !hasSolidMesh || isFarther) return;
+  if (!hasSolidMesh || isFarther) return;
   if (BelongsToScreen(drawable.Object())) return;  // may stand in front of a canvas
   nearestSolid = &drawable;
   nearestSolidDistance = distance;
 }
 
-void Stage::HiddenScreenCheck::WarnIfHidden() const {
+void Stage::BlockedCanvasCheck::WarnIfBlocked() const {
   if (!nearestSolid || nearestSolidDistance >= farthestCanvasDistance) return;
   nearestSolid->warnedAbout = true;
   Log::Warning(nearestSolid->LogName() + " hides a screen, as it is nearer to the camera: its distance is " +
@@ -83,25 +89,23 @@ void Stage::DrawView(const View& view, const Camera* camera) {
   Require(!drawing, "a camera can't draw while another camera is drawing");
   drawing = true;
   list.Begin(view, camera);
+  const float leastScreenDistance = camera ? camera->minOnScreenDistance : 0;
+  // A canvas that covers the whole view hides the world.
   const bool worldIsHidden = std::ranges::any_of(drawables, [camera](const Drawable* drawable) {
     return drawable->HidesWorld() && drawable->HasStarted() && drawable->SeenBy(camera);
   });
-  HiddenScreenCheck check;
+  BlockedCanvasCheck canvasCheck;  // in debug builds, warns if a solid mesh hides a canvas
   for (std::size_t i = 0; i < drawables.size(); ++i) {
     Drawable& drawable = *drawables[i];
     if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
-    // A canvas that covers the whole view hides the models of the world, but not those on UI screens.
-    const bool isHidden =
-        worldIsHidden && dynamic_cast<MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
-    // The camera can hide what belongs to a UI screen that is too near.
-    const bool isOnTooNearScreen = camera && camera->minOnScreenDistance > 0 &&
-                                   IsOnNearerScreen(drawable.Object(), view, camera->minOnScreenDistance);
-    if (isHidden || isOnTooNearScreen) continue;
+    if (worldIsHidden && IsModelOfWorld(drawable)) continue;
+    // Leaves out UI screens that are nearer than the camera allows. By default, it allows all.
+    if (leastScreenDistance > 0 && IsOnNearerScreen(drawable.Object(), view, leastScreenDistance)) continue;
     const std::size_t firstItem = list.ItemCount();
     CatchAndLog(&drawable, [&] { drawable.Draw(list); });
-    if (DebugLines::Shown()) check.AddDrawable(drawable, list, firstItem);  // only in debug builds
+    if (DebugLines::Shown()) canvasCheck.AddDrawable(drawable, list, firstItem);
   }
-  check.WarnIfHidden();
+  canvasCheck.WarnIfBlocked();
   if (camera && camera == Camera::Main()) DebugLines::Draw(list);
   list.Finish();
   Paint(list);

@@ -28,12 +28,12 @@ class Stage {
   bool drawing = false;
 
   /// Solid meshes hide what is behind them, so debug builds warn if one stands in front of a canvas.
-  struct HiddenScreenCheck {
+  struct BlockedCanvasCheck {
     float farthestCanvasDistance = 0, nearestSolidDistance = 0;
     Drawable* nearestSolid = nullptr;  // the nearest drawable that no warning has named yet
     /// Call it right after `drawable` has added its items, the first of which is `firstItem`.
     void AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem);
-    void WarnIfHidden() const;
+    void WarnIfBlocked() const;
   };
 };
 

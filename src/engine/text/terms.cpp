@@ -31,7 +31,7 @@ struct Table {
     return static_cast<std::size_t>(std::find(languages.begin(), languages.end(), language) -
                                     languages.begin());
   }
-  void HandleChange() {
+  void UpdateShownTexts() {
     ++version;
     textsInDrawingOrder.clear();
     ILayout::MarkChanged();  // labels may be longer now
@@ -67,7 +67,7 @@ void Table::Import(std::string_view csv) {
     for (std::size_t i = 0; i < languageIndices.size(); ++i)
       texts[languageIndices[i]] = i + 1 < fields.size() ? fields[i + 1] : "";
   }
-  HandleChange();
+  UpdateShownTexts();
 }
 
 /// Reads the tables of all open bundles.
@@ -138,7 +138,7 @@ bool Terms::SetLanguage(std::string_view name, std::string_view code, bool remem
   }
   if (index != table.currentLanguage || force) {
     table.currentLanguage = index;
-    table.HandleChange();
+    table.UpdateShownTexts();
   }
   return true;
 }

@@ -186,7 +186,7 @@ void Canvas::DrawTree(DrawList& list, DrawItem& item, const SceneObject& object,
       CatchAndLog(graphic, [&] {
         graphic->AddTo(list, WithCropAndMark(list, item, *graphic, inherited.crop), inherited.alpha);
       });
-    inherited.ApplyCrop(*rect);
+    inherited.ApplyCrop(*rect);  // crops the descendants, but not the object's own graphic
   }
   for (auto& child : object.Children()) DrawTree(list, item, *child, inherited);
 }

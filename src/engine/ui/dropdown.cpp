@@ -77,7 +77,7 @@ void Dropdown::FitListHeight() {
 /// Opens the list below the dropdown or, if there is no room, above it. Draws it over the rest of the screen.
 void Dropdown::PlaceList(Canvas& screen) {
   Rect &ownRect = *Rect::Of(Object()), &listRect = *Rect::Of(*list);
-  const float gap = std::fabs(listRect.AnchoredPosition().y);
+  const float gap = std::fabs(listRect.AnchoredPosition().y);  // between the dropdown and its list
   const Vec3 lowerEdge =
       screen.GetTransform().PointToLocal(GetTransform().PointToWorld({0, ownRect.Area().bottom, 0}));
   const float roomBelow = lowerEdge.y - Rect::Of(screen.Object())->Area().bottom;

@@ -89,14 +89,14 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
   std::string lengths[2];
   ReadParts(text, c, lengths[0], lengths[1]);
   for (int axis = 0; axis < 2; ++axis) {
-    const bool fills = lengths[axis] == "fill";
-    place.hasSize[axis] = lengths[axis] != "auto";
+    const bool fills = lengths[axis] == "fill", isAuto = lengths[axis] == "auto";
+    place.hasSize[axis] = !isAuto;
     place.sizeDifference[axis] = 0;
     if (fills)  // from one edge of the parent to the other
       place.lowerAnchor[axis] = 0, place.upperAnchor[axis] = 1;
     else if (place.fills[axis])  // replaces the "fill" of a template
       place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
-    if (!fills && place.hasSize[axis]) ReadValue(place.sizeDifference[axis], lengths[axis], c);
+    if (!fills && !isAuto) ReadValue(place.sizeDifference[axis], lengths[axis], c);
     place.fills[axis] = fills;
   }
 }
@@ -208,10 +208,11 @@ float Rect::CalculateLength(int axis) {
   Arrangement* parentArrangement = parent && !FillsParent() ? parent->EnabledArrangement() : nullptr;
   if (parentArrangement)
     if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;  // of a grid
-  const bool usesAnchors =
-      parent && IsStretched(axis) && !(parentArrangement && parentArrangement->ArrangesAlong(axis));
   const float given = place.sizeDifference[axis];  // the length, minus the distance between the anchors
-  if (usesAnchors) return given + (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
+  // Anchors have no effect along an axis on which the parent places its children one after the other.
+  const bool isArranged = parentArrangement && parentArrangement->ArrangesAlong(axis);
+  if (parent && IsStretched(axis) && !isArranged)
+    return given + (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
   // For example, a row is as long as its children need, and at least as long as given. Its height depends on
   // the children only if none is given.
   if (Arrangement* own = EnabledArrangement(); own && (own->ArrangesAlong(axis) || given <= 0))

@@ -154,7 +154,7 @@ float Text::FirstBaseline(const TextStyle& style, const Box& area) const {
 /// Adds the quads of all letters for one layer, and those of the sprites between them.
 void Text::AddLayer(const TextStyle& style, const Box& area, float firstBaseline, const Layer& layer) {
   const Typesetter& typesetter = SharedTypesetter();
-  std::size_t i = 0;
+  std::size_t i = 0;  // in the list of letters, which all lines share
   for (const Typesetter::Line& line : typesetter.Lines()) {
     // The edge lies a little lower than the letters.
     const Vec2 lineStart(area.left + (area.width - line.width) * align.point.x,

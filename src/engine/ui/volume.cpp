@@ -38,7 +38,7 @@ float EnterCapsule(Vec3 from, Vec3 direction, float radius, float halfHeight) {
 /// Returns where a ray enters a box around the origin, as a multiple of `direction`. The ray is inside while
 /// it is between the two sides of each axis.
 float EnterBox(Vec3 from, Vec3 direction, Vec3 halfSize) {
-  float enter = -noHit, leave = noHit;
+  float enter = -noHit, leave = noHit;  // the ray is inside on all axes checked so far
   for (int axis = 0; axis < 3; ++axis) {
     if (direction[axis] == 0) {
       if (std::abs(from[axis]) > halfSize[axis]) return noHit;

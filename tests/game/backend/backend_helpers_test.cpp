@@ -19,9 +19,11 @@ TEST(BackendHelpers, NameSystemLanguageAndNetwork) {
                                                          {"Linux 6.1.0", "linux"}};
   for (auto& [system, name] : systems) EXPECT_EQ(GetOperatingSystem(system), name);
   EXPECT_TRUE(reports.Take().empty());
+  // An unknown system is reported, and keeps its own name in lower case.
   EXPECT_EQ(GetOperatingSystem("BeOS R5"), "beos r5");
   EXPECT_EQ(reports.Take().size(), 1u);
 
+  // A language without a code gets "00". The names are case-sensitive.
   const std::pair<const char*, const char*> languages[] = {
       {"Norwegian", "no"}, {"Chinese", "zh"}, {"ChineseSimplified", "00"}, {"Unknown", "00"},
       {"Abkhazian", "ab"}, {"Zulu", "zu"},    {"Volapük", "vo"},           {"english", "00"}};

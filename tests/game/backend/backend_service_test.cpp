@@ -43,7 +43,7 @@ TEST(BackendService, LogsANewPlayerInAndGivesTheFirstCoinsAndGems) {
       game.Until([&] { return game.Backend().ProgressState() == BackendService::ProgressStates::Done; }));
   EXPECT_EQ(game.Backend().ProgressStep(), 4) << "a login has four steps";
   EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
-  EXPECT_EQ(game.Lives(), 5);
+  EXPECT_EQ(game.Lives(), 5) << "a new player has all five lives";
   EXPECT_GT(game.User().Coins.Value(), 0);
   EXPECT_EQ(game.User().Coins.Value(),
             InventoryService::Instance().GetVirtualCurrencyDetails("CO")->InitialDeposit);
@@ -75,7 +75,7 @@ TEST(BackendService, UpdatesTheAccountOfAnOldVersionAtTheNextLoginIfItWasRefused
   const struct {
     int status;
     const char* body;
-  } refusals[] = {{400, R"({"code":400,"errorCode":1000})"},
+  } refusals[] = {{400, R"({"code":400,"errorCode":1000})"},  // 1000: invalid parameters
                   {200, R"({"code":200,"data":{"Error":{"Error":"JavascriptException"}}})"}};
   for (const auto& refusal : refusals) {
     const Engine::HttpRoute route =
@@ -132,7 +132,7 @@ TEST(BackendService, LogsInWithTheDeviceIdWhenTheFacebookTokenIsRefusedAndNeedsN
   game.User().PlayFabFacebookId = game.User().FacebookToken.userId = "123";
   game.User().FacebookToken.tokenString = "expired";
   game.Quit();
-  game.Wait(WholeGame::day);
+  game.Wait(WholeGame::day);  // so that the game asks the level server for new data
   game.Launch();
   Faults::Of(Service::LevelServer).FailNext(1000, 404);
   ASSERT_TRUE(game.Load());
@@ -154,14 +154,15 @@ TEST(BackendService, RequiresAKnownUpdateEvenIfTheLoginFails) {
   EXPECT_EQ(Engine::Device::LastOpened(), "https://store.example/game");
   EXPECT_FALSE(ServiceLocator::GetGameService());
   GoAwayAndComeBack();
-  EXPECT_TRUE(Engine::App::AskedToQuit());
+  EXPECT_TRUE(Engine::App::AskedToQuit())
+      << "after the visit to the store, the game must quit, so that the player starts the updated one";
 }
 
 TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
-  // From now on, the backend requires version 2000000.
+  // From now on, the backend requires version 2000000. This game has 1010712.
   std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
   const std::string none = "androidData version=0 force=no";
   title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
@@ -188,14 +189,15 @@ TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
     EXPECT_EQ(Engine::TapTargets::All().size(), 1u) << "only the update's button may be tappable";
   }
   GoAwayAndComeBack();
-  EXPECT_TRUE(Engine::App::AskedToQuit());
+  EXPECT_TRUE(Engine::App::AskedToQuit())
+      << "after the visit to the store, the game must quit, so that the player starts the updated one";
 }
 
 TEST(BackendService, OnlyTheUpdateCanBeTappedIfItIsRequiredAtTheEndOfLoading) {
   AccountGame game;
   PlayFirstLevel(game);
   game.Launch();
-  // From now on, the backend requires version 2000000.
+  // From now on, the backend requires version 2000000. This game has 1010712.
   std::string title(Engine::Assets::Bundles()[0]->Text("backend/title_data")->Text());
   const std::string none = "androidData version=0 force=no";
   title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
@@ -256,7 +258,7 @@ TEST(BackendService, OffersANewTryWhenTheSessionExpiresWhileTheGameLoads) {
     return backend && backend->IsOnlineAndLoggedIn();
   }));
   ASSERT_FALSE(ServiceLocator::GetGameService());
-  Engine::App::SimulateBackground(100 * 3600);
+  Engine::App::SimulateBackground(100 * 3600);  // a session ends after 24 hours
   const double returnTime = Engine::Frame::Time();
   ASSERT_TRUE(game.Until([&] { return game.CanTap("Retry"); }));
   EXPECT_LT(Engine::Frame::Time() - returnTime, 20);
@@ -444,6 +446,7 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
     game.User().LastSeedUpdate = 0;
     game.Backend().FetchSeeds();
   }
+  // CurrentLevel counts from 0, so 7 is level 8. Whoever has won some levels and lost none is an expert.
   EXPECT_EQ(asked, std::vector<std::string>{"?getSeeds&list=8,9,10,11,12,13,14,15,16,17&expert"});
   EXPECT_EQ(game.User().LevelSeedsList->Levels.size(), 2u);
   game.Kill();

@@ -12,18 +12,20 @@ namespace {
 TEST(ExperimentUnlockServiceQiv, UnlocksKnownExperimentsByLevelAndForgetsOneThatWasLeft) {
   const Engine::TestWorld world;
   auto& settings = QIV::Backend::BackendSettings::Instance();
-  settings.ExperimentUnlockList = {{"hopper_experiment", true, 10},
-                                   {"level_funnel", false, 1},
-                                   {"test_experiment", true, 1},
-                                   {"boss_levels", true}};
+  // The game has no experiment "test_experiment", and without a level, "boss_levels" is never unlocked.
+  settings.ExperimentUnlockList = {
+      {.ExperimentName = "hopper_experiment", .isExperimentEnabled = true, .UnlockLevel = 10},
+      {.ExperimentName = "level_funnel", .isExperimentEnabled = false, .UnlockLevel = 1},
+      {.ExperimentName = "test_experiment", .isExperimentEnabled = true, .UnlockLevel = 1},
+      {.ExperimentName = "boss_levels", .isExperimentEnabled = true}};
   Engine::Settings::SetText("unlockedExperiments", "level_funnel");
   ExperimentUnlockServiceQiv unlocks(settings);
 
-  QIV::Backend::UserService::Instance().CurrentLevel = 8;
+  QIV::Backend::UserService::Instance().CurrentLevel = 8;  // level 9, as this counts from 0
   EXPECT_EQ(unlocks.GetUnlockedExperimentList(), std::vector<std::string>());
   EXPECT_EQ(Engine::Settings::Text("unlockedExperiments"), "")
       << "an experiment must be forgotten after leaving it, or every start leaves it again";
-  QIV::Backend::UserService::Instance().CurrentLevel = 9;
+  QIV::Backend::UserService::Instance().CurrentLevel = 9;  // level 10
   EXPECT_EQ(unlocks.GetUnlockedExperimentList(), std::vector<std::string>{"hopper_experiment"});
 }
 

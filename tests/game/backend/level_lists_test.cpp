@@ -44,6 +44,7 @@ TEST_F(LevelLists, HoldEachLevelOfTheBundleOnce) {
   EXPECT_EQ(listed, packed);
 }
 
+// The experiment "level funnel" has the variants A and B.
 TEST_F(LevelLists, FunnelsPlayTheMainLevelsInAnotherOrder) {
   for (const char* path :
        {"LevelData/AllLevelData_LEVEL_FUNNEL_A", "LevelData/AllLevelData_LEVEL_FUNNEL_B"}) {
@@ -68,7 +69,9 @@ TEST_F(LevelLists, NameEachMainLevelWithABoss) {
 
 // A collectible matches nothing: in the top row it would stay, with all that hangs on it.
 TEST_F(LevelLists, EventLevelsHaveRoomForCollectiblesBelowTheTopRow) {
-  constexpr int firstFieldForCollectibles = 10, room = 30;
+  // Collectibles replace plain bubbles from field 10 on. That is the last field of the top row, so its bubble
+  // must not be plain.
+  constexpr int firstFieldForCollectibles = 10, fewestPlainBubbles = 30;
   const auto isPlain = [](const Gameplay::BubbleData& bubble) {
     return Gameplay::BubbleTypeExtension::IsBasicColoredOrRandomType(bubble.BubbleType());
   };
@@ -76,7 +79,8 @@ TEST_F(LevelLists, EventLevelsHaveRoomForCollectiblesBelowTheTopRow) {
   for (const auto& level : list->levels) {
     const auto& fields = level->RackData().Content();
     EXPECT_FALSE(isPlain(fields[firstFieldForCollectibles])) << level->LevelId();
-    EXPECT_GE(std::count_if(fields.begin() + firstFieldForCollectibles, fields.end(), isPlain), room)
+    EXPECT_GE(std::count_if(fields.begin() + firstFieldForCollectibles, fields.end(), isPlain),
+              fewestPlainBubbles)
         << level->LevelId();
   }
 }

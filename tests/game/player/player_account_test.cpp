@@ -119,7 +119,7 @@ TEST_F(RecordWithBackend, DeviceAndBackendAgreeOnWhatIsEarnedBoughtAndUsed) {
   EXPECT_TRUE(User().ConsumeItem(PlayerDevice::Inventory().GetItem(ItemType::AimLineExtension)));
   Lives().ConsumeLives(1);
   ExpectTheBackendToAgree();
-  EXPECT_EQ(User().Coins.Value(), coins - 75 - petPrice);
+  EXPECT_EQ(User().Coins.Value(), coins + 20 - 100 + 5 - petPrice);
   EXPECT_EQ(User().Gems.Value(), gems - boostPrice);
   EXPECT_EQ(Holdings()["AimLineExtension"], boostsBought + 2 - 1);
   EXPECT_TRUE(User().InventoryContainsPet(UserData::PetId{20}));
@@ -236,8 +236,9 @@ TEST_F(RecordWithBackend, TheLivesTimerCountsDownAndBringsTheLifeBack) {
   Engine::Clock::Skip(1701);
   EXPECT_EQ(drawn(), std::pair(Loc::ScriptLocalization::Misc::Full(), false));
   // With unlimited lives, the timer shows how long they last, and their symbol appears.
-  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), 7230 + 3600);
-  EXPECT_EQ(drawn(), std::pair(FormatDuration(7230 + 3600), true));
+  constexpr int unlimitedSeconds = 3 * 3600 + 30;
+  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), unlimitedSeconds);
+  EXPECT_EQ(drawn(), std::pair(FormatDuration(unlimitedSeconds), true));
 }
 
 TEST_F(RecordWithBackend, APausePlansTheNotificationsThatCallThePlayerBack) {
@@ -251,20 +252,21 @@ TEST_F(RecordWithBackend, APausePlansTheNotificationsThatCallThePlayerBack) {
   };
   auto* planned = new Planned;
   Platform::Provided<Platform::INotifications>::Use(std::unique_ptr<Planned>(planned));
+  constexpr int secondsToFeeding = 600, secondsPerLife = 1800, livesUsed = 4;
   // Starts at noon, so that no notification falls into the night.
   constexpr int noon = 12 * 3600;
   Engine::Clock::Skip(PlayerDevice::day -
                       Vexo::DateUtilities::GetCurrentLocalTimestamp() % PlayerDevice::day + noon);
-  User().dooberingData.nextGrant = Vexo::DateUtilities::GetCurrentLocalTimestamp() + 600;
-  Lives().ConsumeLives(4);
+  User().dooberingData.nextGrant = Vexo::DateUtilities::GetCurrentLocalTimestamp() + secondsToFeeding;
+  Lives().ConsumeLives(livesUsed);
   Engine::App::SetPaused(true);
 
   namespace Texts = Loc::ScriptLocalization::Notifications;
   std::string petIsWaiting = Texts::Day3Return();
   petIsWaiting.replace(petIsWaiting.find("{0}"), 3,
                        Data::PetData::PetIdExtension::ToTranslation(UserData::PetId{3}));
-  const std::pair<std::string, int> expected[] = {{Texts::PetFeeding(), 600},
-                                                  {Texts::FullLives(), 4 * 1800},
+  const std::pair<std::string, int> expected[] = {{Texts::PetFeeding(), secondsToFeeding},
+                                                  {Texts::FullLives(), livesUsed * secondsPerLife},
                                                   {petIsWaiting, 3 * PlayerDevice::day},
                                                   {Texts::Day7Return(), 7 * PlayerDevice::day},
                                                   {Texts::Day14Return(), 14 * PlayerDevice::day}};
@@ -356,7 +358,7 @@ TEST_F(RecordWithBackend, AnItemThatWasUsedUpWhileTheDiskWasFullDisappearsAgain)
   extension()->RemainingUses = 0;
   inventory.CacheToDisk();
   Engine::Simulation::FillDisk(false);
-  game.Play(11);
+  game.Play(11);  // the cache is written again 10 s after a failure
   game.Kill();
   game.Launch();
   Engine::Device::SetNetwork(Engine::Reachability::None);

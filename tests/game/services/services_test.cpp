@@ -46,7 +46,8 @@ TEST(Notifications, AtNightWaitForTheMorningOrAreDiscarded) {
     }
 }
 
-// A notification for 23:00 comes at that time unless the night is set.
+// A notification for 23:00 comes at that time unless the night is set. Only the last case sets it, from 22:00
+// to 0:30, so there the notification waits until 0:30.
 TEST(Notifications, ContentSetsTheNightOnlyIfItHasBothBeginningAndEnd) {
   const struct {
     const char* content;

@@ -42,7 +42,7 @@ TEST(ChallengeCalendar, HasANewChallengeEachDayAndKeepsWhatItHasAnnounced) {
       EXPECT_FALSE(calendar.HasReward(id, "DailyChallengeTutorialReward", now));
     }
   }
-  EXPECT_GE(themes.size(), 14u);
+  EXPECT_GE(themes.size(), 14u) << "the challenges of four weeks must have many different themes";
 }
 
 }  // namespace

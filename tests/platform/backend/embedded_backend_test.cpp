@@ -97,7 +97,8 @@ TEST_F(EmbeddedBackendTest, AFacebookAccountBelongsToOneGameAccount) {
   EXPECT_EQ(bob.Send("LinkFacebookAccount", Token("11"))["errorCode"], 1012);
   EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11"))["data"]["PlayFabId"], ada.id);
   EXPECT_EQ(ada.Info()["AccountInfo"]["FacebookInfo"]["FacebookId"], "11");
-  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11", 0))["error"], "InvalidFacebookToken");
+  // A token that has expired, and one that was signed with another key.
+  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11", /*seconds=*/0))["error"], "InvalidFacebookToken");
   EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11", 60, "another key"))["error"], "InvalidFacebookToken");
 
   EXPECT_EQ(bob.Send("LinkAndroidDeviceID", {{"AndroidDeviceId", "ada's phone"}})["error"],
@@ -178,6 +179,7 @@ TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   };
   EXPECT_EQ(convert({{"Amount", 120}})["Error"]["Error"], "NothingToConvert");
   EXPECT_EQ(convert({{"Amount", 5000}})["Error"]["Error"], "InsufficientFunds");
+  // 380 coins are missing up to 500. In this title, they cost 22 gems.
   EXPECT_EQ(convert({{"Amount", 500}, {"Gems", 21}})["Error"]["Error"], "WrongPrice");
   EXPECT_TRUE(convert({{"Amount", 500}, {"Gems", 22}}).contains("FunctionResult"));
   EXPECT_EQ(ada.Balance("CO"), 500);
@@ -221,7 +223,7 @@ TEST_F(EmbeddedBackendTest, APetIsSoldOnceAtThePriceOfItsRarityAndRemembersItsIs
   for (const char* item : {"Pet3", "Pet1Bundle", "Gems40", "Chest"})
     EXPECT_EQ(ada.Run("grantItem", {{"Item", item}})["Status"], "NotGrantableByClient") << item;
   EXPECT_EQ(ada.Balance("CO"), 500 - 149);
-  EXPECT_EQ(ada.Balance("XP"), 10);
+  EXPECT_EQ(ada.Balance("XP"), 10) << "a common pet comes with 10 XP";
 
   const std::string id = pet["Items"][0]["ItemInstanceId"];
   ada.Run("setCustomData", {{"ItemInstanceId", id}, {"Data", {{"islandID", "8"}, {"islandIndex", "-1"}}}});
@@ -264,8 +266,9 @@ TEST_F(EmbeddedBackendTest, ChestsRewardsAndFreeGemsAreGrantedOnce) {
   EXPECT_EQ(ada.Run("claimReward", Prize("monday")), "NotAllowed");
   EXPECT_EQ(ada.Run("addReward", Prize("monday", "Gems40")), "NotAllowed");
   ada.Run("addReward", Prize("monday"));
+  // A claim pays the prize that was added, not the item that it names.
   Json claimed = ada.Run("claimReward", Prize("monday", "Gems40"));
-  EXPECT_EQ(claimed["Items"][0]["RemainingUses"], 3);
+  EXPECT_EQ(claimed["Items"][0]["RemainingUses"], 3) << "two fireballs of the chest, and one of the prize";
   Json record = ada.Run("addReward", Prize("monday"));
   EXPECT_EQ(claimed["Rewards"], record.dump());
   EXPECT_EQ(record["rewards"][0]["ClaimDate"], "2027-03-01T10:00:00Z");
@@ -373,7 +376,9 @@ TEST_F(EmbeddedBackendTest, DamagedDataOfOneFieldLocksNobodyOut) {
   EXPECT_EQ(ada.Run("redeemStoreReceipt", Receipt("Gems40", "order 2"))["AlreadyRedeemed"], false);
   const Client bob = LogIn("bob's phone");
   bob.Run("sendLives", {{"playfabIds", {ada.id}}, {"facebookId", "99"}});
-  EXPECT_EQ(ada.Run("removeMessages", {{"messageIds", {"none"}}})["messages"].size(), 1u);
+  // Removes nothing, and returns all messages.
+  EXPECT_EQ(ada.Run("removeMessages", {{"messageIds", {"none"}}})["messages"].size(), 1u)
+      << "Bob's life must have arrived";
 }
 
 TEST_F(EmbeddedBackendTest, CopiesItsDatabaseEveryTenMinutesEvenIfTheClockWasChanged) {
@@ -583,7 +588,7 @@ TEST_F(EmbeddedBackendTest, MutatedRequestsAreCarriedOutOrRefusedButNeverChangeO
     ASSERT_TRUE(Json::accept(reply.body)) << body;
     carriedOut += reply.Status() == 200;
   }
-  EXPECT_GT(carriedOut, MutationCount() / 50);
+  EXPECT_GT(carriedOut, MutationCount() / 50) << "some of the mutated requests must still be valid";
   EXPECT_EQ(bob.Info(), bobBefore);
 }
 

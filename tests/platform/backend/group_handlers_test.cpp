@@ -95,7 +95,7 @@ TEST_F(GroupHandlers, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
   Join(bob);
   Accept(ada, bob, "2");
   EXPECT_FALSE(Claims(ada, 0));
-  EXPECT_TRUE(Claims(bob, 0));
+  EXPECT_TRUE(Claims(bob, 0)) << "Ada's items must count for her whole group";
 }
 
 // A group has room for two. Ada, Bob and Cy have the Facebook ids 1, 2 and 3. Others returns the other
@@ -113,7 +113,7 @@ TEST_F(GroupHandlers, AnInvitationMovesAPlayerToTheFriendsGroupIfItHasRoom) {
   Accept(cy, ada, "1");  // Ada's group is full
   EXPECT_TRUE(GroupOf(cy).is_null());
 
-  bob.Buy("ItemPack", 1);
+  bob.Buy("ItemPack", 1);  // 30 items for 1 gem
   ada.Run("updateCollectionEventMessageCollectedItems");
   EXPECT_EQ(Others(ada), "2:37 ");
 
@@ -124,7 +124,7 @@ TEST_F(GroupHandlers, AnInvitationMovesAPlayerToTheFriendsGroupIfItHasRoom) {
 }
 
 // Reward 0 costs 100 items and gives 300 coins. Reward 1 costs 200 items and is a pet, or 60 gems for players
-// who have it. New players have 500 coins and 50 gems.
+// who have it. The items of a group count for each of its members. New players have 500 coins and 50 gems.
 TEST_F(GroupHandlers, TheEndOfAnEventGrantsUnclaimedRewardsOnce) {
   Join(ada);
   Accept(bob, ada, "1");  // as a character does, without joining
@@ -145,7 +145,7 @@ TEST_F(GroupHandlers, TheEndOfAnEventGrantsUnclaimedRewardsOnce) {
   // A player who goes straight into the next event has the old one finished first.
   Pass(5 * day);
   EXPECT_EQ(Join(bob)["id"], "collection-2027-03-07");
-  EXPECT_EQ(bob.Balance("CO"), 800);
+  EXPECT_EQ(bob.Balance("CO"), 800) << "Ada's 150 items and Bob's 50 suffice for both rewards";
   EXPECT_EQ(bob.Balance("CI"), 0);
   EXPECT_EQ(Others(bob), "");
   Submit(bob, 200);
@@ -176,6 +176,7 @@ TEST_F(GroupHandlers, BadInputIsRefusedAndChangesNothing) {
   EXPECT_EQ(ada.Info(), before);
 }
 
+// This title has an event from Sunday to Tuesday of each week.
 TEST(CollectionCalendar, KeepsItsTextThroughAWeekAndGivesEachWeekANewId) {
   using Backend::millisecondsPerDay;
   const Backend::CollectionCalendar calendar = Backend::Title::Read(SmallTitle()).collectionEvents;
@@ -186,7 +187,8 @@ TEST(CollectionCalendar, KeepsItsTextThroughAWeekAndGivesEachWeekANewId) {
   EXPECT_FALSE(calendar.EventRunningAt(sunday + 3 * millisecondsPerDay));
   EXPECT_NE(calendar.EventRunningAt(sunday)->id, calendar.EventRunningAt(sunday + week)->id);
   EXPECT_EQ(calendar.TitleDataAt(sunday), calendar.TitleDataAt(sunday + week - 1));
-  // The game knows the next event before its start, and the last one after its end.
+  // The game must know the next event before its start. It also gets those of the last weeks, as it can
+  // still show their rewards.
   EXPECT_NE(calendar.TitleDataAt(sunday - 1).find("collection-2027-02-28"), std::string::npos);
   EXPECT_NE(calendar.TitleDataAt(sunday + 4 * week).find("collection-2027-02-28"), std::string::npos);
 }

@@ -24,6 +24,7 @@ TEST(Title, ContentBecomesTheJsonThatTheGameReads) {
   const Title title = Title::Read(SmallTitle());
   EXPECT_EQ(DataOf(title, "sample"),
             R"({"on":true,"share":0.5,"text":"12","one":[7],"more":"a","inner":{"n":-1}})");
+  // The pet store of the tutorial has the pets of the first drop table.
   EXPECT_EQ(DataOf(title, "ftueFirstPetStorePetIDs"), R"({"Items":["Pet2"]})");
   for (const char* item :
        {R"({"ItemId":"FireballBundle","ItemClass":"Bundle","VirtualCurrencyPrices":{"GE":15},)"
@@ -32,7 +33,7 @@ TEST(Title, ContentBecomesTheJsonThatTheGameReads) {
         R"("CustomData":"{\"inventoryLimit\":4,\"grantableByClient\":true}"})",
         R"({"ItemId":"Pet1","ItemClass":"PurchasablePet","VirtualCurrencyPrices":{},)"
         R"("CustomData":"{\"rarity\":1,\"id\":1,\"animalType\":3,\"level\":12,\"islandID\":2}"})",
-        R"("BundledItems":["Pet1","XPUncommon"])"})
+        R"("BundledItems":["Pet1","XPUncommon"])"})  // with a pet come the XP of its rarity
     EXPECT_NE(title.catalogJson.find(item), std::string::npos) << item;
 }
 
@@ -101,13 +102,15 @@ TEST(Title, TheGamesOwnHasAllThatItsCodeNames) {
   for (const char* item : {"Pet176", "Pet", "PowerUpFireball", "DesperateBuy", "FTUEReward",
                            "DailyChallengeTutorialReward", "com.lanternfield.qiv.livesoffer"})
     EXPECT_TRUE(title.FindItem(item)) << item;
-  // The tutorial has a new player buy two pets and two upgrades of 100 coins.
+  // In the tutorial, a new player buys Pet20, Pet51 and two upgrades of 100 coins each. The coins of the
+  // beginning must suffice for that.
   EXPECT_EQ(title.dropTables[0].pets[0], "Pet20");
   EXPECT_EQ(title.PetPrice("Pet20"), 100);
   EXPECT_GE(title.FindCurrency(coins)->initialDeposit, 100 + title.PetPrice("Pet51").value() + 2 * 100);
   for (const CatalogItem& pack : title.catalog)
     if (pack.id.starts_with("Coins")) {
-      EXPECT_LT(pack.price->count, GemsForCoins(title.coinPrices, pack.currencies[0].count)) << pack.id;
+      EXPECT_LT(pack.price->count, GemsForCoins(title.coinPrices, pack.currencies[0].count))
+          << "the pack must be cheaper than the same coins without it: " << pack.id;
     }
 }
 

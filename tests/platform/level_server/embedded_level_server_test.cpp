@@ -45,6 +45,7 @@ TEST_F(EmbeddedLevelServerTest, SendsTheSeedsOfLevelsAndTunedHopperSizes) {
             R"({"version":"00000000000000","hopper":[{"l":0,"h":0}]})");
 }
 
+// The answer "1" means that the report was accepted.
 TEST_F(EmbeddedLevelServerTest, AcceptsAReportOnlyOnceAndOnlyWithTheRightHash) {
   // Report returns the address of a valid report, signed with the secret for "dev" or "live" games.
   const auto changed = [](std::string report, const std::string& from, const std::string& to) {
@@ -64,7 +65,7 @@ TEST_F(EmbeddedLevelServerTest, AcceptsAReportOnlyOnceAndOnlyWithTheRightHash) {
 TEST_F(EmbeddedLevelServerTest, StartsWithAnEmptyDatabaseIfTheOldOneIsDamaged) {
   const std::string path = Engine::Files::SharedFolder() + "/level_server.db";
   ASSERT_TRUE(Engine::Files::Write(path, std::string(5000, 'x')));
-  EXPECT_EQ(Get(Report("", "live")), "1");
+  EXPECT_EQ(Get(Report("", "live")), "1") << "the report of a level must be accepted";
   EXPECT_TRUE(Engine::Files::Exists(path + ".broken"));
 }
 

@@ -75,7 +75,7 @@ TEST(Actions, ThatAreTriedOnlyAFewTimesReportTheErrorAfterwards) {
   const struct {
     ActionPtr action;
     int httpCode, expectedTries;
-    const char* errorBegins;
+    const char* errorBegins;  // a link reports the error's code, here 1012
   } cases[] = {
       {std::make_shared<PlayFabLoginAndroidAction>("device"), 503, 3, "refused"},
       {std::make_shared<PlayFabLoginFacebookAction>("token"), 503, 2, "refused"},
@@ -130,6 +130,7 @@ TEST(Actions, SignTheReportOfALevelAndIgnoreImpossibleHopperSizes) {
   Platform::ServiceSettings::Set(store ? "level_report_secret_live" : "level_report_secret_dev", "secret");
   QIV::Backend::UserService::Instance().SetPlayFabUserId("A&1");
   const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
+  // The report is signed with a hash of the secret, the level, the seed, the time and the version.
   backend.Queue().ExecuteImmediate(
       ActionOf(vo::TuningSystemLevelEndVO{.level = 57, .seed = 1034, .version = 3, .desperateBuy = 2}));
   EXPECT_EQ(

@@ -79,7 +79,7 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
     EXPECT_EQ(backend.Reply(failure).ActionId(), purchase->ActionId());
     waited = backend.WaitForRequest();
   }
-  EXPECT_NEAR(waited, 4, 0.3);
+  EXPECT_NEAR(waited, 4, 0.3) << "the waits must double: 0.25, 0.5, 1, 2 and 4 s";
   backend.AnswerScript();
   EXPECT_EQ(done, 1);
   EXPECT_EQ(errors, 0);
@@ -234,7 +234,7 @@ TEST(ActionService, SendsWhatAKillHasInterruptedButOnlyForTheAccountThatCausedIt
     backend.LogIn("B2");
     std::optional<bool> flushed;
     backend.Queue().FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
-    EXPECT_EQ(flushed, false);
+    EXPECT_EQ(flushed, false) << "nothing that waits belongs to B2";
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
     EXPECT_FALSE(backend.Queue().HasPendingInventoryChanges());
     backend.Queue().ExecuteImmediate(SaveOf("of B2"));
@@ -297,7 +297,8 @@ TEST(ActionService, AsksWhetherAnOldContinueWasPaidButNeverBuysItLate) {
     const auto question = backend.Refuse(400, answer.refusal);
     EXPECT_EQ(question.ActionId(), "DesperateBuy");
     EXPECT_EQ(question.Body()["Price"], 0);
-    EXPECT_EQ(PaidContinue::UseUp(), answer.wasPaid);
+    EXPECT_EQ(PaidContinue::UseUp(), answer.wasPaid)
+        << "the player must have the shots only if they were paid";
     EXPECT_EQ(backend.Answer({{"Items", ScriptedBackend::Json::array()}}).ActionId(), "FireballBundle");
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
   }
@@ -347,7 +348,7 @@ TEST(ActionService, AsksWhetherAContinueWasPaidWhenItsAccountComesBackButNeverBu
   const auto question = backend.Answer(bought);
   EXPECT_EQ(question.ActionId(), order->ActionId());
   EXPECT_EQ(question.Body()["Price"], 0);
-  EXPECT_TRUE(PaidContinue::UseUp());
+  EXPECT_TRUE(PaidContinue::UseUp()) << "the player must have the shots that were paid";
 }
 
 TEST(ActionService, SavesAndSendsABatchAtItsEndAndSavesNoAccessToken) {

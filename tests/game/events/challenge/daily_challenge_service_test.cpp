@@ -137,7 +137,8 @@ TEST(DailyChallengeRecords, ReportBrokenEntriesAndReadTheOthers) {
   vo::dailychallenge::DailyChallengeConfigVO config;
   Engine::FromJsonText(config, ConfigOf({EntryOf("a", 0, 1, {"UFO", "ufo", "Bees"}), noStart}));
   EXPECT_EQ(config.DailyChallenges()[0].Themes(), (std::vector{Theme::UFO, Theme::Bees}));
-  EXPECT_EQ(config.DailyChallenges()[1].EndDateUtc(), Vexo::minDateTime);
+  EXPECT_EQ(config.DailyChallenges()[1].EndDateUtc(), Vexo::minDateTime)
+      << "without a valid start, a challenge must never run";
   EXPECT_EQ(reports.Take(), (Texts{"Daily Challenge theme does not exists! | The theme ufo does not exists!",
                                    "Daily Challenge start and/or end date is broken! | \"\" is not a date"}));
 
@@ -207,8 +208,8 @@ TEST(DailyChallenge, HasOneThemeAfterTheOtherAndEndsWithTheFirstLoss) {
   EXPECT_FALSE(game.Service().IsAbleToPlay());
   EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles);
   EXPECT_EQ(game.RewardsInQueue().size(), 1u);
-  EXPECT_EQ(game.Lives(), lives);
-  EXPECT_EQ(game.User().CurrentLevel, 20);
+  EXPECT_EQ(game.Lives(), lives) << "a lost challenge must cost no life";
+  EXPECT_EQ(game.User().CurrentLevel, 20) << "a challenge must not change the player's own level";
 
   Engine::App::SimulateBackground(2 * hour);
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1006) << "the override must last only one day";
@@ -268,6 +269,7 @@ TEST(DailyChallenge, KeepsItsProgressWhenTheClockWasAheadAtAnOfflineStart) {
         }
         game.Launch();
         game.SetOnline(false);
+        // The device was switched on a second ago, so it no longer knows the time of the server.
         const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
         Engine::Clock::SetDeviceError(std::llround(3 * hour * 1000), sinceBoot);
         ASSERT_TRUE(game.Load());
@@ -303,6 +305,7 @@ TEST(DailyChallenge, KeepsItsProgressWhenAWrongClockHadEndedItAfterTheTutorial) 
   for (const int levelsWon : {0, 1}) {
     game.Launch();
     game.SetOnline(false);
+    // The device was switched on a second ago, so it no longer knows the time of the server.
     const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
     Engine::Clock::SetDeviceError(std::llround((levelsWon + 1) * 14 * hour * 1000), sinceBoot);
     ASSERT_TRUE(game.Load());
@@ -340,6 +343,7 @@ TEST(DailyChallenge, BeginsInTimeAfterATutorialWhoseDateWasAMonthAhead) {
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
+// Challenge "a" runs now, "b" begins in an hour, and "c" in two. Each begins with the theme Bees.
 TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeInWhichItBegan) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("a", -1, 1), EntryOf("b", 1, 2), EntryOf("c", 2, 3)}));
@@ -352,7 +356,7 @@ TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeInWhichItBegan) {
     EXPECT_EQ(game.Service().PlayedDailyChallenge()->Id, played);
     EXPECT_NE(game.Record().Id, played);
     EXPECT_TRUE(game.Service().IsAbleToPlay());
-    EXPECT_EQ(game.Record().LevelIndex, 0);
+    EXPECT_EQ(game.Record().LevelIndex, 0) << "the new challenge must begin with its first level";
     EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Bees);
   }
   game.Service().SetCurrentThemeIntroductionDone();
@@ -389,6 +393,7 @@ TEST(DailyChallenge, AStartShowsTheEndOfAChallengeThatEndedMeanwhile) {
     game.Wait((anotherRuns ? 3 : 2) * hour);
     ASSERT_TRUE(game.Relaunch());
     EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles);
+    // Progress in a new challenge will replace the old record, so only without one is this marked as failed.
     EXPECT_EQ(game.Record().Failed, !anotherRuns);
     ASSERT_TRUE(game.AwaitIsland());
     EXPECT_EQ(game.Record().Id, anotherRuns ? "new" : "old");
@@ -428,7 +433,8 @@ TEST(DailyChallenge, ANewChallengeBeginsWithTheProgressFromAnotherDevice) {
   ASSERT_TRUE(game.EmptyQueue());
   game.StartLevel(GameplayMode::Standard);  // no other pull comes in a level
   game.SaveOnBackend(R"({"Id":"today","LevelIndex":1})");
-  // The first three requests to the backend fail.
+  // The first three requests to the backend fail. Until one succeeds, this device doesn't know the progress,
+  // and must not save its own over it.
   Platform::Faults::Of(Platform::Service::Backend).FailNext(3);
   Engine::App::SimulateBackground(hour + 1);
   ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));

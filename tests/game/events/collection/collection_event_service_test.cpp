@@ -157,7 +157,7 @@ TEST(CollectionEventService, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
   game.Collect(5);
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
   lib::message::MessageService::Instance().OnMessagesUpdated.CallListeners();  // as for a life from a friend
-  EXPECT_NE(game.Claim(0), "done");
+  EXPECT_NE(game.Claim(0), "done") << "the reward was already granted";
 
   game.Kill();
   ASSERT_TRUE(game.Open());
@@ -300,7 +300,7 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   EXPECT_EQ(Ranking(), "me 30, Bob 30");
   ASSERT_TRUE(Invite(game, "Pippa"));
   App::SimulateBackground(Game::day);
-  game.Pass(200);  // Pippa's items of that day arrive little by little
+  game.Pass(200);  // Pippa adds 6 items six times, little by little
   game.Pull();
   EXPECT_EQ(Ranking(), "Pippa 36, me 30, Bob 30");
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
@@ -323,13 +323,14 @@ TEST(CollectionEventService, SchedulesNotificationsBeforeItsEndAndForTheNextEven
     return hours;
   };
   using Hours = std::vector<double>;
-  EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{});
+  EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{}) << "the player hasn't reached the event's level";
   game.User().CurrentLevel = Game::firstLevelIndex;
   game.Play(2);
   EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{32});
   EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{});
   App::SimulateBackground(Game::untilTheEnd - Game::hour);
   EXPECT_EQ(scheduled("EndOfEventNotification"), Hours{});
+  // The next event starts 129 hours after the end of this one, which was an hour ago.
   App::SimulateBackground(2 * Game::hour);
   game.Play(2);
   EXPECT_EQ(scheduled("GeneralEventNotification"), Hours{128});

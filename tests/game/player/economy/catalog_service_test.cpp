@@ -66,8 +66,8 @@ TEST_F(ItemCatalog, ItemsCostGemsIfTheyCanAndPetsCostWhatTheirRarityDoes) {
   EXPECT_THROW(User().GetItemPriceAndCurrency(*Catalog().GetItem("Marker")), std::runtime_error);
 }
 
-// In this file's small catalog, a bundle of two aim lines costs 30 coins. There is no bundle for the second
-// boost.
+// In this file's small catalog, a bundle of two aim lines costs 30 coins, and grantedInGamePlus is 4. There
+// is no bundle for the second boost.
 TEST_F(ItemCatalog, ABoostTakesItsPriceFromItsBundleAndIsEmptyWithoutOne) {
   const auto& boosts = User().PreGameBoosts();
   EXPECT_EQ(boosts[0].contentType, ItemType::AimLineExtension);

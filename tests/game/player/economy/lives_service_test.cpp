@@ -101,7 +101,8 @@ TEST_F(PlayersLives, AClockThatWasYearsAheadKeepsNoLifeBack) {
   EXPECT_EQ(LivesLeft(), 3) << "a life must come back while the player is away";
 }
 
-// Without a rate, a life comes back every 30 minutes, and never faster than one a second.
+// With 7 lives a day, one comes back after 86400 / 7 seconds. Without a rate it takes 30 minutes, and never
+// less than a second.
 TEST_F(PlayersLives, TheBackendSetsHowManyLivesComeBackEachDay) {
   for (const auto& [livesPerDay, secondsPerLife] : {std::pair{7, 12342}, {0, 1800}, {1'000'000, 1}}) {
     Inventory().UpdateVirtualCurrencyDetails({{{.CurrencyCode = "EN", .RechargeRate = livesPerDay}}});

@@ -74,7 +74,8 @@ class IslandUpgrades : public testing::Test, public Engine::Tracked {
   std::string announced;
 };
 
-// This small island has the upgrades major1 for 100 coins, then major3 for 350, then minor1 for 50.
+// This small island has the upgrades major1 for 100 coins, then major3 for 350, then minor1 for 50. It has
+// room for one pet, and for two once major3 is built. The default colours are 2 for major1 and 1 for major3.
 TEST_F(IslandUpgrades, AnUpgradeIsPaidOnceInItsTurnAndStaysAfterAKill) {
   Service().OnMajorUpgradeUnlocked.RegisterListener(
       Engine::Listen<&std::remove_pointer_t<decltype(this)>::Built>(this));
@@ -195,8 +196,8 @@ TEST_F(IslandUpgrades, BuiltUpgradesWithoutAColourGetTheirDefaultColour) {
   Service().HandleMigrationOfUserIslandUpgradeDataForCustomColors();
   model.SetCustomColorForUpgrade(0, "minor1", 2);
   model.LoadUserIslandUpgradeDataFromDisk();
-  // major1 keeps its colour, major3 gets its default, and minor1 was just set. The island has no upgrade
-  // "gone".
+  // major1 keeps colour 0, major3 gets its default, which is colour 1, and minor1 was just set to 2. The
+  // island has no upgrade "gone", so this has no colour (-1).
   for (const auto& [id, color] : {std::pair("major1", 0), {"major3", 1}, {"minor1", 2}, {"gone", -1}})
     EXPECT_EQ(model.GetCustomColorOfUpgrade(0, id), color) << id;
   EXPECT_EQ(model.FindEntry(0)->Colors.size(), 3u);

@@ -114,7 +114,7 @@ TEST(Connect, ConnectsFromTheStartScreenAndPaysTheRewardOnce) {
   Faults::Of(Service::Backend).LoseNextAnswers(1);  // the game must ask again
   ASSERT_TRUE(game.Answer(Friend::Kind::Login, "accept"));
   game.Play(3);
-  EXPECT_FALSE(game.CanTap("StartScreen/Play"));
+  EXPECT_FALSE(game.CanTap("StartScreen/Play")) << "once connected, the game must start by itself";
   EXPECT_EQ(game.User().FacebookName, "Ann");
   const int rewarded = game.User().Coins.Value();
   EXPECT_GT(rewarded, coins);
@@ -319,7 +319,7 @@ TEST(Connect, ReportsAtOnceThatTheConnectionFailed) {
 TEST(Connect, ReportsAConnectionThatGetsNoAnswer) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
-  Faults::Of(Service::Backend).SetDelay(100);
+  Faults::Of(Service::Backend).SetDelay(100);  // longer than the game waits
   ASSERT_TRUE(game.Connect());
   game.Pass(30);
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
@@ -333,7 +333,7 @@ TEST(Connect, StaysConnectedWhenALoginFailsForAWhile) {
   game.Launch("ann");
   Faults::Of(Service::Backend).FailNext(2, 403);  // for example by a firewall
   ASSERT_TRUE(game.Ready());
-  EXPECT_EQ(Faults::Of(Service::Backend).Pending(), 0);
+  EXPECT_EQ(Faults::Of(Service::Backend).Pending(), 0) << "both failures must have happened by now";
   game.ExpectAccountAlsoAfterAKill("ann", id, /*level=*/10, /*isConnected=*/true);
 }
 
@@ -355,7 +355,8 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndAFailedLoginChangesNeither) 
   SocialAccount::Instance().LinkFacebookAccount(token, {});
   game.Play(1);
   Engine::SceneObject& question = Engine::World::Current().Find<FacebookConflictUI>()->Object();
-  EXPECT_THAT(question.Find("Panel/Body")->Get<Engine::Text>()->Value(), testing::HasSubstr("level 11"));
+  EXPECT_THAT(question.Find("Panel/Body")->Get<Engine::Text>()->Value(), testing::HasSubstr("level 11"))
+      << "Bob's level must be shown as 11: CurrentLevel counts from 0, and players count from 1";
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
   game.Play(1);
   EXPECT_FALSE(game.CanTap("FacebookConflictUI/Continue"))
@@ -400,7 +401,7 @@ TEST(AccountConflict, AfterAKillDuringTheSwitchOneOfTheTwoGamesIsThereWhole) {
     int writes = 0;
   };
   std::set<std::string> outcomes;
-  for (const int writes : {3, 16}) {
+  for (const int writes : {3, 16}) {  // how many files are still written before the kill
     SCOPED_TRACE(writes);
     Friend game;
     ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
@@ -446,6 +447,7 @@ TEST(AccountConflict, ALostSessionNeverBringsTheOldAccountBackAfterASwitch) {
         Platform::Addresses::Backend() + "/Client/LoginWithFacebook",
         [&](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) {
           loseSession();
+          // Error 1000: invalid parameters.
           respond(Engine::HttpReply::WithStatus(400, R"({"code":400,"errorCode":1000})"));
         });
     ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
@@ -575,7 +577,7 @@ TEST(AccountConflict, AFireballFromAnAdStaysWithTheAccountThatWatchedIt) {
   ASSERT_TRUE(game.EnterLevel());
   game.Level().InstantLose();
   ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
-  Platform::Prompts::SetViewer(nullptr);
+  Platform::Prompts::SetViewer(nullptr);  // the ad then ends by itself
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   const auto armed = [] { return LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
   ASSERT_TRUE(game.Until(armed));

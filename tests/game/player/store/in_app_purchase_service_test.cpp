@@ -51,7 +51,7 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
   const struct {
     const char* name;
     Outcome outcome;
-    double seconds;
+    double seconds;  // until the game must have told the outcome
     const char* expectedEvents;
     int expectedGems;
   } cases[] = {{"cancelled", Outcome::Cancelled, 1, "failed ", 0},
@@ -62,7 +62,8 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
   EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), '$' + Dollars(gemProduct));
-  EXPECT_EQ(Purchases().GetCurrencyString("Coins500"), std::nullopt);
+  EXPECT_EQ(Purchases().GetCurrencyString("Coins500"), std::nullopt)
+      << "coins are sold for gems, not for money";
   int gems = game.User().Gems.Value();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -211,7 +212,7 @@ TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
     paid += wasPaid;
     game.ExpectGems(gems += wasPaid ? productGems : 0);
   }
-  EXPECT_GE(paid, 3);
+  EXPECT_GE(paid, 3) << "some of the kills must come after the payment";
 }
 
 TEST(StorePurchase, IsPaidToTheNextAccountIfTheAccountChangesBeforeTheAnswer) {
@@ -244,7 +245,7 @@ TEST(StorePurchase, AddsUnlimitedLivesOnceForEachOrder) {
   ASSERT_TRUE(game.Begin());
   game.BuyWith(Outcome::Paid, BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID);
   game.Play(1);
-  EXPECT_EQ(hoursLeft(), 24);
+  EXPECT_EQ(hoursLeft(), 24) << "each order is for a day";
   auto& status = ServiceLocator::GetUIService()->GetTopUIContainer()->Object();
   EXPECT_TRUE(status.Find("Panel/Window/Picture/Heart")->Active())
       << "the picture must be a heart, not a chest";

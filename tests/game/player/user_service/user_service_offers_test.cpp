@@ -52,7 +52,8 @@ TEST_F(PlayersOffers, AFlexiblePromotionRunsOnceFromTheLevelThatUnlocksIt) {
   info.TitleData = {{UserData::titleKeyPromotions, R"({"currentRunningPromotions":[{"priority":1},
     {"priority":2,"itemIdInCatalogue":"Pack","promotionKind":2,"availableFromLevel":3,"flexiblePromotionTime":1000}]})"}};
   LogIn(info);
-  EXPECT_EQ(User().CurrentAvailablePromotions().front().priority, 2);
+  EXPECT_EQ(User().CurrentAvailablePromotions().front().priority, 2)
+      << "the highest priority must come first";
   EXPECT_FALSE(User().HasRunningPromotion());
   SkipTime(day);
   User().ToNextLevel(3);

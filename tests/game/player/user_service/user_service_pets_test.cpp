@@ -60,7 +60,7 @@ TEST_F(PlayersPets, APetStaysWhereAnOlderVersionHasPlacedItAndItsPlaceIsUploaded
   MakeIslands();
   EXPECT_EQ(User().GetIslandIndexForPet(PetId{1}), 1);
   EXPECT_EQ(User().GetIslandIndexForPet(PetId{2}), 0);
-  EXPECT_EQ(CountQueued("SetCustomItemData"), 1);
+  EXPECT_EQ(CountQueued("SetCustomItemData"), 1) << "the place of the first pet must be uploaded";
 }
 
 TEST_F(PlayersPets, TheRarestRestedPetJoinsTheNextLevel) {

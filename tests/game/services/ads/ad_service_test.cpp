@@ -29,8 +29,9 @@ struct AdWatcher : ServicesGame {
   std::string heard;
 };
 
-// The two ad networks differ: only the second one tells that an ad was skipped, and reports that as a
-// failure.
+// A skipped ad counts as watched, and so does one that the player leaves after at least 4 seconds. The two ad
+// networks differ: only the second one tells that an ad was skipped, and the game reports that as a failure,
+// too.
 TEST(Ads, TellHowTheyEndedAndCountOnlyWhatWasWatched) {
   const struct {
     bool firstNetwork;
@@ -124,7 +125,7 @@ TEST(AdProviders, RequestOneZoneAtATimeAndGiveAZoneUpAfterThreeFailures) {
   Platform::Provided<Platform::IZoneAdNetwork>::Use(std::move(made));
   const auto config = Engine::MakeAsset<provider::config::AdColonyConfig>();
   config->androidAdIdToZoneId = {{AdId::OutOfLives, "b"}, {AdId::LevelFailed, "a"}};
-  provider::AdColonyProvider provider(config, 30);
+  provider::AdColonyProvider provider(config, /*minAdViewSeconds=*/30);
   // A zone without a name goes by its index. One here is switched off, and two are past the end of the map.
   network.listener->OnConfigurationCompleted({{""}, {"off", false}, {""}, {"a"}});
   for (int failure = 0; failure < 4; ++failure) network.listener->OnRequestFailed();
@@ -144,8 +145,8 @@ TEST(AdProviders, NameThePlacementThatWasPlayedAndHaveNoAdForAnUnlistedOne) {
   zones->androidAdIdToZoneId = {{AdId::LevelFailed, "shared"}, {AdId::OutOfLives, "shared"}};
   const auto videos = Engine::MakeAsset<provider::config::VideoAdsConfig>();
   videos->adIdToPlacementId = {{AdId::OutOfLives, "video"}};
-  provider::AdColonyProvider first(zones, 30);
-  provider::VideoAdsProvider second(videos, 30);
+  provider::AdColonyProvider first(zones, /*minAdViewSeconds=*/30);
+  provider::VideoAdsProvider second(videos, /*minAdViewSeconds=*/30);
   world.Play(2);
   EXPECT_TRUE(second.IsAdAvailable(AdId::OutOfLives));
   EXPECT_FALSE(second.IsAdAvailable(AdId::LevelFailed));

@@ -86,7 +86,9 @@ TEST(Analytics, SendsNothingDuringALevelAndAtMostTenRecordsAtATimeAfterIt) {
   EXPECT_EQ(first["app_ver"], "1.07.12");
   for (const std::string& bundle : Bundles()) EXPECT_LE(Json::parse(bundle)["events"].size(), 10u);
 
-  // The record of the level's end.
+  // The record of the level's end. The analytics service has its own names for the fields: "phylum" is the
+  // outcome here, "class" the mode, "genus" the player's level, "species" the played level, and "float1" the
+  // seconds that it took.
   const std::vector<Json> ends = Arrived("level_end");
   ASSERT_EQ(ends.size(), 1u);
   EXPECT_EQ(ends[0]["phylum"], "win");
@@ -148,20 +150,21 @@ TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
   Drain(game);
   for (int i = 0; i <= 20; ++i)
     EXPECT_EQ(game.CountInFile("analytics_records.txt", "\"page" + std::to_string(i) + ".\""), 1) << i;
-  EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
+  EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1)
+      << "the player has come back from the background once";
 }
 
 TEST(Analytics, TheOldestRecordsAreDroppedWhenTheQueueIsFull) {
   const Engine::State state;
   const auto& queue = Sender().QueuedEvents();
   for (std::size_t i = 0; i < Sender().MAX_QUEUED_EVENTS + 5; ++i) Sender().Enqueue({.kingdom = "page_view"});
-  EXPECT_EQ(queue.front().event_index, "5");
+  EXPECT_EQ(queue.front().event_index, "5") << "the records 0 to 4 must be gone";
   // An urgent record goes to the front, and the next one drops the oldest of the others.
   Sender().SendImmediate({.eventType = "install"});
   Sender().Enqueue({.kingdom = "page_view"});
   EXPECT_EQ(queue.size(), Sender().MAX_QUEUED_EVENTS);
   EXPECT_EQ(queue[0].eventType, "install");
-  EXPECT_EQ(queue[1].event_index, "7");
+  EXPECT_EQ(queue[1].event_index, "7") << "the two new records must have replaced 5 and 6";
 }
 
 // A record of an older version can wait since before an update.
@@ -210,7 +213,8 @@ TEST(Analytics, ARecordIsSentInTheNameOfThePlayerWhoCausedIt) {
       oldEvents += isOld;
     }
   EXPECT_EQ(oldEvents, 1);
-  EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1);
+  EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1)
+      << "only the change of account that succeeded must begin a session";
 }
 
 // The player changes to another account and back. "0100" and "0200" are the first two milestones.
@@ -265,7 +269,7 @@ TEST(Analytics, AStoredBundleIsSentAgainWithoutTheRecordsThatWereRefused) {
   };
   restore({{.kingdom = "without time"}});
   restore({{.eventTime = "T", .kingdom = "stored"}, {.kingdom = "without time"}});
-  game.Pass(25);
+  game.Pass(25);  // the server refuses the whole bundle, and the next try comes after 30 s
   EXPECT_TRUE(Arrived("stored").empty());
   game.Pass(10);
   EXPECT_EQ(Arrived("stored").size(), 1u);
