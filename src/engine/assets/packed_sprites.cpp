@@ -4,6 +4,7 @@
 
 namespace Engine {
 
+/// The table holds the number of sprites, then a record for each, then all their names in one text.
 PackedSprites::PackedSprites(Bytes table) {
   std::uint32_t count = 0;
   if (table.size() < sizeof count) return;

@@ -18,7 +18,7 @@ void WithPlaceInErrors(std::string_view place, F&& call) {
 }  // namespace
 
 void WriteFields(const void* from, const ClassInfo& info, Json& to) {
-  void* record = const_cast<void*>(from);
+  void* record = const_cast<void*>(from);  // Write only reads it
   if (info.value.type) return info.value.Write(record, to);
   to = Json::object();
   auto& members = to.get_ref<Json::object_t&>();

@@ -60,6 +60,8 @@ void World::KeepForever(SceneObject& object) {
   hierarchyIndexesValid = false;
 }
 
+// Numbers all objects in the order of the hierarchy. Where nothing else decides, they are drawn in this
+// order.
 void World::UpdateHierarchyIndexes() {
   if (hierarchyIndexesValid) return;
   hierarchyIndexesValid = true;

@@ -127,6 +127,7 @@ void Database::CopyTo(const std::string& path) {
   }
 }
 
+/// Returns the prepared statement (an sqlite3_stmt*), with the values in place of its question marks.
 void* Database::Bind(Sql sql, std::initializer_list<Value> values) {
   sqlite3_stmt*& statement = connection->statements[sql.text];
   if (!statement && sqlite3_prepare_v3(connection->handle, sql.text, /*nByte=*/-1, SQLITE_PREPARE_PERSISTENT,

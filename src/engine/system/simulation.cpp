@@ -42,8 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Files must outlive the record, whose destructor writes a file. The parts of a State are destroyed in
-  // reverse order, so Files is used first.
+  // Uses Files before State creates the record: State destroys its parts in reverse order, and the record's
+  // destructor still writes a file.
   const bool mayContinueEarlier = !Files::IsTemporary();
   auto& record = State::Get<SimulationRecord>();
   std::int64_t lastEnd = 0;
