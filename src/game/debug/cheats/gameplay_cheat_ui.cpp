@@ -52,8 +52,6 @@ void GameplayCheatUI::Disabled() {
   UIContainer::Disabled();
 }
 
-/// Moves the player to this level. From the fifth level on, also marks the tutorial as completed, as its
-/// steps belong to the first levels.
 void GameplayCheatUI::ChangeLevel(int index) {
   if (index > lastTutorialLevel) FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::FTUEEndFTUE);
   Backend::UserService::Instance().ToNextLevel(index);

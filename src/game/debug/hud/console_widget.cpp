@@ -18,7 +18,7 @@ EConsoleType ToConsoleType(Engine::LogKind kind) {
 }
 }  // namespace
 
-/// Returns the first MESSAGE_LENGTH_LIMIT characters. A character may have several bytes.
+/// A character may have several bytes.
 std::string_view ConsoleItem::StripMessage() const {
   std::string_view remainder = message;
   for (std::size_t i = 0; i < MESSAGE_LENGTH_LIMIT && !remainder.empty(); ++i)

@@ -35,7 +35,6 @@ std::string TemplatePathOf(BubbleType type) {
   return std::string("gameplay/bubbles/").append(Engine::NamesOf<BubbleType>::Name(family));
 }
 
-/// Finds the walls of the bosses, and the fields that walls and larger bubbles cover.
 HangingRack::HangingRack(const RackData& data)
     : content(data.Content()), rows(data.Rows()), covered(content.size()) {
   for (int row = 0; row < rows; ++row)
