@@ -110,7 +110,7 @@ TEST_F(RecordWithBackend, DeviceAndBackendAgreeOnWhatIsEarnedBoughtAndUsed) {
     EXPECT_EQ(shown, coins + 20 - 100 + 5) << "an earlier answer must not show an old balance";
 
   constexpr int petPrice = 100;
-  const auto& boost = User().PreGameBoosts()[0];
+  const auto& boost = User().PreGameBoosts()[0];  // AimLineExtension
   const int boostPrice = static_cast<int>(boost.price), boostsBought = boost.amountToPurchase;
   User().PurchaseItem(boostPrice, boost.contentType, ItemType::Diamonds, {}, {}, /*buyAsBundle*/ true);
   User().PurchasePet(*PlayerDevice::Catalog().GetItem("Pet20"), {}, {});

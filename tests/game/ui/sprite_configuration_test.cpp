@@ -46,6 +46,7 @@ TEST_F(SpriteLookup, AnItemsSpriteIsThatOfTheEventElseTheAlternativeElseThePlain
 
   // CI is the item that a collection event collects. Without an event it has a plain sprite.
   EXPECT_EQ(pictures->GetItemSprite(ItemType::CI), Load<Sprite>("icons/coin"));
+  // Its texture comes only from the event.
   EXPECT_FALSE(TextureConfiguration().GetItemTexture(ItemType::CI));
   spriteOfEvent = Load<Sprite>("icons/gem");
   EXPECT_EQ(pictures->GetItemSprite(ItemType::CI), spriteOfEvent);

@@ -179,7 +179,8 @@ TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
   };
   EXPECT_EQ(convert({{"Amount", 120}})["Error"]["Error"], "NothingToConvert");
   EXPECT_EQ(convert({{"Amount", 5000}})["Error"]["Error"], "InsufficientFunds");
-  // 380 coins are missing up to 500. In this title, they cost 22 gems.
+  // 380 coins are missing up to 500. They cost 22 gems: this title's price table has 10 gems for 100 coins
+  // and 50 for 1000, and prices between these are interpolated.
   EXPECT_EQ(convert({{"Amount", 500}, {"Gems", 21}})["Error"]["Error"], "WrongPrice");
   EXPECT_TRUE(convert({{"Amount", 500}, {"Gems", 22}}).contains("FunctionResult"));
   EXPECT_EQ(ada.Balance("CO"), 500);
@@ -231,6 +232,7 @@ TEST_F(EmbeddedBackendTest, APetIsSoldOnceAtThePriceOfItsRarityAndRemembersItsIs
       ada.Run("setCustomData", {{"ItemInstanceId", id}, {"Data", {{"islandIndex", "0"}}}})["ItemInstanceId"],
       id);
   EXPECT_EQ(ada.Instance("Pet2")["CustomData"].dump(), R"({"islandID":"8","islandIndex":"0"})");
+  // The title's pets, by the level that unlocks them.
   EXPECT_EQ(ada.Run("getDropTables").dump(), R"({"1":["Pet2"],"12":["Pet1","Pet3"]})");
 }
 

@@ -107,6 +107,7 @@ TEST(Title, TheGamesOwnHasAllThatItsCodeNames) {
   EXPECT_EQ(title.dropTables[0].pets[0], "Pet20");
   EXPECT_EQ(title.PetPrice("Pet20"), 100);
   EXPECT_GE(title.FindCurrency(coins)->initialDeposit, 100 + title.PetPrice("Pet51").value() + 2 * 100);
+  // GemsForCoins is the price of coins that a player lacks for a purchase.
   for (const CatalogItem& pack : title.catalog)
     if (pack.id.starts_with("Coins")) {
       EXPECT_LT(pack.price->count, GemsForCoins(title.coinPrices, pack.currencies[0].count))

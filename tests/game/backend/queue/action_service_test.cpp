@@ -52,6 +52,8 @@ TEST(ActionService, CombinesActionsThatWaitAndThenSendsThemWithoutPauses) {
       << "requests with a ticket must not follow redirects: another server might get it";
   EXPECT_EQ(backend.OpenRequests(), (Names{"addCurrencyV2 25", "GetCatalogItems"}))
       << "the next requests must be sent in the frame of the answer";
+  // Each change has its own id, so that the backend carries it out only once. Requests that only read have
+  // none.
   EXPECT_NE(backend.AnswerScript().ActionId(), save.ActionId());
   EXPECT_EQ(backend.Answer({{"Catalog", ScriptedBackend::Json::array()}}).ActionId(), "");
   backend.world.Play(0.3);
@@ -235,6 +237,7 @@ TEST(ActionService, SendsWhatAKillHasInterruptedButOnlyForTheAccountThatCausedIt
     std::optional<bool> flushed;
     backend.Queue().FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
     EXPECT_EQ(flushed, false) << "nothing that waits belongs to B2";
+    // The actions of A1 are set aside until A1 logs in again.
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
     EXPECT_FALSE(backend.Queue().HasPendingInventoryChanges());
     backend.Queue().ExecuteImmediate(SaveOf("of B2"));

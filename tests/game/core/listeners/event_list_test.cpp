@@ -158,6 +158,7 @@ TEST(EventList, KeepsAFunctionAliveUntilItHasReturned) {
   heard.clear();
   list->CallListeners("a");
   list->CallListeners("b");
+  // The listener that was registered last is called first.
   EXPECT_EQ(heard, "a2a1b1");
   EXPECT_EQ(held.use_count(), 2) << "a RegisterOnce listener must be freed after its call";
 

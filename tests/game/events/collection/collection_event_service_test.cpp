@@ -201,6 +201,7 @@ TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetT
   ASSERT_TRUE(game.EmptyQueue());
   EXPECT_EQ(Game::Manager::Instance().TakeRewardsToShow(),
             (std::vector{rewards[1].Reward, rewards[2].Reward, rewards[3].Reward}));
+  // Analytics must hear which event has finished.
   const auto& records = QIV::DataCortexSendEventService::Instance().QueuedEvents();
   const auto end = std::ranges::find(records, "finished", &action::vo::impl::DataCortexEventVO::kingdom);
   ASSERT_NE(end, records.end());
@@ -216,6 +217,7 @@ TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetT
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 3));
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 0);
   EXPECT_FALSE(game.Event().GetRewards()[0].AlreadyClaimed);
+  // This bundle of gems replaces the pet.
   EXPECT_EQ(game.Event().GetRewards()[3].itemId, "CollectionEventFallback");
   EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId("Pet165"));
   game.Collect(250);

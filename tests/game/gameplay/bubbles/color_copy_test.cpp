@@ -97,6 +97,7 @@ TEST(ColorCopy, SeveralTakeTheirColourOneAfterAnother) {
   constexpr double delay = 0.15;  // seconds from one to the next
   EXPECT_NEAR(opened[1] - opened[0], delay, 0.02);
   EXPECT_NEAR(opened[2] - opened[0], 2 * delay, 0.02);
+  // All three take the colour of the shot (1), and are removed with it and the two 1s above.
   EXPECT_EQ(level.DrawRack(), Rows("2 2 . . 3 3 4 4 2 2 1"))
       << "the turn must wait until all have opened, and then match them";
 }

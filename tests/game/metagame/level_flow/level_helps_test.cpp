@@ -534,6 +534,7 @@ TEST(ContinueOffer, AsksThePlayerToWaitForALateAnswerAndIsPaidOnce) {
       << "a notice must ask the player to wait";
   Platform::Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
+  // Waits until the same level goes on with the bought bubbles.
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0)
       << "the answer must close the offer and the notice";
@@ -673,7 +674,7 @@ TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  const int withoutPet = game.BubblesLeft();  // it is exhausted after the first try
+  const int withoutPet = game.BubblesLeft();  // after the first try, the pet rests and brings no reward
 
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("Boost3/Button"));

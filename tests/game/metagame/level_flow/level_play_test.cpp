@@ -105,6 +105,7 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
   ASSERT_TRUE(game.EnterLevel());
   using Mode = Gameplay::GameplayMode;
   const int step = RewardsOfGame().BonusCoinsPointStep(), bonus = RewardsOfGame().BonusCoinsPerPointStep();
+  // A score of exactly one step earns no bonus. A level's own rewards replace the usual coins of a win.
   const struct {
     Mode mode;
     int score;

@@ -10,6 +10,8 @@ using PlayersRewards = PlayerTest;
 TEST_F(PlayersRewards, TheClientGrantsOnlyWhatTheCatalogAllows) {
   LogIn();
   const char* upToThree = R"({"grantableByClient":true,"inventoryLimit":3})";
+  // The catalog has the rules for fireballs under "PowerUpFireball", but the player owns "Fireball" items.
+  // Only a player who already has 3 is refused: with 2, the whole reward is granted.
   Catalog().UpdateItems(
       std::vector<PlayFab::CatalogItem>{{.ItemId = "PowerUpFireball", .CustomData = upToThree},
                                         {.ItemId = "AimLineExtension", .CustomData = upToThree},

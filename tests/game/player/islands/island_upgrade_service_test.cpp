@@ -240,6 +240,7 @@ TEST_F(IslandFiles, AnUnreadableFileLeavesNoProgressUntilItIsCleared) {
   model.LoadUserIslandUpgradeDataFromDisk();
   EXPECT_TRUE(reports.Take().at(0).starts_with("LoadUserIslandUpgradeDataFromDisk"));
   EXPECT_EQ(IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData(), nullptr);
+  // Starts anew, with the first island and no upgrades.
   IslandUpgradeService::Instance().Clear();
   EXPECT_EQ(model.UserIslandUpgradeDataJson(), Progress("", ""));
 }
@@ -289,6 +290,7 @@ TEST_F(IslandFiles, TheTalkingHeadsOfUpgradesStayUnlessTheFileHasNewOnes) {
   // An empty file must not delete what was read before.
   Heads().SerializeToDisk();
   heads.DeserializeFromDisk();
+  // If an upgrade has two entries, the first one counts.
   EXPECT_EQ(heads.GetCharacter(8, "major1"), TalkingHeadCharacter::SecondCharacter);
   EXPECT_EQ(heads.GetCharacter(2, "major1"), TalkingHeadCharacter::HeroCharacter);
 }
