@@ -105,6 +105,7 @@ Job PlanDrawing(const Source& source, const Picture& picture, const std::vector<
     DrawnPicture{x, y, {pixels.width, pixels.height, Engine::PageFormat::Colour, pixels.bytes}}.Write(
         product);
   };
+  // The digest is the job's key.
   return {Digest({"picture", source.digest, settings}), draw};
 }
 

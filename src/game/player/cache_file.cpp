@@ -15,7 +15,7 @@ std::string CacheFile::Path() const { return Engine::Files::DataFolder() + '/' +
 
 CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view json)>& parse) {
   const std::string path = Path();
-  digestOnDisk.clear();
+  digestOnDisk.clear();  // so that the next Write isn't skipped
   if (!Engine::Files::Exists(path)) return ReadResult::Nothing;
   const auto json =
       ReadSaltedBase64JsonFile(path, Platform::ServiceSettings::Text(salt.setting, salt.fallback));

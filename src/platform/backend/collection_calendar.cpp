@@ -76,6 +76,7 @@ void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, con
     calendar.rewards.push_back(ReadReward(line, line.Name(), calendar, title));
   } else if (line.Head() == "pet") {  // the last reward; players who own the pet get the fallback
     line.AllowOnlyKeys({"cost", "fallback"});
+    // This also stores the cost of the pet. The themes name the pets.
     calendar.petFallback = ReadReward(line, line.Text("fallback"), calendar, title);
   } else if (line.Head() == "theme") {
     line.AllowOnlyKeys({"pet"});

@@ -51,7 +51,7 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
     file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
-  for (const Line& line : file.children) ReadLine(line);
+  for (const Line& line : file.children) ReadLine(line);  // stores the line "island" in `head`
   // Put the majors before the minors.
   std::stable_partition(upgrades.begin(), upgrades.end(),
                         [](const Upgrade& upgrade) { return upgrade.isMajor; });
@@ -155,6 +155,7 @@ void Island::Check() const {
   sky.AllowOnly({"top middle horizon dawn"});
   CheckThreats();
   if (!chest.Has("at")) chest.Fail("missing place: at=x,z");
+  // The speech when the player arrives on the island. by= names the speaker.
   if (!greets.head.empty()) CheckSpeech(greets, "by");
 
   for (const Upgrade& upgrade : upgrades)

@@ -174,6 +174,7 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
   Shape projected;
   const auto count = Index(mark.outline.size());
   // Project the points row by row: first the spine, then those between it and the outline, last the outline.
+  // The spine has a point for each point of the outline.
   for (Index i = 0; i < count * (rings + 1); ++i) {
     const Vec2 point =
         glm::mix(mark.spine[i % count], mark.outline[i % count], float(i / count) / float(rings));
