@@ -49,6 +49,7 @@ Direction ToDirection(Engine::Vec2 v, Engine::Vec2 up, Direction preferred, Dire
   float angle = (std::atan2(v.x, v.y) - std::atan2(up.x, up.y)) * toDegrees;
   while (angle < 0) angle += 360;
   const bool mayPrefer = preferred != Direction::Undefined && preferred != toAvoid;
+  // Further inside its sector, the angle gives the preferred direction anyway.
   if (mayPrefer && IsNearBoundaryOf(preferred, angle)) return preferred;
   // The first 60 degrees clockwise from `up` are the sector of UpRight, which has the number 2.
   const Direction d = WrapDirection(static_cast<int>(angle / 60) + 2);

@@ -84,8 +84,9 @@ void AimingTouch::RememberEarlyFinger(const Finger& finger) {
   earlyFingerCameAt = Vexo::Time::Now();
 }
 
-/// Returns Aim when the launcher is ready and the player isn't just tapping. Returns LoadBubble when the
-/// player has tapped the swap button.
+/// Follows a finger that came down while the launcher couldn't be used. Returns Aim when the launcher is
+/// ready and the player isn't just tapping. Returns LoadBubble when the player has tapped the swap button or
+/// a waiting bubble.
 AimingTouch::Answer AimingTouch::FollowEarlyFinger(Vec3 at, bool isLifted, bool launcherIsReady) {
   if (!earlyFinger) return Answer::Nothing;
   const bool hasLeftItsPlace = Distance(at, earlyFinger->at) > minPullDistance;

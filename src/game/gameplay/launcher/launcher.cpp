@@ -491,7 +491,7 @@ void Launcher::FollowEarlyFinger() {
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
   const Answer answer = touch.FollowEarlyFinger(at, isLifted, launcherIsReady);
-  // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
+  // NoteNewFinger has stored the tapped bubble. LoadRequestedBubble loads it as soon as the turn is over.
   if (answer == Answer::LoadBubble && touchedBubble) requestedBubble = touchedBubble;
   if (answer != Answer::Aim) return;
   inputHandler->TakeUpFinger();  // begins the finger's gesture, which the pause has held back

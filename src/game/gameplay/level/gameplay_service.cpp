@@ -57,6 +57,7 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
 void GameplayService::ConnectParts() {
   powerUpsUsed.reserve(allPowerUps->PowerUps().size());
   bubblePool->Inject(*this, *rack);
+  // TriggerPreGameBoost only returns the object that announces the boosts.
   hopper->Inject(*rack, *this, host->TriggerPreGameBoost());
   rack->Inject(*this, comboChainLength, objectiveTracker, *hopper);
   ui->Charger()->Inject(*this, *launcher, *rack);

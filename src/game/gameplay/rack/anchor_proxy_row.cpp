@@ -58,8 +58,8 @@ void AnchorProxyRow::RestoreRowBeforeGhosting(int currentTurn, int matchedCluste
     Recompute(rowBeforeGhosting, matchedClusterID, /*mayMoveDown=*/true);
   else
     row = rowBeforeGhosting;
-  rowBeforeGhosting = row;  // for the next call in this turn
-  rackChangedSinceGhosting = false;
+  rowBeforeGhosting = row;           // the next call in this turn returns to this row
+  rackChangedSinceGhosting = false;  // until RackChanged is called
 }
 
 }  // namespace QIV::Gameplay

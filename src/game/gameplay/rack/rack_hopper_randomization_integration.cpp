@@ -45,7 +45,7 @@ void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField&
   if (int knownBlocker = 0; blockingClusters.TryGetValue(clusterID, knownBlocker)) {
     if (directlyAccessibleClusters.Contains(knownBlocker))
       accessibleBlocker = knownBlocker;
-    else if (blockingClusters.ContainsKey(knownBlocker))
+    else if (blockingClusters.ContainsKey(knownBlocker))  // it is behind another cluster itself
       otherBlocker = knownBlocker;
   }
   // Shots come from below, so nothing above the field can be in the way.
@@ -53,7 +53,7 @@ void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField&
     const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
     if (!fieldInTheWay) continue;
     const int neighbourID = fieldInTheWay->ClusterID();
-    if (neighbourID == freelyAccesibleSpaceID) {
+    if (neighbourID == freelyAccesibleSpaceID) {  // the empty space that shots fly through
       blockingClusters.Set(clusterID, freelyAccesibleSpaceID);
       directlyAccessibleClusters.Add(clusterID);
       return;

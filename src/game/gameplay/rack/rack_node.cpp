@@ -280,7 +280,8 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
   // The result of the later step is valid.
   if (!hasResult || resultOfOldCluster.resolutionStep > resultOfNewCluster.resolutionStep)
     return SetClusterState(clusterID, resultOfOldCluster.resolutionStep, resultOfOldCluster.state);
-  // If both are from the same step, the new cluster is disconnected as soon as one of them says so.
+  // Otherwise, the new cluster keeps its own result. But if both are from the same step, it is disconnected
+  // as soon as one of them says so.
   const bool areFromSameStep = resultOfOldCluster.resolutionStep == resultOfNewCluster.resolutionStep;
   if (areFromSameStep && (ClusterIsDisconnected(clusterID) || ClusterIsDisconnected(oldClusterID)))
     resultOfNewCluster.state = State::DissconnectedFromAnchor;

@@ -33,7 +33,7 @@ void Rack::UpdateLowestNotEmptyRow() {
       lowestNotEmptyRow = hexFields[i]->Row();
       break;
     }
-  // Keeps an empty row below the bubbles for the next shot.
+  // Keeps an empty row below the bubbles for the next shot. The randomizer also builds the rack's rows.
   const bool isLastRow = lowestNotEmptyRow == randomizer.CurrentRow();
   if (turn.state != State::Initializing && isLastRow) randomizer.AddEmptyRow();
 }

@@ -50,6 +50,7 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
   rackEvents = &rack;
+  // Lerpers are the effects that fly to the objective's counter.
   lerpersInTransition = lerpersWaitingForTransition = 0;
   DrawScore(0);
   AddListenersOnce();

@@ -117,8 +117,9 @@ void MetagameService::EndLoad(bool loaded) {
 /// Tells the player that the island's files are missing.
 void MetagameService::ShowLoadFailed() {
   namespace Terms = Loc::ScriptLocalization;
+  // After a failure, EndLoad doesn't call the callback that usually hides the loading screen.
   LoadingScreen::Hide(framesUntilIslandAppears);
-  if (!activated) return;
+  if (!activated) return;  // the island isn't shown now, for example during a level
   auto& dialog = gameService->UI()->GetUIContainer<ConfirmUI>();
   dialog.Show(Terms::Misc::Sorry(), Terms::Error::GameFilesMissing());
   dialog.OnClosed.RegisterOnce(Listen<&MetagameService::LoadFailedDialogClosed>(this));

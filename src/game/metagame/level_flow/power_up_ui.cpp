@@ -279,7 +279,8 @@ void PowerUpUI::Abort() {
 
 // ---- the end of an armed power-up
 
-/// Called when the armed power-up is shot, or when the level ends before that. Takes one use from its source.
+/// Called when the armed power-up is shot, or when the level ends before that, but never twice for the same
+/// one. Takes one use from its source.
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;
   if (armedSource == Source::Tutorial) --freeFTUEUses;

@@ -22,6 +22,7 @@ void PetAnimationSettings::ReadLine(const Engine::Tree::Line& line, const Engine
        {&animationTriggerProbabilities, &tapAnimationTriggerProbabilities,
         &gameplayAnimationTriggerProbabilities, &gameplayAnimationGoodHitTriggerProbabilities}) {
     table->Initialize();
+    // GetAnimationParameter can't convert Walk and Jig, and would throw when a table chooses them.
     for (const auto& entry : table->RangeElements())
       if (entry.element == GenericAnimationParameter::Walk || entry.element == GenericAnimationParameter::Jig)
         context.Fail("tables can't contain Walk and Jig, which have no parameter");

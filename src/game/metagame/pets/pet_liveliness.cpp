@@ -117,6 +117,7 @@ void PetLiveliness::SwingLooseParts(float seconds) {
   Turn(Tip, {0, 0, tailLag * 1.4f + rollLag});
   Turn(Hat, {0, 0, rollLag * 0.6f});
   Raise(Hat, std::max(heightLag, 0.f) * 0.6f);
+  // Held is the bone of the thing in one hand, and Paw that of the thing in the other.
   KeepUpright(Held, ArmR, -rollLag * 0.7f);
   KeepUpright(Paw, Arm, rollLag * 0.7f);
 }

@@ -34,7 +34,7 @@ void PetParticleSetups::Initialize() {
 
 void PetParticleSetups::SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder) {
   using enum PetDisplayEnvironment;
-  // Hides all effects first, as an effect may be in several lists.
+  // SetSorting also shows or hides an effect. Hides all first, as an effect may be in several lists.
   for (auto* list : {&onIsland, &onUI, &inPetList, &inGame})
     for (auto& setup : *list) setup.SetSorting(/*shown=*/false);
   if (environment == Island || environment == InGame)

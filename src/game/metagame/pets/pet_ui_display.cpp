@@ -160,6 +160,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   const float size =
       sizeFactor * petTemplateInstance->UIScalingFactor() *
       petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
+  // Makes a pet of size 1 `height` units of the canvas high.
   const float canvasScale = height * base.Scale().y / modelHeight;
   // The pet stands in front of the screen's panel. A large pet needs more distance, or the panel would hide
   // its back.
@@ -172,6 +173,7 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   // With perspective, a closer pet would look larger. If `height` is 0, `size` is the scale in the world.
   const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / onScreen.z : 1;
   const float screenScale = height > 0 ? canvasScale * perspectiveScale : 1;
+  // `growth` rises from 0 to 1 while the pet appears.
   petTemplateInstance->GetTransform().SetLocalScale(growth * size * screenScale);
 }
 

@@ -131,8 +131,8 @@ void PetListUI::ReadTables() {
   }
 }
 
-/// Returns the index of the table whose pets are unlocked at the level `section`. For sectionOfCurrentLevel,
-/// returns the last table that the player has reached.
+/// Returns the index of a table. `section` is the level at which the table's pets are unlocked, or a special
+/// value: sectionOfCurrentLevel for the last table that the player has reached, or firstSection.
 std::size_t PetListUI::TableOfSection(int section) const {
   constexpr int levelOfFirstTable = 1;
   const bool isSpecialValue = section < 0;  // sectionOfCurrentLevel or firstSection
@@ -279,6 +279,7 @@ void PetListUI::ShiftPages() {
   // Moves the two other pages on by one place. The free place gets the current page's new neighbour.
   DespawnPage(forwards ? pages.front() : pages.back());
   std::rotate(pages.begin(), forwards ? pages.begin() + 1 : pages.end() - 1, pages.end());
+  // TableAt now counts from the new current table, so it returns that table's neighbour.
   (forwards ? pages.back() : pages.front()) = CreatePageContent(TableAt(direction));
   EnableArrowHoldersOfCurrentPage();
   PlacePages();

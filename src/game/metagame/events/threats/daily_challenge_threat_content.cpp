@@ -155,10 +155,11 @@ bool DailyChallengeThreatContent::PlayOutroAnimation() {
 void DailyChallengeThreatContent::OutroHandler(State state) {
   if (!HasFlownBack(state)) return;
   DailyChallengeService& service = DailyChallengeService::Instance();
-  // After the last theme, OldDailyChallenge is empty, and the overview has already shown the dialogue.
+  // OldDailyChallenge is the theme that was just finished. After the last theme, it is empty, and the
+  // overview has already shown the dialogue.
   Engine::Asset<DailyChallengesThemeConfig> themeWithDialogue;
   if (service.OldDailyChallenge()) themeWithDialogue = VisibleThemeConfig();
-  service.SetOutroDone();  // must come after VisibleThemeConfig, which would now return the next theme
+  service.SetOutroDone();  // clears OldDailyChallenge: VisibleThemeConfig would now return the next theme
   if (!themeWithDialogue) return FinishOutro();
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
   toaster.Show(
