@@ -11,8 +11,8 @@ class CameraTarget : public Vexo::SceneBehaviour {
   /// What the caller asks for. The target's own overrides take precedence.
   struct Flight {
     float distance = 0, speed = 0, xAngle = 0;
-    float secondsBeforeReturn = -1;  // 0 or less: the target's own autoLeaveAfterSeconds
-    bool stays = false;              // until AnimateOut, without a time limit
+    float secondsBeforeReturn = -1;     // 0 or less: the target's own autoLeaveAfterSeconds
+    bool staysUntilAnimateOut = false;  // without a time limit, whatever autoLeaveAfterSeconds is
   };
   static void Describe(Engine::Description<CameraTarget>& d);
   static Flight PetZoom();
@@ -47,7 +47,7 @@ class CameraTarget : public Vexo::SceneBehaviour {
   Engine::Vec3 focusPointOffset{0};
 
   Engine::Listener<State> listener;
-  bool hasCamera = false, stays = false;
+  bool hasCamera = false, staysUntilAnimateOut = false;
 };
 
 }  // namespace QIV::Metagame

@@ -90,14 +90,14 @@ void ColorTintApplierView::OnInputBegan(const Press& press) {
   Engine::UIEvents::HitsAt(Engine::Vec2(touchStartPosition), hits);
   ActivateColliders(false);
   if (!IsTopmostHit(hits)) return;
-  FireEventTriggersOnce();
+  NotifyContentOfFirstPress();
   touchStartTime = Vexo::Time::Now();
-  pressState = PressState::WaitingForColliders;
+  pressState = PressState::Pressed;
 }
 
 /// Lets content react to the first press on this upgrade: fires `OnEnter` of its event triggers, and then
 /// disables them.
-void ColorTintApplierView::FireEventTriggersOnce() {
+void ColorTintApplierView::NotifyContentOfFirstPress() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().FindAllInSubtree(triggers);
   for (Engine::EventTrigger* trigger : triggers) {
@@ -121,7 +121,7 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
   if (!CameraIsAtRest() || ui.PopupCount() > 0 ||
       glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD)
     return EndPress();
-  if (pressState == PressState::WaitingForColliders) {
+  if (pressState == PressState::Pressed) {
     // Despite the name, this time is in seconds.
     if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
     // All recolourable objects under the finger enable their colliders now. The next hit test finds the front

@@ -40,7 +40,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
 
  private:
   using Press = Vexo::Input::IInputInformation;
-  enum class PressState { Idle, WaitingForColliders, CollidersActive, BarShown };
+  enum class PressState { Idle, Pressed, CollidersActive, BarShown };
 
   void OnInputBegan(const Press& press);
   void OnTapAndHold(const Press& press);
@@ -48,7 +48,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void OnProgressbarDone(bool success);
   void EndPress();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
-  void FireEventTriggersOnce();
+  void NotifyContentOfFirstPress();
 
   Engine::Colour ColorAt(int index) const;
   void OnColorPickerDialogClosed(int index);

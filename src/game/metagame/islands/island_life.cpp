@@ -17,7 +17,7 @@ constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1
 // multiples of the object's radius.
 constexpr float shrinkFromRadii = 20, vanishFromRadii = 10;
 // Without major upgrades, the sky's middle and horizon are mixed with this fraction of the colour above them.
-constexpr float coldSky = 0.35f;
+constexpr float maxBlendWithBandAbove = 0.35f;
 
 }  // namespace
 
@@ -66,7 +66,8 @@ void IslandLife::ColourSky() {
   const auto colourOfBand = [&](std::size_t band) {
     // The fewer upgrades, the colder the evening: each band takes on some of the colour above it.
     const std::size_t bandAbove = band ? band - 1 : 0;
-    const Engine::Colour eveningColour = Lerp(evening[band], evening[bandAbove], coldSky * (1 - warmth));
+    const Engine::Colour eveningColour =
+        Lerp(evening[band], evening[bandAbove], maxBlendWithBandAbove * (1 - warmth));
     return dawnFraction > 0 ? Lerp(eveningColour, dawn[band], dawnFraction) : eveningColour;
   };
   sky->top = colourOfBand(0);

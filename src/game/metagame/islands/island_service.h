@@ -87,9 +87,9 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   PetSpawnPoint* GetRandomSpawnPoint();
   void RefreshSpawnPointsAndRespawnPets();
   void UpdatePets();
-  void PlaceWaitingPets(int giftCount);
+  void PlaceMissingPets(int giftCount);
   bool IsOnIsland(PetId pet) const;
-  bool IsWaitingForPlace(PetId pet) const;
+  bool IsMissing(PetId pet) const;
   Pet* PlacePet(PetSpawnPoint& point, PetId pet, bool randomizeWelcomeAnimation);
   void PetSpawnCameraAnimationHandling(CameraService::State state);
   void SpawnPetFromAnimation();

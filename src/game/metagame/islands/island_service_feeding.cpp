@@ -20,7 +20,8 @@ using Audio::AudioActionNames;
 using Engine::Listen;
 
 namespace {
-constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
+constexpr CameraTarget::Flight feedingFlight{
+    .distance = 20, .speed = 0.25f, .xAngle = 40, .staysUntilAnimateOut = true};
 constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
 constexpr float secondsOfGiftOpening = 0.7f;  // until the reward popup covers the opened gift
 

@@ -90,7 +90,7 @@ bool IslandService::IsOnIsland(PetId pet) const {
   return std::ranges::any_of(pets, [pet](const auto& standing) { return standing->PetId() == pet; });
 }
 
-bool IslandService::IsWaitingForPlace(PetId pet) const {
+bool IslandService::IsMissing(PetId pet) const {
   return pet != latestPurchasedPet && !ServiceLocator::GetMetagameService()->HasYetToPresent(pet) &&
          !IsOnIsland(pet) && MayBeShown(pet);
 }
@@ -114,19 +114,19 @@ void IslandService::RefreshSpawnPointsAndRespawnPets() {
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();
-  latestPurchasedPet = PetId::None;  // otherwise, PlaceWaitingPets would skip this pet
-  PlaceWaitingPets(RandomGiftCount());
+  latestPurchasedPet = PetId::None;  // otherwise, PlaceMissingPets would skip this pet
+  PlaceMissingPets(RandomGiftCount());
 }
 
 void IslandService::UpdatePets() {
-  if (shown) PlaceWaitingPets(/*giftCount=*/0);
+  if (shown) PlaceMissingPets(/*giftCount=*/0);
 }
 
 /// Places the island's pets that aren't shown yet, as long as there are free spawn points. The first
 /// `giftCount` of them get a gift, which the player collects with a tap.
-void IslandService::PlaceWaitingPets(int giftCount) {
+void IslandService::PlaceMissingPets(int giftCount) {
   for (const PetId id : data->AssociatedPetIDs()) {
-    PetSpawnPoint* point = IsWaitingForPlace(id) ? GetRandomSpawnPoint() : nullptr;
+    PetSpawnPoint* point = IsMissing(id) ? GetRandomSpawnPoint() : nullptr;
     Pet* pet = point ? PlacePet(*point, id, /*randomizeWelcomeAnimation=*/true) : nullptr;
     if (!pet) continue;
     if (giftCount-- > 0) pet->SetDooberable(true);

@@ -171,7 +171,7 @@ void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   if (islandData->Index() == introduction->affectedIslandIndex)
     TriggerThreats();
   else
-    TravelTo(introduction->affectedIslandIndex);
+    TravelTo(introduction->affectedIslandIndex);  // after the arrival, the welcome chain triggers the threats
 }
 
 void MetagameService::ShowDailyChallengeEndedUI() {

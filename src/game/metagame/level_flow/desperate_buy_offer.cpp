@@ -38,16 +38,16 @@ std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int col
 }
 
 void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
-  level = &offer.answer;
+  waitingLevel = &offer.waitingLevel;
   levelId = offer.level.LevelId();
   currentlyCheating = offer.cheated;  // a purchase is then not reported
-  if (WinNoLongerCounts()) return level->OnCanceledDesperateBuy().CallListeners();  // the level is lost
+  if (IsLevelOutdated()) return waitingLevel->OnCanceledDesperateBuy().CallListeners();  // the level is lost
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const int bubbles = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID).intValue;
   if (!item || bubbles < 1) {
     Engine::Log::Error(
         "The catalog has no \"DesperateBuy\" with bubbles; the level is lost without an offer");
-    return level->OnCanceledDesperateBuy().CallListeners();
+    return waitingLevel->OnCanceledDesperateBuy().CallListeners();
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
@@ -76,8 +76,9 @@ void DesperateBuyOffer::ShowDialog(const ContinueOffer& offer, int bubbles, cons
                                   levelId);
 }
 
-/// Whether the event has ended, or another device has won this level of the daily challenge.
-bool DesperateBuyOffer::WinNoLongerCounts() const {
+/// Whether a win would earn nothing, as the event has ended, or another device has won this level of the
+/// daily challenge.
+bool DesperateBuyOffer::IsLevelOutdated() const {
   const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
   const Engine::Asset<LevelData> levelToWin = LevelPlay::Current().GetCurrentLevelData(mode);
   return !levelToWin || (mode == GameplayMode::DailyChallenge && levelToWin->LevelId() != levelId);
@@ -86,7 +87,7 @@ bool DesperateBuyOffer::WinNoLongerCounts() const {
 /// Called when the player accepts the offer. Buys the bubbles if the player can pay. `screen` is null for
 /// developers, who buy without a dialog.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
-  if (screen && WinNoLongerCounts()) return CancelDesparatBuy(*screen);
+  if (screen && IsLevelOutdated()) return CancelDesparatBuy(*screen);
   if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
     GiveBubbles();
     return CloseIfOpen(screen);
@@ -99,11 +100,11 @@ void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
 void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {
   ++declineCount;
   screen.Close();
-  level->OnCanceledDesperateBuy().CallListeners();
+  waitingLevel->OnCanceledDesperateBuy().CallListeners();
 }
 
 void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& session, int sessionLevelId) {
-  level = &session;
+  waitingLevel = &session;
   levelId = sessionLevelId;
   currentlyCheating = false;
   ConfirmDesparatBuy(nullptr);
@@ -114,7 +115,7 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const bool hasDeclined = screen && !screen->InitializedOrOpen();  // the dialog has closed
   if (!item || hasDeclined) return;
-  if (screen && WinNoLongerCounts()) return CancelDesparatBuy(*screen);
+  if (screen && IsLevelOutdated()) return CancelDesparatBuy(*screen);
   // The player may have paid already: an interrupted purchase has had no answer yet.
   if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
   const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
@@ -134,12 +135,12 @@ void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
 
 void DesperateBuyOffer::GiveBubbles() {
   const auto& data = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID);
-  level->DesperateAction(data.intValue, ItemTypeStringExtension::ToItemType(data.stringValue));
+  waitingLevel->DesperateAction(data.intValue, ItemTypeStringExtension::ToItemType(data.stringValue));
 }
 
 void DesperateBuyOffer::TrackPurchase(int price) {
   auto& tracker = DataCortexTrackingService::Instance();
-  tracker.SendGameEconomyEvent({.spendCurrency = "sc",
+  tracker.SendGameEconomyEvent({.spendCurrency = "sc",  // "soft currency", although the player pays in gems
                                 .spendType = "outflow",
                                 .spendAmount = price,
                                 .kingdom = "AdditionalHopperBubbles",

@@ -127,7 +127,7 @@ void GameplayPet::GrantLevelStartReward() {
 }
 
 /// Marks the pet as exhausted if it has given its reward in this level.
-void GameplayPet::StartPendingRest() {
+void GameplayPet::MarkExhaustedAfterReward() {
   const std::int64_t end = std::exchange(pendingRestEnd, 0);
   if (end == 0) return;
   auto& exhaustedPets = UserService::Instance().exhaustedPets;
@@ -147,7 +147,7 @@ void GameplayPet::SetAnimation(AnimationParameter parameter, bool value) {
 
 /// Called when a turn is over. The pet cheers if the shot was good.
 void GameplayPet::TurnResolved(TurnVariables turn) {
-  StartPendingRest();  // after the first turn, the pet's reward counts as used
+  MarkExhaustedAfterReward();  // the pet gives no other reward until it has rested
   const auto bubbles =
       static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
   if (bubbles >= settings->GreatShotBubbles())
@@ -159,9 +159,10 @@ void GameplayPet::TurnResolved(TurnVariables turn) {
 
 /// After a win, the pet waves until it disappears.
 void GameplayPet::LevelEndAnimationStarts(bool won) {
-  StartPendingRest();  // if the pet has given its reward in this level, it is now exhausted
+  MarkExhaustedAfterReward();  // in case the level has ended in its first turn
   DeactivateJiggleAnimation();
   if (!won) return;
+  // These are the animations of a pet on the island that greets the returning player.
   TriggerAnimation(AnimationParameter::welcomeBack_instant);
   TriggerAnimation(AnimationParameter::welcomeBack_wave);
   SetAnimation(AnimationParameter::welcomeBack_loop, true);

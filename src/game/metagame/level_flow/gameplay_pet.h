@@ -25,7 +25,7 @@ class GameplayPet : public PetBase {
  private:
   void ListenToLevel(bool listen);
   void GrantLevelStartReward();
-  void StartPendingRest();
+  void MarkExhaustedAfterReward();
   void RepositionPetGraphics();
 
   void TriggerAnimation(Metagame::AnimationParameter trigger);

@@ -90,8 +90,8 @@ void LevelPlay::Initialize(IGameService& gameService) {
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   gameService.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::CleanUpAfterLevel>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
-  // Subscribes for as long as this object lives.
-  session->CurrentTurn().Get(this, Listen<&LevelPlay::KeepLifeAfterFirstTurn>(this));
+  // Calls the listener in each turn. After the first, a player who quits no longer gets the life back.
+  session->CurrentTurn().Get(this, Listen<&LevelPlay::ForfeitLifeAfterFirstTurn>(this));
   powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
   preGameBoosts.Inject(gameService);
   CollectionEventViewManager::Instance().Init(session->Rack(), *session);
@@ -144,7 +144,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
 }
 
 /// After the first turn, a player who leaves the level no longer gets the life back.
-void LevelPlay::KeepLifeAfterFirstTurn(int turn) {
+void LevelPlay::ForfeitLifeAfterFirstTurn(int turn) {
   if (turn == 1) Engine::Settings::Delete(ReturnableLifeKey());
 }
 

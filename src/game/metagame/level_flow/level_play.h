@@ -72,7 +72,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   int HopperBonus(int levelId) const;
   void GrantStandardWin(const Gameplay::LevelResult& result);
   void ShowPet();
-  void KeepLifeAfterFirstTurn(int turn);
+  void ForfeitLifeAfterFirstTurn(int turn);
   void ReactivateSupershotFTUE();
   void ShowSettings();
   void QuitGameplay();

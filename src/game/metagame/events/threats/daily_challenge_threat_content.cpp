@@ -94,9 +94,9 @@ bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine:
   return true;
 }
 
-/// Remembers the flight's new state, and returns whether the camera has just flown back. Returns false if the
-/// flight was cancelled because a level began or the player travelled to another island.
-bool DailyChallengeThreatContent::HasFlownBack(State newState) {
+/// Returns whether the camera has just flown back. Returns false if the flight was cancelled because a level
+/// began or the player travelled to another island.
+bool DailyChallengeThreatContent::UpdateFlightState(State newState) {
   const State oldState = flightState;
   flightState = newState;
   if (newState == State::AnimatingOut || newState == State::Idle) StopLookingAtThreat();
@@ -124,7 +124,7 @@ bool DailyChallengeThreatContent::PlayIntroductionAnimation() {
 }
 
 void DailyChallengeThreatContent::IntroductionHandler(State state) {
-  if (HasFlownBack(state)) FinishIntroduction();
+  if (UpdateFlightState(state)) FinishIntroduction();
 }
 
 void DailyChallengeThreatContent::FinishIntroduction() {
@@ -153,7 +153,7 @@ bool DailyChallengeThreatContent::PlayOutroAnimation() {
 /// Called with each state of the camera's flight to the leaving threats. When the camera is back, a character
 /// comments on the finished theme.
 void DailyChallengeThreatContent::OutroHandler(State state) {
-  if (!HasFlownBack(state)) return;
+  if (!UpdateFlightState(state)) return;
   DailyChallengeService& service = DailyChallengeService::Instance();
   // OldDailyChallenge is the theme that was just finished. After the last theme, it is empty, and the
   // overview has already shown the dialogue.

@@ -46,7 +46,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   using State = Metagame::CameraTarget::State;
 
   bool FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler);
-  bool HasFlownBack(State newState);
+  bool UpdateFlightState(State newState);
   void IntroductionHandler(State state);
   void OutroHandler(State state);
   void OnOutroToasterClosed(Vexo::UIContainer* toaster);

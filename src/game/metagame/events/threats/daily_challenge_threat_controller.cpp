@@ -150,7 +150,7 @@ void DailyChallengeThreatController::PlayIntroduction() {
     return;
   }
   const bool isCameraFlying = threatContent->PlayIntroductionAnimation();
-  // If the camera is on another flight, the threat stays hidden until the next call.
+  // If the camera is on another flight, the threat stays hidden. IslandEvents soon tries again.
   if (isCameraFlying) SetWaitingForIntroduction(false);
 }
 
@@ -162,7 +162,8 @@ void DailyChallengeThreatController::PlayOutro() {
     DailyChallengeThreatContent::ContinueAfterOutro();
     return;
   }
-  if (!threatContent->PlayOutroAnimation()) return;  // the camera is on another flight
+  // If the camera is on another flight, IslandEvents soon tries again.
+  if (!threatContent->PlayOutroAnimation()) return;
   for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
   CallLater(Listen<&DailyChallengeThreatController::CalmThreatenedPet>(this), secondsUntilPetIsFree);
 }
