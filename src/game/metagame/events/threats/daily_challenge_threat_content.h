@@ -49,6 +49,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   bool UpdateFlightState(State newState);
   void IntroductionHandler(State state);
   void OutroHandler(State state);
+  void ShowOutroDialogue(const std::string& localizationPrefix);
   void OnOutroToasterClosed(Vexo::UIContainer* toaster);
   void FinishOutro();
 
