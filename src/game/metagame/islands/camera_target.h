@@ -22,7 +22,8 @@ class CameraTarget : public Vexo::SceneBehaviour {
   void SetYAngle(float degrees) { yAngle = degrees; }
   float XAngleOverride() const { return xAngleOverride; }
   float DistanceOverride() const { return distanceOverride; }
-  bool LeavesByItself() const { return autoLeaveAfterSeconds.DurationLength() > 0; }
+  /// Whether the camera flies back after autoLeaveAfterSeconds. If not, it waits for AnimateOut.
+  bool LeavesByItself() const { return !staysUntilAnimateOut && autoLeaveAfterSeconds.DurationLength() > 0; }
 
   /// Flies the camera to this CameraTarget. During another flight, returns false and does nothing. `onState`
   /// is called with each state of the flight, up to Idle.

@@ -47,6 +47,8 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void OnTapAndHoldReleased(const Press&) { EndPress(); }
   void OnProgressbarDone(bool success);
   void EndPress();
+  bool IsTouchedAt(Engine::Vec2 screenPosition);
+  void ShowProgressBar();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
   void NotifyContentOfFirstPress();
 

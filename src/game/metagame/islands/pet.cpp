@@ -43,7 +43,8 @@ void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmit
 // Resets the state, as the pool reuses this object for another pet. A "doober" is the coin or gift above a
 // pet, which the player gets with a tap.
 void Pet::Clear() {
-  dooberable = petIsPlayingOnBackAnimations = false;
+  petIsPlayingOnBackAnimations = false;
+  dooberable = false;
   additionalDooberingCollider->SetEnabled(false);  // the doober's own tap area
   for (auto* timer : {&pauseAfterTap, &waveTimer, &feedTimer, &delayBeforeWave})
     timer->Reset(/*restartDirectly=*/false);
