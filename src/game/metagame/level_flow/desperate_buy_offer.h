@@ -28,7 +28,9 @@ class DesperateBuyOffer : public Engine::Tracked {
  private:
   void ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item, int collectiblesLeft);
   bool IsLevelOutdated() const;
+  void LoseLevel();
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
+  void SendPurchase(const ItemVO& item, Vexo::UIContainer* screen);
   void GiveBubbles();
   void TrackPurchase(int price);
 

@@ -103,16 +103,20 @@ void GameplayPet::RepositionPetGraphics() {
 /// already given its reward, and still rests.
 void GameplayPet::GrantLevelStartReward() {
   UserService& user = UserService::Instance();
-  IGameplayService& level = *gameService->Gameplay();
-  if (level.State() != IGameplayService::States::Playing) return;
-  if (user.CurrentLevel + 1 < BackendSettings::Instance().petRewardsStartLevel) return;
+  if (gameService->Gameplay()->State() != IGameplayService::States::Playing) return;
+  const int levelNumber = user.CurrentLevel + 1;  // counted from 1, as is petRewardsStartLevel
+  if (levelNumber < BackendSettings::Instance().petRewardsStartLevel) return;
   const bool isExhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
   user.currentPetIfExhausted = isExhausted ? currentPet : PetId::None;
   if (isExhausted) return;
   pendingRestEnd = EndOfPetRest();  // the rest begins after the first turn
-
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
-  if (reward.itemId.empty()) return;
+  if (!reward.itemId.empty()) GiveToPlayer(reward);
+}
+
+/// Adds the reward's bubbles to the hopper, or starts its power-up.
+void GameplayPet::GiveToPlayer(const Reward& reward) {
+  IGameplayService& level = *gameService->Gameplay();
   switch (reward.itemType) {
     case ItemType::AdditionalHopperBubbles:
     case ItemType::AdditionalHopperBubbles1:
@@ -128,11 +132,13 @@ void GameplayPet::GrantLevelStartReward() {
 
 /// Marks the pet as exhausted if it has given its reward in this level.
 void GameplayPet::MarkExhaustedAfterReward() {
-  const std::int64_t end = std::exchange(pendingRestEnd, 0);
-  if (end == 0) return;
+  const bool hasGivenReward = pendingRestEnd != 0;
+  if (!hasGivenReward) return;
   auto& exhaustedPets = UserService::Instance().exhaustedPets;
   exhaustedPets.pets.push_back(currentPet);
-  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = end;  // all exhausted pets recover together
+  // All exhausted pets recover together.
+  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = pendingRestEnd;
+  pendingRestEnd = 0;  // so that the pet is marked only once
 }
 
 // ---- motions

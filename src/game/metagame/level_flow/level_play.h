@@ -69,6 +69,7 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Vexo::UIContainer* ShowResult(const Gameplay::LevelResult& result) override;
 
  private:
+  Gameplay::LevelSetup StandardLevelToPlay() const;
   int HopperBonus(int levelId) const;
   void GrantStandardWin(const Gameplay::LevelResult& result);
   void ShowPet();
