@@ -120,15 +120,16 @@ void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
                  unlocked ? colors.unlockedSectionOuterShadowColor : colors.lockedSectionOuterShadowColor);
   if (wasShadowed) return;
   animator->SetTrigger(shadowPoseTrigger);
-  StopAnimating();  // waits until the model has taken the pose
+  StopAnimatorWhenPosed();
 }
 
-// Stops the animator when the model has taken the pose of darkened pets. Does nothing if the model is no
-// longer darkened.
-void PetGraphicsTemplate::StopAnimating() {
+// Calls itself in each frame until the model has taken the pose of darkened pets. Then stops the animator.
+// Does nothing if the model is no longer darkened.
+void PetGraphicsTemplate::StopAnimatorWhenPosed() {
   if (!shadowed) return;
   if (animator->Get<bool>(shadowPoseTrigger))
-    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&PetGraphicsTemplate::StopAnimating>(this), 1);
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&PetGraphicsTemplate::StopAnimatorWhenPosed>(this),
+                                            1);
   else
     animator->SetEnabled(false);
 }
@@ -160,7 +161,7 @@ void PetGraphicsTemplate::PlayInitialAnimationWithRandomizedStartTime() {
   if (animationTimeRandomizer) animationTimeRandomizer->RandomizeInitialAnimation();
 }
 
-// Lists the materials, which the pool then replaces with its own copies.
+// Lists the materials of the model. The pool then copies them, and passes its copies to SetMaterialInstances.
 void PetGraphicsTemplate::InitializeOnAddedToPool() {
   ScenePoolItem::InitializeOnAddedToPool();
   materialsToSet.clear();

@@ -59,7 +59,7 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
  private:
   template <class T>
   void SetOnMaterials(int id, T value);
-  void StopAnimating();
+  void StopAnimatorWhenPosed();
 
   std::vector<Engine::Ref<Engine::Renderer>> renderers;
   Engine::Ref<Engine::SceneObject> feedingBowlBone;

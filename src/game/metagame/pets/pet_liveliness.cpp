@@ -12,6 +12,7 @@ using Engine::Vec3;
 ENGINE_REGISTER(PetLiveliness);
 
 namespace {
+/// The names of the bones in the models, in the order of PetLiveliness::Bone.
 constexpr std::string_view livelyBones[] = {"Root", "Body", "Head", "Arm",  "ArmR",  "Ear",   "EarR",
                                             "Tail", "Tip",  "Eyes", "Shut", "Happy", "Mouth", "Smile",
                                             "Gasp", "Hat",  "Held", "Paw",  "Aura"};
@@ -69,12 +70,12 @@ void PetLiveliness::LateUpdate() {
   time += seconds;
   if (animator->State().tag == "still") {  // the pose of the darkened pets in the pet shop
     height = {.value = bonePoses[Root].position.y, .speed = 0};  // no part lags behind the height
-    KeepUpright(Held, ArmR, 0);
-    KeepUpright(Paw, Arm, 0);
+    KeepUpright(HeldLight, ArmR, 0);
+    KeepUpright(HeldTrinket, Arm, 0);
   } else {
     SwingLooseParts(seconds);
-    ShowOnlyLargest(Mouth);                             // of the three mouths
-    if (ShowOnlyLargest(Eyes) == Eyes) Blink(seconds);  // only open eyes blink
+    ShowOnlyLargest(Mouth);                                     // of the three mouths
+    if (ShowOnlyLargest(OpenEyes) == OpenEyes) Blink(seconds);  // only open eyes blink
     if (chinUp)  // lifts the head, but less when the whole pet is tilted
       Turn(Head, {chinUpDegrees * std::max(std::cos(glm::radians(bonePoses[Root].angles.x)), 0.f), 0, 0});
     Turn(Aura, {0, std::fmod(time * auraDegreesPerSecond, 360.f), 0});
@@ -97,7 +98,7 @@ void PetLiveliness::PlaceShadowAndLight() {
     shadow->GetTransform().SetLocalScale(bonePoses[Root].scale.x / (1 + std::max(root.y, 0.f) * 0.7f));
   if (light)
     light->GetTransform().SetLocalPosition(
-        renderer->MovedByBone(bonePoses[Held].transform->Object(), lightAt));
+        renderer->MovedByBone(bonePoses[HeldLight].transform->Object(), lightAt));
 }
 
 /// Ears, tail, hat and the things that the pet holds follow the body's movement with a delay, as if on
@@ -114,12 +115,11 @@ void PetLiveliness::SwingLooseParts(float seconds) {
   Turn(Ear, {0, yawLag * 0.6f, rollLag + heightLag * earDegreesPerUnit});
   Turn(EarR, {0, yawLag * 0.6f, rollLag - heightLag * earDegreesPerUnit});
   Turn(Tail, {0, 0, heightLag * earDegreesPerUnit});
-  Turn(Tip, {0, 0, tailLag * 1.4f + rollLag});
+  Turn(TailTip, {0, 0, tailLag * 1.4f + rollLag});
   Turn(Hat, {0, 0, rollLag * 0.6f});
   Raise(Hat, std::max(heightLag, 0.f) * 0.6f);
-  // Held is the bone of the thing in one hand, and Paw that of the thing in the other.
-  KeepUpright(Held, ArmR, -rollLag * 0.7f);
-  KeepUpright(Paw, Arm, rollLag * 0.7f);
+  KeepUpright(HeldLight, ArmR, -rollLag * 0.7f);
+  KeepUpright(HeldTrinket, Arm, rollLag * 0.7f);
 }
 
 void PetLiveliness::KeepUpright(Bone held, Bone arm, float swing) {
@@ -146,10 +146,9 @@ void PetLiveliness::Blink(float seconds) {
   if (secondsUntilEndOfBlink > blinkSeconds) return;
   // Falls from 1 to 0 in the first half of the blink, and rises again in the second half.
   const float openFraction = std::abs(secondsUntilEndOfBlink / blinkSeconds * 2 - 1);
-  // The bone Eyes holds the open eyes, and the bone Shut the closed ones.
   const bool isShut = openFraction < 0.55f;
-  bonePoses[Eyes].transform->SetLocalScale(isShut ? Vec3(0) : Vec3(1, openFraction, 1));
-  if (isShut) bonePoses[Shut].transform->SetLocalScale(1);
+  bonePoses[OpenEyes].transform->SetLocalScale(isShut ? Vec3(0) : Vec3(1, openFraction, 1));
+  if (isShut) bonePoses[ShutEyes].transform->SetLocalScale(1);
 }
 
 }  // namespace QIV

@@ -22,6 +22,7 @@ class PetLiveliness : public Engine::Behaviour {
   void LateUpdate() override;
 
  private:
+  /// The bones that this class moves, in the order of `livelyBones`. "R" is the other one of a pair.
   enum Bone {
     Root,
     Body,
@@ -31,16 +32,16 @@ class PetLiveliness : public Engine::Behaviour {
     Ear,
     EarR,
     Tail,
-    Tip,
-    Eyes,
-    Shut,
-    Happy,
+    TailTip,
+    OpenEyes,
+    ShutEyes,
+    HappyEyes,
     Mouth,
-    Smile,
-    Gasp,
+    SmilingMouth,
+    GaspingMouth,
     Hat,
-    Held,
-    Paw,
+    HeldLight,
+    HeldTrinket,
     Aura,
     boneCount
   };
