@@ -85,14 +85,14 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   if (!IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
   isPaused = false;
   ++levelsStarted;  // a power-up bought in an earlier level is then not armed in this one
+  if (!restart) freeUsesLeft = amountOfFreeFTUEItemsToGrant;
   // Added in each level, because PowerUp::Clear removes these listeners.
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
-  InitializeUI();  // updates the numbers on the buttons, as a tutorial with free uses may have ended
+  InitializeUI();
   if (restart) return;
-  freeUsesLeft = amountOfFreeFTUEItemsToGrant;
-  session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
-      Listen<&PowerUpUI::InitializeUI>(this));  // by then, a tutorial may have unlocked a power-up
+  // While the rack scrolls into view, a tutorial may unlock a power-up. Its button must show this.
+  session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(Listen<&PowerUpUI::InitializeUI>(this));
 }
 
 /// At the first level, adds the listeners that stay for all levels, and hides buttons without a power-up.
