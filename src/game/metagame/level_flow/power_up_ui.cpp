@@ -246,7 +246,7 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);
   // The tutorial waits for the first free use, so the player can't take this one back.
-  const bool isFirstFreeUse = armedSource == Source::Tutorial && freeUsesLeft >= amountOfFreeFTUEItemsToGrant;
+  const bool isFirstFreeUse = armedSource == Source::Tutorial && freeUsesLeft == amountOfFreeFTUEItemsToGrant;
   abortUIContainer->SetActive(request.canBePutBack && !isFirstFreeUse);
 }
 
@@ -304,12 +304,12 @@ void PowerUpUI::PowerUpBubbleDespawned() {
 }
 
 void PowerUpUI::HidePowerUpInfo() {
-  if (!std::exchange(panelIsOpen, false)) return;
+  if (!panelIsOpen) return;
+  panelIsOpen = false;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
-  const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
   if (!IsPowerUpBarUnlocked())
     powerUpItemContainer->SetTrigger("out");  // hides the bar together with the panel
-  else if (wasSpecialPower)
+  else if (showsSpecialPower)
     powerUpItemContainer->SetTrigger("in");  // shows the bar again, which ShowPowerUpInfo has hidden
   else
     powerUpItemContainer->SetTrigger("info_out");  // closes the panel in front of the bar
