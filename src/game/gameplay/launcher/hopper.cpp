@@ -223,7 +223,7 @@ void Hopper::AddBubblesThatAwaitedBanner() {
 }
 
 Engine::Routine Hopper::AddBoostWhenTutorialsAllow(int amount) {
-  // Gives the tutorials time to react to the closed banner, too.
+  // The objective banner has just closed, which may also start a tutorial. Gives it time to queue its steps.
   co_await Engine::Seconds(0.15f);
   co_await Engine::Until([this] {
     const ITutorialsInLevel* tutorials = gameplayService->Tutorials();

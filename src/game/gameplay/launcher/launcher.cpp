@@ -141,8 +141,8 @@ Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 in
   const bool mayCrossSwapButton =
       inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
   if (!mayCrossSwapButton && IsOnSwapButton(input)) return InputPositionState::Invalid;
-  if (angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Top;
-  if (180 - angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Bottom;
+  if (angle <= MaxAimAngle()) return InputPositionState::Top;
+  if (180 - angle <= MaxAimAngle()) return InputPositionState::Bottom;
   return InputPositionState::Invalid;
 }
 
@@ -198,7 +198,7 @@ Launcher::SideDirections Launcher::GetDirectionsForShotsOfThree(Vec3 direction) 
   const float clockwiseSign = direction.x > 0 ? 1.f : direction.x < 0 ? -1.f : 0.f;
   const float angle = AngleBetween(up, direction) * clockwiseSign;  // clockwise from straight up
   // The outer bubbles fly no flatter than the player may aim.
-  const float maxAngle = std::max(std::abs(angle), upperAngleForDeadZoneFromTop);
+  const float maxAngle = std::max(std::abs(angle), MaxAimAngle());
   // Turns `direction` until its angle is `wantedAngle`.
   auto directionAt = [&](float wantedAngle) {
     const float rotation = angle - std::clamp(wantedAngle, -maxAngle, maxAngle);  // counterclockwise
@@ -250,8 +250,8 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   if (!aim.valid) return;
-  // By design, both lists are called twice when an aim begins: UpdateAim has already called them. This does
-  // no harm, because the listeners only change what the player sees.
+  // UpdateAim has just called both lists. They are called again in case a listener relies on that. For all
+  // others it makes no difference, as they only show that the player is aiming.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -463,6 +463,7 @@ void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   RemoveTrappedShot();
+  // A quick tap after the screen has closed was probably meant for the screen, so it mustn't shoot.
   if (IsCoveredByScreen()) touch.NoteOpenScreen(/*touchedAt=*/TouchedPoint());
   LoadRequestedBubble();
   FollowEarlyFinger();  // a finger that came down during the turn may aim now

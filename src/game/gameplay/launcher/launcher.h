@@ -98,7 +98,8 @@ class Launcher : public Vexo::SceneBehaviour,
   InputPositionState CurrentInputStartPosition() const { return inputStartPositionState; }
   InputPositionState LastInputPosition() const { return lastInputState; }
   EventList<>& OnSpawnedBubble() { return onSpawnedBubble; }
-  float UpperAngleForDeadZoneFromTop() const { return upperAngleForDeadZoneFromTop; }
+  /// The largest angle, in degrees, between the aim and straight up. Flatter touches don't aim.
+  float MaxAimAngle() const { return upperAngleForDeadZoneFromTop; }
   ShotPrevisualizer* Visualizer() const { return visualizer.Get(); }
 
   // ---- gestures of the player and of the tutorial's finger

@@ -155,7 +155,7 @@ void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
 ILaunchableBubble* LauncherBubbleHolder::Dequeue() {
   ILaunchableBubble* bubble = FirstSlot().Bubble();
   FirstSlot().MakeEmpty();
-  launchDelay.SetDurationLength(0);  // only special bubbles have a delay
+  launchDelay.SetDurationLength(0);  // ends the delay that EnqueueInFront sets for a special bubble
   launchDelay.Restart();
   currentState = States::AfterDequeueDelay;
   return bubble;
@@ -264,7 +264,7 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // the shot has emptied the first slot; empties the last one instead
+    ChangeBubbles(/*reverse=*/false);  // moves the gap that the shot has left from the first slot to the last
   --extraSlots;
   slotWasRemoved = true;
 }

@@ -86,7 +86,7 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
       return;
     }
     rackHexField = field;
-    FindBubblesToRotate();
+    PrepareBubbleMoves();
     Audio::PlaySound(Audio::AudioActionNames::PlayWheelTurnsSound);
     if (wind) wind->SetActive(true);
     animationDuration.Restart();
@@ -95,8 +95,8 @@ void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
   }
 }
 
-/// Each bubble around the wheel will move to the next field.
-void BubbleComponentWheel::FindBubblesToRotate() {
+/// Stores for each bubble around the wheel that it moves to the next field. Update then animates these moves.
+void BubbleComponentWheel::PrepareBubbleMoves() {
   neighbourBubblesToAnimate.clear();
   fieldsInRing.clear();
   for (RackHexField& field : HexCircle::Ring(*rackHexField, rotationRadius)) fieldsInRing.push_back(&field);
@@ -104,17 +104,17 @@ void BubbleComponentWheel::FindBubblesToRotate() {
     const RackHexField& field = *fieldsInRing[i];
     const RackHexField& nextClockwise = *fieldsInRing[(i + 1) % fieldsInRing.size()];
     if (Data().RotateClockwise())
-      AnimateBubble(field, nextClockwise);
+      PrepareBubbleMove(field, nextClockwise);
     else
-      AnimateBubble(nextClockwise, field);
+      PrepareBubbleMove(nextClockwise, field);
   }
 }
 
 /// Does nothing if `from` is empty.
-void BubbleComponentWheel::AnimateBubble(const RackHexField& from, const RackHexField& to) {
+void BubbleComponentWheel::PrepareBubbleMove(const RackHexField& from, const RackHexField& to) {
   IBubble* neighbour = from.CurrentBubble();
   if (!neighbour) return;
-  neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
+  neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // both animations would move it
   neighbourBubblesToAnimate.push_back(
       {neighbour, neighbour->BubbleObject().GetTransform().Position(), to.GetTransform().Position()});
 }

@@ -42,8 +42,8 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   };
   void Initialize() override;
   void ResolveBubbleComponents(RackHexField* field);
-  void FindBubblesToRotate();
-  void AnimateBubble(const RackHexField& from, const RackHexField& to);
+  void PrepareBubbleMoves();
+  void PrepareBubbleMove(const RackHexField& from, const RackHexField& to);
   void WheelRotationFinished();
   void RotateBubbles();
   void TurnVisuals(float degrees);
