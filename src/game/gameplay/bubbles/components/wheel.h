@@ -46,6 +46,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   void PrepareBubbleMove(const RackHexField& from, const RackHexField& to);
   void WheelRotationFinished();
   void RotateBubbles();
+  void FindLooseBubbles();
   void TurnVisuals(float degrees);
   void Clear();
 
