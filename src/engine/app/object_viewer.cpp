@@ -112,17 +112,18 @@ void ObjectViewer::ShowToolbar() {
 }
 
 /// Whether the search text is part of the name of the object, of one of its behaviours, or of a descendant.
-bool ObjectViewer::MatchesSearch(const SceneObject& object) const {
+bool ObjectViewer::ContainsMatch(const SceneObject& object) const {
   if (searchText.empty() || ContainsIgnoringCase(object.Name(), searchText)) return true;
   for (const auto& behaviour : object.Behaviours())
     if (ContainsIgnoringCase(behaviour->Class().name, searchText)) return true;
   return std::any_of(object.Children().begin(), object.Children().end(),
-                     [&](auto& child) { return MatchesSearch(*child); });
+                     [&](auto& child) { return ContainsMatch(*child); });
 }
 
-/// Shows the object and its descendants in the tree. While a search text is set, leaves out all others.
+/// Shows the object and its descendants in the tree. While a search text is set, shows only the objects that
+/// match it, and their ancestors.
 void ObjectViewer::ShowTree(SceneObject& object) {
-  if (!object.Alive() || !MatchesSearch(object)) return;
+  if (!object.Alive() || !ContainsMatch(object)) return;
   ImGuiTreeNodeFlags flags = ImGuiTreeNodeFlags_OpenOnArrow | ImGuiTreeNodeFlags_SpanAvailWidth;
   if (object.Children().empty()) flags |= ImGuiTreeNodeFlags_Leaf;
   if (selected.Get() == &object) flags |= ImGuiTreeNodeFlags_Selected;

@@ -149,7 +149,7 @@ class Session {
 
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool isTrial = program.isTrial && program.isTrial();
-  App::SetDebugBuild(program.debug || options.debug || isTrial);
+  App::SetDebugBuild(program.isDeveloperTool || options.debug || isTrial);
   // A trial, as with ./play --level 3, uses temporary files. So does a run without a window, unless it names
   // a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
@@ -233,11 +233,11 @@ void Session::ShowNewContent() {
     world.RemoveScenes();
     world.SetActiveScene(world.AddScene(options.show));
     ShowAlone(options.show);
-  } else if (program.debug) {  // a tool, which has only one scene
+  } else if (program.isDeveloperTool) {  // has only one scene
     LoadScene(program.firstScene);
   } else {
     // Restarts the game in the same window, as its later scenes can't be loaded alone.
-    if (window) window->LeaveOpen();
+    if (window) window->LeaveToNextWindow();
     App::Quit(restartExitCode);
   }
 }

@@ -39,7 +39,7 @@ void StepPhysics(World& world) {
   const int steps = State::Get<PhysicsTime>().AddFrame(double(Frame::Delta()));
   const Frame::DeltaOverride deltaOverride(PhysicsTime::step);  // Frame::Delta() returns this until the end
   for (int i = 0; i < steps; ++i) {
-    world.RunPhysicsSteps();
+    world.RunPhysicsCallbacks();
     Physics::Step(PhysicsTime::step);
   }
 }

@@ -24,7 +24,7 @@ constexpr std::uint32_t activationClickTime = 50;  // ms after gaining focus, du
 /// know this height.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
 
-SDL_Window* windowLeftOpen = nullptr;  // for the next Window, see Window::LeaveOpen
+SDL_Window* windowLeftOpen = nullptr;  // for the next Window, see Window::LeaveToNextWindow
 
 [[noreturn]] void Fail(const char* action) {
   throw std::runtime_error(std::string(action) + ": " + SDL_GetError());
@@ -224,6 +224,6 @@ void Window::Present() {
   SDL_GL_SwapWindow(window);
 }
 
-void Window::LeaveOpen() { windowLeftOpen = window; }
+void Window::LeaveToNextWindow() { windowLeftOpen = window; }
 
 }  // namespace Engine

@@ -28,7 +28,7 @@ class Window {
   /// Shows the finished frame, with the viewer on top when that is open.
   void Present();
   /// Lets the next Window reuse the window on the screen, so that nothing flickers.
-  void LeaveOpen();
+  void LeaveToNextWindow();
 
   /// Null except in debug builds.
   ObjectViewer* Viewer() { return viewer ? &*viewer : nullptr; }

@@ -104,7 +104,7 @@ bool ContinueOpening(Job& job, double deadline) {
     TheCache().Add(Cache::Line(job.address, job.hash));
   }
   // OpenContent has opened some bundles without a hash.
-  if (Bundle* open = Assets::SetMissingHash(job.address, job.hash)) {
+  if (Bundle* open = Assets::ReopenWithoutHash(job.address, job.hash)) {
     job.bundle = open->weak_from_this();
     return true;
   }
