@@ -14,6 +14,7 @@
 #include "engine/app/app.h"
 #include "engine/app/field_editor.h"
 #include "engine/base/memory.h"
+#include "engine/describe/text_context.h"
 #include "engine/render/graphics.h"
 #include "engine/render/screen.h"
 #include "engine/scene/frame.h"
@@ -67,7 +68,9 @@ bool ObjectViewer::HandleEvent(const SDL_Event& event) {
 
 bool ObjectViewer::ShouldRunFrame() {
   if (!open || !gamePaused) return true;
-  return std::exchange(runOneFrame, false);
+  const bool shouldRun = runOneFrame;
+  runOneFrame = false;
+  return shouldRun;
 }
 
 void ObjectViewer::Draw() {
@@ -217,12 +220,11 @@ void ObjectViewer::ShowOperationButtons(Behaviour& behaviour) {
   for (const Operation& operation : operations) {
     const std::string name = std::string(operation.name) + (operation.argument ? "(..)" : "");
     if (!ImGui::SmallButton(name.c_str())) continue;
-    const Tree tree("object viewer", "");
     CatchAndLog(&behaviour, [&] {
       std::shared_ptr<void> value;
       if (operation.argument) {
         value = operation.argument->make();
-        operation.argument->read(value.get(), argumentText, {tree});
+        operation.argument->read(value.get(), argumentText, TextContext("object viewer"));
       }
       operation.call(&behaviour, value.get());
     });
