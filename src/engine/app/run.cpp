@@ -140,6 +140,7 @@ class Session {
   double WaitForNextFrame();
   void TakeDevelopersKeys();
   void ShowNewContent();
+  void RestartProgram();
 
   const Program& program;
   const Options& options;
@@ -236,10 +237,14 @@ void Session::ShowNewContent() {
   } else if (program.isDeveloperTool) {  // has only one scene
     LoadScene(program.firstScene);
   } else {
-    // Restarts the game in the same window, as its later scenes can't be loaded alone.
-    if (window) window->LeaveToNextWindow();
-    App::Quit(restartExitCode);
+    RestartProgram();  // as the game's later scenes can't be loaded alone
   }
+}
+
+/// Ends this Session. Run then starts another one, which takes over the window.
+void Session::RestartProgram() {
+  if (window) window->LeaveToNextWindow();
+  App::Quit(restartExitCode);
 }
 
 void Session::Play() {

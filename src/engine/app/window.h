@@ -36,13 +36,13 @@ class Window {
  private:
   void FollowSize();
   void HandleWindowEvent(const SDL_Event& event);
-  void AddMissedPress();
+  void AddDroppedPress();
   bool HasSlept();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  double secondsAsleep;        // the value of SecondsAsleep() at the last call of TakeEvents
-  bool missedRelease = false;  // of the mouse button
+  double secondsAsleep;            // the value of SecondsAsleep() at the last call of TakeEvents
+  bool sdlDropsNextPress = false;  // of the mouse button, see HasMissedRelease
   /// In ms. A press before this time only brings the window to the front.
   std::uint32_t activationClickUntil = 0;
   std::optional<Graphics> graphics;

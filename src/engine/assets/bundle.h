@@ -37,9 +37,11 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   friend class Resource;
   struct Loaded {
     Detail::AssetMaker maker;
-    Resource* asset;
-    Asset<Resource> held;  // keeps the asset loaded even if nothing uses it
+    Resource* asset;       // always exists, as Forget removes this entry when the asset is destroyed
+    Asset<Resource> held;  // keeps the asset loaded even if nothing uses it; null after Assets::Unload
   };
+  Loaded* FindLoaded(std::string_view path, Detail::AssetMaker maker);
+  Resource* LoadAsset(std::string_view path, Detail::AssetMaker maker);
   void Forget(const Resource& asset);
   void DropHolds(const Resource* only = nullptr);
   bool FreeUnused();
