@@ -100,11 +100,10 @@ Floats Tweens::Movement::ValueAt(float fraction) const {
 bool Tweens::Begin(std::size_t index) {
   ReplaceEarlierTween(movements[index]);
   movements[index].hasBegun = true;
-  const Movement copy =
-      movements[index];  // as OnStart may add movements, which can move the others in memory
+  const Movement copy = movements[index];  // as OnStart may add movements, so that the list is reallocated
   CallListener(copy, copy.onStart);
   if (!Find(copy.number)) return false;
-  movements[index].SetStartValue();  // still the same one: until StepAll is done, none is removed
+  movements[index].SetStartValue();  // the index still fits, as StepAll only removes movements at its end
   return true;
 }
 

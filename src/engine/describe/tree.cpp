@@ -33,7 +33,8 @@ Tree::Line Tree::ReadLine(std::string_view row, std::size_t indent, int lineNumb
     const bool isSingleSign = i + 1 == row.size() || row[i + 1] == ' ';
     if (row[i] == '#' && isSingleSign) break;  // a comment; "#ff8800" is a colour
     const bool isFirstInLine = i == indent;
-    const bool isText = row[i] == '"' && !isFirstInLine;  // as in: - "Well done!"
+    // A text without a key, as in: - "Well done!" The first word is never taken as a text.
+    const bool isText = row[i] == '"' && !isFirstInLine;
     const Pair pair =
         isText ? Pair{/*key=*/{}, TakeValue(row, i, lineNumber)} : TakeWordOrPair(row, i, lineNumber);
     // The head is the first word of the line, unless that is a key=value pair.
