@@ -80,7 +80,7 @@ void DrawIslands(Engine::TestWorld&, const Request& request) {
       else
         show.SetBuilt(0);
       RunFor(1);
-      IslandShow::Orbit orbit = show.Resting();
+      IslandShow::Orbit orbit = show.RestingView();
       for (int side = 0; side < 4; ++side, orbit.turn += 90)
         sides.push_back(PhotographIsland(show, orbit, sideWidth, sideHeight, /*visibleFraction=*/0.8f));
     }
@@ -91,7 +91,7 @@ void DrawIslands(Engine::TestWorld&, const Request& request) {
     show.AddPets(show.Places().size());
     RunFor(1);
     request.Save(data->SceneName(),
-                 PhotographIsland(show, show.Resting(), 1080, 1920, /*visibleFraction=*/1));
+                 PhotographIsland(show, show.RestingView(), 1080, 1920, /*visibleFraction=*/1));
   }
 }
 
@@ -129,7 +129,7 @@ void DrawPlans(Engine::TestWorld& world, const Request& request) {
     show.AddPets(show.Places().size());
     show.Root().Find("Visuals/Far")->SetActive(false);
     RunFor(0.1);
-    const Bitmap front = PhotographIsland(show, show.Resting(), size, size, /*visibleFraction=*/0.62f);
+    const Bitmap front = PhotographIsland(show, show.RestingView(), size, size, /*visibleFraction=*/0.62f);
     // Look from far away through a narrow angle, so that tall things hide little of the ground.
     show.Camera().SetFieldOfView(glm::degrees(2 * std::atan(halfHeight / distance)));
     show.LookFrom({.pitch = 89.9f, .distance = distance});
@@ -189,7 +189,7 @@ void DrawOutlines(Engine::TestWorld&, const Request& request) {
     }
     show.Camera().SetClears(Engine::Camera::Clear::ColourAndDepth, Engine::Colour::Hex(0xfbe8cc));
     outlines.push_back(
-        PhotographIsland(show, show.Resting(), outlineSize, outlineSize, /*visibleFraction=*/0.85f));
+        PhotographIsland(show, show.RestingView(), outlineSize, outlineSize, /*visibleFraction=*/0.85f));
   }
   request.Save("outlines", ArrangeInGrid(outlines, /*columns=*/6));
 }

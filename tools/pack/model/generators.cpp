@@ -35,7 +35,7 @@ std::vector<float> ReadRadii(const Line& line) {
 std::vector<Ring> UprightRings(const std::vector<Vec2>& profile) {
   std::vector<Ring> rings;
   for (const Vec2 point : profile)
-    rings.push_back({.at = {0, point.y, 0}, .x = {1, 0, 0}, .y = {0, 0, 1}, .size = point.x});
+    rings.push_back({.at = {0, point.y, 0}, .xAxis = {1, 0, 0}, .yAxis = {0, 0, 1}, .size = point.x});
   return rings;
 }
 
@@ -142,7 +142,7 @@ Mark ReadStroke(const Line& line) {
       RingsAlong(SmoothCurve(line.Points3("path"), CurveSteps(line), /*closed=*/false), ReadRadii(line));
   Mark mark;
   const auto add = [&](const Ring& ring, float side) {
-    mark.outline.emplace_back(ring.at + ring.x * (ring.size * side));
+    mark.outline.emplace_back(ring.at + ring.xAxis * (ring.size * side));
     mark.spine.emplace_back(ring.at);
   };
   // Along one side of the path, and back along the other.
@@ -255,8 +255,8 @@ Shape Builder::MakeSlab(const Line& line) const {
   const Vec2 centre = OutlineCentre(line);
   for (const Vec2 point : rim)
     rings.push_back({.at = Vec3(centre * (1 - point.x), half * point.y),
-                     .x = {1, 0, 0},
-                     .y = {0, 1, 0},
+                     .xAxis = {1, 0, 0},
+                     .yAxis = {0, 1, 0},
                      .size = point.x});
   return Sweep(rings, ReadOutline(line));
 }

@@ -63,7 +63,7 @@ void Shape::Add(const Shape& other, const Mat4& transform) {
   for (Vertex vertex : other.vertices) {
     vertex.at = Vec3(transform * Vec4(vertex.at, 1));
     vertex.normal = NormalisedOr(normalMatrix * vertex.normal, vertex.normal);
-    vertex.hull = NormalisedOr(normalMatrix * vertex.hull, vertex.hull);
+    vertex.outlineDirection = NormalisedOr(normalMatrix * vertex.outlineDirection, vertex.outlineDirection);
     vertices.push_back(vertex);
   }
   // A mirrored triangle needs its corners in the opposite order to stay counter-clockwise.
@@ -76,7 +76,7 @@ void Shape::Add(const Shape& other, const Mat4& transform) {
 
 void Shape::Finish() {
   TurnOutward();
-  SetHulls();
+  SetOutlineDirections();
 }
 
 /// Orders the corners of each triangle by the normals of its vertices. Drops triangles without an area.
@@ -94,12 +94,13 @@ void Shape::TurnOutward() {
   }
 }
 
-/// Gives all vertices at the same point the same hull, so that the outline has no gaps at sharp edges.
-void Shape::SetHulls() {
+/// Gives all vertices at the same point the same direction, so that the outline has no gaps at sharp edges.
+void Shape::SetOutlineDirections() {
   std::unordered_map<std::uint64_t, Vec3> normalSums;
   for (const Vertex& vertex : vertices)
     normalSums.try_emplace(PointKey(vertex.at), 0).first->second += vertex.normal;
-  for (Vertex& vertex : vertices) vertex.hull = NormalisedOr(normalSums[PointKey(vertex.at)], vertex.normal);
+  for (Vertex& vertex : vertices)
+    vertex.outlineDirection = NormalisedOr(normalSums[PointKey(vertex.at)], vertex.normal);
 }
 
 /// Gives each triangle vertices of its own, as they can only have its normal if no other triangle uses them.
@@ -139,7 +140,8 @@ void Shape::SplitEdges(const std::function<float(Index, Index)>& cutAt) {
     cut.at -= 0.75f * glm::mix(a.normal * glm::dot(cut.at - a.at, a.normal),
                                b.normal * glm::dot(cut.at - b.at, b.normal), fraction);
     cut.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
-    cut.hull = NormalisedOr(glm::mix(a.hull, b.hull, fraction), a.hull);
+    cut.outlineDirection =
+        NormalisedOr(glm::mix(a.outlineDirection, b.outlineDirection, fraction), a.outlineDirection);
     vertices.push_back(cut);
   }
   if (cuts.empty()) return;

@@ -46,7 +46,8 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   for (std::size_t i = 0; i < rings.size(); ++i) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
-    const Vec3 ahead = glm::cross(ring.y, ring.x);  // at right angles to the ring, towards the next one
+    // At right angles to the ring, towards the next one.
+    const Vec3 ahead = glm::cross(ring.yAxis, ring.xAxis);
     // How the surface leans at this ring, as the sum of its directions before and after the ring. x is the
     // growth of the section, and y the way ahead.
     const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
@@ -55,10 +56,11 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
       // How far this side moves outward when the section's scale grows by 1.
       const float distanceFromMiddle = std::abs(glm::dot(outward, corner));
       Vertex vertex;
-      vertex.at = ring.at + (ring.x * corner.x + ring.y * corner.y) * ring.size;
+      vertex.at = ring.at + (ring.xAxis * corner.x + ring.yAxis * corner.y) * ring.size;
       // The normal points outward. It leans back where the surface widens, and ahead where it narrows.
       vertex.normal = NormalisedOr(
-          (ring.x * outward.x + ring.y * outward.y) * slope.y - ahead * slope.x * distanceFromMiddle, ahead);
+          (ring.xAxis * outward.x + ring.yAxis * outward.y) * slope.y - ahead * slope.x * distanceFromMiddle,
+          ahead);
       shape.vertices.push_back(vertex);
       if (i + 1 == rings.size()) continue;
       // Two triangles connect this side to the next ring.

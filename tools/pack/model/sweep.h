@@ -6,7 +6,7 @@ namespace Pack::Model {
 
 /// Where Sweep() puts a copy of the cross-section: its centre, the directions of its axes, and its scale.
 struct Ring {
-  Vec3 at, x, y;
+  Vec3 at, xAxis, yAxis;
   float size;
 };
 

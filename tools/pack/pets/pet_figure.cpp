@@ -125,8 +125,8 @@ void Figure::Bend(Model::Shape& shape) const {
     const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));
     vertex.at = bentPoint;
     vertex.normal = Model::NormalisedOr(normalMatrix * vertex.normal, vertex.normal);
-    // `hull` is the direction in which the outline extends.
-    vertex.hull = Model::NormalisedOr(normalMatrix * vertex.hull, vertex.hull);
+    vertex.outlineDirection =
+        Model::NormalisedOr(normalMatrix * vertex.outlineDirection, vertex.outlineDirection);
   }
 }
 
