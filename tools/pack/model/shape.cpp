@@ -31,6 +31,22 @@ void AddCutTriangle(const EdgeCuts& cuts, Index a, Index b, Index c, std::vector
   indices.insert(indices.end(), {a, b, c});
 }
 
+/// Returns a vertex on the edge from a to b, at this fraction of the way. Moves it out a little, so that the
+/// surface stays round.
+Vertex VertexBetween(const Vertex& a, const Vertex& b, float fraction) {
+  constexpr float roundness = 0.75f;  // 0 leaves the vertex on the straight edge
+  const Vec3 onEdge = glm::mix(a.at, b.at, fraction);
+  // A round surface lies between the edge and the planes that touch the surface at a and b.
+  const Vec3 fromPlaneA = a.normal * glm::dot(onEdge - a.at, a.normal);
+  const Vec3 fromPlaneB = b.normal * glm::dot(onEdge - b.at, b.normal);
+  Vertex between = a;
+  between.at = onEdge - roundness * glm::mix(fromPlaneA, fromPlaneB, fraction);
+  between.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
+  between.outlineDirection =
+      NormalisedOr(glm::mix(a.outlineDirection, b.outlineDirection, fraction), a.outlineDirection);
+  return between;
+}
+
 /// Returns a random offset from -1 to 1 on each axis, the same for equal points.
 Vec3 RandomOffset(Vec3 point) {
   std::uint64_t bits = PointKey(point) * 0x9e3779b97f4a7c15;
@@ -132,17 +148,7 @@ void Shape::SplitEdges(const std::function<float(Index, Index)>& cutAt) {
     if (fraction <= 0) continue;
     const bool isNew = cuts.try_emplace(EdgeKey(first, second), Index(vertices.size())).second;
     if (!isNew) continue;  // the triangle on the other side has already cut this edge
-    const Vertex a = vertices[first], b = vertices[second];
-    Vertex cut = a;
-    cut.at = glm::mix(a.at, b.at, fraction);
-    // Move the new vertex towards the planes that touch the surface at a and b, so that the surface stays
-    // round.
-    cut.at -= 0.75f * glm::mix(a.normal * glm::dot(cut.at - a.at, a.normal),
-                               b.normal * glm::dot(cut.at - b.at, b.normal), fraction);
-    cut.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
-    cut.outlineDirection =
-        NormalisedOr(glm::mix(a.outlineDirection, b.outlineDirection, fraction), a.outlineDirection);
-    vertices.push_back(cut);
+    vertices.push_back(VertexBetween(vertices[first], vertices[second], fraction));
   }
   if (cuts.empty()) return;
   const std::vector<Index> oldIndices = std::exchange(indices, {});
@@ -183,7 +189,11 @@ void Shape::Paint(const std::function<float(Vec3)>& distanceToArea, int tone, fl
     const Index* corners = &indices[i / 3 * 3];
     if (!isOnBorder(indices[i]) || std::none_of(corners, corners + 3, isInside)) continue;
     const auto [copy, isNew] = paintedCopies.try_emplace(indices[i], Index(vertices.size()));
-    if (isNew) vertices.emplace_back(Vertex(vertices[indices[i]])).tone = tone;
+    if (isNew) {
+      Vertex painted = vertices[indices[i]];
+      painted.tone = tone;
+      vertices.push_back(painted);
+    }
     indices[i] = copy->second;
   }
   for (Index i = 0; i < distances.size(); ++i)
@@ -237,9 +247,12 @@ void Simplify(Shape& shape, float maxError, std::size_t targetCount) {
   // meshopt wants the error as a fraction of the shape's size.
   const float size = meshopt_simplifyScale(points, shape.vertices.size(), sizeof(Vertex));
   std::vector<Index> fewer(shape.indices.size());
-  fewer.resize(meshopt_simplify(fewer.data(), shape.indices.data(), shape.indices.size(), points,
-                                shape.vertices.size(), sizeof(Vertex), targetCount * 3, maxError / size,
-                                /*options=*/0, /*result_error=*/nullptr));
+  // This keeps the borders between tones in place, as the triangles on both sides share no vertices.
+  const std::size_t count =
+      meshopt_simplify(fewer.data(), shape.indices.data(), shape.indices.size(), points,
+                       shape.vertices.size(), sizeof(Vertex), targetCount * 3, maxError / size,
+                       /*options=*/0, /*result_error=*/nullptr);
+  fewer.resize(count);
   shape.indices = std::move(fewer);
   shape = shape.TrianglesWhere([](auto&, auto&, auto&) { return true; });  // drops unused vertices
 }

@@ -43,7 +43,8 @@ struct Shape {
   /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
   /// Gives the surface the colour `tone` where `distanceToArea` is negative. `distanceToArea` returns the
-  /// approximate distance to the border. A smaller `detail` makes the border smoother.
+  /// approximate distance to the border. There, sides of triangles that are longer than `detail` are divided,
+  /// so a smaller `detail` makes the border smoother.
   void Paint(const std::function<float(Vec3)>& distanceToArea, int tone, float detail);
   /// Returns the first point at which a ray hits the front of a triangle.
   std::optional<Vertex> Raycast(Vec3 from, Vec3 direction) const;
