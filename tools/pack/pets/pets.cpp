@@ -112,12 +112,14 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
 /// The parts that pets are made of, and the kits for fine and coarse models. All pets share them.
 struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
-    for (const auto& [kit, fineness] : {std::pair(&fineKit, fineModel), std::pair(&coarseKit, coarseModel)}) {
-      Line things = parts.Block("things");
-      ApplyFineness(things, fineness);
-      things.children.push_back(parts.Block("colours"));
-      kit->Add(things);
-    }
+    AddThings(fineKit, fineModel);
+    AddThings(coarseKit, coarseModel);
+  }
+  void AddThings(Model::Kit& kit, const Fineness& fineness) {
+    Line things = parts.Block("things");
+    ApplyFineness(things, fineness);
+    things.children.push_back(parts.Block("colours"));
+    kit.Add(things);
   }
 
   Pets::Parts parts;
@@ -221,13 +223,13 @@ std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, con
                      " uiScalingFactor=" + std::to_string(std::min(1.f, usualHeight / height)) +
                      "\n  +SkinnedRenderer mesh=" + modelFolder + id + " coarseMesh=" + modelFolder + id +
                      "-coarse bones=[" + bones + "] parents=[" + parents + "]\n";
-  const std::string shine = look.Setting("shine");
   if (const Line* light = look.Part("light")) {
     const Vec3 at = Model::ToEngine(
         figure.BendPoint(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
     text += "  +PetLiveliness lightAt=" + std::to_string(at.x) + ',' + std::to_string(at.y) + ',' +
             std::to_string(at.z) + '\n';
   }
+  const std::string shine = look.Setting("shine");
   if (!shine.empty()) {  // a colour, or a role such as "fur"
     const std::string colour =
         shine[0] == '#' ? shine : parts.Part("colours", look.Colour(shine), look.OwnLine()).Text("body");
