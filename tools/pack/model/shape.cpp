@@ -91,12 +91,12 @@ void Shape::Add(const Shape& other, const Mat4& transform) {
 }
 
 void Shape::Finish() {
-  TurnOutward();
+  TurnTrianglesOutward();
   SetOutlineDirections();
 }
 
 /// Orders the corners of each triangle by the normals of its vertices. Drops triangles without an area.
-void Shape::TurnOutward() {
+void Shape::TurnTrianglesOutward() {
   const std::vector<Index> oldIndices = std::exchange(indices, {});
   for (std::size_t i = 0; i < oldIndices.size(); i += 3) {
     const Index first = oldIndices[i], second = oldIndices[i + 1], third = oldIndices[i + 2];

@@ -53,7 +53,7 @@ struct Shape {
 
  private:
   void SplitEdges(const std::function<float(Index, Index)>& cutAt);
-  void TurnOutward();
+  void TurnTrianglesOutward();
   void SetOutlineDirections();
 };
 

@@ -136,7 +136,7 @@ void RoundNormals(Shape& shape, Vec3 middle) {
 }
 
 /// Corrects triangles that Simplify() has turned inside out, as they would look like parts of the outline.
-void TurnOutward(Shape& shape) {
+void TurnTrianglesOutward(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
                         &c = shape.vertices[shape.indices[i + 2]];
@@ -160,7 +160,7 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
   const std::size_t budget = fineness.mostTriangles - std::min(marks.TriangleCount(), fineness.mostTriangles);
   Model::Simplify(shape, fineness.error * 4, budget);
   // Such large errors can turn triangles inside out. The marks have only had small ones.
-  TurnOutward(shape);
+  TurnTrianglesOutward(shape);
   shape.Add(marks);
   if (shape.TriangleCount() <= fineness.mostTriangles) return;
   blamed.Fail("the pet has more than " + std::to_string(fineness.mostTriangles) +
