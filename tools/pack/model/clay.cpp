@@ -56,10 +56,8 @@ struct Block {
   Clay clay;
 };
 
-// These functions return the distance from a point to the surface of a form around 0,0,0. It is negative
-// inside.
-
-/// Returns an estimate, as the exact distance to a stretched ball takes long.
+/// Estimates how far the point is from the surface of a ball around 0,0,0; negative inside. The ball may be
+/// stretched, so an exact result would take long.
 float DistanceToBall(Vec3 point, Vec3 radius) {
   // 0 in the middle, 1 on the surface, 2 twice as far out.
   const float relative = glm::length(point / radius);
@@ -69,14 +67,16 @@ float DistanceToBall(Vec3 point, Vec3 radius) {
   return relative * (relative - 1) / slope;
 }
 
-/// A limb goes from 0,0,0 to `end`, and has a radius at both ends.
+/// Returns how far the point is from the surface of a limb; negative inside. The limb goes from 0,0,0 to
+/// `end`, and has a radius at both ends.
 float DistanceToLimb(Vec3 point, Vec3 end, float startRadius, float endRadius) {
   // The nearest point of the line in the limb's middle, as a fraction of the way to `end`.
   const float fraction = std::clamp(glm::dot(point, end) / std::max(glm::dot(end, end), 1e-12f), 0.f, 1.f);
   return glm::length(point - end * fraction) - glm::mix(startRadius, endRadius, fraction);
 }
 
-/// Measures from a box that is smaller by `round`, and subtracts `round`. This makes the edges round.
+/// Returns how far the point is from the surface of a box around 0,0,0; negative inside. To make the edges
+/// round, measures from a box that is smaller by `round`, and subtracts `round`.
 float DistanceToBox(Vec3 point, Vec3 halfSize, float round) {
   // How far the point is beyond each side of the smaller box; negative inside.
   const Vec3 beyond = glm::abs(point) - halfSize + round;
@@ -85,7 +85,8 @@ float DistanceToBox(Vec3 point, Vec3 halfSize, float round) {
   return inside + outside - round;
 }
 
-/// Measures from a disc that is smaller by `round`, and subtracts `round`. This makes the edges round.
+/// Returns how far the point is from the surface of a disc around 0,0,0; negative inside. To make the edges
+/// round, measures from a disc that is smaller by `round`, and subtracts `round`.
 float DistanceToDisc(Vec3 point, float radius, float halfHeight, float round) {
   const float beyondRim = glm::length(Vec2(point.x, point.z)) - radius + round;
   const float beyondFlatSide = std::abs(point.y) - halfHeight + round;
@@ -127,7 +128,8 @@ float Lump::Distance(Vec3 point) const {
   }
 }
 
-/// Adds the lumps one after the other, and takes away those that carve.
+/// Returns how far the point is from the clay's surface; negative inside. Adds the lumps one after the other,
+/// and takes away those that carve.
 float Clay::Distance(Vec3 point) const {
   float distance = 1e3f;  // far outside, as there is no clay yet
   for (const Lump& lump : lumps) {
