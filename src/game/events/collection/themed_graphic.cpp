@@ -18,7 +18,7 @@ std::vector<ThemedGraphic*> ThemedGraphicsOf(Engine::SceneObject& root) {
 void ThemedGraphic::Describe(Engine::Description<ThemedGraphic>& d) {
   using T = ThemedGraphic;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&T::sprite, &T::colour, &T::material, &T::hardColour, &T::hardMaterial, &T::term>();
+      .Fields<&T::sprite, &T::colour, &T::edge, &T::hardColour, &T::hardEdge, &T::term>();
 }
 
 Engine::Asset<CollectionEventThemeConfig> ThemedGraphic::ActiveTheme() {
@@ -40,7 +40,7 @@ void ThemedGraphic::RestoreAll(Engine::SceneObject& root) {
 }
 
 /// Applies the sprite and colours that `part` has for this graphic's screen. Where it has none, applies those
-/// of the template. `material` is the name of the colour of a text's outline.
+/// of the template.
 void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
   if (!templateLook) templateLook = CurrentLook();
   const auto findColour = [&](const std::string& standardName, const std::string& hardLevelName,
@@ -53,7 +53,7 @@ void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
   const bool replacesSprite = themeSprite || part.OmitsSprite(sprite);
   ApplyLook({.sprite = replacesSprite ? themeSprite : templateLook->sprite,
              .colour = findColour(colour, hardColour, templateLook->colour),
-             .edge = findColour(material, hardMaterial, templateLook->edge)});
+             .edge = findColour(edge, hardEdge, templateLook->edge)});
   if (!term.empty())
     Get<Engine::Text>()->SetKey(CollectionEventService::Instance().LocalizationPrefix() + '/' + term);
 }
@@ -67,11 +67,11 @@ ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
           .edge = text ? text->Edge() : Engine::Colour()};
 }
 
-/// Changes only what the graphic takes from the theme: where the field `colour`, `material` or `sprite` is
+/// Changes only what the graphic takes from the theme: where the field `colour`, `edge` or `sprite` is
 /// empty, the layout names no value of the theme.
 void ThemedGraphic::ApplyLook(const Look& look) {
   if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
-  if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);
+  if (auto* text = Get<Engine::Text>(); text && !edge.empty()) text->SetEdge(look.edge);
   if (auto* image = Get<Engine::Image>(); image && !sprite.empty()) {
     image->SetSprite(look.sprite);
     image->SetEnabled(image->HasSprite());
