@@ -62,6 +62,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
   /// Whether the event runs, and the player has joined a group and reached the required level.
   bool IsAllowedToPlay() const { return isRunning && IsAllowedToPlayWithoutEventRunningCheck(); }
+  /// Like IsAllowedToPlay, but doesn't check whether the event runs.
   bool IsAllowedToPlayWithoutEventRunningCheck() const;
   bool IsCollectionEventRunning() const { return isRunning; }
   /// Checks only the event's dates.

@@ -26,9 +26,9 @@ int SaturatedSum(int a, int b) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT_MIN, INT_MAX));
 }
 
-/// Adds the items that are still to be submitted, as the item count from the backend doesn't include them
-/// yet.
-void AddUnsubmittedItems() {
+/// Adds the items that are still to be submitted to the player's item count, as the backend's count doesn't
+/// include them yet.
+void AddUnsubmittedItemsToCount() {
   vo::CurrencyVO* ownItems =
       InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
   if (!ownItems) return;
@@ -132,7 +132,7 @@ void CollectionEventService::OnMessagesUpdated() {
 /// player's item count known, and the event can start.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   const bool hasBackendSentItemCount = !update.updatedFromCache && !update.itemUpdateOnly;
-  if (hasBackendSentItemCount) AddUnsubmittedItems();
+  if (hasBackendSentItemCount) AddUnsubmittedItemsToCount();
   PrepareCurrentRewards();
   if (!messagePayload) return;
   UpdateParticipants();

@@ -76,7 +76,7 @@ void BubbleComponentSpikes::ExecuteEffect() {
     if (animator && animator->Ready()) animator->SetTrigger(animationTriggerOnPoppingAnotherBubble);
     // Doesn't suck in special powers and power-ups, because they would explode inside this bubble.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
-      StartSuckingIn(*newcomer);
+      PrepareSuckingIn(*newcomer);
     } else {
       newcomer->Despawn();
       Audio::PlaySound(Audio::AudioActionNames::PlaySpikesPrickSound);
@@ -85,7 +85,8 @@ void BubbleComponentSpikes::ExecuteEffect() {
   onAttemptedToDestroyNewNeigbour.CallListeners(removed);
 }
 
-void BubbleComponentSpikes::StartSuckingIn(IBubble& newcomer) {
+/// Makes the new neighbour ready for its way into this bubble, which ReactiveAnimationFinished then starts.
+void BubbleComponentSpikes::PrepareSuckingIn(IBubble& newcomer) {
   newcomer.BubbleObject().SetParent(&spikesField->Object());  // positions are now relative to this bubble
   newcomer.OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
   const Engine::Transform& transform = newcomer.BubbleObject().GetTransform();
