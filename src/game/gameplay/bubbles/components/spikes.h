@@ -40,6 +40,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   void Clear();
   void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   void ExecuteEffect();
+  void ShowHit() const;
   void PrepareSuckingIn(IBubble& newcomer);
   void SuckIn();
   void DespawnSuckedInBubble();
