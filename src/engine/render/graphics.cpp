@@ -28,10 +28,11 @@ Graphics::Graphics(Shown shown) {
   const std::string_view name = renderer ? renderer : "";
   // In software, Stage draws the window with only one sample per pixel. Programs that draw offscreen keep the
   // full quality.
-  inSoftware = shown == Shown::InWindow && (name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
-                                            name.find("SwiftShader") != name.npos);
+  drawsWindowInSoftware =
+      shown == Shown::InWindow &&
+      (name.starts_with("llvmpipe") || name.starts_with("softpipe") || name.find("SwiftShader") != name.npos);
 }
-Graphics::~Graphics() { context = 0, inSoftware = false; }
+Graphics::~Graphics() { context = 0, drawsWindowInSoftware = false; }
 
 Graphics::Stats& Graphics::FrameStats() { return State::Get<Stats>(); }
 
