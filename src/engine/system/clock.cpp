@@ -14,7 +14,10 @@ namespace Engine {
 namespace {
 // Worker threads read these values, but can't use the engine's State. So the values are global. When the
 // State ends, `ClockReset` resets some of them.
-std::atomic<std::int64_t> skippedMilliseconds, deviceUtcError, restartShift;
+std::atomic<std::int64_t> skippedMilliseconds;
+// Set by SetDeviceError, in milliseconds. `restartShift` simulates a restart of the device: it changes the
+// time since boot.
+std::atomic<std::int64_t> deviceUtcError, restartShift;
 std::atomic<bool> followsFrames;            // see FollowFrames()
 std::atomic<std::int64_t> simulationStart;  // simulatedMicroseconds at the start of the simulation
 // Simulated time since 1970. This is also the time since boot, as if the device had been switched on in 1970.
@@ -30,6 +33,13 @@ struct ClockReset {
     serverUtcAtBoot = noServerTime;
   }
 };
+
+// Measures the time since boot, including the device's sleep.
+#ifdef CLOCK_BOOTTIME
+constexpr clockid_t bootClock = CLOCK_BOOTTIME;
+#else
+constexpr clockid_t bootClock = CLOCK_MONOTONIC;
+#endif
 
 std::int64_t Milliseconds(clockid_t clock) {
   timespec t{};
@@ -51,12 +61,7 @@ double Clock::SecondsSinceStart() {
 
 std::int64_t Clock::BootMilliseconds() {
   if (followsFrames) return simulatedMicroseconds / 1000 + restartShift;
-#ifdef CLOCK_BOOTTIME
-  return Milliseconds(CLOCK_BOOTTIME) + skippedMilliseconds + restartShift;
-#else
-  // On systems without CLOCK_BOOTTIME, this clock includes the device's sleep.
-  return Milliseconds(CLOCK_MONOTONIC) + skippedMilliseconds + restartShift;
-#endif
+  return Milliseconds(bootClock) + skippedMilliseconds + restartShift;
 }
 
 std::string Clock::BootId() {
@@ -66,8 +71,8 @@ std::string Clock::BootId() {
     return line;
   }();
   const std::string boot = followsFrames ? "simulated" : id;
-  // A simulated restart of the device changes the id, too.
-  return restartShift ? boot + '~' + std::to_string(restartShift) : boot;
+  if (restartShift == 0) return boot;
+  return boot + '~' + std::to_string(restartShift);  // a simulated restart changes the id, too
 }
 
 std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + deviceUtcError; }
