@@ -24,8 +24,8 @@ static constexpr int maxShots = 100;
 /// What one game of the robot tells about the level. `Figures` explains the last three numbers.
 struct GameResult {
   int shotsNeeded;  // maxShots + 1 if the game wasn't won
-  double fractionGoneEarly;
-  int endingShots, longestIdle;
+  double fractionFreedByThreeShots;
+  int shotsWhenNearlyWon, idleShotsInARow;
 };
 using Games = std::vector<GameResult>;  // sorted by shotsNeeded
 using GamesBySeed = std::map<int, Games>;
@@ -59,7 +59,7 @@ static GamesBySeed PlayLevel(Bot::Game& game, const LevelFile& file, int runs, F
 }
 
 /// Joins the games of all seeds.
-static Games AllSeeds(const GamesBySeed& bySeed) {
+static Games SortAllGames(const GamesBySeed& bySeed) {
   Games all;
   for (const auto& [seed, games] : bySeed) all.insert(all.end(), games.begin(), games.end());
   std::ranges::sort(all, {}, &GameResult::shotsNeeded);
@@ -130,7 +130,7 @@ static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int 
   GamesBySeed bySeed;
   for (int round = 1;; ++round) {
     bySeed = PlayLevel(game, file, runs, figures, bySeed);  // after the first round, only plays new seeds
-    TuneShots(file, level, AllSeeds(bySeed));
+    TuneShots(file, level, SortAllGames(bySeed));
     if (round == maxRounds || !ReplaceHardSeeds(file, level, bySeed)) return bySeed;
   }
 }
@@ -150,7 +150,7 @@ static std::string DescribeWinRateFault(int level, const Figures& figures) {
 /// so that no results are lost when the run is stopped.
 static void UpdateTable(Table table) {
   table.merge(ReadTable());
-  const auto levels = AllLevels();
+  const auto levels = ReadLevelsForPlayers();
   std::erase_if(table, [&](const auto& row) { return !levels.contains(row.first); });
   if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
 }
@@ -241,7 +241,7 @@ static int ReportTableFaults(const std::map<int, LevelFile>& levels, const Table
 static int CheckTableAndLevels(const Table& table) {
   const Engine::TestWorld world;
   Engine::OpenContent();
-  const auto levels = AllLevels();
+  const auto levels = ReadLevelsForPlayers();
   const int faultCount = ReportSimilarLevels(levels) + ReportUselessFirstShots(levels) +
                          ReportLengthFaults(levels, table) + ReportTableFaults(levels, table);
   return faultCount > 0 ? 1 : 0;
@@ -253,8 +253,8 @@ static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   Figures figures;  // playing sets secondsPerShot, and the lines below the rest
   const GamesBySeed bySeed =
       tune ? PlayAndTune(game, file, level, runs, figures) : PlayLevel(game, file, runs, figures);
-  const Games games = AllSeeds(bySeed);
-  figures.idea = file.Idea();
+  const Games games = SortAllGames(bySeed);
+  figures.description = file.Description();
   figures.checksum = Figures::ChecksumOf(file.text);
   figures.shots = ReadNumberOfShots(file);
   figures.shotsNeeded = games[games.size() / 2].shotsNeeded;  // the median, as the games are sorted by it
@@ -263,12 +263,12 @@ static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   for (const auto& [seed, gamesOfSeed] : bySeed)
     figures.percentWonWithHardestSeed =
         std::min(figures.percentWonWithHardestSeed, PercentWonWith(gamesOfSeed, figures.shots));
-  figures.percentGoneEarly =
-      static_cast<int>(std::lround(100 * Average(games, &GameResult::fractionGoneEarly)));
+  figures.percentFreedByThreeShots =
+      static_cast<int>(std::lround(100 * Average(games, &GameResult::fractionFreedByThreeShots)));
   // Round as WriteTable does, so that a later --check finds the same faults.
   const auto roundToTenths = [](double value) { return std::round(10 * value) / 10; };
-  figures.endingShots = roundToTenths(Average(games, &GameResult::endingShots));
-  figures.longestIdle = roundToTenths(Average(games, &GameResult::longestIdle));
+  figures.shotsWhenNearlyWon = roundToTenths(Average(games, &GameResult::shotsWhenNearlyWon));
+  figures.idleShotsInARow = roundToTenths(Average(games, &GameResult::idleShotsInARow));
   return figures;
 }
 
@@ -283,8 +283,8 @@ static void PrintFiguresAndFaults(int level, const LevelFile& file, const Figure
     faults += (faults.empty() ? " " : "; ") + fault;
   std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,
               figures.shotsNeeded, figures.percentWon, figures.percentWonWithHardestSeed,
-              figures.percentGoneEarly, figures.endingShots, figures.longestIdle, figures.secondsPerShot,
-              faults.c_str());
+              figures.percentFreedByThreeShots, figures.shotsWhenNearlyWon, figures.idleShotsInARow,
+              figures.secondsPerShot, faults.c_str());
   std::fflush(stdout);
 }
 
@@ -320,11 +320,11 @@ int main(int count, char** words) {
   try {
     const Table tableBefore = ReadTable();
     if (check) return CheckTableAndLevels(tableBefore);
-    if (only && !AllLevels().contains(only))
+    if (only && !ReadLevelsForPlayers().contains(only))
       throw std::runtime_error("unknown level " + std::to_string(only) + " (levels for tests are left out)");
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
     PrintHead();
-    for (auto& [level, file] : AllLevels()) {
+    for (auto& [level, file] : ReadLevelsForPlayers()) {
       if (level < from || level > to) continue;
       const auto rowBefore = tableBefore.find(level);
       const bool hasRow = rowBefore != tableBefore.end();

@@ -46,14 +46,16 @@ void AddSources(const std::string& folder, Bundle& bundle) {
 
 /// Reads ships=Android or ships=iOS: only the app for this platform contains the bundle. With ships=no, no
 /// app contains it. Without this keyword, all apps contain it.
-void ReadPlatform(Fields& fields, const std::string& bundle, AssetBundleCopyConfiguration& shipped) {
+void ReadWhichAppsContain(Fields& fields, const std::string& bundle,
+                          AssetBundleCopyConfiguration& bundlesInApps) {
   std::string_view ships;
   if (!fields.Read("ships", ships)) return;
   const bool android = ships == "Android", iOS = ships == "iOS";
   if (!android && !iOS && ships != "no")
     fields.Fail("ships: expected Android, iOS or no, got \"" + std::string(ships) + '"');
-  shipped.AssetBundleCopyConfigAndroid().push_back({.AssetBundleName = bundle, .IsCopyBundle = android});
-  shipped.AssetBundleCopyConfigiOS().push_back({.AssetBundleName = bundle, .IsCopyBundle = iOS});
+  bundlesInApps.AssetBundleCopyConfigAndroid().push_back(
+      {.AssetBundleName = bundle, .IsCopyBundle = android});
+  bundlesInApps.AssetBundleCopyConfigiOS().push_back({.AssetBundleName = bundle, .IsCopyBundle = iOS});
 }
 
 /// Reads scenes=[…], the scenes of the main bundle that go into the build. Without this keyword, all do.
@@ -101,8 +103,8 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
     if (!line.children.empty()) tree.Fail(line.children[0].number, "unexpected line below a bundle");
     std::string_view folderNames = bundle.name;  // unless folders= lists others
     fields.Read("version", bundle.version);
-    ReadPlatform(fields, bundle.name, content.shipped);
-    fields.Read("listed", bundle.listed);
+    ReadWhichAppsContain(fields, bundle.name, content.bundlesInApps);
+    fields.Read("listed", bundle.isInAssetBundlesList);
     fields.Read("folders", folderNames);
     fields.RejectUnknown();
     Engine::ForEachWord(folderNames, [&](std::string_view folderName) {
@@ -171,7 +173,7 @@ void CollectCharacters(const Source& source, std::map<char32_t, std::string>& ch
 void FindSources(const std::string& folder, Content& content, Mistakes& mistakes) {
   Bundle& game = content.bundles.emplace_back();
   game.name = mainBundle;
-  game.listed = false;
+  game.isInAssetBundlesList = false;
   std::set<std::string> folders{mainBundle};
   if (fs::is_directory(folder + '/' + mainBundle)) AddSources(folder + '/' + mainBundle, game);
   mistakes.Collect([&] { ReadBundles(folder, content, folders); });
@@ -187,7 +189,8 @@ void FindSources(const std::string& folder, Content& content, Mistakes& mistakes
   }
   std::vector<std::string> names;
   for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
-  content.shipped.UpdateAssetBundles(names);  // all apps contain them, unless ReadBundles() has set otherwise
+  content.bundlesInApps.UpdateAssetBundles(
+      names);  // all apps contain them, unless ReadBundles() has set otherwise
 }
 
 /// Reads the files of all bundles, on all cores.

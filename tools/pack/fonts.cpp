@@ -26,15 +26,17 @@ constexpr char32_t firstIdeograph = 0x2e80;  // characters from this code on are
 
 struct FontPlan {
   struct File {
-    std::string file, listedAt, package;  // listedAt: the line in fonts.tree, for errors
-    float thinner = 0;                    // how far the outline moves inwards, as a fraction of the font size
+    std::string file;
+    std::string listedAt;       // the line in fonts.tree, for errors
+    std::string debianPackage;  // has the file; for errors
+    float inset = 0;            // how far the outline moves inwards, as a fraction of the font size
   };
   std::string path;  // in the bundle: "fonts/Quicksand"
   std::string source;
   std::vector<File> files;
   std::set<char32_t> characters;
   std::map<char32_t, std::string> firstUses;  // by character: file and line of a text that needs it
-  int reach = 0;                              // how far the distance field extends beyond a letter, in texels
+  int spreadTexels = 0;                       // how far the distance field extends beyond a letter
 };
 
 struct Glyph {
@@ -53,8 +55,9 @@ class LazyFontFiles {
   const FontFile& operator[](std::size_t i) {
     const FontPlan::File& wanted = plan.files[i];
     if (!open[i] && !std::filesystem::exists(wanted.file))
-      throw std::runtime_error(wanted.listedAt + ": missing font file " + wanted.file +
-                               (wanted.package.empty() ? "" : "; install the package " + wanted.package));
+      throw std::runtime_error(
+          wanted.listedAt + ": missing font file " + wanted.file +
+          (wanted.debianPackage.empty() ? "" : "; install the package " + wanted.debianPackage));
     if (!open[i]) open[i] = std::make_unique<FontFile>(wanted.file);
     return *open[i];
   }
@@ -89,19 +92,19 @@ std::vector<Glyph> ChooseGlyphs(const FontPlan& plan) {
   return glyphs;
 }
 
-/// Draws the glyph as a distance field, with room for `plan.reach` texels around the letter.
+/// Draws the glyph as a distance field, with room for the spread around the letter.
 void DrawGlyph(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
   std::vector<Stroke> outline = font.Outline(glyph.indexInFile, texelsPerEm);
   if (outline.empty()) return;
   Engine::Vec2 low = outline[0].from, high = low;
   for (const Stroke& stroke : outline) low = glm::min(low, stroke.to), high = glm::max(high, stroke.to);
-  low = glm::floor(low) - float(plan.reach), high = glm::ceil(high) + float(plan.reach);
+  low = glm::floor(low) - float(plan.spreadTexels), high = glm::ceil(high) + float(plan.spreadTexels);
   for (Stroke& stroke : outline) stroke.from -= low, stroke.to -= low;
   const Engine::Vec2 size = high - low;
-  glyph.field = MakeDistanceField(outline, int(size.x), int(size.y), float(plan.reach));
+  glyph.field = MakeDistanceField(outline, int(size.x), int(size.y), float(plan.spreadTexels));
   // Texels are greater inside the outline, so lower values move the outline inwards. They rise from 0 to 255
   // over twice the reach.
-  const float inwards = plan.files[glyph.file].thinner * texelsPerEm / float(2 * plan.reach);
+  const float inwards = plan.files[glyph.file].inset * texelsPerEm / float(2 * plan.spreadTexels);
   const int decrease = int(std::lround(inwards * 255));
   for (std::byte& texel : glyph.field) texel = std::byte(std::max(int(texel) - decrease, 0));
   glyph.packed.width = std::uint16_t(size.x);
@@ -171,7 +174,7 @@ void AddTable(const FontPlan& plan, const std::vector<Glyph>& glyphs, Product& p
   float capitalHeight = 0;
   for (const Stroke& stroke : mainFont.Outline(mainFont.FindGlyph('H'), 1))
     capitalHeight = std::max(capitalHeight, stroke.to.y);
-  const Engine::PackedFontHeader header{.spread = float(plan.reach) / texelsPerEm,
+  const Engine::PackedFontHeader header{.spread = float(plan.spreadTexels) / texelsPerEm,
                                         .ascent = mainFont.Ascent(),
                                         .descent = mainFont.Descent(),
                                         .lineHeight = mainFont.LineHeight(),
@@ -238,8 +241,9 @@ FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engi
   float spread = 0.125f;
   fields.Read("spread", spread);
   fields.RejectUnknown();
-  plan.reach = int(std::ceil(spread * texelsPerEm));
-  if (plan.reach < 1 || plan.reach > texelsPerEm) fields.Fail("spread must be above 0 and at most 1");
+  plan.spreadTexels = int(std::ceil(spread * texelsPerEm));
+  if (plan.spreadTexels < 1 || plan.spreadTexels > texelsPerEm)
+    fields.Fail("spread must be above 0 and at most 1");
   for (const Engine::Tree::Line& fileLine : line.children) {
     Fields fileFields(tree, fileLine);
     std::string_view package;
@@ -260,14 +264,14 @@ bool IsInvisible(char32_t c) { return c < 0x20 || (c >= 0x7f && c < 0xa0) || c =
 
 /// Returns a digest of all that the font depends on.
 std::string JobKey(const FontPlan& plan) {
-  std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
+  std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.spreadTexels);
   for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
   for (const FontPlan::File& file : plan.files) {
     // Identify the font file by its size and modification time. MakeFont() reports a missing file.
     std::error_code ignored;
     key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, ignored)) + ' ';
     key += std::to_string(std::filesystem::last_write_time(file.file, ignored).time_since_epoch().count());
-    key += ' ' + std::to_string(file.thinner);
+    key += ' ' + std::to_string(file.inset);
   }
   return Digest({"font", key});
 }

@@ -20,15 +20,16 @@ int NumberOf(const Line& line, const std::string& word, const std::map<std::stri
   line.Fail("unknown value \"" + word + "\", expected one of:" + names);
 }
 
-/// Checks that the line has a text in both languages, and no other keywords than `moreWords`.
-void CheckSpeech(const Line& line, std::string_view moreWords = {}) {
-  line.AllowOnly({"en de", moreWords});
+/// Checks that the line has a text in both languages, and only the keywords of a speech and `moreKeywords`.
+void CheckSpeech(const Line& line, std::string_view moreKeywords = {}) {
+  line.AllowOnly({"en de", moreKeywords});
   if (line.Text("en").empty() || line.Text("de").empty())
     line.Fail("missing English or German text: en=\"…\" de=\"…\"");
 }
 
-void CheckPosition(const Line& line, std::string_view moreWords = {}) {
-  line.AllowOnly({"at turn drop", moreWords});
+/// Checks that the line has a place, and only the keywords of a place and `moreKeywords`.
+void CheckPosition(const Line& line, std::string_view moreKeywords = {}) {
+  line.AllowOnly({"at turn drop", moreKeywords});
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
 }
 
@@ -47,7 +48,7 @@ int SpeakerNumber(const Line& says) {
 
 Island::Island(const Source& source, const Bundle& home) : name(source.path), bundle(home.name) {
   const Line file = Model::ReadLines(source);
-  if (name.find('/') != name.npos || !home.listed)
+  if (name.find('/') != name.npos || !home.isInAssetBundlesList)
     file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
@@ -100,7 +101,7 @@ void Island::ReadLine(const Line& line) {
     line.AllowOnly({"from"});
     life.push_back(line);
   } else if (line.head == "pet") {
-    CheckPosition(line, "view");
+    CheckPosition(line, /*moreKeywords=*/"view");
     pets.push_back(line);
   } else if (line.head == "major" || line.head == "minor") {
     ReadUpgrade(line);
@@ -132,12 +133,12 @@ void Island::ReadUpgrade(const Line& line) {
       upgrade.icon = child;
     } else if (child.head == "says") {
       if (!upgrade.isMajor) child.Fail("only a major can have a line \"says\"");
-      CheckSpeech(child, "by");
+      CheckSpeech(child, /*moreKeywords=*/"by");
       SpeakerNumber(child);  // throws if nobody has this name
       upgrade.says = child;
     } else {
       if (child.head == "pet") {
-        CheckPosition(child, "view");
+        CheckPosition(child, /*moreKeywords=*/"view");
         ++upgrade.pets;
       }
       upgrade.line.children.push_back(child);
@@ -156,7 +157,7 @@ void Island::Check() const {
   CheckThreats();
   if (!chest.Has("at")) chest.Fail("missing place: at=x,z");
   // The speech when the player arrives on the island. by= names the speaker.
-  if (!greets.head.empty()) CheckSpeech(greets, "by");
+  if (!greets.head.empty()) CheckSpeech(greets, /*moreKeywords=*/"by");
 
   for (const Upgrade& upgrade : upgrades)
     if (upgrade.paint >= int(paints.size()))
@@ -170,7 +171,7 @@ void Island::Check() const {
 /// threat, or a `berth` for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
   const Line& patch = threats;
-  CheckPosition(patch, "r");
+  CheckPosition(patch, /*moreKeywords=*/"r");
   const auto checkIsFree = [this](const Line& place, float radius) {
     for (const Upgrade& upgrade : upgrades)
       if (glm::distance(PositionOf(place), PositionOf(upgrade.line)) < radius)

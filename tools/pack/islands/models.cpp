@@ -52,7 +52,8 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
     std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
     Model::Piece piece;
     Model::Builder(kit).Build(group, Model::Mat4(1), piece);
-    if (!piece.shape.indices.empty()) Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.55f});
+    if (!piece.shape.indices.empty())
+      Model::BakeAmbientOcclusion(piece.shape, {.smoothing = 2, .darkest = 0.55f});
     templateText += Islands::AddMeshObject(
         piece, kit, {.lineStart = look.FirstWord(), .meshPath = path + '/' + look.FirstWord()}, product);
   }

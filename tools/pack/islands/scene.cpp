@@ -119,7 +119,7 @@ class IslandMaker {
   std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string ThreatPlaces();
   Piece BuildLook(const Upgrade& upgrade, const Mat4& placement, bool isNew);
-  void BakeShadowsOnGround(Piece& piece);
+  void BakePieceShading(Piece& piece);
   std::string SkyText() const;
   std::string PathOf(const std::string& part) const { return island.name + '/' + part; }
   void AddText(const std::string& path, const std::string& text, Product& product) const;
@@ -224,7 +224,7 @@ void IslandMaker::MakeGround(Product& product) {
   }
   builder.Build(WithStyle(island.scenery.children), Mat4(1), piece);
   // A draft gets rougher shadows, so that it is packed faster.
-  Model::BakeSky(piece.shape, {.directions = island.draft ? 8 : 48, .pixels = 400});
+  Model::BakeAmbientOcclusion(piece.shape, {.directions = island.draft ? 8 : 48, .pixels = 400});
   const std::string path = PathOf("Ground");
   AddText(
       path,
@@ -278,20 +278,20 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool
   };
   if (isNew && upgrade.paint >= 0 && std::ranges::none_of(piece.shape.vertices, isTinted))
     upgrade.line.Fail("paint= needs a part in the colour tint");
-  BakeShadowsOnGround(piece);
+  BakePieceShading(piece);
   Transform(piece, glm::inverse(placement));
   return piece;
 }
 
-/// Bakes the shadows of a piece that stands on the island. The ground around it also casts some on it.
-void IslandMaker::BakeShadowsOnGround(Piece& piece) {
+/// Bakes the shading of a piece that stands on the island. The ground around it also hides some of the sky.
+void IslandMaker::BakePieceShading(Piece& piece) {
   const Bounds box = piece.shape.Box();
   const Shape groundAround =
       GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
         const Vec3 nearestInBox = glm::clamp(corner.at, box.least, box.greatest);
         return glm::distance(nearestInBox, corner.at) < shadingReach;
       });
-  Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &groundAround});
+  Model::BakeAmbientOcclusion(piece.shape, {.smoothing = 2, .darkest = 0.3f, .occluder = &groundAround});
 }
 
 /// Returns the +CameraTarget as text. The camera looks at the side that `view` sets, or else at the front.
@@ -374,7 +374,7 @@ void IslandMaker::MakeFixtures(Product& product) {
   for (const std::string part : {"Body", "Lid"}) {
     Piece piece;
     Builder(kit).Build(WithStyle({ChestPart("Chest" + part)}), Mat4(1), piece);
-    Model::BakeSky(piece.shape);
+    Model::BakeAmbientOcclusion(piece.shape);
     // The lid is a child of the body.
     chest += AddMeshObject(
         piece, kit, {.lineStart = part == "Body" ? "Body" : "Body/Lid", .meshPath = PathOf("Chest/" + part)},

@@ -88,13 +88,13 @@ void SmoothSky(Shape& shape, int rounds) {
     std::vector<Vec2> sums(points.size(), Vec2(0));  // x: the sum of sky values; y: how many these are
     for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
       const Index* corner = &shape.indices[i];
-      const float sky =
-          shape.vertices[corner[0]].sky + shape.vertices[corner[1]].sky + shape.vertices[corner[2]].sky;
+      const float sky = shape.vertices[corner[0]].visibleSky + shape.vertices[corner[1]].visibleSky +
+                        shape.vertices[corner[2]].visibleSky;
       for (int k = 0; k < 3; ++k) sums[pointOf[corner[k]]] += Vec2(sky, 3);
     }
     for (std::size_t i = 0; i < pointOf.size(); ++i) {
       const Vec2 sum = sums[pointOf[i]];
-      shape.vertices[i].sky = std::min(sum.x / std::max(sum.y, 1.f), 1.f);
+      shape.vertices[i].visibleSky = std::min(sum.x / std::max(sum.y, 1.f), 1.f);
     }
   }
 }
@@ -102,27 +102,27 @@ void SmoothSky(Shape& shape, int rounds) {
 }  // namespace
 
 /// Looks at the shape from many points of the sky, and adds up the light that each vertex gets from there.
-void BakeSky(Shape& shape, const BakeOptions& options) {
+void BakeAmbientOcclusion(Shape& shape, const BakeOptions& options) {
   if (shape.vertices.empty()) return;
   constexpr float goldenAngle = 2.399963f;  // spreads the directions evenly over the sky
   HeightMap map(shape.Box(), options.pixels);
-  for (Vertex& vertex : shape.vertices) vertex.sky = 0;
+  for (Vertex& vertex : shape.vertices) vertex.visibleSky = 0;
   for (int i = 0; i < options.directions; ++i) {
     const float angle = float(i) * goldenAngle, height = (float(i) + 0.5f) / float(options.directions);
     const float horizontal = std::sqrt(1 - height * height);
     const Vec3 direction(horizontal * std::cos(angle), height, horizontal * std::sin(angle));
     map.LookFrom(direction);
     map.Add(shape);
-    if (options.around) map.Add(*options.around);  // only hides the sky, and gets no light itself
+    if (options.occluder) map.Add(*options.occluder);  // only hides the sky, and gets no light itself
     for (Vertex& vertex : shape.vertices)
       if (const float facing = glm::dot(vertex.normal, direction); facing > 0 && map.SeesSky(vertex))
-        vertex.sky += facing;
+        vertex.visibleSky += facing;
   }
   // Divide by the light that the vertex would get from an open sky. A floor gets twice as much as a wall.
   for (Vertex& vertex : shape.vertices)
-    vertex.sky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
+    vertex.visibleSky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
   SmoothSky(shape, options.smoothing);
-  for (Vertex& vertex : shape.vertices) vertex.sky = glm::mix(options.least, 1.f, vertex.sky);
+  for (Vertex& vertex : shape.vertices) vertex.visibleSky = glm::mix(options.darkest, 1.f, vertex.visibleSky);
 }
 
 }  // namespace Pack::Model

@@ -48,7 +48,7 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
     if (isOld && isWantedLook) hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
     if (isWantedLook) BuildChildren(line, transform, piece);
   } else if (line.head == "alive") {
-    if (!wear) BuildChildren(line, transform, piece);  // nothing lives in a worn copy
+    if (!wornLook) BuildChildren(line, transform, piece);  // nothing lives in a worn copy
   } else if (line.head == "group") {
     for (const Mat4& copy : PlaceCopies(line, transform)) BuildChildren(line, copy, piece);
   } else if (IsSurface(line)) {
@@ -74,22 +74,22 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
 /// the `new` blocks beside it.
 void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& piece) {
   for (const Line& line : parent.children) {
-    if (!buildsNew && line.head == "old" && line.Has("worn")) BuildWorn(line, parent, transform, piece);
+    if (!buildsNew && line.head == "old" && line.Has("worn")) BuildWornLook(line, parent, transform, piece);
     Build(line, transform, piece);
   }
 }
 
 /// Builds the neglected look that the line `old worn` asks for: a worn copy of the `new` blocks beside this
-/// line, in dull colours, without lights and movement, and with parts missing. While `wear` is set, Build()
-/// and the functions that it calls make such a copy.
-void Builder::BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece) {
+/// line, in dull colours, without lights and movement, and with parts missing. While `wornLook` is set,
+/// Build() and the functions that it calls make such a copy.
+void Builder::BuildWornLook(const Line& old, const Line& parent, const Mat4& transform, Piece& piece) {
   buildsNew = true;  // as the `new` blocks are copied, although the neglected look is being built
-  wear = Wear{.cutHeight = (transform * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
-              .missingFraction = old.Number("missing", 0.25f),
-              .maxTilt = old.Number("shake", 4)};
+  wornLook = WornLook{.heightLimit = (transform * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
+                      .missingFraction = old.Number("missing", 0.25f),
+                      .maxTilt = old.Number("shake", 4)};
   for (const Line& line : parent.children)
     if (line.head == "new") Build(line, transform * Placement(old), piece);
-  wear.reset();
+  wornLook.reset();
   buildsNew = false;  // back to the `old` blocks
 }
 
@@ -106,27 +106,27 @@ void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece
     if (changesBones && i == copies.size() / 2)
       for (Vertex& vertex : shape.vertices)
         vertex.bones[0] = vertex.bones[1] = BoneOf(line, /*mirrored=*/true);
-    if (wear)  // only set while a worn copy of an upgrade's new look is built
-      AddWorn(shape, copies[i], mayBeMissing, piece);
+    if (wornLook)  // only set while a worn copy of an upgrade's new look is built
+      AddWornShape(shape, copies[i], mayBeMissing, piece);
     else
       piece.shape.Add(shape, copies[i]);
   }
 }
 
 /// Adds the shape to a worn copy, tilted at random around its centre. Leaves it out if it is too high for the
-/// copy, and some others at random. `wear` has the limits.
-void Builder::AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece) {
+/// copy, and some others at random. `wornLook` has the limits.
+void Builder::AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece) {
   // Returns numbers from 0 to 1 that look random, but are the same each time: multiples of the golden ratio
   // without their whole part.
-  const auto random = [&] { return std::fmod(float(++wear->randomCount) * 0.618034f, 1.f); };
+  const auto random = [&] { return std::fmod(float(++wornLook->randomCount) * 0.618034f, 1.f); };
   const Bounds box = shape.Box();
   // Shapes with a radius above 1 are tilted less.
-  const float degrees = (2 * random() - 1) * wear->maxTilt / std::max(glm::length(box.Size()) / 2, 1.f);
+  const float degrees = (2 * random() - 1) * wornLook->maxTilt / std::max(glm::length(box.Size()) / 2, 1.f);
   Shape askew;
   askew.Add(shape, transform * Translation(box.Centre()) * Rotation(degrees, {0.4f, 0, 1}) *
                        Translation(-box.Centre()));
-  const bool isMissing = mayBeMissing && random() < wear->missingFraction;
-  if (!isMissing && askew.Box().least.y < wear->cutHeight) piece.shape.Add(askew);
+  const bool isMissing = mayBeMissing && random() < wornLook->missingFraction;
+  if (!isMissing && askew.Box().least.y < wornLook->heightLimit) piece.shape.Add(askew);
 }
 
 /// Returns the line with its values filled in: r=$width gets the `width` of the lines that led here
@@ -171,10 +171,10 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
 /// In a worn copy the group stands still, and is left out if it drifts or grows.
 void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
   line.AllowOnly({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
-  if (wear) {
+  if (wornLook) {
     if (!line.Has("drift") && !line.Has("grow"))
       for (const Mat4& copy : PlaceCopies(line, transform))
-        if (copy[3].y < wear->cutHeight) BuildChildren(line, copy, piece);
+        if (copy[3].y < wornLook->heightLimit) BuildChildren(line, copy, piece);
     return;
   }
   const int parentBone = bone;
@@ -199,7 +199,7 @@ void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) 
                   line.head == "light"    ? "c reach halo flicker"
                   : line.head == "shadow" ? "r"
                                           : "from"});
-  if (wear && line.head != "shadow") return;
+  if (wornLook && line.head != "shadow") return;
   const Vec3 colour =
       line.head == "light" ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
   for (const Mat4& copy : PlaceCopies(line, transform))
@@ -293,7 +293,7 @@ int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
   if (name.empty()) line.Fail("missing colour: c=…");
   const int tone = kit.FindTone(name);
   if (tone < 0) line.Fail("unknown colour \"" + name + '"');
-  return wear ? Kit::Worn(tone) : tone;
+  return wornLook ? Kit::Worn(tone) : tone;
 }
 
 /// Returns the bone that the line names, or for a mirrored copy its counterpart on the other side. Without

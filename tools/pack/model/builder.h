@@ -44,8 +44,8 @@ class Builder {
 
  private:
   void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
-  void BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece);
-  void AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
+  void BuildWornLook(const Line& old, const Line& parent, const Mat4& transform, Piece& piece);
+  void AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
   void BuildThing(const Line& line, const Mat4& transform, Piece& piece);
   void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
@@ -79,13 +79,13 @@ class Builder {
   std::vector<const Line*> definitions;
   int bone = 0;  // the bone that moves whatever Build() adds next
   /// How a worn copy of the built look differs from it: see `old worn` in content/README.md.
-  struct Wear {
-    float cutHeight;           // parts that are completely above this height are left out
+  struct WornLook {
+    float heightLimit;         // parts that are completely above this height are left out
     float missingFraction;     // how many copies are left out: 0.25 is a quarter
     float maxTilt;             // the remaining copies are tilted by up to this many degrees
     unsigned randomCount = 0;  // how many random numbers were used
   };
-  std::optional<Wear> wear;  // only set while Build() makes a worn copy
+  std::optional<WornLook> wornLook;  // only set while Build() makes a worn copy
 };
 
 }  // namespace Pack::Model
