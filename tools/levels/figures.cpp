@@ -121,18 +121,17 @@ Range TargetWinRate(int level) {
 }
 
 std::string DescribeLengthFaults(const Figures& figures) {
-  std::ostringstream text;
+  std::ostringstream text;  // each fault ends with "; "
   if (figures.shots < allowedShots.least || figures.shots > allowedShots.most)
-    text << " gives " << figures.shots << " shots (limit: " << RangeText(allowedShots) << ");";
+    text << "gives " << figures.shots << " shots (limit: " << RangeText(allowedShots) << "); ";
   if (figures.percentFreedByThreeShots > maxPercentFreedByThreeShots)
-    text << " loses " << figures.percentFreedByThreeShots
-         << " % of its bubbles in the first three shots (limit: " << maxPercentFreedByThreeShots << " %);";
+    text << "loses " << figures.percentFreedByThreeShots
+         << " % of its bubbles in the first three shots (limit: " << maxPercentFreedByThreeShots << " %); ";
   if (figures.shotsWhenNearlyWon > maxShotsWhenNearlyWon)
-    text << " needs " << figures.shotsWhenNearlyWon
-         << " shots when it is nearly won (limit: " << maxShotsWhenNearlyWon << ");";
-  std::string faults = text.str();
-  if (!faults.empty()) faults.pop_back();  // the semicolon at the end
-  return faults;
+    text << "needs " << figures.shotsWhenNearlyWon
+         << " shots when it is nearly won (limit: " << maxShotsWhenNearlyWon << "); ";
+  const std::string faults = text.str();
+  return faults.substr(0, faults.rfind("; "));
 }
 
 }  // namespace Levels

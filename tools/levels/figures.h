@@ -41,7 +41,7 @@ inline int LeastWinRateOfSeed(int level) { return TargetWinRate(level).least / 3
 inline constexpr Range allowedShots{14, 26};
 
 /// Says if the level gives too few or too many shots, or is slow to end. Returns an empty text if all is
-/// well, or else a text such as " gives 30 shots (limit: 14 to 26)". Don't call it for levels with a boss.
+/// well, or else a text such as "gives 30 shots (limit: 14 to 26)". Don't call it for levels with a boss.
 std::string DescribeLengthFaults(const Figures& figures);
 /// One level in six may have such a fault, as some levels allow a clever shot that clears much of the rack.
 inline constexpr int levelsPerAllowedFault = 6;
