@@ -22,13 +22,14 @@ enum class Use {
   SourceOnly,  // the bundle gets only what is made from the file, not the file itself
 };
 
-/// How to pack files whose names have this ending. The first match in fileKinds counts.
+/// How to pack files whose names have this ending.
 struct FileKind {
   std::string_view ending;
   Use use;
   /// Returns the jobs that make assets from the file.
   std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;
 };
+/// The first kind with a fitting ending counts, so "/fonts.tree" stands before ".tree".
 constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
     {".svg", Use::Picture},

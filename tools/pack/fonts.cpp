@@ -92,6 +92,15 @@ std::vector<Glyph> ChooseGlyphs(const FontPlan& plan) {
   return glyphs;
 }
 
+/// Makes letters thinner: moves their outline inwards by `inset`, a fraction of the font size.
+void MoveOutlineInwards(float inset, int spreadTexels, std::vector<std::byte>& field) {
+  // From outside a letter to inside, the field's values rise from 0 to 255 over twice the spread. So lower
+  // values move the outline inwards.
+  const float fractionOfRange = inset * texelsPerEm / float(2 * spreadTexels);
+  const int decrease = int(std::lround(fractionOfRange * 255));
+  for (std::byte& texel : field) texel = std::byte(std::max(int(texel) - decrease, 0));
+}
+
 /// Draws the glyph as a distance field, with room for the spread around the letter.
 void DrawGlyph(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
   std::vector<Stroke> outline = font.Outline(glyph.indexInFile, texelsPerEm);
@@ -102,11 +111,7 @@ void DrawGlyph(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
   for (Stroke& stroke : outline) stroke.from -= low, stroke.to -= low;
   const Engine::Vec2 size = high - low;
   glyph.field = MakeDistanceField(outline, int(size.x), int(size.y), float(plan.spreadTexels));
-  // Texels are greater inside the outline, so lower values move the outline inwards. They rise from 0 to 255
-  // over twice the reach.
-  const float inwards = plan.files[glyph.file].inset * texelsPerEm / float(2 * plan.spreadTexels);
-  const int decrease = int(std::lround(inwards * 255));
-  for (std::byte& texel : glyph.field) texel = std::byte(std::max(int(texel) - decrease, 0));
+  MoveOutlineInwards(plan.files[glyph.file].inset, plan.spreadTexels, glyph.field);
   glyph.packed.width = std::uint16_t(size.x);
   glyph.packed.height = std::uint16_t(size.y);
   constexpr float emsPerTexel = 1.f / texelsPerEm;
@@ -230,6 +235,22 @@ void ReadCharacters(Fields& fields, std::set<char32_t>& characters) {
   });
 }
 
+/// Reads a line that names a font file, such as
+/// truetype/noto/NotoSans-Bold.ttf package=fonts-noto-core thinner=0.02
+FontPlan::File ReadFontFileLine(const Source& source, const Engine::Tree& tree,
+                                const Engine::Tree::Line& line) {
+  Fields fields(tree, line);
+  std::string_view debianPackage;
+  fields.Read("package", debianPackage);
+  float inset = 0;
+  fields.Read("thinner", inset);
+  fields.RejectUnknown();
+  return {.file = fontFolder + std::string(line.head),
+          .listedAt = source.file + ':' + std::to_string(line.number),
+          .debianPackage = std::string(debianPackage),
+          .inset = inset};
+}
+
 /// Reads the description of a font from fonts.tree. The lines below it list the files that have its glyphs.
 FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
   FontPlan plan;
@@ -238,23 +259,14 @@ FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engi
   plan.path = source.path.substr(0, source.path.rfind('/') + 1) + std::string(line.head);
   plan.source = source.file;
   ReadCharacters(fields, plan.characters);
-  float spread = 0.125f;
+  float spread = 0.125f;  // a fraction of the font size
   fields.Read("spread", spread);
   fields.RejectUnknown();
   plan.spreadTexels = int(std::ceil(spread * texelsPerEm));
   if (plan.spreadTexels < 1 || plan.spreadTexels > texelsPerEm)
     fields.Fail("spread must be above 0 and at most 1");
-  for (const Engine::Tree::Line& fileLine : line.children) {
-    Fields fileFields(tree, fileLine);
-    std::string_view package;
-    fileFields.Read("package", package);
-    float thinner = 0;
-    fileFields.Read("thinner", thinner);
-    fileFields.RejectUnknown();
-    plan.files.push_back({fontFolder + std::string(fileLine.head),
-                          source.file + ':' + std::to_string(fileLine.number), std::string(package),
-                          thinner});
-  }
+  for (const Engine::Tree::Line& fileLine : line.children)
+    plan.files.push_back(ReadFontFileLine(source, tree, fileLine));
   if (plan.files.empty()) fields.Fail("missing font files: list them on the lines below");
   return plan;
 }
