@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <map>
-#include <span>
 
 namespace Pack::Islands {
 
 namespace {
 
 constexpr int mostPets = 20, leastPetsAtOnce = 2, mostPaints = 3;
-constexpr int majorsBeforeMinors = 2;  // minor upgrade n can be built after major upgrade n + 2
 constexpr float threatSpotRadius = 0.7f;
 
 /// Returns the number that stands for this word. The line is for errors.
@@ -39,6 +37,17 @@ Vec2 PositionOf(const Line& line) {
   return at.empty() ? Vec2(0) : Vec2(at.front(), at.back());
 }
 
+/// Returns the major that must be built before an upgrade, unless after= names another one. "none" if there
+/// is no earlier major.
+std::string UsualRequiredMajor(bool isMajor, std::size_t number,
+                               const std::vector<std::string>& earlierMajors) {
+  if (earlierMajors.empty()) return "none";
+  if (isMajor) return earlierMajors.back();
+  // Minor 1 needs major 3, minor 2 needs major 4, and so on up to the last major.
+  const std::size_t majorNumber = std::min(number + 2, earlierMajors.size());
+  return earlierMajors[majorNumber - 1];
+}
+
 }  // namespace
 
 int SpeakerNumber(const Line& says) {
@@ -65,22 +74,20 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
 /// Sets the id of each upgrade, such as "minor2", and the major that must be built before it. The majors must
 /// already come before the minors in `upgrades`.
 void Island::NumberUpgrades() {
-  const auto majorCount = std::ranges::count(upgrades, true, &Upgrade::isMajor);
-  for (std::ptrdiff_t i = 0; i < std::ssize(upgrades); ++i) {
-    Upgrade& upgrade = upgrades[std::size_t(i)];
-    const auto number = upgrade.isMajor ? i + 1 : i + 1 - majorCount;
+  std::vector<std::string> earlierMajors;
+  std::size_t minorCount = 0;
+  for (Upgrade& upgrade : upgrades) {
+    if (!upgrade.isMajor) ++minorCount;
+    const std::size_t number = upgrade.isMajor ? earlierMajors.size() + 1 : minorCount;
     upgrade.id = (upgrade.isMajor ? "major" : "minor") + std::to_string(number);
-
-    // The island's file can name the required major with after=. Otherwise, a major needs the one before it,
-    // and the minors need one major after the other: minor 1 needs major 3, and so on up to the last major.
-    const auto usualNumber = upgrade.isMajor ? number - 1 : std::min(number + majorsBeforeMinors, majorCount);
-    const std::string usualMajor = usualNumber > 0 ? "major" + std::to_string(usualNumber) : "none";
-    const std::string requiredMajor = upgrade.line.Text("after", usualMajor);
-    if (requiredMajor == "none") continue;
-    const auto earlierMajors = std::span(upgrades).first(std::size_t(upgrade.isMajor ? i : majorCount));
-    if (std::ranges::count(earlierMajors, requiredMajor, &Upgrade::id) == 0)
-      upgrade.line.Fail("after=" + requiredMajor + " must name an earlier major");
-    upgrade.dependsOn = requiredMajor;
+    const std::string usualMajor = UsualRequiredMajor(upgrade.isMajor, number, earlierMajors),
+                      requiredMajor = upgrade.line.Text("after", usualMajor);
+    if (requiredMajor != "none") {
+      if (std::ranges::count(earlierMajors, requiredMajor) == 0)
+        upgrade.line.Fail("after=" + requiredMajor + " must name an earlier major");
+      upgrade.dependsOn = requiredMajor;
+    }
+    if (upgrade.isMajor) earlierMajors.push_back(upgrade.id);
   }
 }
 
@@ -94,7 +101,10 @@ void Island::ReadLine(const Line& line) {
     if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
     *found->second = line;
   } else if (line.head == "paints") {
-    for (const Line::Pair& pair : line.pairs) line.Colour(paints.emplace_back(pair.value));
+    for (const Line::Pair& pair : line.pairs) {
+      line.Colour(pair.value);  // throws if the value is no colour
+      paints.push_back(pair.value);
+    }
     if (paints.size() > mostPaints)
       line.Fail("expected at most 3 colours, got " + std::to_string(paints.size()));
   } else if (line.head == "life") {
@@ -170,20 +180,21 @@ void Island::Check() const {
 /// sets a round patch for several threats. Each line below it sets one more place: a `spot` for a single
 /// threat, or a `berth` for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
-  const Line& patch = threats;
-  CheckPosition(patch, /*moreKeywords=*/"r");
-  const auto checkIsFree = [this](const Line& place, float radius) {
-    for (const Upgrade& upgrade : upgrades)
-      if (glm::distance(PositionOf(place), PositionOf(upgrade.line)) < radius)
-        upgrade.line.Fail("too close to the place of a threat: " + place.head + " at=" + place.Text("at"));
-  };
-  checkIsFree(patch, patch.Number("r", threatRoom));
+  CheckPosition(threats, /*moreKeywords=*/"r");
+  CheckHasNoUpgrade(threats, threats.Number("r", threatRoom));
   for (const Line& place : threats.children) {
     if (place.head != "berth" && place.head != "spot")
       place.Fail("expected berth or spot, got \"" + place.head + '"');
     CheckPosition(place);
-    if (place.head == "spot") checkIsFree(place, threatSpotRadius);
+    if (place.head == "spot") CheckHasNoUpgrade(place, threatSpotRadius);
   }
+}
+
+/// Checks that no upgrade is within this radius around the place of a threat.
+void Island::CheckHasNoUpgrade(const Line& place, float radius) const {
+  for (const Upgrade& upgrade : upgrades)
+    if (glm::distance(PositionOf(place), PositionOf(upgrade.line)) < radius)
+      upgrade.line.Fail("too close to the place of a threat: " + place.head + " at=" + place.Text("at"));
 }
 
 /// Checks that the island has as many places for pets as it says in pets=, and that this number is possible.

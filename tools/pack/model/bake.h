@@ -7,7 +7,7 @@ namespace Pack::Model {
 struct BakeOptions {
   int directions = 32;
   int pixels = 192;                 // side of the depth map for each direction
-  int smoothing = 3;                // vertices are averaged with their neighbours smoothing + 1 times
+  int smoothingRounds = 4;          // how often vertices are averaged with their neighbours
   float darkest = 0;                // Vertex::visibleSky of vertices that see no sky
   const Shape* occluder = nullptr;  // another shape that hides the sky
 };
