@@ -79,10 +79,11 @@ void OrderBoardUI::ShowIslandState() {
 }
 
 void OrderBoardUI::FitPanel() {
-  const float aroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
-  const float wanted = itemPool->ActiveItemCount() > 0 ? aroundList + Engine::Rect::Of(*content)->Height()
-                                                       : greatestPanelHeight;
-  panel->SetSize({panel->Width(), std::min(wanted, greatestPanelHeight)});
+  const float heightAroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
+  const float wantedHeight = itemPool->ActiveItemCount() > 0
+                                 ? heightAroundList + Engine::Rect::Of(*content)->Height()
+                                 : greatestPanelHeight;
+  panel->SetSize({panel->Width(), std::min(wantedHeight, greatestPanelHeight)});
   scrollView->SetVerticalPosition(1);
 }
 

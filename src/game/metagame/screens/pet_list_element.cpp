@@ -104,6 +104,7 @@ void PetListElement::ShowTextsAndColours(bool isOwnedOrForSale) {
                          DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 
+/// Shows the item that the pet brings into a level. `petIcon` is the picture of this item.
 void PetListElement::ShowBonusItem(bool isOwnedOrForSale) {
   const ItemType item = CatalogHelper::GetPetBonusItem(offer.id).itemType;
   petIcon->Object().SetActive(item != ItemType::Undefined);

@@ -49,8 +49,9 @@ bool IsPetPromotion(Promotion kind) {
 bool IsChestPromotion(Promotion kind) {
   return kind >= Promotion::CurrencyOffer && kind <= Promotion::PreGameBoostOffer;
 }
-/// Tells the island which pet will arrive next. None means that no pet will arrive.
-void AnnounceNextPet(PromotionUI::PetId pet) {
+/// Tells the island that this pet arrives when the screen closes, so that the island doesn't place it before.
+/// None means that no pet will arrive.
+void LetIslandExpectPet(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
 }
 }  // namespace
@@ -160,10 +161,10 @@ void PromotionUI::ShowContent() {
   ShowRewards();
   const bool hasPet = petId != PetId::None;  // ShowRewards has set petId
   petPanel->SetActive(hasPet);
-  petContent->SetActive(hasPet && hasChest);
-  heartObject->SetActive(hasPet && isLivesOffer);
-  chestContent->SetActive(!hasPet && hasChest);
-  powerUpContent->SetActive(!hasPet && isLivesOffer);
+  petContent->SetActive(hasPet && hasChest);           // the small chest
+  heartObject->SetActive(hasPet && isLivesOffer);      // the small heart
+  chestContent->SetActive(!hasPet && hasChest);        // the large chest
+  powerUpContent->SetActive(!hasPet && isLivesOffer);  // the large heart, despite the name
   diamondContent->SetActive(isGemOffer);
 }
 
@@ -274,7 +275,7 @@ void PromotionUI::PurchaseBundle() {
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
-  AnnounceNextPet(petId);  // so that the island doesn't place the pet before this screen closes
+  LetIslandExpectPet(petId);
 }
 
 void PromotionUI::OnPurchaseSuccessful() {
@@ -287,7 +288,9 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  if (petId != PetId::None) AnnounceNextPet(petId);  // again, as Closed may have withdrawn it
+  // If the player has closed this screen before the purchase was confirmed, Closed has told the island that
+  // no pet will arrive. So tell the island again.
+  if (petId != PetId::None) LetIslandExpectPet(petId);
   // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
@@ -334,8 +337,8 @@ void PromotionUI::Closed() {
   const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
   stage = Stage::Offering;
   UIContainer::Closed();
-  // Without a purchase, no pet arrives, although PurchaseBundle may have announced one.
-  if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);
+  // Without a purchase, no pet arrives, although PurchaseBundle may have told the island to expect one.
+  if (!spawnPurchasedPet) return LetIslandExpectPet(PetId::None);
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }
