@@ -14,6 +14,7 @@
 #include "game/metagame/shop/shop_texts.h"
 #include "game/metagame/shop/store_readiness.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/ui/sprite_configuration.h"
@@ -54,6 +55,12 @@ bool IsChestPromotion(Promotion kind) {
 void LetIslandExpectPet(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
 }
+/// Whether the player has no place for a pet, but can build one. When everything is built, pets are sold
+/// although they can't be placed.
+bool MustBuildPlaceForPet() {
+  return !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
+         IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft();
+}
 }  // namespace
 
 void PromotionUI::Item::Describe(Engine::Description<Item>& d) { d.Fields<&Item::places>(); }
@@ -76,22 +83,27 @@ void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bo
   const bool isPopupOpen = top && top->Type() == Type();  // this screen is a popup, too
   if (isPopupOpen || !PurchaseFlow::RequireLogin()) return;
   FinishClosingNow();
-  const CatalogService& catalog = CatalogService::Instance();
-  // A player who already owns the exclusive pet sees the bundle's fallback offer instead.
-  const bool ownsOfferedPet =
-      bundle.promotionKind == Promotion::ExclusivePetOffer &&
-      InventoryService::Instance().ContainsItem(catalog.GetPetItemReward(bundle.itemIdInCatalogue));
-  itemId = ownsOfferedPet ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
-  itemIdToOverride = ownsOfferedPet ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
-  promotionKind = ownsOfferedPet ? bundle.fallbackPromotionKind : bundle.promotionKind;
-  const auto* listed = catalog.GetItemRewards(itemId);
-  rewards = listed ? *listed : std::vector<Reward>();
+  ChooseOffer(bundle);
   data = bundle;
   manuallyOpened = openedManually;
   Track("show");
   WhenStoreIsReady(storeTimeout, [self = Engine::Ref<PromotionUI>(this)] {
     if (self) self->Setup();
   });
+}
+
+/// Chooses what to sell from the bundle. A player who already owns its exclusive pet gets its fallback offer.
+void PromotionUI::ChooseOffer(const PromotionBundleData& bundle) {
+  const CatalogService& catalog = CatalogService::Instance();
+  const bool ownsOfferedPet =
+      bundle.promotionKind == Promotion::ExclusivePetOffer &&
+      InventoryService::Instance().ContainsItem(catalog.GetPetItemReward(bundle.itemIdInCatalogue));
+  itemId = ownsOfferedPet ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
+  // The regular item, whose price is shown crossed out.
+  itemIdToOverride = ownsOfferedPet ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
+  promotionKind = ownsOfferedPet ? bundle.fallbackPromotionKind : bundle.promotionKind;
+  const auto* itemRewards = catalog.GetItemRewards(itemId);
+  rewards = itemRewards ? *itemRewards : std::vector<Reward>();
 }
 
 void PromotionUI::ShowPopupFromQueue() {
@@ -256,12 +268,8 @@ void PromotionUI::Buy() {
   if (stage != Stage::Offering) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!PurchaseFlow::RequireLogin()) return;
-  const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
-  const bool lacksPlace = holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets();
-  // AllPlacesForPetsAreTaken also means that building can't add places any more. Then the pet is sold
-  // although it can't be placed.
-  const bool mustBuildFirst = lacksPlace && !UI::AllPlacesForPetsAreTaken();
-  if (mustBuildFirst) return UI::ShowIslandFullDialog();
+  const bool containsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
+  if (containsPet && MustBuildPlaceForPet()) return UI::ShowIslandFullDialog();
   PurchaseBundle();
 }
 
