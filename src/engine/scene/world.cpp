@@ -169,7 +169,7 @@ void World::RunEarlyUpdates() {
   StartPending();
   CallEach(withUpdate, &Behaviour::Update, /*early=*/true);
 }
-void World::RunPhysicsSteps() {
+void World::RunPhysicsCallbacks() {
   CallEach(withPhysicsStep, &Behaviour::PhysicsStep, /*early=*/true);
   CallEach(withPhysicsStep, &Behaviour::PhysicsStep, /*early=*/false);
 }
