@@ -33,6 +33,7 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
  private:
   void RackWasConstructed();
   void BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour);
+  BubbleColorAnimationDictionary& AnimatorsForChange(bool toTransparent);
   Engine::Routine DelayVisualChange(bool transparent);
 
   float targetAlphaValueOpaqueOfSurroundingGhost = 1, targetAlphaValueTransparentOfSurroundingGhost = 0.5f;
