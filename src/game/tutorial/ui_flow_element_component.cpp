@@ -84,7 +84,7 @@ void UIFlowElementComponent::Save(bool sendTracking) {
 // Shows a waiting step as soon as its screen is ready. After the step, clicks the button that its arrow
 // pointed at.
 void UIFlowElementComponent::Update() {
-  if (pressedBeforeShowing) pressedBeforeShowing = FingerIsDown();  // only until the finger is lifted
+  if (ignoresHeldFinger) ignoresHeldFinger = FingerIsDown();  // only until the finger is lifted
   if (frameDelayUntilFiringButton > 0) CountDownToClick();
   const bool awaitsClick = frameDelayUntilFiringButton > 0;
   if (currentUIStatus.waitingForScreen && !awaitsClick && ScreenIsReady()) ShowOrCancelAiming();
@@ -175,7 +175,7 @@ bool UIFlowElementComponent::CanShowWithoutArrow() const {
 void UIFlowElementComponent::Show() {
   using T = UIFlowElementComponent;
   currentUIStatus.waitingForScreen = false;
-  pressedBeforeShowing = FingerIsDown();
+  ignoresHeldFinger = FingerIsDown();
   currentUIStatus.arrowState = UIState::NotDisplayed;
   arrowHolder = nullptr;
   if (ftueService->ArrowHolder(arrowToDisplay)) {
@@ -308,7 +308,7 @@ bool UIFlowElementComponent::ShowsTapToContinue() const {
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
   // A finger that was down before the step appeared doesn't end the step when it is lifted.
-  if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
+  if (ignoresHeldFinger || onlyCloseOnLaunchingBubble) return;
   // A tap on a button doesn't end the step, unless the arrow points at a whole area instead of one button.
   const bool pointsAtArea = arrowHolder && !arrowHolder->TargetButton();
   if (info.IsInteractableUIInput() && !pointsAtArea) return;

@@ -129,7 +129,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;
   /// Whether a finger is still down since before the step appeared. Lifting this finger doesn't end the step.
-  bool pressedBeforeShowing = false;
+  bool ignoresHeldFinger = false;
   Engine::Ref<ImageToaster> toaster;
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;
