@@ -94,7 +94,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// is up to date.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int inventoryChangesBefore = 0;             // EndedInventoryChanges() when the request was sent
+    int inventoryVersion = 0;                   // ActionService::InventoryVersion() when the request was sent
     const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null
     bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };
@@ -182,7 +182,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info);
   void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy,
                                               InventoryAnswer answer);
-  void FinishReLogin(const PlayFab::LoginResult& result, int inventoryChangesBefore);
+  void FinishReLogin(const PlayFab::LoginResult& result, int inventoryVersion);
   bool HasFacebookToken() const;
 
   std::string GetTitleData(std::string_view key) const;

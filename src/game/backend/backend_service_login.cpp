@@ -127,15 +127,14 @@ void UploadUserDataNumber(const char* key, int number) {
 /// The state that the steps after one login share.
 struct BackendService::Login {
   LoginResult result;
-  int inventoryChangesBefore = 0;     // see InventoryAnswer
+  int inventoryVersion = 0;           // see InventoryAnswer
   bool forcePlayfabDataCopy = false;  // if true, the backend's copy replaces even a newer record
   std::optional<AccountSwitch> accountSwitch{};
   int number = 0;                      // logins are counted; the steps of all but the newest are ignored
   bool isBackendDataOutdated = false;  // if true, the player's record is uploaded after the import
   bool isMigrated = true;
 
-  void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
-                        int inventoryChangesBeforeHooks);
+  void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed, int versionBeforeHooks);
 };
 
 /// Finds the other account by its Facebook token or, without a token, by its device id.
@@ -154,11 +153,11 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
       accountSwitch.onFailed();
     ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
   });
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
-  login->OnDone().RegisterListener([this, accountSwitch, inventoryChangesBefore](const LoginResult& result) {
+  const int inventoryVersion = ActionService::Instance().InventoryVersion();
+  login->OnDone().RegisterListener([this, accountSwitch, inventoryVersion](const LoginResult& result) {
     if (accountSwitch.onLoggedIn) accountSwitch.onLoggedIn();
     RunLoginSteps(std::make_shared<Login>(Login{.result = result,
-                                                .inventoryChangesBefore = inventoryChangesBefore,
+                                                .inventoryVersion = inventoryVersion,
                                                 .forcePlayfabDataCopy = true,
                                                 .accountSwitch = accountSwitch}));
     DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
@@ -185,23 +184,21 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   Vexo::SpinnerToken spinner;  // the spinner is shown until all copies of this token are gone
   if (showSpinner) spinner = Vexo::LoadingScreen::HoldSpinner(BackendClient::RequestTimeoutMs / 1000);
   const auto endReLogin = [this, spinner] { isCurrentlyInTheProcessOfRelogin = false; };
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  const int inventoryVersion = ActionService::Instance().InventoryVersion();
   SendLogin(
-      [this, endReLogin, inventoryChangesBefore](const LoginResult& result) {
+      [this, endReLogin, inventoryVersion](const LoginResult& result) {
         endReLogin();
-        FinishReLogin(result, inventoryChangesBefore);
+        FinishReLogin(result, inventoryVersion);
       },
       endReLogin);
 }
 
-/// If all attempts fail, WaitForLoginTimeout decides how to go on. `inventoryChangesBefore` shows later
-/// whether the balances in the answer are outdated.
+/// If all attempts fail, WaitForLoginTimeout decides how to go on.
 void BackendService::PlayfabLogin() {
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  const int inventoryVersion = ActionService::Instance().InventoryVersion();
   SendLogin(
-      [this, inventoryChangesBefore](const LoginResult& result) {
-        RunLoginSteps(std::make_shared<Login>(
-            Login{.result = result, .inventoryChangesBefore = inventoryChangesBefore}));
+      [this, inventoryVersion](const LoginResult& result) {
+        RunLoginSteps(std::make_shared<Login>(Login{.result = result, .inventoryVersion = inventoryVersion}));
       },
       [this] { loginHasFailed = true; });
 }
@@ -284,7 +281,7 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
 
 /// Replaces the data from the login with the data that the live-ops hooks have returned, if there is any.
 void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
-                                             int inventoryChangesBeforeHooks) {
+                                             int versionBeforeHooks) {
   try {
     if (hooksResult.Text().empty()) return;
     CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(hooksResult).InfoResultPayload.value();
@@ -292,7 +289,7 @@ void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hoo
     // answer to the login still contains that data.
     isBackendDataOutdated = hasFlushed && TakeNewerData(result.InfoResultPayload, info);
     result.InfoResultPayload = std::move(info);
-    inventoryChangesBefore = inventoryChangesBeforeHooks;
+    inventoryVersion = versionBeforeHooks;
     forcePlayfabDataCopy = true;
   } catch (const std::exception& fault) {
     Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
@@ -303,9 +300,9 @@ void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hoo
 /// player's data, or if "forceUserDataReturn" is set, the answer contains this data. Then it replaces the
 /// data from the login. `hasFlushed` tells whether queued actions were sent after the login.
 void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  const int inventoryVersion = ActionService::Instance().InventoryVersion();
   const auto onResult = [=, this](const ExecuteCloudScriptResult& result) {
-    login->ApplyHooksResult(result, hasFlushed, inventoryChangesBefore);
+    login->ApplyHooksResult(result, hasFlushed, inventoryVersion);
     FinishLogin(login);
   };
   const auto onError = [this, login, hasFlushed](const PlayFabError& error) {
@@ -380,7 +377,7 @@ void BackendService::ImportLoginData(Login& login) {
   const bool forcePlayfabDataCopy = hasChangedAccount || (login.forcePlayfabDataCopy && !hasFinishedLoading);
   ProcessPlayerCombinedInfoResultPayload(
       info, forcePlayfabDataCopy,
-      {.inventoryChangesBefore = login.inventoryChangesBefore, .isOfNewAccount = hasChangedAccount});
+      {.inventoryVersion = login.inventoryVersion, .isOfNewAccount = hasChangedAccount});
   if (login.isBackendDataOutdated) UserService().SaveUserData();  // also uploads the data
 }
 
@@ -415,10 +412,10 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
 
 /// Does less than RunLoginSteps, as the game is already running: doesn't wait for the queue, and skips
 /// migration and hooks.
-void BackendService::FinishReLogin(const LoginResult& result, int inventoryChangesBefore) {
+void BackendService::FinishReLogin(const LoginResult& result, int inventoryVersion) {
   ApplyLoginResult(result);
   ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
-                                         {.inventoryChangesBefore = inventoryChangesBefore});
+                                         {.inventoryVersion = inventoryVersion});
   if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
     UserService().SaveUserData();  // replaces the queued save, which lacks the imported data
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();

@@ -75,7 +75,7 @@ void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::f
     playFabPlayerInfo = info;
     // Ignore the backend's copy of the player's record.
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
-    ApplyInventory(info, {.inventoryChangesBefore = request->InventoryChangesBefore()});
+    ApplyInventory(info, {.inventoryVersion = request->InventoryVersion()});
   });
   ActionService::Instance().EnqueueAction(request);
 }
@@ -88,7 +88,7 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
   // requested.
   const bool isOutdated = actions.HasPendingInventoryChanges(answer.change) ||
                           actions.HasOvertakenInventoryChange() ||
-                          actions.EndedInventoryChanges() != answer.inventoryChangesBefore;
+                          actions.InventoryVersion() != answer.inventoryVersion;
   if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
   // Without any balances, and after a change of account, outdated ones are better than those in the game.
   const bool hasBalances = InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);

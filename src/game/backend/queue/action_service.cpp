@@ -152,7 +152,7 @@ bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
 /// A running inventory change was overtaken if other changes have ended since it was first sent.
 bool ActionService::HasOvertakenInventoryChange() const {
   return std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
-    return action->ChangesInventory() && action->inventoryChangesBefore != endedInventoryChanges;
+    return action->ChangesInventory() && action->inventoryVersion != inventoryVersion;
   });
 }
 
@@ -221,7 +221,7 @@ void ActionService::HandleFinished(const Action& action) {
   // The queue file is written later. If the game is killed before that, the action is sent again, but the
   // backend carries it out only once.
   if (action.IsPersisted()) isQueueFileOutdated = true;
-  if (action.ChangesInventory()) ++endedInventoryChanges;
+  if (action.ChangesInventory()) ++inventoryVersion;
   RemoveFromRunning(action);
   StartWaitingActions();
 }

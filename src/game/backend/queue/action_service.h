@@ -86,8 +86,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether an inventory change has ended while another one is still running. The answer to the running one
   /// may then contain outdated balances.
   bool HasOvertakenInventoryChange() const;
-  /// The number of inventory changes that have ended since the start of the game.
-  int EndedInventoryChanges() const { return endedInventoryChanges; }
+  /// Increases whenever an inventory change ends. If it has increased since a request was sent, the balances
+  /// and items in the answer may be outdated.
+  int InventoryVersion() const { return inventoryVersion; }
   /// The names of the waiting actions, one a line.
   std::string GetActionQueueEntriesAsString() const;
 
@@ -161,7 +162,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
        hasFlushed = false;
   bool isQueueFileOutdated = false;
   std::optional<double> nextTryToSave;  // set after a save has failed
-  int openBatches = 0, endedInventoryChanges = 0;
+  int openBatches = 0, inventoryVersion = 0;
 };
 
 }  // namespace com::kvib::qiv::service
