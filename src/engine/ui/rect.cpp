@@ -33,8 +33,6 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
   point = *found;
 }
 
-/// Animation clips set the fields "size" and "pivot" directly. Content reads the same keys with ReadSize and
-/// ReadPivot.
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
@@ -42,10 +40,11 @@ void Rect::Describe(Description<Rect>& d) {
       .Part<[](Rect& r) -> Vec2& { return r.place.sizeDifference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
-      .CustomKey<&Rect::ReadAt>("at")
-      .CustomKey<&Rect::ReadSize>("size")
-      .CustomKey<&Rect::ReadInset>("inset")
-      .CustomKey<&Rect::ReadPivot>("pivot")
+      // In content, these functions read the values. Animation clips set "size" and "pivot" directly.
+      .ContentReader<&Rect::ReadAt>("at")
+      .ContentReader<&Rect::ReadSize>("size")
+      .ContentReader<&Rect::ReadInset>("inset")
+      .ContentReader<&Rect::ReadPivot>("pivot")
       .Changed<&Rect::Changed>();
 }
 
