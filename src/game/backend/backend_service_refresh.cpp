@@ -73,7 +73,7 @@ void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::f
   // The listener belongs to the request, so it captures a plain pointer.
   request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
-    // Ignore the backend's copy of the player's record.
+    // Imports the settings and all other data, but not the player's record: the one in the game is newer.
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
     ApplyInventory(info, {.inventoryVersion = request->InventoryVersion()});
   });
