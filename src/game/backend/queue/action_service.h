@@ -126,13 +126,14 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void AssignSequenceAndAccount(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
-  void RememberNewestOverride(const Action& action);
+  void ReplaceOlderActions(const Action& action);
   /// Whether a newer action has replaced this one.
-  bool IsOverridden(const Action& action);
+  bool IsReplaced(const Action& action);
   /// Whether the action belongs to an account that isn't logged in.
   bool IsOfOtherAccount(const Action& action) const;
   std::vector<ActionPtr> AllActionsInOrder() const;
-  void SetAside(const ActionPtr& action);
+  void ReturnToQueue(const ActionPtr& action);
+  void SetAsideOrDrop(const ActionPtr& action);
   static ActionPtr ToActionAfterRestart(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   /// The running action for which `action` must wait, as both go to the same server. Null if there is none.
@@ -141,6 +142,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   Engine::Routine ExecuteQueuedActions();
   void StartWaitingActions();
   bool ExecuteNextActionInQueue();
+  bool MustWaitForTurn(const Action& action);
   void ExecuteFromQueue(const ActionPtr& action);
   void EndFlushIfDone();
   void Restore();
