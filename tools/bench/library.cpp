@@ -25,7 +25,7 @@ double LookUpTimeVsStandardMap(int count) {
 
   volatile int lastSum = 0;  // so that the compiler can't leave the loops out
   auto measure = [&](auto&& find) {
-    return Bench::Microseconds(50, [&] {
+    return Bench::MicrosecondsPerCall(/*calls=*/50, [&] {
       int sum = 0;
       for (int key : keysToFind) sum += find(key);
       lastSum = sum;
@@ -61,7 +61,7 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
   // Get() subscribes to the score for as long as `screen` lives: each new score calls the listeners of
   // `list`.
   score.Get(&screen, list.CachedAction_CallListeners());
-  return Bench::Allocations(100, [&] {
+  return Bench::AllocationsPerCall(/*calls=*/100, [&] {
     list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
     // From the second round on, this listener is already registered, and the call does nothing.
     ordered.RegisterListener(list.CachedAction_CallListeners(), /*order=*/3);

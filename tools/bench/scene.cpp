@@ -20,7 +20,7 @@ class WaitingBehaviour : public Behaviour {
 const Bench::Figure waiting("1,000 waiting routines: time per frame", "us", Bench::AtMost(20), [] {
   auto& behaviour = World::Current().Make("Patient").Add<WaitingBehaviour>();
   for (int i = 0; i < 1000; ++i) behaviour.StartRoutine(behaviour.Wait());
-  return Bench::Microseconds(100, [] {
+  return Bench::MicrosecondsPerCall(/*calls=*/100, [] {
     Frame::Advance(0.01);
     Routines::Current().Step(/*endOfFrame=*/false);
   });
@@ -62,14 +62,14 @@ Confirm off at=fill +Canvas +HitTest +Animator machine=ui/Popup
 
 const Bench::Figure copying("dialog: time to copy and free it", "us", Bench::AtMost(30), [] {
   const auto dialog = ConfirmDialog();
-  return Bench::Microseconds(1000, [&] { Copy(dialog->Root()); });
+  return Bench::MicrosecondsPerCall(/*calls=*/1000, [&] { Copy(dialog->Root()); });
 });
 
 const Bench::Figure pooling("dialog: allocations when its pool is used", "", Bench::AtMost(0), [] {
   SceneObject& pool = World::Current().Make("Pool");
   SceneObject& dialog = Instantiate(ConfirmDialog()->Root(), {.parent = &pool, .inactive = true});
   // Take the dialog out of the pool, and put it back.
-  return Bench::Allocations(10000, [&] {
+  return Bench::AllocationsPerCall(/*calls=*/10000, [&] {
     dialog.SetParent(nullptr);
     dialog.SetActive(true);
     dialog.SetParent(&pool);

@@ -62,7 +62,7 @@ Result& Result::operator+=(const Result& other) {
   incompleteBlasts += other.incompleteBlasts;
   stuck += other.stuck;
   goneEarly += other.goneEarly;
-  endings += other.endings;
+  turnsWhenNearlyWon += other.turnsWhenNearlyWon;
   longestIdle = std::max(longestIdle, other.longestIdle);
   turns.insert(turns.end(), other.turns.begin(), other.turns.end());
   return *this;
@@ -177,7 +177,8 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
   const double bubblesAtStart = std::max(1, BubblesInRack());  // not 0, as it is a divisor
   int idleTurns = 0;
   while (goesOn && !IsOver() && turn < maxTurns) {
-    result.endings += IsNearlyWon();  // counts the turns that it takes to finish a nearly won level
+    result.turnsWhenNearlyWon +=
+        IsNearlyWon();  // counts the turns that it takes to finish a nearly won level
     goesOn = PlayTurn(result);
     // The fraction of the level's bubbles that the first three turns free.
     if (turn <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
