@@ -23,6 +23,8 @@ namespace fs = std::filesystem;
 using Engine::Graphics, Gallery::IslandShow;
 
 constexpr int petsOnAnIsland = 16;
+/// The first frames upload models and let lists grow to their full size, so they aren't measured.
+constexpr int warmUpFrames = 4;
 
 struct Window {
   int width = 1080, height = 1920;
@@ -40,7 +42,7 @@ double LargestOfAnyIsland(Window window, F&& measure) {
     IslandShow show(data);
     show.SetBuilt(static_cast<int>(show.Upgrades().size()));
     show.AddPets(petsOnAnIsland);
-    for (int i = 0; i < 4; ++i) world.Step();
+    for (int frame = 0; frame < warmUpFrames; ++frame) world.Step();
     largest = std::max(largest, double(measure(world)));
   }
   return largest;
