@@ -24,10 +24,11 @@ ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIControl
 
 bool DailyChallengeFeatureUIContainer::Show(const std::optional<DailyChallengeVO>& challenge, float delay) {
   // A preview always shows the sample that CurrentChallenge() returns.
-  const auto shown = challenge && !IsStandaloneScene() ? challenge : CurrentChallenge();
-  if (!Prepare(shown ? shown->Theme : DailyChallengeThemeId::None, &DailyChallengesThemeConfig::FeatureUI))
-    return false;
-  dailyChallengeVO = *shown;
+  const auto shownChallenge = challenge && !IsStandaloneScene() ? challenge : CurrentChallenge();
+  const auto themeId = shownChallenge ? shownChallenge->Theme : DailyChallengeThemeId::None;
+  // Without a challenge, the theme is None. Then Prepare destroys this popup and returns false.
+  if (!Prepare(themeId, &DailyChallengesThemeConfig::FeatureUI)) return false;
+  dailyChallengeVO = *shownChallenge;
   if (delay > 0)
     CallLater(Listen<&DailyChallengeFeatureUIContainer::ShowPrepared>(this), delay);
   else
