@@ -61,7 +61,7 @@ std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& ton
                         .hull = ModelVertex::PackDirection(ToEngine(vertex.outlineDirection)),
                         .tone = std::uint8_t(paletteIndex->second),
                         .bones = {std::uint8_t(vertex.bones[0]), std::uint8_t(vertex.bones[1])},
-                        .sky = ToByte(vertex.sky),
+                        .sky = ToByte(vertex.visibleSky),
                         .share = ToByte(vertex.share)});
   }
   if (palette.size() > PackedMesh::mostTones || options.bones.size() > PackedMesh::mostBones)

@@ -15,7 +15,7 @@ using Index = std::uint32_t;
 struct Vertex {
   Vec3 at{0}, normal{0, 1, 0};
   Vec3 outlineDirection{0};  // from here to the outline; vertices at the same point share it
-  float sky = 1;             // fraction of the sky that is visible from this point
+  float visibleSky = 1;      // fraction of the sky that is visible from this point, for ambient light
   float share = 1;           // weight of the first bone
   int tone = 0;              // index in the kit's palette
   int bones[2] = {0, 0};

@@ -193,8 +193,8 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
   }
   figure.Bend(whole);
   FitIntoBudget(whole, kit, fineness, model);
-  Model::BakeSky(whole, {.directions = 24, .pixels = 96, .smoothing = 3});
-  for (Model::Vertex& vertex : whole.vertices) vertex.sky = glm::mix(leastSky, 1.f, vertex.sky);
+  Model::BakeAmbientOcclusion(whole, {.directions = 24, .pixels = 96, .smoothingRounds = 4});
+  for (Model::Vertex& vertex : whole.vertices) vertex.visibleSky = glm::mix(leastSky, 1.f, vertex.visibleSky);
   return whole;
 }
 

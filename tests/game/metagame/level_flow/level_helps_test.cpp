@@ -318,6 +318,8 @@ TEST(BoostsAndPowerUps, AFreeOneOfATutorialIsUsedBeforeThePlayersOwn) {
     ASSERT_TRUE(game.Shoot());
   }
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1);
+  bar.Initialize(*ServiceLocator::GetGameService(), LevelPlay::Current().Session(), /*restart=*/false);
+  EXPECT_EQ(button.CurrentSupply(), Supply::Tutorial) << "the next level must show the new free uses at once";
 }
 
 TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
