@@ -65,7 +65,7 @@ bool HasClaimedFreeGems() {
 
 void MetagameFTUE::Describe(Engine::Description<MetagameFTUE>& d) {
   d.Base<Vexo::SceneBehaviour>()
-      .Own<&MetagameFTUE::ftueService>()
+      .FieldsFromSameObject<&MetagameFTUE::ftueService>()
       .Fields<&MetagameFTUE::secondsAtRestBeforeRepair>();
 }
 
