@@ -125,9 +125,9 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
 
 /// Tells ApplyInventory which request it gets an answer to.
 BackendService::InventoryAnswer AnswerTo(const RedeemReceiptAction& action) {
-  // ActionService notices by itself whether other changes of the inventory have ended since this action was
-  // sent. So ApplyInventory needn't compare their numbers, and gets the present one.
-  return {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = &action};
+  // ActionService notices by itself whether the inventory has changed since this action was sent. So
+  // ApplyInventory needn't compare the versions, and gets the present one.
+  return {.inventoryVersion = ActionService::Instance().InventoryVersion(), .change = &action};
 }
 }  // namespace
 
