@@ -24,11 +24,12 @@ static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that i
 static constexpr int minGainOfSwap = 30;    // a smaller gain is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
+  // `aimDeviation` and `overlookedTargetWidth` are degrees of aim.
   static constexpr std::pair<std::string_view, Handicap> players[] = {
       {"robot", {}},
-      {"careful", {.aimDeviation = 0.7f, .alwaysNoticedTolerance = 2, .chanceOfSecondBest = 0.05f}},
-      {"casual", {.aimDeviation = 1.2f, .alwaysNoticedTolerance = 4, .chanceOfSecondBest = 0.1f}},
-      {"careless", {.aimDeviation = 2, .alwaysNoticedTolerance = 8, .chanceOfSecondBest = 0.2f}}};
+      {"careful", {.aimDeviation = 0.7f, .overlookedTargetWidth = 2, .chanceOfSecondBest = 0.05f}},
+      {"casual", {.aimDeviation = 1.2f, .overlookedTargetWidth = 4, .chanceOfSecondBest = 0.1f}},
+      {"careless", {.aimDeviation = 2, .overlookedTargetWidth = 8, .chanceOfSecondBest = 0.2f}}};
   std::string known;
   for (const auto& [name, handicap] : players) {
     if (name == player) return handicap;
@@ -236,19 +237,18 @@ void RobotPlayer::FindShots() const {
     end = first + 1;
     while (end < shotsByAngle.size() && shotsByAngle[end].field == shotsByAngle[first].field) ++end;
     Shot& middle = shotsByAngle[(first + end - 1) / 2];  // still hits the field if the aim is slightly wrong
-    middle.tolerance = static_cast<int>(end - first);
+    middle.targetWidth = static_cast<int>(end - first);
     if (middle.bounces <= maxBounces) shots.push_back(middle);
   }
 }
 
-/// Removes some of the shots that are hard to see for a human player: the fewer angles hit the same field
-/// (`tolerance`), the more often.
+/// Removes some of the shots that are hard to see for a human player: the narrower the target, the more
+/// often.
 void RobotPlayer::OverlookShots(Engine::Random& random) const {
   constexpr float factorForBounce = 4;  // a shot with a bounce is harder to see
   std::erase_if(shots, [&](const Shot& shot) {
-    const float alwaysNoticedTolerance =
-        handicap.alwaysNoticedTolerance * (shot.bounces > 0 ? factorForBounce : 1);
-    return random.Float(0, alwaysNoticedTolerance) > static_cast<float>(shot.tolerance);
+    const float overlookedWidth = handicap.overlookedTargetWidth * (shot.bounces > 0 ? factorForBounce : 1);
+    return random.Float(0, overlookedWidth) > static_cast<float>(shot.targetWidth);
   });
 }
 

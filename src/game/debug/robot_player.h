@@ -15,9 +15,9 @@ namespace QIV::Debug {
 /// Lets the robot make mistakes like a human player.
 struct Handicap {
   float aimDeviation = 0;  // standard deviation of the aim in degrees; one bounce doubles it
-  /// A shot whose `tolerance` is below this limit is sometimes overlooked. For shots that bounce, the limit
-  /// is four times as high.
-  float alwaysNoticedTolerance = 0;
+  /// Shots at a target that is narrower than this are sometimes overlooked (see Shot::targetWidth). For shots
+  /// that bounce, the limit is four times as high.
+  float overlookedTargetWidth = 0;
   float chanceOfSecondBest = 0;  // how often the second best shot is taken: 0 … 1
 
   /// The handicap of a "careful", "casual" or "careless" player; a "robot" has none. Throws for other names.
@@ -30,7 +30,7 @@ class RobotPlayer {
     float degrees = 0;  // 0 is straight up, 90 is to the right
     int bounces = 0;
     Gameplay::RackHexField* field = nullptr;  // where the bubble will settle
-    int tolerance = 0;                        // size of the range of angles that hit `field`, in degrees
+    int targetWidth = 0;                      // how many degrees of aim hit `field`
   };
 
   struct Move {

@@ -37,7 +37,7 @@ void SetInSettings(Robot& robot, Engine::Random& random) {
 
 void RestoreErrors(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
-void MaybeReboot(Robot& robot, Engine::Random& random) {
+void MaybeRebootDevice(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
   // The device was switched on this many milliseconds ago. A longer time is impossible, as the game may have
   // run until a second ago.

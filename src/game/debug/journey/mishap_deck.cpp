@@ -20,12 +20,12 @@ constexpr Card cards[] = {
     {Mishap::Kill, "kill", 2},
     {Mishap::KillWhileWriting, "kill-while-writing", 1},
     {Mishap::SlowAnswers, "slow", 2},
-    {Mishap::Pages, "pages", 2},
+    {Mishap::InterceptedCalls, "pages", 2},  // for example by a hotel's login page
     {Mishap::WrongClock, "clock", 1},
     {Mishap::FullDisk, "full-disk", 1},
     {Mishap::OtherAccount, "other-account", 1},
     {Mishap::LongPresses, "long-presses", 0},
-    {Mishap::OfflineLessons, "offline-lessons", 0},
+    {Mishap::OfflineInTutorials, "offline-lessons", 0},
     {Mishap::SharedAccount, "shared-account", 0},
 };
 constexpr std::string_view all = "all";

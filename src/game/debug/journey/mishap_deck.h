@@ -19,13 +19,13 @@ enum class Mishap {
   Kill,
   KillWhileWriting,
   SlowAnswers,
-  Pages,
+  InterceptedCalls,
   WrongClock,
   FullDisk,
   OtherAccount,
   // These apply to the whole journey.
   LongPresses,
-  OfflineLessons,
+  OfflineInTutorials,
   SharedAccount,
 };
 

@@ -35,7 +35,7 @@ Mishaps::Mishaps(std::int32_t seed, std::string_view names)
       faults{"the services work again", &Faults::Clear},
       fullDisk{"the disk has free space again", [] { Engine::Simulation::FillDisk(false); }} {
   random.Seed(seed);
-  if (!names.empty()) deck.emplace(names);
+  if (!names.empty()) chosenMishaps.emplace(names);
 }
 
 void Mishaps::EndAll() {
@@ -46,15 +46,15 @@ void Mishaps::EndAll() {
 
 void Mishaps::ChoosePlayerKind(Robot& robot) {
   constexpr float chanceOfSlowHand = 0.3f;
-  robot.Memory<LessonWatch>().on = deck->Has(Mishap::OfflineLessons);
-  if (deck->Has(Mishap::LongPresses) && Chance(chanceOfSlowHand))
+  robot.Memory<LessonWatch>().on = chosenMishaps->Has(Mishap::OfflineInTutorials);
+  if (chosenMishaps->Has(Mishap::LongPresses) && Chance(chanceOfSlowHand))
     robot.SetShortestPress(double(random.Float(0.22f, 0.7f)));
 }
 
 void Mishaps::MaybeShareAccount(Robot& second, Robot& first) {
   constexpr float chanceOfSharing = 0.6f;
   const std::string& person = first.Memory<AccountPlan>().homePerson;
-  if (deck->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfSharing))
+  if (chosenMishaps->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfSharing))
     second.Memory<AccountPlan>().SwitchTo(second, person);
 }
 
@@ -66,9 +66,9 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
   Device::SetNetwork(offline.secondsLeft > 0 ? Reachability::None : Reachability::WiFi);
   Engine::Simulation::FillDisk(fullDisk.secondsLeft > 0);
   if (fullDisk.secondsLeft > 0) secondsSinceFullDisk = 0;
-  if (auto* social = Platform::EmbeddedSocial::Current(); social && deck->Has(Mishap::OtherAccount))
+  if (auto* social = Platform::EmbeddedSocial::Current(); social && chosenMishaps->Has(Mishap::OtherAccount))
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
-  if (deck->Has(Mishap::WrongClock)) DeviceClock::MaybeReboot(robot, random);
+  if (chosenMishaps->Has(Mishap::WrongClock)) DeviceClock::MaybeRebootDevice(robot, random);
   // Sometimes, the next mishap happens while the game is still loading.
   secondsUntilNext =
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
@@ -101,8 +101,8 @@ void Mishaps::Update(Robot& robot, double seconds) {
   MaybeReturnToHomeAccount(robot, seconds);
   const bool isStalled = robot.SecondsWithoutProgress() > maxStallForMishaps;
   EndLastingMishaps(robot, seconds, /*atOnce=*/isStalled);
-  if (deck->Has(Mishap::OfflineLessons)) MaybeDisturbLesson(robot);
-  if (deck->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
+  if (chosenMishaps->Has(Mishap::OfflineInTutorials)) MaybeGoOfflineInTutorial(robot);
+  if (chosenMishaps->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
   // When a mishap could reveal a fault, let one happen soon: half of the time, almost immediately.
   if (robot.TakeRaisedMishapRisk() && Chance(chanceAtRaisedRisk))
     secondsUntilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
@@ -127,13 +127,13 @@ void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
 
 /// Draws one of the journey's mishaps at random, and lets it happen.
 void Mishaps::StartMishap(Robot& robot) {
-  const auto mishap = deck->Draw(random);
+  const auto mishap = chosenMishaps->Draw(random);
   if (!mishap) return;
   switch (*mishap) {
     case Mishap::Offline: return GoOffline(robot, maxSecondsOffline);
     case Mishap::Faults: return DisturbService(robot);
     case Mishap::SlowAnswers: return SlowServices(robot);
-    case Mishap::Pages: return InterceptCalls(robot);
+    case Mishap::InterceptedCalls: return InterceptCalls(robot);
     case Mishap::Pause: return robot.PauseGameFor(RandomPauseSeconds(robot));
     case Mishap::WrongClock: return DeviceClock::SetInSettings(robot, random);
     case Mishap::EventEnds: return SkipToEndOfEvent(robot);
@@ -148,7 +148,7 @@ void Mishaps::StartMishap(Robot& robot) {
       return Engine::Simulation::Kill(writes);
     }
     case Mishap::LongPresses:
-    case Mishap::OfflineLessons:
+    case Mishap::OfflineInTutorials:
     case Mishap::SharedAccount: return;  // Draw() never returns these
   }
 }
@@ -161,7 +161,7 @@ void Mishaps::GoOffline(Robot& robot, float maxSeconds) {
 
 /// Sometimes goes offline when a tutorial step begins. checks/lessons.cpp checks that later steps still
 /// appear in the right levels.
-void Mishaps::MaybeDisturbLesson(Robot& robot) {
+void Mishaps::MaybeGoOfflineInTutorial(Robot& robot) {
   constexpr float chanceAtEachStep = 0.1f, maxSeconds = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   if (!tutorials || !Sight::GameIsLoaded() ||
@@ -176,7 +176,7 @@ void Mishaps::MaybeDisturbLesson(Robot& robot) {
 /// game continues.
 void Mishaps::MaybePauseAtOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
-  const Vexo::UIContainer* screen = Sight::OpenTopScreen();
+  const Vexo::UIContainer* screen = Sight::TopScreen();
   const bool isOffer = dynamic_cast<const PurchaseConfirmUI*>(screen) ||
                        dynamic_cast<const DailyChallenge::DailyChallengesDesperateBuyUIContainer*>(screen);
   const bool isNewOffer = isOffer && !wasOfferShown;

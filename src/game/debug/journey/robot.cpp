@@ -97,9 +97,9 @@ void Robot::Fail(std::string what) {
 /// progress, and the game must load it again.
 void Robot::ForgetUnsavedProgress() {
   for (auto& [id, known] : accounts) {
-    if (known.lastDevice != profile) continue;
+    if (known.deviceWithLatestProgress != profile) continue;
     const std::optional<std::string> fileBeforeSync = std::exchange(known.saveFileBeforeSync, std::nullopt);
-    if (fileBeforeSync == ReadSaveFile()) known.lastDevice = KnownAccount::noDevice;
+    if (fileBeforeSync == ReadSaveFile()) known.deviceWithLatestProgress = KnownAccount::noDevice;
   }
 }
 
@@ -110,7 +110,8 @@ void Robot::PrepareForStart(int number) {
   // The last run may have ended while the game switched accounts. Forget what the robot saw meanwhile.
   if (account.id.empty()) ForgetAccount();
   // The latest progress was made on another device, or the save file may lack it.
-  const bool mustLoadProgress = !account.id.empty() && accounts[account.id].lastDevice != profile;
+  const bool mustLoadProgress =
+      !account.id.empty() && accounts[account.id].deviceWithLatestProgress != profile;
   if (mustLoadProgress) {
     ForgetAccount();
     hasOutdatedProgress = true;
@@ -132,7 +133,7 @@ void Robot::RunChecks(double seconds) {
 
 void Robot::ForEachOwnAccount(const std::function<void(Memories&)>& change) {
   for (auto& [id, known] : accounts)
-    if (known.lastDevice == profile) change(known.memories);
+    if (known.deviceWithLatestProgress == profile) change(known.memories);
 }
 
 void Robot::ForgetAccount() {
@@ -150,8 +151,8 @@ void Robot::UpdateAccount() {
   // A new account only counts when no loading screen or spinner covers the game any more.
   if (isSameAccount || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
-  if (known.lastDevice != profile) {
-    const bool isNewAccount = known.lastDevice.empty();
+  if (known.deviceWithLatestProgress != profile) {
+    const bool isNewAccount = known.deviceWithLatestProgress.empty();
     if (!isNewAccount && !Sight::IsLoggedIn()) {
       hasOutdatedProgress = true;  // until the login has loaded the progress from the other device
       return;
@@ -161,7 +162,7 @@ void Robot::UpdateAccount() {
     // ForgetUnsavedProgress makes the game load the progress again.
     if (hasJustLoadedProgress) known.saveFileBeforeSync = ReadSaveFile();
     Note("plays the account " + id);
-    known.lastDevice = profile;
+    known.deviceWithLatestProgress = profile;
   }
   hasOutdatedProgress = false;
   account = {id, &known.memories};

@@ -48,7 +48,7 @@ bool IsLoggedIn() {
          Backend::UserService::Instance().isCompletelyLoaded;
 }
 
-Vexo::UIContainer* OpenTopScreen() {
+Vexo::UIContainer* TopScreen() {
   if (!GameIsLoaded() || IsCovered()) return nullptr;
   Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   return top && top->CurrentState() == Vexo::UIContainer::State::Open ? top : nullptr;
@@ -68,10 +68,10 @@ bool IsAccountChangeDialogOpen() {
 
 std::string NameOfView() {
   if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) return window->Name();
-  if (const auto* tutorials = ServiceLocator::GetFTUEService(); tutorials && OpenTopScreen())
+  if (const auto* tutorials = ServiceLocator::GetFTUEService(); tutorials && TopScreen())
     if (const auto* showing = tutorials->ShowingComponent())
       return "Step" + std::string(Vexo::EnumService::ToName(showing->Step()));
-  if (const Vexo::UIContainer* screen = OpenTopScreen()) return ClassName(*screen);
+  if (const Vexo::UIContainer* screen = TopScreen()) return ClassName(*screen);
   return GameIsLoaded() ? "" : Engine::World::Current().ActiveScene().Name();
 }
 

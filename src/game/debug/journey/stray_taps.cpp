@@ -49,7 +49,7 @@ void StrayTaps::Update(Robot& robot, double seconds) {
   if (secondsUntilNext > 0) return;
   const float maxSeconds = robot.Chance(chanceOfBurst) ? maxSecondsInBurst : maxSecondsBetweenBursts;
   secondsUntilNext = double(robot.Random().Float(0, maxSeconds));
-  const bool isShooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
+  const bool isShooting = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen());
   // When the robot gets no further, stray taps could cause or hide a dead end.
   const bool isStalled = robot.SecondsWithoutProgress() >= maxStallForStrayTaps;
   if (!isStalled && (!isShooting || robot.Chance(chanceWhileShooting))) MakeStrayTap(robot);

@@ -33,7 +33,7 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
   constexpr float chanceWithoutReason = 0.15f, chanceWithReason = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
   const CollectionEventService& event = CollectionEventService::Instance();
   const bool needsLevels = NeedsEventLevels(robot);
@@ -59,7 +59,8 @@ const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& r
   constexpr const char* otherButtons[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
                                           "MainUI/Information"};
   if (!Engine::UIEvents::Enabled()) return;  // the screen ignores taps while the item counter moves
-  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.RaiseMishapRisk();
+  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim"))
+    return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   if (robot.Chance(chanceOfLookingAround))
     robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
   else if (robot.Chance(NeedsEventLevels(robot) ? chanceOfNeededLevel : chanceOfOtherLevel))

@@ -32,7 +32,7 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
 // Rules of the same rank are tried in alphabetical order. This one must come before "MetagameUI", which
 // always finds something to tap.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
-  return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()) &&
+  return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen()) &&
          robot.Tap("MetagameUI/Settings");
 });
 

@@ -63,7 +63,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island) return false;
@@ -81,7 +81,7 @@ const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   const auto* giftPosition =
       metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
   if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 

@@ -15,7 +15,7 @@ constexpr float chanceOfSettings = 0.02f;
 /// Shoots, swaps bubbles, or puts the loaded bubble into the charge bar.
 bool MakeMove(Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
     return false;
   RobotHand unusedHand;  // `player` only decides, and the robot taps

@@ -55,7 +55,7 @@ bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
 const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
   Gameplay::GameplayService* level = Sight::Level();
-  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
     return false;
   const Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
@@ -71,7 +71,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
 
 /// The dialog that asks whether to buy something. The robot sometimes tries to buy even if it can't pay.
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
-  const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::OpenTopScreen());
+  const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::TopScreen());
   if (!dialog) return false;
   const ItemType currency = ItemTypeStringExtension::ToItemType(dialog->PriceCurrency());
   const bool canPay = Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price());

@@ -38,7 +38,7 @@ bool FriendsHaveSentLives() {
 const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
   const bool hasDailyPlan = robot.Memory<Thrift>().on;  // which leaves no room for bad days
-  if (hasDailyPlan || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
+  if (hasDailyPlan || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen())) return false;
   if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
   const int lives = LivesService::Instance().Lives;
   const bool hasFinishedTutorial = FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
@@ -54,7 +54,7 @@ const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   if (!IsGivingUp(robot) || !level || level->GameplayMode() != Gameplay::GameplayMode::Standard) return false;
   const bool hasShot = level->CurrentTurn().Value() != 0;
   if (!hasShot || level->RackIsMoving()) return false;
-  const bool isLevelOnTop = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
+  const bool isLevelOnTop = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen());
   if (!isLevelOnTop || ServiceLocator::GetInputService()->IsPaused()) return false;
   robot.PressBackKey();  // opens a dialog, in which twoButtonsRule leaves the level
   return true;

@@ -25,7 +25,7 @@ static const Rule promptRule(Rule::Rank::Prompt, "prompt", [](Robot& robot) {
   else if (prompt.choices.empty() || (!prompt.backChoice.empty() && robot.Chance(chanceOfBackKey)))
     robot.PressBackKey();
   else if (robot.Tap("Prompts/" + prompt.choices[static_cast<std::size_t>(randomIndex(prompt.choices))].name))
-    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+    robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   return true;
 });
 

@@ -53,7 +53,7 @@ const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   // Visits the pet shop twice as often as the others.
   constexpr const char* buttons[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
                                      "MetagameUI/Lives", "MetagameUI/StarterPack"};
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   return screen && screen->Object().Active() && !screen->IsCinematicModeActive() &&
          robot.Chance(chanceOfShopping) && robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))]);
 });
@@ -67,7 +67,8 @@ const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame:
     const auto& tiles = page->GetElements();
     const int index = robot.Random().Int(0, static_cast<int>(tiles.size()));
     const std::string pet(tiles[static_cast<std::size_t>(index)]->Object().Name());
-    if (robot.Tap(pet + "/Buy") || robot.Tap(pet)) return robot.RaiseMishapRisk();
+    if (robot.Tap(pet + "/Buy") || robot.Tap(pet))
+      return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   }
   if (robot.Chance(chanceOfTurningPage))
     robot.Tap(robot.Chance(chanceOfNextPage) ? "PetListUI/Next" : "PetListUI/Previous");

@@ -140,7 +140,7 @@ void WaitOrComeBackTomorrow(Robot& robot) {
 
 /// Each day, the robot takes what is free, spends its coins, plays some levels, and comes back tomorrow.
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island || !screen->Object().Active()) return true;  // wait until the island is shown
@@ -195,7 +195,7 @@ void ContinueChallengeWithGems(Robot& robot,
 /// Buys only what the robot has set out to buy, and closes the other screens.
 const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& robot) {
   using namespace DailyChallenge;
-  const Vexo::UIContainer* top = Sight::OpenTopScreen();
+  const Vexo::UIContainer* top = Sight::TopScreen();
   if (!robot.Memory<Thrift>().on || !top) return false;
   if (dynamic_cast<const OrderBoardUI*>(top))
     BuyAtOrderBoard(robot);
