@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/base/random.h"
 
@@ -41,6 +42,7 @@ class MishapDeck {
 
  private:
   std::set<Mishap> chosen;
+  std::vector<Mishap> cards;  // has the likelier mishaps several times
 };
 
 }  // namespace QIV::Debug

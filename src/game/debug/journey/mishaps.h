@@ -44,8 +44,10 @@ class Mishaps {
     double secondsLeft = 0;
   };
 
-  void EndLastingMishaps(Robot& robot, double seconds, bool atOnce);
-  void StartMishap(Robot& robot);
+  bool HasSavedSinceFullDisk() const;
+  void MaybeHastenNextMishap();
+  void UpdateLastingMishaps(Robot& robot, double seconds, bool endNow);
+  void StartRandomMishap(Robot& robot);
   bool ShouldProtectChallenge(Robot& robot);
   void SkipToEndOfEvent(Robot& robot);
   void GoOffline(Robot& robot, float longest);

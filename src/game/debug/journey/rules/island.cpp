@@ -36,7 +36,7 @@ const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
       if (screen.IsCinematicModeActive())
         robot.Tap("Share/Back");
       else if (robot.Chance(chanceOfLookingAround))
-        robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
+        robot.Tap(PickRandom(robot.Random(), otherButtons));
       else if (needsOrderBoard && robot.Chance(chanceOfBuilding))
         robot.Tap("MetagameUI/OrderBoard");
       else
@@ -56,7 +56,7 @@ const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
 
 const ScreenRule<Metagame::IslandSelectionUI> islandSelectionRule([](Robot& robot, auto&) {
   constexpr const char* controls[] = {"Previous", "Previous", "Next", "Travel", "Travel", "Close"};
-  robot.Tap(std::string("IslandSelectionUI/") + controls[robot.Random().Int(0, std::size(controls))]);
+  robot.Tap(std::string("IslandSelectionUI/") + PickRandom(robot.Random(), controls));
 });
 
 const ScreenRule<Metagame::UI::PostGameBannerUI> bannerRule([](Robot& robot, auto&) {

@@ -65,7 +65,7 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   const bool isNewTurn = std::exchange(choice.lastTurn, turn) != turn;
   if (!isNewTurn || !robot.Chance(chanceOfPowerUp)) return false;
   // If the robot takes a power-up, UseActivePowerUp later decides whether to put it back.
-  choice.mayPutBack = robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))]);
+  choice.mayPutBack = robot.Tap(PickRandom(robot.Random(), buttons));
   return choice.mayPutBack;
 });
 

@@ -67,22 +67,24 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   return false;
 }
 
-/// Returns false if the island's only pet is threatened, as it doesn't eat then.
-bool DoPetsEat(const Metagame::IslandService& island) {
+/// Whether the pets are hungry again. The island's only pet doesn't eat while it is threatened.
+bool CanFeedPets(const Metagame::IslandService& island) {
+  const std::int64_t nextFeeding = Backend::UserService::Instance().dooberingData.nextGrant;
+  if (Vexo::DateUtilities::GetCurrentLocalTimestamp() < nextFeeding) return false;
   const auto* threats = Metagame::IIslandThreats::Find();
-  return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();
+  const bool isOnlyPetThreatened =
+      threats && island.Pets().size() == 1 && island.Pets()[0]->PetId() == threats->ThreatenedPet();
+  return !isOnlyPetThreatened;
 }
 
 /// Taps one thing that brings something for free, such as a chest. Returns false if there is none now.
 bool TakeFreeThings(Robot& robot, const Metagame::IslandService& island) {
-  const Backend::UserService& user = Backend::UserService::Instance();
-  const bool feedingIsDue =
-      user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp() && DoPetsEat(island);
   if (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) return true;
   if (TapPetWithCoin(robot, island)) return true;
-  if (feedingIsDue && robot.Tap("MetagameUI/Feed")) return true;
+  if (CanFeedPets(island) && robot.Tap("MetagameUI/Feed")) return true;
   std::chrono::milliseconds untilFreeGems;  // an output that the robot doesn't need
-  return user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems");
+  return Backend::UserService::Instance().IsDailyFreeDiamondsAllowed(untilFreeGems) &&
+         robot.Tap("MetagameUI/Gems");
 }
 
 /// Building comes first, since it makes the places for pets.
