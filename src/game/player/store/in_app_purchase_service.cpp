@@ -305,10 +305,10 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
         if (!result.InfoResultPayload) return RejectPurchase(receipt, result.Status);
         // The answer contains the new inventory. If the player has changed the inventory in the meantime,
         // ApplyInventory fetches it again. It notices changes that ended while `action` was running, so the
-        // present count is enough here.
+        // present version is enough here.
         ServiceLocator::GetBackendService()->ApplyInventory(
             *result.InfoResultPayload,
-            {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
+            {.inventoryVersion = ActionService::Instance().InventoryVersion(), .change = action},
             [this, receipt] { CompletePurchase(receipt); });
       });
   action->RegisterErrorEvent([this, receipt](const std::string&) {
