@@ -241,8 +241,10 @@ bool Game::PlayTurn(Result& result) {
 
   if (thisTurn.sacrificed)
     player->MakeMove(*move);
+  else if (turn % 5 == 4)  // tests both ways to shoot
+    player->ShootLikeSlingshot(move->shot.degrees);
   else
-    player->Shoot(move->shot.degrees, /*likeSlingshot=*/turn % 5 == 4);  // tests both ways to shoot
+    player->Shoot(move->shot.degrees);
   ++turn;
   // A move that works blocks the launcher until the turn has ended.
   if (launcher.AllowInput()) {
