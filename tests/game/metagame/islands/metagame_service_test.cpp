@@ -33,6 +33,14 @@ class MetagameServiceTest : public testing::Test, public IslandGame {
   void Log(const std::string& event) { events += (events.empty() ? "" : ", ") + event; }
   /// Returns what has happened to islands since the last call.
   std::string TakeEvents() { return std::exchange(events, {}); }
+  testing::AssertionResult StartLevel() {
+    QIV::ServiceLocator::GetGameService()->StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
+    return Until([] { return !Metagame().Activated() && !Vexo::LoadingScreen::IsActive(); });
+  }
+  testing::AssertionResult LeaveLevel() {
+    QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+    return AwaitIsland();
+  }
   static int IslandsAlive() {
     int count = 0;
     Engine::World::Current().Visit(true, [&](const Engine::SceneObject& object) {
@@ -128,26 +136,37 @@ TEST_F(MetagameServiceTest, FetchesTheAccountAtOnceWhenThePlayerComesBackToTheGa
   EXPECT_EQ(fetches, 1);
 }
 
-TEST_F(MetagameServiceTest, ALevelLeadsBackToTheNewestIslandAndPetsToTheirPools) {
+TEST_F(MetagameServiceTest, AfterALevelThePlayerReturnsToTheNewestIslandAndIsLoggedInAgain) {
+  const struct {
+    int islandBefore;
+    const char* events;
+  } returns[] = {{0, "unload 0, load 2, open 2, ready"},  // island 2 is the newest that is unlocked
+                 {2, "ready"}};                           // it is still loaded
+  for (const auto& c : returns) {
+    ASSERT_EQ(User().CurrentIsland, c.islandBefore);
+    QIV::Backend::BackendClient::Instance().ForgetAllCredentials();  // as if the login was lost
+    ASSERT_TRUE(StartLevel());
+    EXPECT_EQ(Engine::Camera::Main(), Cameras().GameplayCamera());
+    TakeEvents();
+
+    ASSERT_TRUE(LeaveLevel());
+    EXPECT_EQ(TakeEvents(), c.events);
+    EXPECT_TRUE(Backend().IsOnlineAndLoggedIn());
+    EXPECT_EQ(Engine::Camera::Main(), Cameras().MetagameCamera());
+  }
+}
+
+TEST_F(MetagameServiceTest, TheModelOfAPetIsKeptWhenItsIslandIsUnloaded) {
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   const Engine::Ref<QIV::PetGraphicsTemplate> model =
       Island().Pets().at(0)->Object().FindInSubtree<QIV::PetGraphicsTemplate>();
-  auto& game = *QIV::ServiceLocator::GetGameService();
-  for (const char* expected : {"unload 0, load 2, open 2, ready", "ready"}) {
-    QIV::Backend::BackendClient::Instance().ForgetAllCredentials();  // the way back must log in again
-    game.StartGameplay({}, {}, QIV::Gameplay::GameplayMode::Standard);
-    ASSERT_TRUE(Until([] { return !Metagame().Activated() && !Vexo::LoadingScreen::IsActive(); }));
-    EXPECT_TRUE(Island().Pets().empty());
-    EXPECT_EQ(Engine::Camera::Main(), Cameras().GameplayCamera());
-    TakeEvents();
-    game.StartMetagame(/*levelWon=*/false);
-    ASSERT_TRUE(AwaitIsland());
-    EXPECT_EQ(TakeEvents(), expected);
-    EXPECT_TRUE(Backend().IsOnlineAndLoggedIn());
-    EXPECT_EQ(Engine::Camera::Main(), Cameras().MetagameCamera());
-  }
-  EXPECT_TRUE(model) << "the pet's model must survive its island";
+
+  ASSERT_TRUE(StartLevel());
+  EXPECT_TRUE(Island().Pets().empty()) << "no pet may stay on the island during a level";
+  ASSERT_TRUE(LeaveLevel());  // leads to another island, which is newer
+
+  EXPECT_TRUE(model) << "the model must be kept for the next time that the pet is shown";
 }
 
 TEST(IslandBehindAPopup, IsVisibleEvenIfThePopupOpenedWhileItWasLoading) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "game/core/build_info.h"
 #include "game/core/time/time_provider_service.h"
 #include "game/metagame/islands/scripted_events.h"
 #include "game/metagame/screens/screens_game.h"
@@ -19,7 +20,7 @@ using Steps = QIV::FTUE::DurationExtensions;
 
 /// What could open a popup when the player arrives on the island, and what can prevent it.
 enum Due {
-  OldChallenge = 1,
+  OldChallenge = 1,  // its threats leave, which needs no popup
   Introduction = 2,
   EndedChallenge = 4,
   OfferWithoutButton = 8,
@@ -35,9 +36,11 @@ enum Due {
   Photographing = 8192,
   CollectionEvent = 16384,
   CollectedItems = 32768,
-  NewPet = 65536,
+  NewPet = 65536,  // it will be presented as soon as the camera rests
   NoFreeGems = 131072,
 };
+
+constexpr int currentVersion = QIV::BuildInfo::VersionRawNumber;
 
 /// Adds a reward through the backend, where it waits to be claimed.
 void AddPendingReward(ScreensGame& game) {
@@ -70,7 +73,7 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   QIV::FacebookService::Instance().ShowNeedToConnectToFacebookWarning = due & Invitation;
   user.softNotificationOptIn =
       due & OptIn ? QIV::SoftNotificationOptIn::notYetAsked : QIV::SoftNotificationOptIn::softOptOut;
-  user.WhatsNewVersionDisplayed = due & OldVersion ? 0 : 1010712;
+  user.WhatsNewVersionDisplayed = due & OldVersion ? 0 : currentVersion;
   QIV::LivesService::Instance().SetLives(due & NoLives ? 0 : 5);
   user.LastDailyDiamondsGrantedTimestamp = due & NoFreeGems ? QIV::ServerNow() : Vexo::DateTime();
 
@@ -85,6 +88,16 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   if (due & NewPet) game.Metagame().WhenAtRest([] {});
 }
 
+/// Starts without an offer, which would open by itself only once.
+testing::AssertionResult ArriveWithoutOffer(ScreensGame& game) {
+  if (auto started = game.Start(); !started) return started;
+  game.User().CurrentLevel = 0;  // too early for an offer
+  return game.AwaitIsland();
+}
+
+/// Opens the first popup that is due, as the game does when the player arrives on the island.
+void RunWelcomeChain(ScreensGame& game) { game.Metagame().OnMetagameReadyForInteraction().CallListeners(); }
+
 /// Returns the headline of a dialog, or the class of any other screen.
 std::string Shown(ScreensGame& game) {
   return game.Top() == "ConfirmUI" ? game.TextOf("Headline/Ribbon/Label") : std::string(game.Top());
@@ -93,53 +106,56 @@ std::string Shown(ScreensGame& game) {
 TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
   ScreensGame game;
   ScriptedEvents events;
-  ASSERT_TRUE(game.Start());
-  game.User().CurrentLevel = 0;  // too early for an offer, which would be the only one of this start
-  ASSERT_TRUE(game.AwaitIsland());
+  ASSERT_TRUE(ArriveWithoutOffer(game));
   QIV::Metagame::IIslandEvents::Join(&events);
   game.Screens().GetUIContainer<QIV::ConfirmUI>().ShowRegisterNotificationDialog({});
-  const std::string optIn = Shown(game), nothing = "MetagameUI";
+  const std::string optIn = Shown(game), noPopup = "MetagameUI", endOfChallenge = "the end of a challenge";
   game.Screens().CloseAllPopups();
 
+  constexpr int beginner = 8;  // news are for level 11 and higher, invitations for level 7 and higher
   const struct {
     const char* name;
-    int level, due;  // the player's level, and flags of Due
-    std::string shown;
-    int endsShown = 0;  // how often the end of a challenge was shown
+    int level, due;     // flags of Due: what could be shown, in order of priority, and what prevents it
+    std::string shown;  // the headline of a dialog, or the class of another screen
   } cases[] = {
-      {"nothing", 12, 0, nothing},
-      {"leaving threats come first", 12, OldChallenge | Introduction | EndedChallenge | OptIn, nothing},
+      {"nothing is due", 12, 0, noPopup},
+      {"old threats leave first, without a popup", 12, OldChallenge | Introduction | EndedChallenge | OptIn,
+       noPopup},
       {"a new challenge", 12, Introduction | EndedChallenge | OptIn, "ImageToaster"},
       {"a reward waits while offline", 12, PendingReward | Offline | OptIn, optIn},
       {"a reward", 12, PendingReward | EndedChallenge | OldVersion | OptIn, "RewardUIContainer"},
-      {"a challenge's end", 12, EndedChallenge | OldVersion | OptIn, nothing, 1},
+      {"a challenge's end", 12, EndedChallenge | OldVersion | OptIn, endOfChallenge},
       {"news", 11, OldVersion | Invitation | NoLives, "WhatsNewUIContainer"},
-      {"a newcomer has no news, and the chain ends", 8, OldVersion | OptIn, nothing},
-      {"an offer without a button is passed", 12, OfferWithoutButton | OptIn, optIn},
+      {"a beginner gets no news, and nothing else instead", beginner, OldVersion | OptIn, noPopup},
+      {"an offer without a button is skipped", 12, OfferWithoutButton | OptIn, optIn},
       {"an offer waits while offline", 12, Offer | Offline | OptIn, optIn},
-      {"a new pet comes before an offer", 12, NewPet | Offer | OptIn, nothing},
+      {"an offer waits until a new pet was presented", 12, NewPet | Offer | OptIn, noPopup},
       {"an offer", 12, Offer | Invitation | NoLives, "PromotionUI"},
-      {"an offer only once", 12, Offer | OptIn, optIn},
+      {"no second offer so soon", 12, Offer | OptIn, optIn},
       {"an invitation", 7, Invitation | LevelTooLow | NoLives, Terms::Error::HeaderAttention()},
-      {"an invitation below the event", 7, LevelTooLow | NoLives, Terms::Misc::TooLowLevelPopupHeader()},
+      {"an invitation below the event's level", 7, LevelTooLow | NoLives,
+       Terms::Misc::TooLowLevelPopupHeader()},
       {"no lives", 7, NoLives | OptIn, "OutOfLivesUI"},
       {"no lives in a record that is half loaded", 7, NoLives | HalfLoaded | OptIn, optIn},
-      {"no lives while taking a picture", 7, NoLives | Photographing, nothing},
-      {"too early for all three", 6, Invitation | LevelTooLow | OptIn, nothing},
+      {"no lives while taking a picture", 7, NoLives | Photographing, noPopup},
+      {"too early for all three", 6, Invitation | LevelTooLow | OptIn, noPopup},
       {"notifications", 7, OptIn, optIn},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     game.User().CurrentLevel = c.level;
     MakeDue(game, events, c.due);
-    for (int run = 0; run < (c.shown == nothing ? 1 : 2); ++run)  // a second run must open nothing more
-      game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+
+    RunWelcomeChain(game);
+    const bool opensPopup = c.shown != noPopup && c.shown != endOfChallenge;
+    if (opensPopup) RunWelcomeChain(game);  // must not open a second one
     ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
-    EXPECT_EQ(Shown(game), c.shown);
+
+    EXPECT_EQ(events.endsShown > 0 ? endOfChallenge : Shown(game), c.shown);
     EXPECT_LE(game.Screens().PopupCount(), 1);
-    EXPECT_EQ(events.endsShown, c.endsShown);
-    if (c.level == 8) {  // the newcomer
-      EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712) << "the news must count as seen";
+    EXPECT_LE(events.endsShown, 1);
+    if (c.level == beginner) {
+      EXPECT_EQ(game.User().WhatsNewVersionDisplayed, currentVersion) << "the news must count as seen";
     }
     game.Screens().CloseAllPopups();
     game.Play(0.1);
@@ -150,33 +166,42 @@ TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
 TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
   ScreensGame game;
   ScriptedEvents events;
-  ASSERT_TRUE(game.Start());
-  game.User().CurrentLevel = 0;  // too early for an offer on arrival
-  ASSERT_TRUE(game.AwaitIsland());
-  game.User().CurrentLevel = 11;
+  ASSERT_TRUE(ArriveWithoutOffer(game));
+  game.User().CurrentLevel = 11;  // the first level with news
+  MakeDue(game, events, PendingReward | OldVersion | NoLives);
+  QIV::Metagame::IIslandEvents::Join(&events);
+  ASSERT_TRUE(game.EmptyQueue());
+
+  RunWelcomeChain(game);
+  for (const char* screen : {"RewardUIContainer", "WhatsNewUIContainer", "OutOfLivesUI"}) {
+    ASSERT_TRUE(game.Shows(screen));
+    Vexo::UIContainer& popup = *game.Screens().GetTopUIContainer();
+    ASSERT_TRUE(game.Until([&] { return popup.CurrentState() == Vexo::UIContainer::State::Open; }));
+    popup.BackButtonPressed();
+  }
+
+  EXPECT_FALSE(RewardService::Instance().HasPendingRewards());
+  EXPECT_EQ(events.rewardTheme, "UFO") << "the reward must be shown in its challenge's theme";
+  EXPECT_EQ(game.CoinsOnBackend(), game.User().Coins.Value());
+}
+
+TEST(WelcomeChain, IfARewardCannotBeClaimedShowsNothingAndClaimsItAgainNextTime) {
+  ScreensGame game;
+  ScriptedEvents events;
+  ASSERT_TRUE(ArriveWithoutOffer(game));
+  game.User().CurrentLevel = 11;  // the first level with news
   MakeDue(game, events, PendingReward | OldVersion | NoLives);
   QIV::Metagame::IIslandEvents::Join(&events);
   ASSERT_TRUE(game.EmptyQueue());
 
   Platform::Faults::Of(Platform::Service::Backend).FailNext(1);
-  game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+  RunWelcomeChain(game);
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
-  EXPECT_EQ(game.Top(), "MetagameUI") << "a failed claim must end this run of the chain";
-  // A pull checks whether the reward was paid after all, and brings promotions and lives.
-  ASSERT_TRUE(game.EmptyQueue());
-  MakeDue(game, events, PendingReward | OldVersion | NoLives);
+  EXPECT_EQ(game.Top(), "MetagameUI") << "neither news nor another popup may open";
 
-  game.Metagame().OnMetagameReadyForInteraction().CallListeners();
-  for (const char* screen : {"RewardUIContainer", "WhatsNewUIContainer", "OutOfLivesUI"}) {
-    ASSERT_TRUE(game.Shows(screen));
-    ASSERT_TRUE(game.Until([&] {
-      return game.Screens().GetTopUIContainer()->CurrentState() == Vexo::UIContainer::State::Open;
-    }));
-    game.Screens().GetTopUIContainer()->BackButtonPressed();
-  }
-  EXPECT_FALSE(RewardService::Instance().HasPendingRewards());
-  EXPECT_EQ(events.rewardTheme, "UFO") << "the reward must be shown in its challenge's theme";
-  EXPECT_EQ(game.CoinsOnBackend(), game.User().Coins.Value());
+  ASSERT_TRUE(game.EmptyQueue());
+  RunWelcomeChain(game);
+  EXPECT_TRUE(game.Shows("RewardUIContainer"));
 }
 
 TEST(WelcomeChain, BeginsOnlyTheFirstIntroductionThatIsDue) {
@@ -246,7 +271,7 @@ TEST(WelcomeChain, BeginsOnlyTheFirstIntroductionThatIsDue) {
     };
     ASSERT_EQ(begun(), StepList());
 
-    game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+    RunWelcomeChain(game);
     EXPECT_EQ(begun(), c.begun);
     if (c.shown) {
       EXPECT_EQ(game.Top(), c.shown);
@@ -266,9 +291,9 @@ TEST(WelcomeChain, TravelsToTheThreatenedIslandAfterTheIntroduction) {
   game.Upgrades().UnlockIsland(1);
   QIV::Metagame::IIslandEvents::Join(&events);
   events.introduction = {.localizationPrefix = "DailyChallengesBees", .affectedIslandIndex = 1};
-  game.Metagame().OnMetagameReadyForInteraction().CallListeners();
+  RunWelcomeChain(game);
   game.Play(0.6);
-  game.TapSky();
+  game.TapSky();  // closes the introduction
   ASSERT_TRUE(game.Until([&] { return game.User().CurrentIsland == 1; }, 5));
   EXPECT_TRUE(events.introduction->isIntroDialogDone);
 }
