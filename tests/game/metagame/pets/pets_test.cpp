@@ -21,7 +21,7 @@ using UI::PetUIDisplay;
 using Environment = PetGraphicsTemplate::DisplayEnvironment;
 namespace Parameters = Metagame::AnimationParameterExtension;
 
-constexpr PetId sprout{20}, biscuit{1}, crumble{172}, unlisted{5};
+constexpr PetId cat{20}, dog{1}, bear{172}, petWithoutModel{5};  // the first three are in the table below
 
 /// Pools of a few pets, a camera in perspective, and a screen.
 class Pets : public testing::Test {
@@ -73,26 +73,39 @@ TEST_F(Pets, TheTableHasEveryPetOnceWithAModelAndBeginsAsTheTutorialNeeds) {
   }
   EXPECT_EQ(std::ssize(ids), Backend::Data::PetData::PetIdNames::count);
   // The first two pets are those that the tutorial's player buys.
-  EXPECT_EQ(all->Config()[0].Key, sprout);
+  EXPECT_EQ(all->Config()[0].Key, cat);
   EXPECT_EQ(all->Config()[0].Value.unlockLevel, 0);
   EXPECT_EQ(all->Config()[1].Key, PetId{51});
   EXPECT_LE(all->Config()[1].Value.unlockLevel, 3);
   EXPECT_FALSE(all->HasPet(PetId::None));
 }
 
-TEST_F(Pets, APetListedTwiceGetsOnePoolAndAnUnlistedOneNoModel) {
+TEST_F(Pets, EachListedPetHasOneModelEvenIfItIsListedTwice) {
+  constexpr PetId listedTwice{1}, listedOnce{20}, notListed{172};
   Engine::Assets::AddText(
       {{"Twice.tree", "+PetConfiguration\n  table\n    Pet1 level=4\n    Pet1 level=9\n    Pet20\n"}});
-  auto& other = *world.Place("Other from=pets/Pools").Get<Metagame::PetGraphicsPools>();
-  EXPECT_FALSE(other.Spawn(biscuit)) << "Spawn must return nothing before Initialize";
-  other.Initialize(Engine::Load<PetConfiguration>("Twice"));
-  other.Initialize(Engine::Load<PetConfiguration>("Few"));  // has all three pets, but comes too late
-  EXPECT_EQ(other.Configuration().GetPetConfig(biscuit).unlockLevel, 4)
-      << "the first of two entries must count, and a second Initialize must change nothing";
-  EXPECT_TRUE(other.Spawn(sprout));
-  EXPECT_FALSE(other.Spawn(crumble));
-  EXPECT_EQ(other.Object().Children().size(), 3u)
-      << "besides the holders, there must be only one model of each pet";
+  auto& otherPools = *world.Place("Other from=pets/Pools").Get<Metagame::PetGraphicsPools>();
+  otherPools.Initialize(Engine::Load<PetConfiguration>("Twice"));
+
+  std::vector<PetGraphicsTemplate*> models;
+  otherPools.Object().FindAllInSubtree(models, /*inactiveToo=*/true);
+  EXPECT_EQ(models.size(), 2u);
+  EXPECT_EQ(otherPools.Configuration().GetPetConfig(listedTwice).unlockLevel, 4)
+      << "the first of two entries must count";
+  EXPECT_TRUE(otherPools.Spawn(listedOnce));
+  EXPECT_FALSE(otherPools.Spawn(notListed));
+}
+
+TEST_F(Pets, PoolsKeepTheTableThatTheyGetFirst) {
+  Engine::Assets::AddText({{"OnlyPet20.tree", "+PetConfiguration\n  table\n    Pet20\n"},
+                           {"OnlyPet1.tree", "+PetConfiguration\n  table\n    Pet1\n"}});
+  auto& otherPools = *world.Place("Other from=pets/Pools").Get<Metagame::PetGraphicsPools>();
+  EXPECT_FALSE(otherPools.Spawn(PetId{20})) << "without a table, there are no models";
+
+  otherPools.Initialize(Engine::Load<PetConfiguration>("OnlyPet20"));
+  otherPools.Initialize(Engine::Load<PetConfiguration>("OnlyPet1"));
+  EXPECT_TRUE(otherPools.Spawn(PetId{20}));
+  EXPECT_FALSE(otherPools.Spawn(PetId{1}));
 }
 
 TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
@@ -100,15 +113,15 @@ TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
   const struct {
     AnimationParameter start;
     const char* state;
-    AnimationParameter end = none;
-    PetId pet = sprout;
+    AnimationParameter end = none;  // if the motion needs one
+    PetId pet = cat;
   } cases[] = {{breathe_lookAround, "LookAround"},
                {breathe_turnAround, "TurnAround"},
                {breathe_tapped_A, "Giggle"},
                {force_tapped_A, "Giggle"},
                {breathe_tapped_B, "Stretch"},
-               {breathe_tapped_B, "ChaseTail", none, biscuit},
-               {force_tapped_B, "Drum", none, crumble},
+               {breathe_tapped_B, "ChaseTail", none, dog},
+               {force_tapped_B, "Drum", none, bear},
                {onBack_enter, "RollEnter", onBack_exit},
                {walk_fwd, "Walk"},
                {breathe_Sway, "Sway"},
@@ -133,7 +146,8 @@ TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
     world.Play(0.2, 0.1);
     EXPECT_EQ(StateOf(pet), c.state);
     world.Play(4, 0.1);
-    EXPECT_EQ(StateOf(pet) == "Idle", Parameters::IsTrigger(c.start) && c.end == none);
+    const bool endsByItself = Parameters::IsTrigger(c.start) && c.end == none;  // the others are ended below
+    EXPECT_EQ(StateOf(pet) == "Idle", endsByItself);
     if (Parameters::IsBool(c.start)) machine.Set(Parameters::ToGCFreeString(c.start), false);
     Parameters::TriggerAnimation(c.end, machine);
     world.Play(3, 0.1);
@@ -152,8 +166,13 @@ TEST_F(Pets, OneOnItsBackGetsUpInsteadOfTurningOrSwaying) {
     EXPECT_EQ(Parameters::GetAnimationParameter(getsUp, onBack), AnimationParameter::onBack_exit);
     EXPECT_FALSE(onBack);
   }
+}
+
+// Tables with random motions must not contain these two, which only other code starts.
+TEST_F(Pets, WalkAndJigAreNoRandomMotions) {
   bool onBack = false;
-  EXPECT_THROW(Parameters::GetAnimationParameter(Walk, onBack), std::logic_error);
+  for (const auto motion : {GenericAnimationParameter::Walk, GenericAnimationParameter::Jig})
+    EXPECT_THROW(Parameters::GetAnimationParameter(motion, onBack), std::logic_error);
 }
 
 /// A pet whose only random animation is to roll onto its back and up again.
@@ -165,7 +184,7 @@ struct RollingPet : PetBase {
 };
 
 TEST_F(Pets, AnIdlePetStartsTheAnimationsOfItsTable) {
-  PetGraphicsTemplate& model = *pools->Spawn(sprout);
+  PetGraphicsTemplate& model = *pools->Spawn(cat);
   // The table of a RollingPet has only one animation: the pet rolls onto its back, and gets up again.
   world.Place("Holder").Add<RollingPet>().Take(model.AnimationStateMachine());
   std::vector<std::string_view> seen;
@@ -177,7 +196,7 @@ TEST_F(Pets, AnIdlePetStartsTheAnimationsOfItsTable) {
 }
 
 TEST_F(Pets, AHoveringPetKeepsItsHeightWhenMotionsAreMixed) {
-  PetGraphicsTemplate& pet = *pools->Spawn(crumble);
+  PetGraphicsTemplate& pet = *pools->Spawn(bear);
   constexpr float hoverHeight = 0.2f, bobbing = 0.06f;
   for (int frame = 0; frame < 120; ++frame) {
     if (frame == 30)
@@ -188,34 +207,43 @@ TEST_F(Pets, AHoveringPetKeepsItsHeightWhenMotionsAreMixed) {
   }
 }
 
-TEST_F(Pets, ShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
-  PetGraphicsTemplate &first = *pools->Spawn(sprout), &second = *pools->Spawn(sprout),
-                      &dog = *pools->Spawn(biscuit);
-  // The shop shows locked pets still and shaded. The models of one pet share a material.
-  first.SetupForEnvironment(Environment::PetList, 0, 0, {0.8f, 0.1f}, PetShadowing::LockedShadowing);
-  world.Play(0.1);
-  EXPECT_EQ(StateOf(first), "Pose");
-  EXPECT_FALSE(first.AnimationStateMachine()->IsEnabled());
-  // 0.67 is the strength of all shading, and 0.8 the height at which this one ends.
-  EXPECT_FLOAT_EQ(OutlineValue(second, "_shadowing"), 0.67f);
-  EXPECT_FLOAT_EQ(OutlineValue(second, "_UpperEnd"), 0.8f);
-  EXPECT_EQ(OutlineValue(dog, "_shadowing"), 0) << "another pet must not be shaded";
-  EXPECT_EQ(Engine::Load<Engine::Material>("pets/Outline")->Number(Engine::Material::Id("_UpperEnd")), 1);
+// All models of one pet share their materials.
+TEST_F(Pets, TheShopsShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
+  PetGraphicsTemplate &shaded = *pools->Spawn(cat), &sameKind = *pools->Spawn(cat),
+                      &otherKind = *pools->Spawn(dog);
+  constexpr float fullStrength = 0.67f;
+  constexpr float upperEnd = 0.8f;  // the shop's list ends here, and nothing of a pet is drawn above
 
-  first.Despawn();
-  EXPECT_EQ(OutlineValue(second, "_shadowing"), 0);
-  EXPECT_EQ(OutlineValue(second, "_UpperEnd"), 1);
-
-  dog.SetupForEnvironment(Environment::PetList, 0, 0, {}, PetShadowing::UnlockedShadowing);
-  dog.Despawn();
-  ASSERT_EQ(pools->Spawn(biscuit), &dog) << "the pool must return the same model";
+  // The shop shows locked pets shaded and without motion.
+  shaded.SetupForEnvironment(Environment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0,
+                             {.upper = upperEnd, .lower = 0.1f}, PetShadowing::LockedShadowing);
   world.Play(0.1);
-  EXPECT_TRUE(dog.AnimationStateMachine()->IsEnabled());
-  EXPECT_EQ(StateOf(dog), "Idle");
+  EXPECT_EQ(StateOf(shaded), "Pose");
+  EXPECT_FALSE(shaded.AnimationStateMachine()->IsEnabled());
+  EXPECT_FLOAT_EQ(OutlineValue(sameKind, "_shadowing"), fullStrength);
+  EXPECT_FLOAT_EQ(OutlineValue(sameKind, "_UpperEnd"), upperEnd);
+  EXPECT_EQ(OutlineValue(otherKind, "_shadowing"), 0);
+  const auto loadedMaterial = Engine::Load<Engine::Material>("pets/Outline");
+  EXPECT_EQ(loadedMaterial->Number(Engine::Material::Id("_UpperEnd")), 1) << "only copies may change";
+
+  shaded.Despawn();
+  EXPECT_EQ(OutlineValue(sameKind, "_shadowing"), 0);
+  EXPECT_EQ(OutlineValue(sameKind, "_UpperEnd"), 1);
+}
+
+TEST_F(Pets, AModelThatWasShadedMovesAgainWhenItIsReused) {
+  PetGraphicsTemplate& model = *pools->Spawn(dog);
+  model.SetupForEnvironment(Environment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
+                            PetShadowing::UnlockedShadowing);
+  model.Despawn();
+  ASSERT_EQ(pools->Spawn(dog), &model) << "the pool must return the same model";
+  world.Play(0.1);
+  EXPECT_TRUE(model.AnimationStateMachine()->IsEnabled());
+  EXPECT_EQ(StateOf(model), "Idle");
 }
 
 TEST_F(Pets, SparksAreDrawnInTheOrderOfTheScreenThatShowsThePet) {
-  PetGraphicsTemplate& pet = *pools->Spawn(crumble);
+  PetGraphicsTemplate& pet = *pools->Spawn(bear);
   const auto& sparks = *pet.Object().Child("Sparks")->Get<Engine::Renderer>();
   const int ownOrder = sparks.Order();
   constexpr int layerOfScreen = 3, orderOfScreen = 100;
@@ -228,22 +256,30 @@ TEST_F(Pets, SparksAreDrawnInTheOrderOfTheScreenThatShowsThePet) {
   EXPECT_TRUE(sparks.Object().Active() && pet.Object().Child("Shadow")->Active());
 }
 
-TEST_F(Pets, ADisplayShowsItsPetAndShrinksItWhenTheScreenCloses) {
-  display->Initialize(sprout, *screen);
+TEST_F(Pets, ADisplayShowsItsPetOnceTheScreenHasOpened) {
+  display->Initialize(cat, *screen);
   world.Play(0.45);
-  EXPECT_FALSE(display->Model()) << "the pet must wait until the screen has opened";
+  EXPECT_FALSE(display->Model()) << "the screen takes half a second to open";
   world.Play(0.25);
   PetGraphicsTemplate* model = display->Model();
   ASSERT_TRUE(model);
   EXPECT_EQ(model->CurrentDisplayEnvironment(), Environment::GenericUI);
   constexpr float sizeFactor = 0.75f;  // of a display that sets none
-  const float size = sizeFactor * model->UIScalingFactor();
-  EXPECT_FLOAT_EQ(model->GetTransform().LocalScale().x, size);
-  // The model stands one unit closer to the camera than its display.
-  const Engine::Camera& eye = *Engine::Camera::Main();
-  EXPECT_LT(glm::distance(eye.WorldToScreen(model->GetTransform().Position()) + Engine::Vec3(0, 0, 1),
-                          eye.WorldToScreen(display->GetTransform().Position())),
-            0.05f);
+  EXPECT_FLOAT_EQ(model->GetTransform().LocalScale().x, sizeFactor * model->UIScalingFactor());
+
+  // On the screen, the model is where its display is, but one unit closer to the camera.
+  const Engine::Camera& camera = *Engine::Camera::Main();
+  const Engine::Vec3 modelOnScreen = camera.WorldToScreen(model->GetTransform().Position()),
+                     displayOnScreen = camera.WorldToScreen(display->GetTransform().Position());
+  EXPECT_LT(glm::distance(modelOnScreen, displayOnScreen - Engine::Vec3(0, 0, 1)), 0.05f);
+}
+
+TEST_F(Pets, AClosingScreenShrinksItsPetAndReturnsTheModelToItsPool) {
+  display->Initialize(cat, *screen);
+  world.Play(0.7);
+  PetGraphicsTemplate* model = display->Model();
+  ASSERT_TRUE(model);
+  const float size = model->GetTransform().LocalScale().x;
 
   screen->OnClose.CallListeners(screen);
   world.Play(0.25);  // half of the time that it takes to shrink
@@ -251,53 +287,55 @@ TEST_F(Pets, ADisplayShowsItsPetAndShrinksItWhenTheScreenCloses) {
   world.Play(0.3);
   screen->OnClosed.CallListeners(screen);
   EXPECT_EQ(display->CurrentPetId(), PetId::None);
-  ASSERT_EQ(pools->Spawn(sprout, {1, 2, 3}), model) << "a closing display must return the model to its pool";
-  EXPECT_LT(glm::distance(model->GetTransform().PointToWorld({0, 1, 0}), Engine::Vec3(1, 3, 3)), 1e-3f);
+
+  const Engine::Vec3 feet(1, 2, 3), oneUnitAboveFeet(1, 3, 3);
+  ASSERT_EQ(pools->Spawn(cat, feet), model) << "the pool must have the model back";
+  EXPECT_LT(glm::distance(model->GetTransform().PointToWorld({0, 1, 0}), oneUnitAboveFeet), 1e-3f)
+      << "the model must stand upright and have its full size again";
 }
 
 TEST_F(Pets, APetWithAFixedHeightLooksEquallyTallWithEveryCamera) {
+  constexpr float height = 600, heightOfCanvas = 1920, heightOfModel = 2;  // the last in units of the world
   auto& sized = *world
-                     .Place(
-                         "Feet size=1,1 +PetUIDisplay petHolder=. petBasePosition=. height=600 sizeFactor=1 "
-                         "rotationFixDegrees=0")
+                     .Place("Feet size=1,1 +PetUIDisplay petHolder=. petBasePosition=. height=" +
+                            std::to_string(height) + " sizeFactor=1 rotationFixDegrees=0")
                      .Get<PetUIDisplay>();
   sized.Object().SetParent(&screen->Object(), false);
-  sized.Initialize(sprout, *screen);
-  Engine::Camera& eye = *Engine::Camera::Main();
+  sized.Initialize(cat, *screen);
+  Engine::Camera& camera = *Engine::Camera::Main();
   for (const float fieldOfView : {40.f, 70.f, 0.f}) {  // 0: a camera without perspective
-    eye.SetFieldOfView(fieldOfView);
+    camera.SetFieldOfView(fieldOfView);
     world.Play(0.7);
     const Engine::Transform& model = sized.Model()->GetTransform();
-    // A model is 2 units tall.
-    const float covered =
-        eye.WorldToViewport(model.PointToWorld({0, 2, 0})).y - eye.WorldToViewport(model.Position()).y;
-    EXPECT_NEAR(covered * 1920 /* the canvas's height */, 600 * sized.Model()->UIScalingFactor(), 1)
-        << fieldOfView;
+    const float top = camera.WorldToViewport(model.PointToWorld({0, heightOfModel, 0})).y,
+                bottom = camera.WorldToViewport(model.Position()).y;  // from 0 to 1
+    const float sizeOfThisPet = sized.Model()->UIScalingFactor();     // content can make a pet taller
+    EXPECT_NEAR((top - bottom) * heightOfCanvas, height * sizeOfThisPet, 1) << fieldOfView;
   }
 }
 
 TEST_F(Pets, TheNextPetOfADisplayIsNeitherAsleepNorShaded) {
-  display->Initialize(sprout, *screen, {.sleepingPet = true});
+  display->Initialize(cat, *screen, {.sleepingPet = true});
   world.Play(1);
   EXPECT_EQ(StateOf(*display->Model()), "Sleep");
   display->Clear();
 
-  Engine::SceneObject* top = screen->Object().Child("Top");
-  display->Initialize(biscuit, *screen, {.topViewPortPosition = top});
+  Engine::SceneObject* top = screen->Object().Child("Top");  // at three quarters of the screen's height
+  display->Initialize(dog, *screen, {.topViewPortPosition = top});
   display->ToggleShadowing(PetShadowing::LockedShadowing);
   world.Play(1);
-  EXPECT_EQ(StateOf(*display->Model()), "Pose");
+  EXPECT_EQ(StateOf(*display->Model()), "Pose") << "a shaded pet must not move";
   EXPECT_NEAR(OutlineValue(*display->Model(), "_UpperEnd"), 0.75f, 0.01f)
-      << "the shading must end at `top`, which is at three quarters of the screen's height";
+      << "nothing may be drawn above `top`";
   display->Clear();
 
-  display->Initialize(sprout, *screen, {.topViewPortPosition = top});
+  display->Initialize(cat, *screen, {.topViewPortPosition = top});
   world.Play(1);
-  EXPECT_EQ(StateOf(*display->Model()), "Idle");
+  EXPECT_EQ(StateOf(*display->Model()), "Idle") << "the next pet must move again";
 }
 
 TEST_F(Pets, HidingOrDestroyingAScreenHidesItsPetToo) {
-  display->Initialize(sprout, *screen);
+  display->Initialize(cat, *screen);
   world.Play(1);
   const Engine::SceneObject& model = display->Model()->Object();
   screen->Object().SetActive(false);
@@ -311,9 +349,9 @@ TEST_F(Pets, HidingOrDestroyingAScreenHidesItsPetToo) {
 
 TEST_F(Pets, WithoutAModelADisplayShowsTheDefaultPicture) {
   auto* picture = screen->Object().Child("Picture")->Get<Engine::Image>();
-  display->Initialize(sprout, *screen, {.fallbackImage = picture});
+  display->Initialize(cat, *screen, {.fallbackImage = picture});
   EXPECT_FALSE(picture->IsEnabled());
-  display->Initialize(unlisted, *screen, {.fallbackImage = picture});
+  display->Initialize(petWithoutModel, *screen, {.fallbackImage = picture});
   world.Play(1);
   EXPECT_TRUE(picture->IsEnabled());
   EXPECT_FALSE(display->Model());
