@@ -25,6 +25,10 @@ testing::AssertionResult ComesBackWithCoins(ScreensGame& game) {
 }
 
 std::string CoinsShown() { return ScreensGame::TextOf("MetagameUI/Coins/Count"); }
+/// A point on the screen without a button.
+Engine::Vec2 Middle() {
+  return Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) * Engine::Vec2(0.5f, 0.3f);
+}
 std::ptrdiff_t TimesCoinsRang() { return std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"); }
 
 TEST(IslandScreen, CountsTheCoinsOfAWinOnlyOnceTheyHaveFlownIn) {
@@ -40,21 +44,34 @@ TEST(IslandScreen, CountsTheCoinsOfAWinOnlyOnceTheyHaveFlownIn) {
   EXPECT_EQ(game.TextOf("MetagameUI/Play/Label"), "Level 12") << "the player has just won level 11";
   EXPECT_FALSE(game.CanTap("MetagameUI/Play"));
 
-  game.Play(1.2);
+  game.Play(1.2);  // the coins are flying
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before))
-      << "the banner must keep its amount while the coins fly";
+      << "the banner must keep its amount";
   EXPECT_EQ(TimesCoinsRang(), 1);
-  game.Play(0.5);
+
+  game.Play(0.5);  // they have arrived
   EXPECT_EQ(game.TextOf("PostGameBannerUI/Coins/Amount"), std::to_string(after - before));
   EXPECT_EQ(CoinsShown(), std::to_string(after));
-  ASSERT_TRUE(game.Until([&] { return game.Top() != "PostGameBannerUI"; }, 1.5));
+  EXPECT_TRUE(game.Until([&] { return game.Top() != "PostGameBannerUI"; }, 1.5)) << "the banner must close";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
 
-  // The player spends coins while the reward is still pending.
+// For two seconds after the banner with the win, the counter doesn't follow the player's coins.
+TEST(IslandScreen, SoonShowsCoinsThatAreSpentRightAfterTheBannerOfAWin) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  ASSERT_TRUE(ComesBackWithCoins(game));
+  ASSERT_TRUE(game.Until([&] { return game.Top() != "PostGameBannerUI"; }, 5));
+  const int coins = game.User().Coins;
+
   game.User().ConsumeCoins(7);
   game.Play(2.2);
-  EXPECT_FALSE(QIV::LevelPlay::CurrentPostGameReward().HasPostGameReward());
-  EXPECT_EQ(CoinsShown(), std::to_string(after - 7));
-  EXPECT_FALSE(QIV::ServiceLocator::GetGameService()->LevelFinishedEventNeedsFiring());
+  EXPECT_EQ(CoinsShown(), std::to_string(coins - 7));
+
+  EXPECT_FALSE(QIV::LevelPlay::CurrentPostGameReward().HasPostGameReward())
+      << "the banner must not open again";
+  EXPECT_FALSE(QIV::ServiceLocator::GetGameService()->LevelFinishedEventNeedsFiring())
+      << "the tutorials must have heard that the player is back";
   EXPECT_EQ(TimesCoinsRang(), 1);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
@@ -70,76 +87,89 @@ TEST(IslandScreen, ShowsTheCoinsAtOnceWhenTheBannerIsTappedAway) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(IslandScreen, FillsTheProgressBarPastAStarAndExplainsItOnATap) {
+TEST(IslandScreen, FillsTheProgressBarUpToANewStarAndThenStartsAgainFromZero) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  auto& bar = game.Screen().ProgressBar();
-  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
-  game.Play(0.5);
+  game.ShowBarAndSupport();
   const auto fill = [] { return Engine::Rect::Of(*ScreensGame::Find("Progress/Bar/Fill"))->Width(); };
   const auto firstStar = [] { return ScreensGame::Find("Progress/Stars/1")->Get<Engine::Image>()->Sprite(); };
   const auto emptyStar = firstStar();
   EXPECT_EQ(fill(), 0);
 
+  // The player gets more than one star, but less than two.
   game.BuyPet();
   game.MarkAllBuilt();
+  auto& bar = game.Screen().ProgressBar();
   ASSERT_EQ(bar.StarsGained(nullptr), 1);
   bar.UpdateWidth(nullptr, /*tween=*/true);
   EXPECT_NE(firstStar(), emptyStar);
-  // The bar fills up to the star, starts again from 0, and then shows the progress towards the next star.
-  game.Play(0.78);  // the bar is full, and has not started again yet
-  const float full = fill();
-  game.Play(0.15);
-  EXPECT_EQ(fill(), 0);
-  game.Play(1.2);
-  EXPECT_GT(fill(), 0);
-  EXPECT_LT(fill(), full);
 
+  constexpr double whileFull = 0.78, whileEmpty = 0.93, atTheEnd = 2.13;  // seconds since the update
+  game.Play(whileFull);
+  const float full = fill();
+  game.Play(whileEmpty - whileFull);
+  EXPECT_EQ(fill(), 0);
+  game.Play(atTheEnd - whileEmpty);
+  EXPECT_GT(fill(), 0) << "the bar must show the progress towards the next star";
+  EXPECT_LT(fill(), full);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(IslandScreen, ExplainsTheProgressBarOnATapUntilTheNextTap) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.ShowBarAndSupport();
   ASSERT_TRUE(game.Tap("MetagameUI/Progress"));
   game.Play(0.5);
   EXPECT_EQ(game.TextOf("MetagameBarToaster/Text"),
             "Build more and bring pets home to fill all three stars.");
-  const auto sky = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) * Engine::Vec2(0.5f, 0.3f);
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, sky});
-  game.Play(0.6);
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, sky});
-  EXPECT_TRUE(game.ReturnsToIslandScreen()) << "a slow tap must close the explanation, too";
 
-  auto& toaster =
-      QIV::ServiceLocator::GetUIService()->GetUIContainer<QIV::Metagame::UI::MetagameBarToaster>();
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, sky});
+  game.Press(Middle(), /*seconds=*/0.6);
+  EXPECT_TRUE(game.ReturnsToIslandScreen()) << "a slow tap must close the explanation, too";
+}
+
+TEST(IslandScreen, AFingerThatWasDownBeforeDoesNotCloseTheExplanationOfTheProgressBar) {
+  using Kind = Engine::InputEvent::Kind;
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.ShowBarAndSupport();
+  auto& explanation = game.Screens().GetUIContainer<QIV::Metagame::UI::MetagameBarToaster>();
+  Engine::Input::Take({Kind::TouchDown, 0, Middle()});
   game.Play(0.2);
-  toaster.Show(QIV::Metagame::UI::MetagameProgressState::FirstIntroFTUE, bar, /*showMask=*/true);
+  explanation.Show(QIV::Metagame::UI::MetagameProgressState::FirstIntroFTUE, game.Screen().ProgressBar(),
+                   /*showMask=*/true);
   game.Play(0.6);
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, sky});
+  Engine::Input::Take({Kind::TouchUp, 0, Middle()});
   game.Play(0.5);
-  EXPECT_TRUE(toaster.Open()) << "a finger that was down before must not close the toaster";
+  EXPECT_TRUE(explanation.Open());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(IslandScreen, GivesTheThirdStarOnlyOnceTheChestIsOpen) {
+TEST(IslandScreen, ShowsTheThirdStarOnlyOnceTheChestIsOpen) {
   for (const bool onThisDevice : {true, false}) {
     SCOPED_TRACE(onThisDevice ? "opened on this device" : "opened on another device");
     ScreensGame game;
     ASSERT_TRUE(game.Arrive());
-    game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
-    game.MarkAllBuilt();
-    // The chest can be opened once every place has its pet.
-    while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
-    const auto& bar = game.Screen().ProgressBar();
+    game.ShowBarAndSupport();
+    const auto isStarEarnedButNotShown = [&] { return game.Screen().ProgressBar().JustUnlocked3rdStar(); };
     const auto hideAndShowScreen = [&] {
       game.Screens().ShowLetterBox();
       game.Play(1);
       game.Screens().HideLetterBox();
       game.Play(1);
     };
+
+    // The chest can be opened once everything is built and every place has its pet.
+    game.MarkAllBuilt();
+    while (!game.Upgrades().IsTreasureChestAvailable()) ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
     hideAndShowScreen();
-    EXPECT_TRUE(bar.JustUnlocked3rdStar()) << "the star is earned, but the chest is still closed";
+    EXPECT_TRUE(isStarEarnedButNotShown()) << "the chest is still closed";
+
     if (onThisDevice) {
       ASSERT_TRUE(game.Tap("Chest"));
       ASSERT_TRUE(game.Shows("RewardUIContainer"));
       game.Play(1);
-      EXPECT_TRUE(bar.JustUnlocked3rdStar()) << "the star must wait until the reward is closed";
+      EXPECT_TRUE(isStarEarnedButNotShown()) << "the star must wait until the reward is closed";
       game.Screens().BackButtonPressed();
       ASSERT_TRUE(game.ReturnsToIslandScreen());
     } else {
@@ -147,7 +177,7 @@ TEST(IslandScreen, GivesTheThirdStarOnlyOnceTheChestIsOpen) {
       ASSERT_TRUE(game.EmptyQueue());
       hideAndShowScreen();
     }
-    EXPECT_FALSE(bar.JustUnlocked3rdStar());
+    EXPECT_FALSE(isStarEarnedButNotShown()) << "now the star must be shown";
   }
 }
 
@@ -249,17 +279,18 @@ TEST(IslandScreen, AdaptsItsProgressBarAndFeedButtonToANewlyLoadedAccount) {
 TEST(IslandScreen, ShowsWhatAnotherDeviceHasBuiltAndSpent) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  game.User().AddCoins(10'000);
-  game.User().LatestUnlockedPet = "Pet20";
+  game.User().AddCoins(10'000);             // enough to build something, so the order board is highlighted
+  game.User().LatestUnlockedPet = "Pet20";  // a new pet in the shop, which highlights the shop
   ASSERT_TRUE(game.EmptyQueue());
-  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());
+  game.ShowBarAndSupport();
   game.Metagame().CheckPetShopHighlighter();
   ASSERT_TRUE(game.Find("OrderBoard/Highlight"));
   ASSERT_TRUE(game.Find("PetShop/Highlight"));
   const auto fill = [] { return Engine::Rect::Of(*ScreensGame::Find("Progress/Bar/Fill"))->Width(); };
   const float before = fill();
 
-  game.MarkBuilt(/*majors=*/3, /*minors=*/0);  // as an import does it
+  // On another device, the player has built, visited the pet shop and spent all coins.
+  game.MarkBuilt(/*majors=*/3, /*minors=*/0);
   game.User().LatestUnlockedPet.clear();
   game.User().OnProgressLoaded.CallListeners();
   game.User().ConsumeCoins(game.User().Coins);
@@ -316,8 +347,7 @@ TEST(IslandScreen, OpensAnOfferByItselfOnlyOnceInEightHours) {
 TEST(IslandScreen, ShowsTheSupportIconWhileAConversationIsOpen) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
-  game.Screen().Show(game.Metagame(), *QIV::ServiceLocator::GetGameService());  // adapts to the new level
-  game.Play(0.5);
+  game.ShowBarAndSupport();
   auto& updates = QIV::HelpshiftService::Instance().OnConversationUpdated;
   EXPECT_EQ(game.Find("Support/Chat"), nullptr);
   updates.CallListeners({.active = true, .unreadCount = 2});

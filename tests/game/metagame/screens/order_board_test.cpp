@@ -12,6 +12,15 @@ std::string LinesOnBoard() {
   return names;
 }
 
+/// Plays until the player has arrived on this island, and closes what greets them there.
+testing::AssertionResult ArrivesAt(ScreensGame& game, int island) {
+  auto loaded = game.Until(
+      [&] { return game.Metagame().IslandLoaded() && game.Metagame().IslandData()->Index() == island; });
+  if (!loaded) return loaded;
+  game.Play(6);
+  return game.ReturnsToIslandScreen();
+}
+
 TEST(OrderBoard, ListsOnlyWhatCanBeBuiltNow) {
   constexpr int all = 99;  // more than any island has
   // An upgrade is listed once the major upgrade that it depends on is built.
@@ -58,49 +67,67 @@ TEST(OrderBoard, BuildsForCoinsAndNotWithout) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(OrderBoard, UnlocksTheNextIslandAndTheCarouselLeadsBack) {
+TEST(OrderBoard, UnlocksTheNextIslandAndTravelsThere) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   game.MarkAllBuilt();
   game.User().AddCoins(game.Upgrades().GetIslandUpgradeData()->NextIslandUnlock.Coins);
-  const auto arrivesAt = [&](int index) {
-    return game.Until([&] {
-      return game.Metagame().IslandLoaded() && game.Metagame().IslandData()->Index() == index;
-    }) && (game.Play(6), game.ReturnsToIslandScreen());
-  };
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("NextIsland/Buy"));
   ASSERT_TRUE(game.Until([&] { return game.Metagame().IslandData()->Index() == 1; }));
   ASSERT_TRUE(game.Shows("ImageToaster")) << "a toaster must greet the player on the new island";
-  ASSERT_TRUE(arrivesAt(1));
+  ASSERT_TRUE(ArrivesAt(game, 1));
   EXPECT_EQ(game.Screen().ProgressBar().StarsGained(nullptr), 0);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
 
-  const auto getsALateAnswer = [&] { game.Screens().GetUIContainer<QIV::ConfirmUI>().Show("Sorry", ""); };
+TEST(IslandSelection, TravelsOnlyToUnlockedIslands) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.MarkAllBuilt();
+  game.Upgrades().UnlockIsland(1);
+  game.Metagame().TravelTo(1);
+  ASSERT_TRUE(ArrivesAt(game, 1));
 
-  // The third island is locked.
+  // Island 2 is locked.
   ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Next"));
   EXPECT_FALSE(game.CanTap("IslandSelectionUI/Travel"));
   EXPECT_EQ(game.Find("IslandSelectionUI/Stats"), nullptr);
+
+  // Island 0 is the first one.
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));
   EXPECT_EQ(game.TextOf("IslandSelectionUI/Ribbon/Label"), "Kettle Cove");
   EXPECT_EQ(game.Find("IslandSelectionUI/Previous"), nullptr);
   ASSERT_TRUE(game.Tap("IslandSelectionUI/Travel"));
-  getsALateAnswer();
-  ASSERT_TRUE(arrivesAt(0));
-  EXPECT_GT(game.Screen().ProgressBar().StarsGained(nullptr), 0);
-  for (const int island : {1, 0}) {
-    ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
-    ASSERT_TRUE(game.Tap(island ? "IslandSelectionUI/Next" : "IslandSelectionUI/Previous"));
-    ASSERT_TRUE(game.Tap("IslandSelectionUI/Travel"));
-    ASSERT_TRUE(arrivesAt(island));
-  }
+  ASSERT_TRUE(ArrivesAt(game, 0));
+  EXPECT_GT(game.Screen().ProgressBar().StarsGained(nullptr), 0) << "everything is built here";
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Next"));
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Travel"));
+  EXPECT_TRUE(ArrivesAt(game, 1));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(IslandSelection, AJourneyGoesOnIfANoticeOpensMeanwhile) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.MarkAllBuilt();
+  game.Upgrades().UnlockIsland(1);
+  const auto openNotice = [&] { game.Screens().GetUIContainer<QIV::ConfirmUI>().Show("Sorry", ""); };
 
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
   ASSERT_TRUE(game.Tap("Completed/Travel"));
-  getsALateAnswer();
-  ASSERT_TRUE(arrivesAt(1));
+  openNotice();
+  ASSERT_TRUE(ArrivesAt(game, 1));
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Previous"));
+  ASSERT_TRUE(game.Tap("IslandSelectionUI/Travel"));
+  openNotice();
+  EXPECT_TRUE(ArrivesAt(game, 0));
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 

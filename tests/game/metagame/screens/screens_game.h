@@ -7,6 +7,12 @@
 class ScreensGame : public IslandGame {
  public:
   static QIV::Metagame::UI::MetagameUI& Screen() { return *Metagame().UI(); }
+  /// The island screen of the first levels has no progress bar and no support icon. After Arrive, which only
+  /// sets a higher level once the screen is open, this adds them.
+  void ShowBarAndSupport() {
+    Screen().Show(Metagame(), *QIV::ServiceLocator::GetGameService());
+    Play(0.5);
+  }
   /// Returns the class of the top screen: "OrderBoardUI".
   static std::string_view Top() { return Screens().GetTopUIContainer()->Class().name; }
   testing::AssertionResult Shows(std::string_view screen) {
