@@ -4,6 +4,7 @@
 
 #include "engine/system/device.h"
 #include "engine/system/http.h"
+#include "engine/system/settings.h"
 #include "game/backend/backend_service.h"
 #include "game/backend/queue/action_helper.h"
 #include "game/backend/queue/action_service.h"
@@ -36,6 +37,12 @@ class AccountGame : public WholeGame {
   }
   static void SetOnline(bool online) {
     Engine::Device::SetNetwork(online ? Engine::Reachability::WiFi : Engine::Reachability::None);
+  }
+
+  /// Launches the game on another device with the same account, which the backend finds by the device's id.
+  void LaunchWithAccountOf(const std::string& deviceId, const std::string& profile) {
+    Launch(profile);
+    Engine::Settings::SetText(QIV::Backend::UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
   }
 
   /// While the route exists, the backend gives this answer to calls of `operation`.

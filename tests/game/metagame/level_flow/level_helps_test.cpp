@@ -1,4 +1,7 @@
 // Boosts, power-ups, the pet and the continue offer, in the whole game and by their real buttons.
+#include <array>
+#include <map>
+
 #include "engine/audio/audio.h"
 #include "engine/base/memory.h"
 #include "engine/input/input.h"
@@ -37,10 +40,13 @@ struct LevelsOfAnEvent : Engine::Tracked, IEventLevels {
   int RemaingPumpkinsInLevel() const override { return 0; }
 };
 
+constexpr std::pair<ItemType, const char*> aPowerUpAndABoost[] = {
+    {ItemType::PowerUpFireball, "Fireball/Button"}, {ItemType::AimLineExtension, "Boost1/Button"}};
+
 class PowerUpGame : public AccountGame {
  public:
   static constexpr double untilTheSpinnerGivesUp = 21, laterThanTheSpinner = 25;  // seconds
-  static constexpr int boughtAtOnce = 3;  // power-ups or boosts in a bundle
+  static constexpr int usesInABundle = 3;  // power-ups and boosts are only sold in bundles
   static constexpr int bubblesOfContinueOffer = 5;
 
   ~PowerUpGame() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
@@ -57,6 +63,8 @@ class PowerUpGame : public AccountGame {
     Play(3);
     return AwaitReadyLauncher();
   }
+  /// After a continue offer: plays until the level goes on with the new bubbles.
+  testing::AssertionResult AwaitNewBubbles() { return EnterLevelAndAwaitGifts(); }
   testing::AssertionResult AwaitReadyLauncher() {
     return Until([] {
       return Level().LauncherOfLevel().AllowInput() && Level().Rack().IsReadyForNextMove() &&
@@ -80,6 +88,18 @@ class PowerUpGame : public AccountGame {
     Level().InstantLose();
     return Tap("ConfirmLevelFailUI/Anywhere");
   }
+  testing::AssertionResult LoseLevelAndRetry() {
+    if (auto lost = LoseLevel(); !lost) return lost;
+    if (auto tapped = Tap("PreGameUI/Retry"); !tapped) return tapped;
+    return EnterLevelAndAwaitGifts();
+  }
+  /// Loses the level, and watches the ad that gives a fireball for the next try.
+  testing::AssertionResult LoseLevelAndGetFireballOfAd() {
+    if (auto lost = LoseLevel(); !lost) return lost;
+    Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
+    if (auto tapped = Tap("PreGameUI/WatchAd"); !tapped) return tapped;
+    return Until([] { return PowerUpIsArmed(); });
+  }
   /// Taps twice before the game has reacted to the first tap.
   void DoubleTap(std::string_view name) {
     ASSERT_TRUE(Until([&] { return CanTap(name); }));
@@ -90,6 +110,32 @@ class PowerUpGame : public AccountGame {
   void Give(ItemType item, int amount) {
     User().GrantItem({.itemType = item, .amount = amount});
     ASSERT_TRUE(EmptyQueue());
+  }
+
+  /// In a level, opens the dialog that sells a power-up or a boost.
+  void OpenPurchaseDialog(ItemType item, const char* button) {
+    if (!ItemTypeStringExtension::IsPowerUp(item)) {  // boosts are sold between two tries
+      ASSERT_TRUE(LoseLevel());
+    }
+    ASSERT_TRUE(Tap(button));
+    ASSERT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Confirm"); }));
+  }
+  static int PriceInDialog() {
+    return static_cast<int>(ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Price());
+  }
+  /// Compares the game and the backend with these values.
+  void ExpectOwnedAndGems(ItemType item, int owned, int gems) {
+    EXPECT_EQ(OwnedOnBackend(item), owned);
+    EXPECT_EQ(Owned(item), owned);
+    EXPECT_EQ(GemsOnBackend(), gems);
+    EXPECT_EQ(User().Gems.Value(), gems);
+  }
+  /// Buys more bubbles, but kills the game before it hears that they are paid.
+  void KillDuringPaymentOfContinueOffer() {
+    OpenContinueOffer();
+    Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
+    ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
+    Kill();
   }
 
   /// Sets up tutorials without scripts: all steps are saved but these, which have not started.
@@ -114,19 +160,51 @@ class PowerUpGame : public AccountGame {
     });
   }
 
+  /// Closes the pre-game screen with the back key, and opens it again.
+  testing::AssertionResult ReopenPreGame() {
+    ServiceLocator::GetUIService()->BackButtonPressed();
+    if (auto closed = Until([] { return CanTap("MetagameUI/Play"); }, 2); !closed) return closed;
+    if (auto isFree = Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 2); !isFree)
+      return isFree;
+    if (auto tapped = Tap("MetagameUI/Play"); !tapped) return tapped;
+    return Until([] { return CanTap("PreGameUI/Play"); }, 2);
+  }
+  /// Enters a level of an event, as the event's own screen does.
+  testing::AssertionResult EnterEventLevel(Gameplay::GameplayMode event) {
+    OpenPreGameOfEvent(event);
+    return EnterLevelAndAwaitGifts();
+  }
+  void OpenPreGameOfEvent(Gameplay::GameplayMode event) {
+    using Gameplay::UI::PreGameUI;
+    auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
+    if (screen.Open()) screen.InstantClose();
+    screen.Show(*ServiceLocator::GetGameService(),
+                event == Gameplay::GameplayMode::CollectionEvent
+                    ? PreGameUI::PreGameUIState::CollectionEventStandard
+                    : PreGameUI::PreGameUIState::DailyChallengeStandard,
+                event);
+  }
+
   /// Returns what analytics has heard about power-ups, boosts and the inventory.
   static std::vector<std::string> InventoryReports() {
     std::vector<std::string> reports;
-    const auto number = [](std::optional<float> value) {
-      return value ? std::to_string(static_cast<int>(*value)) : std::string("-");
+    const auto amount = [](std::optional<float> value) {
+      return value ? std::to_string(static_cast<int>(*value)) : std::string("no");
     };
-    for (const auto& e : DataCortexSendEventService::Instance().QueuedEvents())
-      if (e.kingdom == "inventory" && e.phylum != "consumption")
-        reports.push_back("inventory " + e.phylum + ": " + number(e.float1) + ' ' + number(e.float2) + ' ' +
-                          number(e.float3));
-      else if (e.kingdom == "powerup_used" || e.kingdom == "boosters_used")
-        reports.push_back(e.kingdom + ' ' + e.phylum + ": " + number(e.float2) + " left, " +
-                          number(e.float4) + " used");
+    const std::map<std::string, std::array<const char*, 3>> inventory = {
+        {"currencies", {"gems", "coins", "lives"}},
+        {"boosters", {"AdditionalHopperBubbles", "AimLineExtension", "AdditionalLauncherSlot"}},
+        {"powerups", {"PowerUpFireball", "PowerUpClusterBomb", "PowerUpRainbowBlast"}}};
+    for (const auto& e : DataCortexSendEventService::Instance().QueuedEvents()) {
+      if (e.kingdom == "inventory" && e.phylum != "consumption") {
+        const auto& [first, second, third] = inventory.at(e.phylum);
+        reports.push_back("inventory: " + amount(e.float1) + ' ' + first + ", " + amount(e.float2) + ' ' +
+                          second + ", " + amount(e.float3) + ' ' + third);
+      } else if (e.kingdom == "powerup_used" || e.kingdom == "boosters_used") {
+        reports.push_back(e.kingdom + ": " + e.phylum + ", " + amount(e.float4) + " used, " +
+                          amount(e.float2) + " left");
+      }
+    }
     return reports;
   }
   static int Owned(ItemType item) { return LevelPlay::Current().PreGameBoost().GetCount(item); }
@@ -208,19 +286,19 @@ TEST(PowerUps, AreArmedOnceBoughtAndAGiftWaitsUntilTheyAreShot) {
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.DoubleTap("PurchaseConfirmUI/Confirm");
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
-  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.boughtAtOnce);
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.usesInABundle);
   EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("FireballBundle"));
 
   // A pet's fireball is armed once the bought one is shot. It costs nothing, and can't be put back.
   game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
   game.Play(1);
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.boughtAtOnce - 1);
+  EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.usesInABundle - 1);
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
   game.Play(1);
   EXPECT_FALSE(game.CanTap("PutBack"));
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.boughtAtOnce - 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.usesInABundle - 1);
 
   // An armed power-up is spent when its level ends. A gift that waits does not reach the next level.
   ASSERT_TRUE(game.AwaitReadyLauncher());
@@ -231,7 +309,7 @@ TEST(PowerUps, AreArmedOnceBoughtAndAGiftWaitsUntilTheyAreShot) {
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_FALSE(game.PowerUpIsArmed());
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.boughtAtOnce - 2);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.usesInABundle - 2);
 }
 
 TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
@@ -260,94 +338,101 @@ TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
 }
 
 TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
+  constexpr FTUEStep duringFireballTutorial =
+                         FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot,
+                     beforeClusterBombTutorial = FTUEStep::PowerupIntroClusterBombPowerupStep1Level20Finished,
+                     duringTutorialOfBoost1 = FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3,
+                     beforeTutorialOfBoost2 = FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(18));
   game.Give(ItemType::PowerUpFireball, 1);
-  game.Give(ItemType::AimLineExtension, 1);
-  // The tutorials of the fireball and of the first boost are running. Those of the cluster bomb and of the
-  // second boost are still to come.
-  game.CompleteTutorialsExcept({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot,
-                                FTUEStep::PowerupIntroClusterBombPowerupStep1Level20Finished,
-                                FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3,
-                                FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1})
-      .TriggerFTUEStep(FTUEStep::PregameBoosterIntroExtendedAimLevel9Start3);
+  game.Give(ItemType::AimLineExtension, 1);  // boost 1
+  game.CompleteTutorialsExcept(
+          {duringFireballTutorial, beforeClusterBombTutorial, duringTutorialOfBoost1, beforeTutorialOfBoost2})
+      .TriggerFTUEStep(duringTutorialOfBoost1);
+
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   EXPECT_FALSE(game.CanTap("Boost2/Button"));
   ASSERT_TRUE(game.Tap("Boost1/Button"));
   EXPECT_FALSE(game.CanTap("Boost1/Button")) << "the player must not be able to remove a tutorial's boost";
-  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
 
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_FALSE(game.CanTap("ClusterBomb/Button"));
-  for (const bool isTutorials : {true, false}) {
+  for (const bool isFirstUse : {true, false}) {
     ASSERT_TRUE(game.AwaitReadyLauncher());
     ASSERT_TRUE(game.Tap("Fireball/Button"));
     game.Play(1);
     ASSERT_TRUE(game.PowerUpIsArmed());
-    EXPECT_EQ(game.CanTap("PutBack"), !isTutorials) << "only the player's own may be put back";
+    EXPECT_EQ(game.CanTap("PutBack"), !isFirstUse) << "the tutorial waits until the first fireball is shot";
     ASSERT_TRUE(game.Shoot());
   }
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::AimLineExtension), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1) << "both fireballs must be free";
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::AimLineExtension), 1) << "the boost must be free";
 }
 
-TEST(BoostsAndPowerUps, AFreeOneOfATutorialIsUsedBeforeThePlayersOwn) {
+TEST(PowerUps, TheFreeOnesOfATutorialAreUsedBeforeThePlayersOwn) {
+  using Supply = Gameplay::UI::PowerUpItemUI::Supply;
+  constexpr int owned = 2;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(18));
-  constexpr int owned = 2;
   game.Give(ItemType::PowerUpFireball, owned);
   game.CompleteTutorialsExcept({FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot});
   auto& bar = LevelPlay::Current().PowerUpUI();
   bar.grantInfinitAmountofFreePowerupsForFTUE = false;  // only amountOfFreeFTUEItemsToGrant are free
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  using Supply = Gameplay::UI::PowerUpItemUI::Supply;
+
   const auto& button = *bar.FindPowerUpDataByItemType(ItemType::PowerUpFireball);
-  for (int use = 0; use <= bar.amountOfFreeFTUEItemsToGrant; ++use) {
+  for (int shots = 0; shots <= bar.amountOfFreeFTUEItemsToGrant; ++shots) {
     ASSERT_TRUE(game.AwaitReadyLauncher());
-    EXPECT_EQ(button.CurrentSupply(),
-              use < bar.amountOfFreeFTUEItemsToGrant ? Supply::Tutorial : Supply::Inventory);
-    if (use == 0) {  // a paused bar must ignore the tap
-      bar.Pause();
-      ASSERT_TRUE(game.Tap("Fireball/Button"));
-      game.Play(1);
-      EXPECT_FALSE(game.PowerUpIsArmed());
-      bar.UnPause();
-    }
+    const bool isFree = shots < bar.amountOfFreeFTUEItemsToGrant;
+    EXPECT_EQ(button.CurrentSupply(), isFree ? Supply::Tutorial : Supply::Inventory);
     ASSERT_TRUE(game.Tap("Fireball/Button"));
     ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 2));
     ASSERT_TRUE(game.Shoot());
   }
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1) << "only the last shot must cost one";
+
   bar.Initialize(*ServiceLocator::GetGameService(), LevelPlay::Current().Session(), /*restart=*/false);
-  EXPECT_EQ(button.CurrentSupply(), Supply::Tutorial) << "the next level must show the new free uses at once";
+  EXPECT_EQ(button.CurrentSupply(), Supply::Tutorial) << "the next level must give new free ones";
+}
+
+TEST(PowerUps, CannotBeArmedWhileTheirBarIsPaused) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
+  game.Give(ItemType::PowerUpFireball, 1);
+  auto& bar = LevelPlay::Current().PowerUpUI();
+  for (const bool isPaused : {true, false}) {
+    isPaused ? bar.Pause() : bar.UnPause();
+    ASSERT_TRUE(game.Tap("Fireball/Button"));
+    game.Play(1);
+    EXPECT_EQ(game.PowerUpIsArmed(), !isPaused);
+  }
 }
 
 TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
+  constexpr FTUEStep tutorialOfClusterBomb =
+                         FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot,
+                     tutorialOfBoost2 = FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1;
+  constexpr ItemType boost2 = ItemType::AdditionalLauncherSlot;
   LevelsOfAnEvent event;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(21));
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
-  game.Give(ItemType::AdditionalLauncherSlot, 2);
-  constexpr FTUEStep slot = FTUEStep::PregameBoosterIntroAdditionalSlotLevel15Start1;
-  game.CompleteTutorialsExcept({FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot, slot})
-      .TriggerFTUEStep(slot);
+  game.Give(boost2, 2);
+  game.CompleteTutorialsExcept({tutorialOfClusterBomb, tutorialOfBoost2}).TriggerFTUEStep(tutorialOfBoost2);
   LevelPlay::Current().SetEventLevels(&event);
-  using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
-  const std::pair<PreGameUI::PreGameUIState, GameplayMode> events[] = {
-      {PreGameUI::PreGameUIState::CollectionEventStandard, GameplayMode::CollectionEvent},
-      {PreGameUI::PreGameUIState::DailyChallengeStandard, GameplayMode::DailyChallenge}};
-  int owned = 2;  // one is used in each event
-  for (const auto& [state, mode] : events) {
-    SCOPED_TRACE(owned);
+
+  for (const auto mode : {Gameplay::GameplayMode::CollectionEvent, Gameplay::GameplayMode::DailyChallenge}) {
+    SCOPED_TRACE(Engine::NamesOf<Gameplay::GameplayMode>::Name(mode));
+    const int owned = game.Owned(boost2);
     ASSERT_TRUE(game.LeaveAndOpenPreGame());
-    auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
-    screen.InstantClose();
-    screen.Show(*ServiceLocator::GetGameService(), state, mode);
+    game.OpenPreGameOfEvent(mode);
     ASSERT_TRUE(game.Tap("Boost2/Button"));
     ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_FALSE(game.CanTap("ClusterBomb/Button")) << "a power-up must be locked until its tutorial";
+    EXPECT_FALSE(game.CanTap("ClusterBomb/Button")) << "it must be locked here until its tutorial is over";
     ASSERT_TRUE(game.Shoot());
-    EXPECT_EQ(game.Owned(ItemType::AdditionalLauncherSlot), --owned);
+    EXPECT_EQ(game.Owned(boost2), owned - 1) << "the level must use up the player's own boost";
   }
 }
 
@@ -447,47 +532,52 @@ TEST(PowerUps, TheirButtonsHideWhileTheSpecialPowerIsExplained) {
 
 TEST(BoostsAndPowerUps, ArePaidOnceEvenIfTheAnswerIsLostOrLate) {
   const auto faults = []() -> auto& { return Platform::Faults::Of(Platform::Service::Backend); };
-  std::unique_ptr<Engine::HttpRoute> refusal;
-  const struct {
-    const char* name;
-    std::function<void()> arrange;
-    int bundlesBought;
-  } answers[] = {
-      {"lost", [&] { faults().LoseNextAnswers(1); }, 1},
-      {"after failures", [&] { faults().FailNext(2); }, 1},
-      {"refused", [&] { refusal.reset(new Engine::HttpRoute(AccountGame::Refusing("PurchaseItem"))); }, 0},
-      {"late", [&] { faults().SetDelay(PowerUpGame::laterThanTheSpinner); }, 1}};
-  for (const auto& [item, button] : {std::pair(ItemType::PowerUpFireball, "Fireball/Button"),
-                                     std::pair(ItemType::AimLineExtension, "Boost1/Button")})
-    for (const auto& answer : answers) {
-      SCOPED_TRACE(std::string(button) + ", " + answer.name);
+  const std::pair<const char*, std::function<void()>> mishaps[] = {
+      {"the answer is lost", [&] { faults().LoseNextAnswers(1); }},
+      {"two requests fail", [&] { faults().FailNext(2); }},
+      {"the answer is late", [&] { faults().SetDelay(PowerUpGame::laterThanTheSpinner); }}};
+  for (const auto& [item, button] : aPowerUpAndABoost)
+    for (const auto& [name, mishap] : mishaps) {
+      SCOPED_TRACE(std::string(button) + ", " + name);
       PowerUpGame game;
       ASSERT_TRUE(game.StartAtLevel(18));
-      if (item == ItemType::AimLineExtension) {
-        ASSERT_TRUE(game.LoseLevel());
-      }
-      ASSERT_TRUE(game.Tap(button));
-      const int gems = game.GemsOnBackend();
-      const auto price =
-          static_cast<int>(ServiceLocator::GetUIService()->GetUIContainer<PurchaseConfirmUI>().Price());
-      answer.arrange();
+      game.OpenPurchaseDialog(item, button);
+      const int gems = game.GemsOnBackend(), price = game.PriceInDialog();
+
+      mishap();
       game.DoubleTap("PurchaseConfirmUI/Confirm");
-      game.Play(PowerUpGame::untilTheSpinnerGivesUp, 0.1);
-      if (game.Queue().ActionQueueCount() > 0) {  // the spinner has given up, and the player tries again
+      game.Play(PowerUpGame::untilTheSpinnerGivesUp, /*frame=*/0.1);
+      const bool isAnswered = game.Queue().ActionQueueCount() == 0;
+      if (!isAnswered) {  // the player tries again, which must not cost anything
         game.Tap(button, 1);
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
       }
       Platform::Faults::Clear();
-      refusal.reset();
-      EXPECT_EQ(game.GemsOnBackend(), gems - price * answer.bundlesBought);
-      EXPECT_EQ(game.User().Gems.Value(), gems - price * answer.bundlesBought);
-      EXPECT_EQ(game.OwnedOnBackend(item), game.boughtAtOnce * answer.bundlesBought);
-      EXPECT_EQ(game.Owned(item), game.boughtAtOnce * answer.bundlesBought);
+
+      game.ExpectOwnedAndGems(item, PowerUpGame::usesInABundle, gems - price);
       EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
     }
 }
 
-TEST(ContinueOffer, OpensAlsoWhenAPowerUpIsTappedAfterTheLastBubbleWasGivenToTheChargeBar) {
+TEST(BoostsAndPowerUps, CostNothingIfTheBackendRefusesThePurchase) {
+  for (const auto& [item, button] : aPowerUpAndABoost) {
+    SCOPED_TRACE(button);
+    PowerUpGame game;
+    ASSERT_TRUE(game.StartAtLevel(18));
+    game.OpenPurchaseDialog(item, button);
+    const int gems = game.GemsOnBackend();
+
+    const Engine::HttpRoute refusal = game.Refusing("PurchaseItem");
+    game.DoubleTap("PurchaseConfirmUI/Confirm");
+    game.Play(PowerUpGame::untilTheSpinnerGivesUp, /*frame=*/0.1);
+
+    game.ExpectOwnedAndGems(item, /*owned=*/0, gems);
+    EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+  }
+}
+
+// An armed power-up would prevent the offer.
+TEST(ContinueOffer, OpensEvenIfAPowerUpIsTappedAfterTheLastBubble) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   game.Give(ItemType::PowerUpFireball, 1);
@@ -496,13 +586,12 @@ TEST(ContinueOffer, OpensAlsoWhenAPowerUpIsTappedAfterTheLastBubbleWasGivenToThe
     ASSERT_TRUE(game.AwaitReadyLauncher());
     game.Level().DrainCharger(100);  // a full bar would load its special bubble
   } while (game.BubblesLeft() > 1);
-  ASSERT_TRUE(game.Tap("ChargeBar/Touch"));
+
+  ASSERT_TRUE(game.Tap("ChargeBar/Touch"));  // gives the last bubble to the bar
   game.Play(0.3);
   ASSERT_TRUE(game.Tap("Fireball/Button"));
-  game.Play(2);
-  if (game.CanTap("PutBack")) game.Tap("PutBack");
-  EXPECT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }, 5))
-      << "the offer must open when no bubble is left";
+
+  EXPECT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }, 7));
 }
 
 TEST(ContinueOffer, ShowsAtOnceWhatIsMissing) {
@@ -529,15 +618,15 @@ TEST(ContinueOffer, AsksThePlayerToWaitForALateAnswerAndIsPaidOnce) {
   game.OpenContinueOffer();
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(PowerUpGame::laterThanTheSpinner);
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-  game.Play(PowerUpGame::untilTheSpinnerGivesUp, 0.1);
+  game.Play(PowerUpGame::untilTheSpinnerGivesUp, /*frame=*/0.1);
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
   EXPECT_TRUE(game.Until([&] { return game.CanTap("Dialog/Confirm"); }, 2))
       << "a notice must ask the player to wait";
+
   Platform::Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
-  // Waits until the same level goes on with the bought bubbles.
-  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  ASSERT_TRUE(game.AwaitNewBubbles());
   EXPECT_EQ(ServiceLocator::GetUIService()->PopupCount(), 0)
       << "the answer must close the offer and the notice";
   EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
@@ -556,6 +645,7 @@ TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
     ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel", 24));  // as soon as the spinner gives up
     Platform::Faults::Clear();
     ASSERT_TRUE(game.EmptyQueue());
+
     if (isKilled) {
       game.Kill();
       ASSERT_TRUE(game.StartAtLevel(18));
@@ -565,9 +655,10 @@ TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
     }
     const int bubbles = game.BubblesLeft();
     game.OpenContinueOffer();  // already paid for, so the bubbles come without a tap
-    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+    ASSERT_TRUE(game.AwaitNewBubbles());
     EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
     EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
+
     game.OpenContinueOffer();
     EXPECT_TRUE(game.Until([] { return AccountGame::CanTap("PurchaseConfirmUI/Continue"); }, 5))
         << "the late answer must pay for only one offer";
@@ -575,36 +666,43 @@ TEST(ContinueOffer, IfItsPaymentSucceedsAfterItWasDeclinedTheNextOfferIsFree) {
 }
 
 TEST(ContinueOffer, IfTheGameIsKilledDuringItsPaymentTheNextOfferIsFree) {
-  for (const bool isAnswerStillLate : {false, true}) {
-    SCOPED_TRACE(isAnswerStillLate ? "the backend still fails after the restart"
-                                   : "the backend works after the restart");
-    PowerUpGame game;
-    ASSERT_TRUE(game.StartAtLevel(18));
-    const int gems = game.GemsOnBackend();
-    game.OpenContinueOffer();
-    Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
-    ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-    game.Kill();
-    std::unique_ptr<Engine::HttpRoute> failure;
-    game.Launch();
-    if (isAnswerStillLate) failure.reset(new Engine::HttpRoute(AccountGame::Answering("PurchaseItem", 503)));
-    LevelPlay::BeginWith(18);
-    ASSERT_TRUE(game.Load());
-    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    const int bubbles = game.BubblesLeft();
-    game.OpenContinueOffer();
-    if (isAnswerStillLate) {
-      ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-      ASSERT_TRUE(game.Tap("Dialog/Confirm")) << "the player must be told to wait";
-      failure.reset();
-      ASSERT_TRUE(game.EmptyQueue());
-      ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-    }
-    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
-    EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
-    EXPECT_EQ(game.User().Gems.Value(), game.GemsOnBackend());
-  }
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
+  const int gems = game.GemsOnBackend();
+  game.KillDuringPaymentOfContinueOffer();
+
+  ASSERT_TRUE(game.StartAtLevel(18));  // meanwhile, the backend answers
+  const int bubbles = game.BubblesLeft();
+  game.OpenContinueOffer();  // already paid for, so the bubbles come without a tap
+  ASSERT_TRUE(game.AwaitNewBubbles());
+  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
+  EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
+  EXPECT_EQ(game.User().Gems.Value(), game.GemsOnBackend());
+}
+
+TEST(ContinueOffer, CannotBePaidAgainWhileAPaymentBeforeAKillHasNoAnswer) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
+  const int gems = game.GemsOnBackend();
+  game.KillDuringPaymentOfContinueOffer();
+
+  game.Launch();
+  std::unique_ptr<Engine::HttpRoute> failure(new Engine::HttpRoute(game.Answering("PurchaseItem", 503)));
+  LevelPlay::BeginWith(18);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  const int bubbles = game.BubblesLeft();
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+  ASSERT_TRUE(game.Tap("Dialog/Confirm")) << "the player must be told to wait";
+
+  failure.reset();
+  ASSERT_TRUE(game.EmptyQueue());  // now the first payment is confirmed
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+  ASSERT_TRUE(game.AwaitNewBubbles());
+  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
+  EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
+  EXPECT_EQ(game.User().Gems.Value(), game.GemsOnBackend());
 }
 
 TEST(GameplayUI, TheBackKeyDoesNotOfferToGiveUpAWonLevel) {
@@ -646,18 +744,25 @@ TEST(PreGameUI, ClosesWithTheBackKeyAndReopeningItLeaksNoListeners) {
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   const auto listeners = [] { return InventoryService::Instance().OnInventoryUpdated.ListenerCount(); };
   const int before = listeners();
-  for (int i = 0; i < 100; ++i) {
-    ServiceLocator::GetUIService()->BackButtonPressed();
-    ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("MetagameUI/Play"); }, 2));
-    ASSERT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 2));
-    ASSERT_TRUE(game.Tap("MetagameUI/Play"));
-    ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("PreGameUI/Play"); }, 2));
-  }
+  for (int i = 0; i < 100; ++i) ASSERT_TRUE(game.ReopenPreGame());
   EXPECT_EQ(listeners(), before);
+}
+
+TEST(PreGameUI, ADoubleTapOnPlayOrRetryTakesOnlyOneLife) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(18));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+  ASSERT_TRUE(game.ReopenPreGame());  // must not make Play start the level twice, either
   const int lives = game.Lives();
+
   game.DoubleTap("PreGameUI/Play");
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_EQ(game.Lives(), lives - 1);
+
+  ASSERT_TRUE(game.LoseLevel());
+  game.DoubleTap("PreGameUI/Retry");
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_EQ(game.Lives(), lives - 2);
 }
 
 TEST(PreGameUI, StartsItsLevelEvenIfANoticeOpensAfterTheTapOnPlay) {
@@ -669,64 +774,71 @@ TEST(PreGameUI, StartsItsLevelEvenIfANoticeOpensAfterTheTapOnPlay) {
   EXPECT_TRUE(game.EnterLevelAndAwaitGifts());
 }
 
-TEST(PreGameBoosts, WorkFromTheStartAndCostOneUseAtTheFirstShot) {
+TEST(PreGameBoosts, WorkFromTheStartOfOneLevelAndCostOneUseAtItsFirstShot) {
+  constexpr int bubblesOfBoost = 5;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   const int gems = game.User().Gems.Value();
-  ASSERT_TRUE(game.LoseLevel());
-  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  const int withoutPet = game.BubblesLeft();  // after the first try, the pet rests and brings no reward
+  ASSERT_TRUE(game.LoseLevelAndRetry());
+  const int bubbles = game.BubblesLeft();  // of the level alone, as the pet helps only in the first try
 
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("Boost3/Button"));
-  game.DoubleTap("PurchaseConfirmUI/Confirm");
-  const int lives = game.Lives();
-  game.DoubleTap("PreGameUI/Retry");
+  game.DoubleTap("PurchaseConfirmUI/Confirm");  // buys a bundle, and selects one of its boosts
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_EQ(game.Lives(), lives - 1);
-  constexpr int bubblesOfBoost = 5;
-  EXPECT_EQ(game.BubblesLeft(), withoutPet + bubblesOfBoost);
-  EXPECT_EQ(game.Owned(ItemType::AdditionalHopperBubbles), game.boughtAtOnce);
+  EXPECT_EQ(game.BubblesLeft(), bubbles + bubblesOfBoost);
+  EXPECT_EQ(game.Owned(ItemType::AdditionalHopperBubbles), game.usesInABundle);
+
   ASSERT_TRUE(game.Shoot());
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), game.boughtAtOnce - 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::AdditionalHopperBubbles), game.usesInABundle - 1);
   EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("AdditionalHopperBubblesBundle"));
 
-  // At the level's end, analytics hears what was used and what is left.
+  ASSERT_TRUE(game.LoseLevelAndRetry());
+  EXPECT_EQ(game.BubblesLeft(), bubbles) << "a boost must last for one level";
+}
+
+TEST(BoostsAndPowerUps, AnalyticsHearsAtALevelsEndWhatWasUsedAndWhatIsLeft) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
+  game.Give(ItemType::AdditionalHopperBubbles, 3);
   game.Give(ItemType::PowerUpFireball, 2);
+  ASSERT_TRUE(game.LoseLevel());
+  ASSERT_TRUE(game.Tap("Boost3/Button"));
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   ASSERT_TRUE(game.Shoot());
+
   const std::size_t reported = game.InventoryReports().size();
   ASSERT_TRUE(game.LoseLevel());
   auto reports = game.InventoryReports();
   reports.erase(reports.begin(), reports.begin() + static_cast<std::ptrdiff_t>(reported));
-  const std::string balances = std::to_string(game.User().Gems.Value()) + ' ' +
-                               std::to_string(game.User().Coins.Value()) + ' ' + std::to_string(game.Lives());
-  // The last two lines count the kinds that the player has. "-" stands for one that the player lacks.
-  EXPECT_EQ(reports, (std::vector<std::string>{"powerup_used PowerUpFireball: 1 left, 1 used",
-                                               "boosters_used AdditionalHopperBubbles: 2 left, 1 used",
-                                               "inventory currencies: " + balances,
-                                               "inventory boosters: 2 - -", "inventory powerups: 1 - -"}));
-  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_EQ(game.BubblesLeft(), withoutPet) << "a boost must last for one level";
+  const std::string gems = std::to_string(game.User().Gems), coins = std::to_string(game.User().Coins),
+                    lives = std::to_string(game.Lives());
+  EXPECT_EQ(reports,
+            (std::vector<std::string>{
+                "powerup_used: PowerUpFireball, 1 used, 1 left",
+                "boosters_used: AdditionalHopperBubbles, 1 used, 2 left",
+                "inventory: " + gems + " gems, " + coins + " coins, " + lives + " lives",
+                "inventory: 2 AdditionalHopperBubbles, no AimLineExtension, no AdditionalLauncherSlot",
+                "inventory: 1 PowerUpFireball, no PowerUpClusterBomb, no PowerUpRainbowBlast"}));
 }
 
 TEST(PreGameUI, WatchingAnAdGivesAFireballForTheNextTry) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  ASSERT_TRUE(game.LoseLevel());
-  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
-  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
-  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
+  ASSERT_TRUE(game.LoseLevelAndGetFireballOfAd());
   EXPECT_EQ(game.Level().State(), LevelState::Playing);
+
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
-  ASSERT_TRUE(game.Tap("PromotionUI/Close"));
+  ASSERT_TRUE(game.Tap("PromotionUI/Close"));  // an offer opens by itself on the island
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }))
       << "a fireball that was not shot must be kept";
+
   game.Give(ItemType::PowerUpFireball, 1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1)
@@ -754,31 +866,36 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdWhileAnEventLevelIsPlayed) {
   ASSERT_TRUE(game.StartAtLevel(30));
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
   LevelPlay::Current().SetEventLevels(&event);
-  ASSERT_TRUE(game.LoseLevel());
-  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
-  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
-  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
-  ASSERT_TRUE(game.LeaveAndOpenPreGame());
-  ASSERT_TRUE(game.Tap("PreGameUI/Play"));
-  ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
-  ASSERT_TRUE(game.LeaveAndOpenPreGame()) << "leaving must work before the banner has closed";
+  ASSERT_TRUE(game.LoseLevelAndGetFireballOfAd());
 
-  using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
-  auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
-  screen.InstantClose();
-  screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::CollectionEventStandard,
-              GameplayMode::CollectionEvent);
-  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+  ASSERT_TRUE(game.EnterEventLevel(Gameplay::GameplayMode::CollectionEvent));
   EXPECT_FALSE(game.PowerUpIsArmed()) << "the fireball is not for levels of an event";
   ASSERT_TRUE(game.Shoot());
 
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5)) << "the next standard level must get it";
   ASSERT_TRUE(game.Shoot());
+
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_FALSE(game.PowerUpIsArmed()) << "a fireball that was shot must be gone";
+}
+
+TEST(PreGameUI, KeepsTheFireballOfAnAdIfTheNextLevelIsLeftDuringItsBanner) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
+  ASSERT_TRUE(game.LoseLevelAndGetFireballOfAd());
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());
+
+  ASSERT_TRUE(game.Tap("PreGameUI/Play"));
+  ASSERT_TRUE(game.Until([&] { return game.Level().State() == LevelState::Playing; }));
+  ASSERT_TRUE(game.LeaveAndOpenPreGame());  // the banner with the level's goal is still open
+
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  EXPECT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
 }
 
 TEST(PreGameUI, KeepsTheFireballOfAnAdIfNoLifeIsLeftForTheNextTry) {
@@ -792,16 +909,15 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdIfNoLifeIsLeftForTheNextTry) {
   ASSERT_TRUE(game.Until([] { return Platform::Prompts::Current() != nullptr; }));
   LivesService::Instance().SetLives(0);  // as if unlimited lives ended during the ad
   Platform::Prompts::Choose("finish");
+
+  // The player can't go on, and returns to the island, where an offer opens by itself.
   ASSERT_TRUE(game.Tap("OutOfLivesUI/Close"));
   game.Play(1);
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
   ASSERT_TRUE(game.Tap("PromotionUI/Close"));
 
-  using Gameplay::UI::PreGameUI, Gameplay::GameplayMode;
-  auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
-  screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::DailyChallengeStandard,
-              GameplayMode::DailyChallenge);  // needs no life
-  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  // A daily challenge needs no life.
+  ASSERT_TRUE(game.EnterEventLevel(Gameplay::GameplayMode::DailyChallenge));
   EXPECT_FALSE(game.PowerUpIsArmed()) << "the fireball is not for levels of an event";
 
   LivesService::Instance().SetLives(3);
@@ -816,10 +932,7 @@ TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
   ASSERT_TRUE(game.LoseLevel());
   game.DoubleTap("PreGameUI/Retry");
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  ASSERT_TRUE(game.LoseLevel());
-  Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
-  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
-  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }));
+  ASSERT_TRUE(game.LoseLevelAndGetFireballOfAd());
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
 
@@ -845,34 +958,38 @@ TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
   }
 }
 
-TEST(ContinueOffer, IsPaidOnceEvenIfTheAnswerIsLateAndDecliningItLosesTheLevel) {
+TEST(ContinueOffer, IsPaidOnceEvenIfTheAnswerIsLostOrLate) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  int gems = game.GemsOnBackend();
   auto& faults = Platform::Faults::Of(Platform::Service::Backend);
-  const std::pair<const char*, std::function<void()>> answers[] = {
-      {"at once", [] {}},
-      {"lost", [&] { faults.LoseNextAnswers(1); }},
-      {"after failures", [&] { faults.FailNext(2); }},
-      {"late", [&] { faults.SetDelay(PowerUpGame::laterThanTheSpinner); }}};
-  for (const auto& [name, arrange] : answers) {
+  const std::pair<const char*, std::function<void()>> mishaps[] = {
+      {"none", [] {}},
+      {"the answer is lost", [&] { faults.LoseNextAnswers(1); }},
+      {"two requests fail", [&] { faults.FailNext(2); }},
+      {"the answer is late", [&] { faults.SetDelay(PowerUpGame::laterThanTheSpinner); }}};
+  for (const auto& [name, mishap] : mishaps) {
     SCOPED_TRACE(name);
-    const int bubbles = game.BubblesLeft();
+    const int bubbles = game.BubblesLeft(), gems = game.GemsOnBackend();
     game.OpenContinueOffer();
-    arrange();
+    mishap();
     game.DoubleTap("PurchaseConfirmUI/Continue");
     game.Play(PowerUpGame::untilTheSpinnerGivesUp);
     if (game.CanTap("PurchaseConfirmUI/Continue")) {  // the player tries again
       ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
     }
     Platform::Faults::Clear();
-    ASSERT_TRUE(game.Until([&] { return game.BubblesLeft() == bubbles + game.bubblesOfContinueOffer; }));
-    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
-    EXPECT_EQ(game.GemsOnBackend(), gems -= game.Price("DesperateBuy"));
-    EXPECT_EQ(game.User().Gems.Value(), gems);
-  }
 
+    ASSERT_TRUE(game.Until([&] { return game.BubblesLeft() == bubbles + game.bubblesOfContinueOffer; }));
+    ASSERT_TRUE(game.AwaitNewBubbles());
+    EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer) << "no more bubbles may follow";
+    EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("DesperateBuy"));
+    EXPECT_EQ(game.User().Gems.Value(), gems - game.Price("DesperateBuy"));
+  }
+}
+
+TEST(ContinueOffer, DecliningItLosesTheLevel) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   game.OpenContinueOffer();
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Cancel"));
   EXPECT_EQ(game.Level().State(), LevelState::Lost);

@@ -121,29 +121,40 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
     HostOfLevels().GrantWin({*game.Level().Level(), c.mode, /*won=*/true, c.score});
     EXPECT_EQ(game.User().Coins.Value(), coins + c.coins) << c.score;
     EXPECT_EQ(game.CoinsOnBackend(), coins + c.coins);
-    EXPECT_EQ(game.User().CurrentLevel, level + (c.mode == Mode::Standard));
+    EXPECT_EQ(game.User().CurrentLevel, level + (c.mode == Mode::Standard ? 1 : 0));
   }
+}
 
-  // The number of bubbles in a level can be tuned. `l` is the level, `h` the size of its hopper.
-  // The player has won 3 levels above, so the next one is level 4.
-  game.User().TunedHoppers = {{.l = 1, .h = 40}, {.l = 4, .h = 33}};
-  EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).tunedHopperSize, 33);
-  // After the last level, it is played again.
+TEST(LevelPlay, ALevelHasTheNumberOfBubblesThatItsTuningSets) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  game.User().CurrentLevel = 3;  // counted from 0, so the next level is level 4
+  constexpr int bubbles = 33;
+  game.User().TunedHoppers = {{.l = 1, .h = 40}, {.l = 4, .h = bubbles}};  // level and size of its hopper
+  EXPECT_EQ(HostOfLevels().LevelToPlay(Gameplay::GameplayMode::Standard).tunedHopperSize, bubbles);
+}
+
+TEST(LevelPlay, TheLastLevelIsPlayedAgainUntilLevelsAreAdded) {
+  constexpr auto mode = Gameplay::GameplayMode::Standard;
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.EnterLevel());
   const int count = game.Backend().GetAllLevelData()->Count();
-  game.User().CurrentLevel = count;
-  EXPECT_EQ(HostOfLevels().LevelToPlay(Mode::Standard).level->LevelId(), count);
-  HostOfLevels().GrantWin({*game.Level().Level(), Mode::Standard, /*won=*/true, 0});
-  EXPECT_EQ(game.User().CurrentLevel, count)
-      << "winning the last level must not skip levels that are added later";
+  game.User().CurrentLevel = count;  // all levels are won
+  EXPECT_EQ(HostOfLevels().LevelToPlay(mode).level->LevelId(), count);
+
+  HostOfLevels().GrantWin({*game.Level().Level(), mode, /*won=*/true, /*finalScore=*/0});
+  EXPECT_EQ(game.User().CurrentLevel, count) << "another win must not skip the first level that is added";
 }
 
 // Some players get the same levels in another order.
-TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
+TEST(LevelPlay, ShowsALevelsPlaceInThePlayersOrderButReportsItsIdAndVersion) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   game.Backend().ChangeLevelData(
       Engine::Load<Backend::AllLevelData>("LevelData/AllLevelData_LEVEL_FUNNEL_A"));
-  game.User().CurrentLevel = 6;
+  constexpr int seventhLevel = 6, itsId = 8;  // in this order, level 8 comes seventh
+  game.User().CurrentLevel = seventhLevel;
   ASSERT_TRUE(game.EnterLevel());
   const auto textOn = [](const Vexo::UIContainer& screen, const char* path) {
     return std::string(screen.Object().Find(path)->Get<Engine::Text>()->Value());
@@ -155,11 +166,12 @@ TEST(LevelPlay, NamesALevelByItsPlaceAndReportsItByItsIdAndVersion) {
   ASSERT_TRUE(game.WinLevel());
   EXPECT_EQ(textOn(screens.GetCachedUIContainer<Gameplay::UI::PostGameUI>(), "Panel/Standard/Ribbon/Label"),
             "Level 7 done!");
+
   const auto reports = game.Queue().Waiting<TuningSystemLevelEndAction>();
   ASSERT_EQ(reports.size(), 1u);
-  EXPECT_EQ(reports[0]->Record().level, 8) << "in this order, level 8 comes seventh";
-  EXPECT_GT(reports[0]->Record().version % 100, 0)  // staging builds add 100
-      << "the report must name the version of the levels";
+  EXPECT_EQ(reports[0]->Record().level, itsId);
+  const int version = reports[0]->Record().version % 100;  // staging builds add 100 to the levels' version
+  EXPECT_GT(version, 0) << "the report must contain the version";
 }
 
 TEST(LevelPlay, ALostLifeComesBackAfterHalfAnHourEvenIfTheGameWasClosed) {
@@ -251,9 +263,8 @@ TEST(LevelPlay, ReturningALifeKeepsTheRefillOfASecondDevice) {
   game.Quit();
   game.Wait(120);
 
-  // The tablet refills the lives.
-  game.Launch("tablet");
-  Engine::Settings::SetText(Backend::UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
+  // The player refills the lives on a tablet.
+  game.LaunchWithAccountOf(deviceId, "tablet");
   ASSERT_TRUE(game.Load());
   LivesService::Instance().SetLives(game.allLives);
   ASSERT_TRUE(game.EmptyQueue());
@@ -276,14 +287,17 @@ TEST(LevelPlay, ReturnsALifeEvenWhileItsLossIsStillBeingSent) {
   AccountGame game;
   ASSERT_TRUE(game.Start());
   game.SetOnline(false);
-  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_TRUE(game.EnterLevel());  // takes a life, which the backend doesn't hear of yet
+  // The backend ignores a number of lives that is more than a minute older than its own.
   Engine::App::SimulateBackground(120);
+
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(1);
   game.SetOnline(true);
-  // The game is just telling the backend that the level took a life.
-  ASSERT_TRUE(game.Until([&] { return !game.Queue().Running<PlayFabSetLivesAction>().empty(); }));
-  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
+  const auto isSendingLoss = [&] { return !game.Queue().Running<PlayFabSetLivesAction>().empty(); };
+  ASSERT_TRUE(game.Until(isSendingLoss));
+  UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());  // before the first shot, this costs no life
   Platform::Faults::Clear();
+
   EXPECT_EQ(game.LivesOnBackend(), game.allLives);
   EXPECT_EQ(game.Lives(), game.allLives);
 }
@@ -325,18 +339,20 @@ TEST(LevelPlay, DoesNotThreatenAPlayerWithUnlimitedLivesWithALostLife) {
 }
 
 TEST(LevelPlay, ShowsALostLifeOnlyAfterALevelThatTookOne) {
-  for (const bool unlimited : {false, true}) {
-    SCOPED_TRACE(unlimited ? "unlimited lives" : "limited lives");
+  for (const bool tookLife : {true, false}) {
+    SCOPED_TRACE(tookLife ? "limited lives" : "unlimited lives, which end during the level");
     AccountGame game;
     ASSERT_TRUE(game.Start());
     game.User().CurrentLevel = 17;
-    if (unlimited) game.User().SetCheatUnlimitedLivesTime(ServerNow(), 3600);
+    if (!tookLife) game.User().SetCheatUnlimitedLivesTime(ServerNow(), /*seconds=*/3600);
     ASSERT_TRUE(game.EnterLevel());
-    Engine::App::SimulateBackground(4000);  // unlimited lives end after 3600 seconds
+    Engine::App::SimulateBackground(4000);
+
     game.Level().InstantLose();
     ASSERT_TRUE(game.Until([&] { return game.CanTap("ConfirmLevelFailUI/Anywhere"); }));
     const Vexo::UIContainer* screen = ServiceLocator::GetUIService()->GetTopUIContainer();
-    EXPECT_EQ(screen->Object().Find("Panel/Heart/Life/Endless")->ActiveSelf(), unlimited);
+    const bool showsInfinity = screen->Object().Find("Panel/Heart/Life/Endless")->ActiveSelf();
+    EXPECT_EQ(showsInfinity, !tookLife) << "the screen shows either a lost life or the infinity symbol";
   }
 }
 
