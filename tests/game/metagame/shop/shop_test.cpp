@@ -36,8 +36,6 @@ namespace {
 using Metagame::UI::DiamondShopUI, Metagame::UI::PetListUI, Metagame::UI::PetStatsUI;
 using Platform::EmbeddedStore;
 
-constexpr int untilCleared = 1000;  // as a number of calls to fail: more than a test makes
-const std::string noCall = "no call";
 // The first two cards in the gem shop, "Gems0" and "Gems1".
 constexpr int dailyFreeGems = 3, gemsOfSmallestPack = 40;
 
@@ -64,6 +62,10 @@ class Shop : public testing::Test, public IslandGame {
                  !Vexo::LoadingScreen::IsSpinnerActive();
         },
         seconds);
+  }
+  /// The spinner turns until the backend answers, but at most for some seconds.
+  testing::AssertionResult AwaitEndOfSpinner() {
+    return Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); });
   }
   /// The second tap comes two frames after the first.
   void TapTwice(std::string_view name) {
@@ -106,6 +108,50 @@ class Shop : public testing::Test, public IslandGame {
     LivesService::Instance().SetLives(0);
     ASSERT_TRUE(EmptyQueue());
   }
+  /// Lets the player ask for a refill of all lives, which is then the purchase to confirm.
+  void OpenRefillOffer() {
+    LoseAllLives();
+    Screen<OutOfLivesUI>().Show({});
+    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+  }
+  /// Confirms a purchase that can't reach the backend, and closes all dialogs when the spinner gives up.
+  void ConfirmPurchaseAndStopWaiting() {
+    CutOffBackend();
+    ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
+    ASSERT_TRUE(AwaitEndOfSpinner());
+    Screens().CloseAllPopups();
+  }
+  /// Buys a pet that can't reach the backend, and opens the screen before the next level meanwhile.
+  void BuyPetAndGoOnWithoutAnswer(const UI::PetOffer& pet) {
+    User().AddCoins(static_cast<int>(pet.cost.price));
+    Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
+    CutOffBackend();
+    TapTwice(pet.item.ItemId + "/Buy");
+    ASSERT_TRUE(AwaitEndOfSpinner());
+    ASSERT_TRUE(Tap("MetagameUI/Play"));
+    ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
+    ASSERT_FALSE(User().InventoryContainsPet(pet.id)) << "the backend must not have answered yet";
+  }
+  /// Buys with a double tap while something goes wrong, and once more if the answer is still missing.
+  void BuyDespite(const std::function<void()>& mishap, const std::string& button) {
+    ASSERT_TRUE(EmptyQueue());
+    mishap();
+    TapTwice(button);
+    ASSERT_TRUE(AwaitEndOfSpinner());
+    const bool isAnswered = Queue().ActionQueueCount() == 0;
+    if (!isAnswered) Tap(button, 1);
+    RestoreBackend();
+    ASSERT_TRUE(EmptyQueue());
+    Play(1);
+    Screens().CloseAllPopups();
+    ASSERT_TRUE(IslandTakesTapsAgain());
+  }
+  /// What BuyDespite can simulate. In each case, the purchase must succeed once.
+  const std::pair<const char*, std::function<void()>> mishaps[3] = {
+      {"the answer is lost", [] { BackendFaults().LoseNextAnswers(1); }},
+      {"two requests fail", [] { BackendFaults().FailNext(2); }},
+      {"the answer comes after the spinner has gone", [] { BackendFaults().SetDelay(25); }}};
   /// Returns the heap in use once analytics and the action queue have sent what they hold.
   std::size_t HeapAtRest() {
     auto& analytics = DataCortexSendEventService::Instance();
@@ -114,8 +160,72 @@ class Shop : public testing::Test, public IslandGame {
     Play(1, 0.2);
     return Engine::Memory::HeapInUse();
   }
+  static std::size_t ObjectsOfScreensAndPets() {
+    std::vector<Engine::Behaviour*> all;
+    Screens().Object().FindAllInSubtree(all, /*inactiveToo=*/true);
+    ServiceLocator::GetPetGraphicsPools()->Object().FindAllInSubtree(all, /*inactiveToo=*/true);
+    return all.size();
+  }
+  void BuyTutorialsSecondPet() {
+    const auto& pet = *CatalogService::Instance().GetItem("Pet51");
+    User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(pet).price));
+    User().PurchasePet(pet, {}, {});
+    ASSERT_TRUE(EmptyQueue());
+  }
+  void BuyStarterPack() {
+    User().OnPromotionsUpdate.CallListeners();  // shows its button
+    ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
+    EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+    ASSERT_TRUE(Tap("PromotionUI/Buy"));
+    ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  }
+  static void BuildEverythingOnAllIslands() {
+    for (const auto& island : Backend().GetIslandData()) {
+      Upgrades().UnlockIsland(island->Index());
+      auto& built = *Upgrades().GetIslandUpgradeUserData(island->Index());
+      for (const auto& upgrade : island->IslandUpgrade().Entries(/*isMajor=*/true))
+        built.Major.push_back(upgrade.Id);
+      for (const auto& upgrade : island->IslandUpgrade().Entries(/*isMajor=*/false))
+        built.Minor.push_back(upgrade.Id);
+    }
+  }
+  /// Returns the name of each dialog, and a function that opens it.
+  static std::vector<std::pair<const char*, std::function<void()>>> AllDialogs() {
+    const auto starterPack = *std::ranges::find(User().CurrentAvailablePromotions(), Promotion::StarterPack,
+                                                &PromotionBundleData::promotionKind);
+    EXPECT_TRUE(User().IsRunningPromotion(starterPack));
+    return {
+        {"gem shop", [] { Screen<DiamondShopUI>().Show(Game()); }},
+        {"confirm", [] { PurchaseFlow::OutOfLivesPurchase({}); }},
+        {"status", [] { Screen<UI::PurchaseStatusUI>().Show(ItemType::Coins, /*success=*/true); }},
+        {"out of lives", [] { Screen<OutOfLivesUI>().Show({}); }},
+        {"ask for lives",
+         [] { Screen<AskForLivesUI>().Show(Game(), {}, "test", /*autoAskForLives=*/false); }},
+        {"pet list", [] { Screen<PetListUI>().Show(Game(), PetListUI::firstSection); }},
+        {"pet stats", [] { Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, /*section=*/1); }},
+        {"promotion", [=] { Screen<PromotionUI>().Show(Game(), starterPack, /*manuallyOpened=*/true); }},
+        {"rate us", [] { RateUsUI::OnRateUsDue(); }},
+        {"what's new", [] { Screen<WhatsNewUIContainer>().Show(std::function<void()>()); }},
+        {"settings", [] { Screen<SettingsUI>().Show(Game(), /*gameplay=*/false); }},
+        {"reward",
+         [] {
+           Screen<RewardUIContainer>().Show({{ItemType::Coins, 5}}, {});
+         }},
+        {"conversion", [] { Screen<ConvertCoinsUI>().Show(Game(), 9000, {}); }},
+        {"screenshot",
+         [] { Screen<ScreenShotConfirmUI>().Show(Engine::Load<Engine::Sprite>("pets/cat"), {}, {}); }},
+        {"pre-game", [] { Metagame().StartLevel(); }},
+    };
+  }
   static IGameService& Game() { return *ServiceLocator::GetGameService(); }
   static Platform::Faults& BackendFaults() { return Platform::Faults::Of(Platform::Service::Backend); }
+  /// Until RestoreBackend, no call reaches the backend.
+  static void CutOffBackend() {
+    constexpr int moreCallsThanAnyTestMakes = 1000;
+    BackendFaults().FailNext(moreCallsThanAnyTestMakes);
+  }
+  /// Ends all faults and delays.
+  static void RestoreBackend() { Platform::Faults::Clear(); }
   static std::string TextAt(Vexo::UIContainer& screen, std::string_view path) {
     return screen.Object().Find(path)->Get<Engine::Text>()->Value();
   }
@@ -162,9 +272,9 @@ TEST_F(Shop, CoinsAreBoughtOnceEvenIfTheAnswerIsLostOrLate) {
     ASSERT_TRUE(OnTop<DiamondShopUI>());
     c.mishap();
     TapTwice("Coins0/Buy");
-    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    ASSERT_TRUE(AwaitEndOfSpinner());
     if (CanTap("Coins0/Buy")) Tap("Coins0/Buy");  // the player tries again
-    Platform::Faults::Clear();
+    RestoreBackend();
     ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>(40));
     ExpectBalances(coins += 500, gems -= Price("Coins500"));
     Screens().CloseAllPopups();
@@ -198,12 +308,12 @@ TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
     ASSERT_TRUE(OnTop<DiamondShopUI>());
     BackendFaults().SetDelay(14);  // longer than the spinner waits
     TapTwice(c.button);
-    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    ASSERT_TRUE(AwaitEndOfSpinner());
     ASSERT_TRUE(Tap("DiamondShopUI/Close"));
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
     ASSERT_GT(Queue().ActionQueueCount(), 0u) << "the backend must not have answered yet";
-    Platform::Faults::Clear();
+    RestoreBackend();
     ASSERT_TRUE(EmptyQueue());
     Play(2);
     EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1));
@@ -212,61 +322,45 @@ TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
   }
 }
 
-TEST_F(Shop, ARefusedPurchaseOpensANoticeOnlyIfThePlayerStillWaits) {
-  for (const bool isLate : {false, true}) {
-    SCOPED_TRACE(isLate ? "refused after the player has gone on" : "refused at once");
-    LoseAllLives();
-    Screen<OutOfLivesUI>().Show({});
-    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    if (isLate) BackendFaults().FailNext(untilCleared);
-    const Engine::HttpRoute refusal = Refusing(isLate ? noCall : "PurchaseItem");
-    ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (isLate) {  // the player closes the dialogs before the backend can be reached again
-      Screens().CloseAllPopups();
-      const Engine::HttpRoute lateRefusal = Refusing("PurchaseItem");
-      Platform::Faults::Clear();
-      ASSERT_TRUE(EmptyQueue());
-    }
-    EXPECT_EQ(OnTop<ConfirmUI>(1), !isLate);
-    Screens().CloseAllPopups();
-  }
+TEST_F(Shop, APurchaseThatIsRefusedAfterThePlayerStoppedWaitingOpensNoNotice) {
+  OpenRefillOffer();
+  ConfirmPurchaseAndStopWaiting();
+  const Engine::HttpRoute refusal = Refusing("PurchaseItem");
+  RestoreBackend();
+  ASSERT_TRUE(EmptyQueue());  // now the purchase is refused
+  EXPECT_FALSE(OnTop<ConfirmUI>(/*seconds=*/1));
 }
 
-TEST_F(Shop, TheResultOfALatePetPurchaseIsShownOnceTheIslandIsInViewAgain) {
-  const UI::PetOffer offer = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
-  User().AddCoins(static_cast<int>(offer.cost.price));
-  for (const bool isRefused : {true, false}) {
-    SCOPED_TRACE(isRefused ? "refused" : "accepted");
-    Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-    BackendFaults().FailNext(untilCleared);
-    TapTwice(offer.item.ItemId + "/Buy");
-    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    // The player waits no longer, and opens the screen before the next level.
-    ASSERT_TRUE(Tap("MetagameUI/Play"));
-    ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
-    ASSERT_FALSE(User().InventoryContainsPet(offer.id)) << "the backend must not have answered yet";
-    Platform::Faults::Clear();
-    {
-      // A pet is bought by this call.
-      const Engine::HttpRoute refusal = Refusing(isRefused ? "ExecuteCloudScript" : noCall);
-      ASSERT_TRUE(EmptyQueue());
-    }
-    Backend().UpdateCombinedPlayerInfo();  // happens once a minute
-    ASSERT_TRUE(EmptyQueue());
-    Play(2);
-    EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(1)) << "the result must not cover another screen";
-    Screens().CloseAllPopups();
-    if (isRefused) {
-      EXPECT_TRUE(OnTop<ConfirmUI>()) << "a notice must say that the purchase was refused";
-      Screens().CloseAllPopups();
-    }
-  }
+TEST_F(Shop, APetBoughtLateIsPresentedOnceTheIslandIsInViewAgain) {
+  const auto pet = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
+  BuyPetAndGoOnWithoutAnswer(pet);
+
+  RestoreBackend();
+  ASSERT_TRUE(EmptyQueue());
+  Backend().UpdateCombinedPlayerInfo();  // as in each minute. It must not bring the pet before its time
+  ASSERT_TRUE(EmptyQueue());
+  Play(2);
+  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(/*seconds=*/1)) << "the pet must not cover another screen";
+
+  Screens().CloseAllPopups();
   ASSERT_TRUE(OnTop<PetStatsUI>()) << "the new pet must be presented";
-  EXPECT_EQ(Island().Pets().size(), 0u);
+  EXPECT_EQ(Island().Pets().size(), 0u) << "the pet must not be on the island before it was presented";
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(AwaitCamera(State::AnimatingIn)) << "the camera must fly to the new pet";
+}
+
+TEST_F(Shop, APetPurchaseThatIsRefusedLateIsReportedOnceTheIslandIsInViewAgain) {
+  const auto pet = UI::PetOffer::For(InventoryService::Instance().PetDropTables()->front().Pets[0]);
+  BuyPetAndGoOnWithoutAnswer(pet);
+
+  const Engine::HttpRoute refusal = Refusing("ExecuteCloudScript");  // the call that buys a pet
+  RestoreBackend();
+  ASSERT_TRUE(EmptyQueue());
+  Play(2);
+  EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>(/*seconds=*/1)) << "the notice must not cover another screen";
+
+  Screens().CloseAllPopups();
+  EXPECT_TRUE(OnTop<ConfirmUI>()) << "a notice must say that the purchase was refused";
 }
 
 TEST_F(Shop, PetsBoughtDuringALevelArriveOneAfterTheOtherAfterIt) {
@@ -282,45 +376,41 @@ TEST_F(Shop, PetsBoughtDuringALevelArriveOneAfterTheOtherAfterIt) {
   }
 }
 
-TEST_F(Shop, ALateRefillStillFillsAllLivesIfOneWasGainedMeanwhile) {
-  const struct {
-    const char* name;
-    bool isKilled;
-    std::string refusedCall;
-    int lives;  // in the end
-  } cases[] = {{"refill answered late", false, noCall, allLives},
-               {"refill answered after a kill", true, noCall, allLives},
-               {"refill refused", false, "PurchaseItem", 1}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
-    LoseAllLives();
-    Screen<OutOfLivesUI>().Show({});
-    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    BackendFaults().FailNext(untilCleared);
-    ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    Screens().CloseAllPopups();
+TEST_F(Shop, ALateRefillFillsAllLivesEvenIfOneWasGainedMeanwhile) {
+  for (const bool isKilled : {false, true}) {
+    SCOPED_TRACE(isKilled ? "the game is killed before the answer" : "the game goes on");
+    OpenRefillOffer();
+    ConfirmPurchaseAndStopWaiting();
     LivesService::Instance().AddLives(1);  // as if for an ad
-    if (c.isKilled) Kill();
-    Platform::Faults::Clear();
-    if (c.isKilled) {
+    if (isKilled) Kill();
+    RestoreBackend();
+    if (isKilled) {
       ASSERT_TRUE(Arrive());
     }
-    const Engine::HttpRoute refusal = Refusing(c.refusedCall);
-    EXPECT_EQ(LivesOnBackend(), c.lives);
+    EXPECT_EQ(LivesOnBackend(), allLives);
     Play(1);
-    EXPECT_EQ(Lives(), c.lives);
+    EXPECT_EQ(Lives(), allLives);
     Screens().CloseAllPopups();
   }
 }
 
+TEST_F(Shop, ARefillThatIsRefusedLateKeepsALifeThatWasGainedMeanwhile) {
+  OpenRefillOffer();
+  ConfirmPurchaseAndStopWaiting();
+  LivesService::Instance().AddLives(1);  // as if for an ad
+  const Engine::HttpRoute refusal = Refusing("PurchaseItem");
+  RestoreBackend();
+  EXPECT_EQ(LivesOnBackend(), 1);
+  Play(1);
+  EXPECT_EQ(Lives(), 1);
+}
+
 TEST_F(Shop, ARefillCanBeBoughtBeforeTheBackendKnowsOfTheLostLives) {
   const int coins = User().Coins, gems = User().Gems;
-  BackendFaults().FailNext(untilCleared);
+  CutOffBackend();
   LivesService::Instance().SetLives(0);
   Play(5);
-  Platform::Faults::Clear();  // the lost lives are sent again only after a pause
+  RestoreBackend();  // the lost lives are sent again only after a pause
   Screen<OutOfLivesUI>().Show({});
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
@@ -351,9 +441,9 @@ TEST_F(Shop, APurchaseDelayedUntilItIsUselessCostsNothing) {
       ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     }
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-    BackendFaults().FailNext(untilCleared);
+    CutOffBackend();
     ASSERT_TRUE(Tap(c.isContinue ? "PurchaseConfirmUI/Continue" : "PurchaseConfirmUI/Confirm"));
-    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
+    ASSERT_TRUE(AwaitEndOfSpinner());
     if (c.isKilled) {
       Kill();
       Wait(untilAllLivesAreBack);
@@ -361,7 +451,7 @@ TEST_F(Shop, APurchaseDelayedUntilItIsUselessCostsNothing) {
       Screens().CloseAllPopups();
       Engine::App::SimulateBackground(untilAllLivesAreBack);
     }
-    Platform::Faults::Clear();
+    RestoreBackend();
     if (c.isKilled) {
       ASSERT_TRUE(Arrive());
     }
@@ -374,25 +464,25 @@ TEST_F(Shop, APurchaseDelayedUntilItIsUselessCostsNothing) {
   }
 }
 
-TEST_F(Shop, ARefusedPurchaseCostsNothingAndMayBeTriedAgain) {
+TEST_F(Shop, ARefusedPurchaseOpensANoticeCostsNothingAndMayBeTriedAgain) {
   LoseAllLives();
   const int coins = User().Coins, gems = User().Gems;
-  std::vector<OutOfLivesUserActionEnum> answers;
-  PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
+  std::vector<OutOfLivesUserActionEnum> outcomes;  // of the dialog that opens for a player without lives
+  PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum outcome) { outcomes.push_back(outcome); });
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
   EXPECT_EQ(TextAt(Screen<PurchaseConfirmUI>(), "Panel/Window/Amount"), "5x");
   {
     const Engine::HttpRoute refusal = Refusing("PurchaseItem");
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-    ASSERT_TRUE(Tap("Dialog/Confirm"));
+    ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
   }
   ExpectBalances(coins, gems);
-  EXPECT_TRUE(answers.empty());
+  EXPECT_TRUE(outcomes.empty());
 
   TapTwice("PurchaseConfirmUI/Confirm");
   ASSERT_TRUE(Until([] { return Screens().PopupCount() == 0; }));
-  EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
+  EXPECT_EQ(outcomes, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
   ExpectBalances(coins, gems - Price("RefillLivesBundle"));
   EXPECT_EQ(Lives(), allLives);
   EXPECT_EQ(LivesOnBackend(), allLives);
@@ -409,55 +499,59 @@ TEST_F(Shop, TheOutOfLivesDialogClosesOnceLivesAreBackUnlessARefillStillHelps) {
                {"one life is back, and a refill adds four", 0.7 * hour, true, 2},
                {"all lives are back", 3 * hour, false, 0},
                {"all lives are back, and a refill adds none", 3 * hour, true, 0}};
-  std::vector<OutOfLivesUserActionEnum> answers;
-  const auto openDialogWithoutLives = [&](bool asksForRefill) {
-    LoseAllLives();
-    PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
-    if (!asksForRefill) return;
-    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    openDialogWithoutLives(c.asksForRefill);
+    LoseAllLives();
+    PurchaseFlow::CheckForLives(
+        [](OutOfLivesUserActionEnum) { ADD_FAILURE() << "the dialog must not report a purchase or an ad"; });
+    if (c.asksForRefill) {
+      ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+      ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+    }
     Engine::App::SimulateBackground(c.secondsAway);
     Play(1);
     EXPECT_EQ(Screens().PopupCount(), c.popupsLeft);
     Screens().CloseAllPopups();
   }
-  EXPECT_TRUE(answers.empty());
+}
 
-  // Lives come back while the backend works on the purchase of a refill.
-  const int gems = User().Gems;
-  for (const bool isOfUse : {false, true}) {
-    SCOPED_TRACE(isOfUse ? "the refill is still needed" : "the refill is no longer needed");
-    openDialogWithoutLives(/*asksForRefill=*/true);
+// The backend refuses to refill lives that are full.
+TEST_F(Shop, ARefillCostsNothingIfAllLivesComeBackBeforeItIsPaid) {
+  constexpr double hour = 3600;  // in which two lives come back
+  for (const bool allLivesAreBack : {false, true}) {
+    SCOPED_TRACE(allLivesAreBack ? "all lives are back" : "one life is back");
+    const int gems = User().Gems;
+    bool isRefillReported = false;
+    LoseAllLives();
+    PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum) { isRefillReported = true; });
+    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+    ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
+
     BackendFaults().SetDelay(3);
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-    Engine::App::SimulateBackground(isOfUse ? 0.7 * hour : 3 * hour);
+    Engine::App::SimulateBackground(allLivesAreBack ? 3 * hour : 0.7 * hour);
     EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
-    EXPECT_EQ(answers.size(), isOfUse ? 1u : 0u);
-    Platform::Faults::Clear();
-    ExpectBalances(User().Coins, gems - (isOfUse ? Price("RefillLivesBundle") : 0));
+    EXPECT_EQ(isRefillReported, !allLivesAreBack);
+    RestoreBackend();
+    ExpectBalances(User().Coins, allLivesAreBack ? gems : gems - Price("RefillLivesBundle"));
   }
 }
 
 TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
-  const int gems = User().Gems;
+  User().ConsumeGems(User().Gems);
   LoseAllLives();
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  User().Gems.Set(0);
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
-  ASSERT_TRUE(OnTop<DiamondShopUI>());
+  ASSERT_TRUE(OnTop<DiamondShopUI>()) << "the player must be able to buy the missing gems";
+
   Engine::App::SimulateBackground(3 * 3600);  // until all lives are back
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   ASSERT_TRUE(Tap("Gems1/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   Play(1);
   EXPECT_EQ(Screens().PopupCount(), 0);
-  ExpectBalances(User().Coins, gems + gemsOfSmallestPack);
+  ExpectBalances(User().Coins, gemsOfSmallestPack);
 }
 
 TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
@@ -510,7 +604,7 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
     ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(20));
     EXPECT_EQ(Lives(), c.livesBackMeanwhile + 1);
-    Platform::Faults::Clear();
+    RestoreBackend();
   }
 
   // If the player waits long before accepting the life, all lives may be back.
@@ -605,36 +699,35 @@ TEST_F(Shop, ADoubleTapThatDeclinesABoostStartsNoLevel) {
 
 TEST_F(Shop, ARefillCostsNothingIfAnotherDeviceHasRefilledTheLives) {
   const int coins = User().Coins, gems = User().Gems;
-  LoseAllLives();
-  Screen<OutOfLivesUI>().Show({});
-  ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-  ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
-  CallFromAnotherDevice("setLives", {{"Amount", 5}});
-  BackendFaults().SetDelay(2);
+  OpenRefillOffer();
+  CallFromAnotherDevice("setLives", {{"Amount", allLives}});
+  BackendFaults().SetDelay(2);  // so that this device doesn't hear of it before the player confirms
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
   EXPECT_TRUE(Until([] { return Screens().PopupCount() == 0; }, 10));
   EXPECT_EQ(Lives(), allLives);
   ExpectBalances(coins, gems);
 }
 
-TEST_F(Shop, IfAnotherDeviceHasSpentTheGemsTheGemShopOpens) {
+TEST_F(Shop, IfAnotherDeviceHasSpentTheGemsTheSecondTryOpensTheGemShop) {
   ASSERT_TRUE(EnterLevel());
   OpenContinueOffer();
   ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
   ChangeGemsOnAnotherDevice(-User().Gems);
-  BackendFaults().SetDelay(2);  // the player is quicker than any answer
+  BackendFaults().SetDelay(2);  // so that this device doesn't hear of it before the player confirms
+
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
+  // The refusal has told this device how many gems are left.
   ASSERT_TRUE(Tap("PurchaseConfirmUI/Continue"));
   EXPECT_TRUE(OnTop<DiamondShopUI>());
 }
 
 TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
-  constexpr int price = 300, coins = 100;
+  constexpr int neededCoins = 300, coinsBefore = 100;
   const struct {
     const char* name;
-    int change;     // of the coins, on another device
-    bool isPulled;  // this device hears of the change before the player confirms
+    int change;        // of the coins, on another device
+    bool isKnownHere;  // before the player confirms
   } cases[] = {{"coins earned", 150, true},
                {"enough coins earned just now", 250, false},
                {"coins spent", -90, true},
@@ -642,67 +735,83 @@ TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     User().ConsumeCoins(User().Coins);
-    User().AddCoins(coins);
+    User().AddCoins(coinsBefore);
     ASSERT_TRUE(EmptyQueue());
     const int gems = User().Gems;
     bool isDone = false;
-    Screen<ConvertCoinsUI>().Show(Game(), price, [&] { isDone = true; });
+    Screen<ConvertCoinsUI>().Show(Game(), neededCoins, [&] { isDone = true; });
     ASSERT_TRUE(OnTop<ConvertCoinsUI>());
     ChangeCoinsOnAnotherDevice(c.change);
-    if (c.isPulled) Backend().UpdateCombinedPlayerInfo();  // each minute, and when the player comes back
+    if (c.isKnownHere) Backend().UpdateCombinedPlayerInfo();
     Play(1);
-    BackendFaults().SetDelay(2);
+
+    BackendFaults().SetDelay(2);  // so that this device hears of nothing more before the player confirms
     ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
-    if (!c.isPulled) {
+    if (!c.isKnownHere) {  // the price in gems was wrong
       ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
       ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
     }
     EXPECT_TRUE(Until([&] { return isDone; }, 10));
-    const int missing = price - coins - c.change;
-    const int gemCost = missing > 0 ? ConvertCoinsUI::CalculateGemCosts(missing) : 0;
-    Platform::Faults::Clear();
-    ExpectBalances(std::max(price, coins + c.change), gems - gemCost);
+    RestoreBackend();
+
+    const int coins = coinsBefore + c.change, missingCoins = std::max(neededCoins - coins, 0);
+    const int paidGems = missingCoins > 0 ? ConvertCoinsUI::CalculateGemCosts(missingCoins) : 0;
+    ExpectBalances(coins + missingCoins, gems - paidGems);
     Screens().CloseAllPopups();
   }
 }
 
-TEST_F(Shop, APetCanBeBoughtWithGemsIfCoinsAreMissing) {
-  constexpr PetId pet{20};
-  constexpr int price = 100, ownedCoins = 10;
+TEST_F(Shop, GemsPayOnceForTheMissingCoinsOfAPet) {
+  constexpr int ownedCoins = 10;
   User().ConsumeCoins(User().Coins - ownedCoins);
   ASSERT_TRUE(EmptyQueue());
   const int gems = User().Gems;
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
-  ASSERT_TRUE(Tap("PetListUI/Pet20"));
-  Play(0.5);
-  ASSERT_TRUE(OnTop<PetListUI>()) << "a tap on the picture must not buy the pet";
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(OnTop<ConvertCoinsUI>());
-  Screens().BackButtonPressed();
-  EXPECT_FALSE(CanTap("ConvertCoinsUI/CloseButton"))
-      << "only a player with the tutorial's second pet may decline";
+
+  // The game asks again for a lost answer. Neither this nor a double tap may cost more gems.
   BackendFaults().LoseNextAnswers(1);
   TapTwice("ConvertCoinsUI/Confirm");
   ASSERT_TRUE(OnTop<PetStatsUI>(30));
-  EXPECT_TRUE(User().InventoryContainsPet(pet));
-  ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(price - ownedCoins));
+  EXPECT_TRUE(User().InventoryContainsPet(PetId{20}));
+  ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(Price("Pet20") - ownedCoins));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
-  ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
-  ASSERT_TRUE(IslandTakesTapsAgain());
+  EXPECT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
+}
 
-  // Now the pet's tile leads to its stats, and Back returns to the shop.
+TEST_F(Shop, APlayerWithoutTheTutorialsSecondPetCannotDeclineToPayGemsForMissingCoins) {
+  User().ConsumeCoins(User().Coins);
+  ASSERT_TRUE(EmptyQueue());
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(Tap("Pet20/Buy"));
+  ASSERT_TRUE(OnTop<ConvertCoinsUI>());
+  Screens().BackButtonPressed();
+  EXPECT_FALSE(CanTap("ConvertCoinsUI/CloseButton"));
+  Play(1);
+  EXPECT_TRUE(OnTop<ConvertCoinsUI>());
+}
+
+TEST_F(Shop, ATapOnAPetsPictureShowsItsStatsOnceThePetIsOwned) {
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(Tap("PetListUI/Pet20"));
+  Play(0.5);
+  ASSERT_TRUE(OnTop<PetListUI>()) << "the tap must not buy the pet";
+  Screens().CloseAllPopups();
+
+  ASSERT_EQ(BuyPet(), PetId{20});
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(Tap("PetListUI/Pet20"));
   ASSERT_TRUE(OnTop<PetStatsUI>());
   Screens().BackButtonPressed();
-  EXPECT_TRUE(OnTop<PetListUI>());
+  EXPECT_TRUE(OnTop<PetListUI>()) << "the back key must return to the shop";
 }
 
 TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
   User().ConsumeCoins(User().Coins - 100);
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
-  BackendFaults().FailNext(untilCleared, 503);
+  CutOffBackend();
   ASSERT_TRUE(Tap("Pet20/Buy"));
   Play(1);
   bool mayPay = false;
@@ -712,7 +821,7 @@ TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
 
   ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 30));
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
-  Platform::Faults::Clear();
+  RestoreBackend();
   ASSERT_TRUE(OnTop<PetStatsUI>(60));
   EXPECT_EQ(Screens().PopupCount(), 1) << "the shop must be closed, or it covers the pet's arrival";
 }
@@ -760,9 +869,11 @@ TEST_F(Shop, AFailureToSaveAPetsPictureIsReportedOnlyWhileItsScreenIsOpen) {
     Engine::Simulation::FillDisk(true);
     Play(0.2);
     Engine::Simulation::FillDisk(false);
-    Tap("Notice/ok", 1);  // only the first failure opens it
+    // Once in each run, a notice from outside the game's screens also says that the disk is full.
+    Tap("Notice/ok", 1);
     if (!stays) Screens().BackButtonPressed();
-    EXPECT_EQ(bool(OnTop<ConfirmUI>()), stays);
+    const bool isReported{OnTop<ConfirmUI>()};
+    EXPECT_EQ(isReported, stays);
   }
 }
 
@@ -770,23 +881,32 @@ TEST_F(Shop, ASwipeTurnsThePagesOfThePetShopAndBuysNothing) {
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   ASSERT_TRUE(OnTop<PetListUI>());
   Play(0.5);
-  const auto level = [] { return Screen<PetListUI>().CurrentPage()->SectionLevel(); };
-  const auto& tables = *InventoryService::Instance().PetDropTables();
-  const Engine::Vec2 price = Engine::TapTargets::Find("Pet20/Buy")->pixel;
+  const auto levelOfPage = [] { return Screen<PetListUI>().CurrentPage()->SectionLevel(); };
+  const auto& tables = *InventoryService::Instance().PetDropTables();  // one for each page
+  const int firstPage = levelOfPage();
+  const Engine::Vec2 buyButton = Engine::TapTargets::Find("Pet20/Buy")->pixel;
   const float farEnough = static_cast<float>(Engine::Screen::Width()) / 8;
-  Swipe(price, farEnough / 3.5f);
-  EXPECT_EQ(level(), 1) << "a short swipe must not turn the page";
-  Swipe(price, farEnough);
-  EXPECT_EQ(level(), tables.back().UnlockedAt) << "the last page must come before the first";
-  Swipe(price, -farEnough);
+
+  Swipe(buyButton, farEnough / 3.5f);
+  EXPECT_EQ(levelOfPage(), firstPage) << "a short swipe must not turn the page";
+  Swipe(buyButton, farEnough);
+  EXPECT_EQ(levelOfPage(), tables.back().UnlockedAt) << "the last page must come before the first";
+  Swipe(buyButton, -farEnough);
+  EXPECT_EQ(levelOfPage(), firstPage);
+  EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
+}
+
+TEST_F(Shop, TheNextPageOfThePetShopGoesOnCountingThePets) {
+  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
+  ASSERT_TRUE(OnTop<PetListUI>());
   ASSERT_TRUE(Tap("PetListUI/Next"));
   Play(1);
-  EXPECT_EQ(level(), tables[1].UnlockedAt);
-  const auto& first = *Screen<PetListUI>().CurrentPage()->GetElements().front();
-  EXPECT_EQ(first.Object().Find("Number")->Get<Engine::Text>()->Value(),
+  const auto& tables = *InventoryService::Instance().PetDropTables();  // one for each page
+  EXPECT_EQ(Screen<PetListUI>().CurrentPage()->SectionLevel(), tables[1].UnlockedAt);
+  const auto& firstPet = *Screen<PetListUI>().CurrentPage()->GetElements().front();
+  EXPECT_EQ(firstPet.Object().Find("Number")->Get<Engine::Text>()->Value(),
             '#' + std::to_string(tables[0].Pets.size() + 1));
-  EXPECT_TRUE(first.Display().Model());
-  EXPECT_FALSE(User().InventoryContainsPet(PetId{20}));
+  EXPECT_TRUE(firstPet.Display().Model()) << "the page must show its pets";
 }
 
 TEST_F(Shop, AnOpenScreenWakesPetsWhoseRestEndedInTheBackground) {
@@ -834,8 +954,9 @@ TEST_F(Shop, ALockedPetLeadsToTheNextLevelEvenIfANoticeIsOpen) {
   Screen<ConfirmUI>().Show("Sorry", "A late answer");
   // The last table has the pets for the highest levels.
   const auto& tables = *InventoryService::Instance().PetDropTables();
-  UI::PetOffer::For(tables.back().Pets.front()).Choose(Screen<PetListUI>(), PetListUI::firstSection, {});
-  ASSERT_TRUE(Tap("Confirm"));
+  const auto lockedPet = UI::PetOffer::For(tables.back().Pets.front());
+  lockedPet.Choose(Screen<PetListUI>(), PetListUI::firstSection, /*onOffline=*/{});
+  ASSERT_TRUE(Tap("Confirm"));  // in the dialog that opens above the notice, and offers to play
   EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>()) << "the screen before the next level must open";
 }
 
@@ -865,29 +986,18 @@ TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
 
 // There are as many places as pets in the shop, and a mythic pet takes one, too.
 TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
-  User().OnPromotionsUpdate.CallListeners();
-  ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
-  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  ASSERT_TRUE(Tap("PromotionUI/Buy"));
-  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
+  BuyStarterPack();  // contains a mythic pet
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
   ASSERT_TRUE(IslandTakesTapsAgain());
 
-  for (const auto& island : Backend().GetIslandData()) {
-    Upgrades().UnlockIsland(island->Index());
-    for (const bool isMajor : {true, false})
-      for (const auto& upgrade : island->IslandUpgrade().Entries(isMajor)) {
-        auto& built = *Upgrades().GetIslandUpgradeUserData(island->Index());
-        (isMajor ? built.Major : built.Minor).push_back(upgrade.Id);
-      }
-  }
-  constexpr PetId last{20};
+  BuildEverythingOnAllIslands();
+  constexpr PetId lastPet{20};
   User().AddCoins(50'000);
   ASSERT_TRUE(EmptyQueue());
   for (const auto tables = *InventoryService::Instance().PetDropTables(); const auto& table : tables)
     for (const PetId pet : table.Pets) {
       const auto offer = UI::PetOffer::For(pet);
-      if (pet == last || offer.IsMythic()) continue;
+      if (pet == lastPet || offer.IsMythic()) continue;
       EXPECT_FALSE(UI::AllPlacesForPetsAreTaken());
       User().PurchasePet(offer.item, {}, [](const std::string& error) { ADD_FAILURE() << error; });
       ASSERT_TRUE(Until([pet] { return User().InventoryContainsPet(pet); }, 5));
@@ -898,7 +1008,7 @@ TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
   Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
   ASSERT_TRUE(Tap("Pet20/Buy"));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
-  EXPECT_TRUE(User().InventoryContainsPet(last));
+  EXPECT_TRUE(User().InventoryContainsPet(lastPet));
   EXPECT_TRUE(IslandTakesTapsAgain());
 }
 
@@ -916,7 +1026,7 @@ TEST_F(Shop, AnOfferClosesEvenIfItsPaymentArrivesLate) {
   BackendFaults().SetDelay(25);  // longer than the spinner waits
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("Dialog/Confirm", 25)) << "a notice must say that the payment takes longer";
-  Platform::Faults::Clear();
+  RestoreBackend();
   ASSERT_TRUE(Until([&] { return User().Coins > coins; }));
   EXPECT_FALSE(User().IsRunningPromotion(offer));
   ASSERT_TRUE(Tap("Dialog/Confirm"));
@@ -1019,54 +1129,50 @@ TEST_F(Shop, RatingThreeStarsOpensTheSupportChatAndFourTheStoresPage) {
   }
 }
 
-TEST_F(Shop, PetsLivesAndFreeGemsAreGrantedOnceEvenIfTheAnswerIsLostOrLate) {
-  const std::pair<const char*, std::function<void()>> mishaps[] = {
-      {"lost", [] { BackendFaults().LoseNextAnswers(1); }},
-      {"failed", [] { BackendFaults().FailNext(2); }},
-      {"late", [] { BackendFaults().SetDelay(25); }}};
-  const auto& pets = InventoryService::Instance().PetDropTables()->front().Pets;
-  const std::vector<PetId> firstPets(pets.begin(), pets.end());
-  auto nextPet = firstPets.begin();
-  const auto buyDespite = [this](const std::function<void()>& mishap, const std::string& button) {
-    ASSERT_TRUE(EmptyQueue());
-    mishap();
-    TapTwice(button);
-    ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-    if (Queue().ActionQueueCount() > 0) Tap(button, 1);  // the player tries again
-    Platform::Faults::Clear();
-    ASSERT_TRUE(EmptyQueue());
-    Play(1);
-    Screens().CloseAllPopups();
-    ASSERT_TRUE(IslandTakesTapsAgain());
-  };
+TEST_F(Shop, FreeGemsAreGrantedOnceEvenIfTheAnswerIsLostOrLate) {
   for (const auto& [name, mishap] : mishaps) {
     SCOPED_TRACE(name);
-    const UI::PetOffer offer = UI::PetOffer::For(*nextPet++);
-    User().AddCoins(static_cast<int>(offer.cost.price));
-    const int coins = User().Coins - static_cast<int>(offer.cost.price);
-    const int gems = User().Gems - Price("RefillLivesBundle") + dailyFreeGems;
+    const int gems = User().Gems;
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
-    buyDespite(mishap, "Gems0/Buy");
-    LoseAllLives();
-    Screen<OutOfLivesUI>().Show({});
-    ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
-    buyDespite(mishap, "PurchaseConfirmUI/Confirm");
-    Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
-    buyDespite(mishap, offer.item.ItemId + "/Buy");
+    BuyDespite(mishap, "Gems0/Buy");
+    ExpectBalances(User().Coins, gems + dailyFreeGems);
 
-    ExpectBalances(coins, gems);
-    EXPECT_EQ(Lives(), allLives);
-    EXPECT_EQ(LivesOnBackend(), allLives);
-    EXPECT_EQ(std::ranges::count(FetchFromBackend().UserInventory, offer.item.ItemId,
-                                 [](const auto& item) { return item.ItemId; }),
-              1);
-    MarkBuilt(/*majors=*/3, /*minors=*/6);  // room for more pets
-    User().SaveUserData();
     Quit();
-    Wait(day);
+    Wait(day);  // until there are free gems again
     ASSERT_TRUE(Arrive());
     Play(1);
     Screens().CloseAllPopups();
+  }
+}
+
+TEST_F(Shop, ARefillIsPaidOnceEvenIfTheAnswerIsLostOrLate) {
+  for (const auto& [name, mishap] : mishaps) {
+    SCOPED_TRACE(name);
+    const int gems = User().Gems;
+    OpenRefillOffer();
+    BuyDespite(mishap, "PurchaseConfirmUI/Confirm");
+    ExpectBalances(User().Coins, gems - Price("RefillLivesBundle"));
+    EXPECT_EQ(Lives(), allLives);
+    EXPECT_EQ(LivesOnBackend(), allLives);
+  }
+}
+
+TEST_F(Shop, APetIsBoughtOnceEvenIfTheAnswerIsLostOrLate) {
+  MarkBuilt(/*majors=*/3, /*minors=*/6);  // room for three pets
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  const std::vector<PetId> pets = InventoryService::Instance().PetDropTables()->front().Pets;
+  auto nextPet = pets.begin();
+  for (const auto& [name, mishap] : mishaps) {
+    SCOPED_TRACE(name);
+    const auto pet = UI::PetOffer::For(*nextPet++);
+    const int coins = User().Coins;
+    User().AddCoins(static_cast<int>(pet.cost.price));
+    Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
+    BuyDespite(mishap, pet.item.ItemId + "/Buy");
+    ExpectBalances(coins, User().Gems);
+    EXPECT_EQ(std::ranges::count(FetchFromBackend().UserInventory, pet.item.ItemId,
+                                 [](const auto& item) { return item.ItemId; }),
+              1);
   }
 }
 
@@ -1120,80 +1226,61 @@ TEST_F(Shop, ASecondOfferOfOneKindShowsItsOwnPrice) {
 TEST_F(Shop, TheContinueOfferCountsDownAndStaysOpenUntilItsCallerClosesIt) {
   auto& screen = Screen<PurchaseConfirmUI>();
   const auto& item = *CatalogService::Instance().GetItem("DesperateBuy");
+  const std::string duringCountdown = "Hurry", afterCountdown = "Two to go";
   int timesCancelled = 0;
   screen.SetTimer(3);
-  screen.ShowDesperateBuyPurchase(
-      "More?", "Hurry", "Two to go", /*amountOfBubbles=*/5, {}, item, {}, [&](auto&) { ++timesCancelled; },
-      /*levelId=*/-1);
+  screen.ShowDesperateBuyPurchase(/*headline=*/"More?", duringCountdown, afterCountdown,
+                                  /*amountOfBubbles=*/5, /*confirm=*/{}, item, /*sprite=*/{},
+                                  /*cancel=*/[&](auto&) { ++timesCancelled; }, PurchaseConfirmUI::noLevel);
   EXPECT_EQ(TextAt(screen, "Panel/Timer/Number"), "3");
+  EXPECT_EQ(TextAt(screen, "Panel/Description"), duringCountdown);
   Play(4);
-  EXPECT_EQ(TextAt(screen, "Panel/Description"), "Two to go");
+  EXPECT_EQ(TextAt(screen, "Panel/Description"), afterCountdown);
+
   Screens().BackButtonPressed();
   EXPECT_EQ(timesCancelled, 1);
   EXPECT_TRUE(CanTap("PurchaseConfirmUI/Continue")) << "only the callback may close the offer";
+}
 
-  // An ordinary purchase on the same screen has no countdown.
+TEST_F(Shop, AnOrdinaryPurchaseAfterAContinueOfferHasNoCountdown) {
+  auto& screen = Screen<PurchaseConfirmUI>();
+  const auto& item = *CatalogService::Instance().GetItem("DesperateBuy");
+  screen.SetTimer(3);
+  screen.ShowDesperateBuyPurchase("More?", "Hurry", "", /*amountOfBubbles=*/5, /*confirm=*/{}, item,
+                                  /*sprite=*/{}, /*cancel=*/{}, PurchaseConfirmUI::noLevel);
+  Play(1);
   screen.Close();
-  screen.Show("Buy?", "", {}, item, {});
+
+  screen.Show("Buy?", "", /*confirm=*/{}, item, /*sprite=*/{});
   EXPECT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Confirm"); }, 5));
   EXPECT_FALSE(screen.Object().Find("Panel/Timer")->ActiveSelf());
 }
 
 TEST_F(Shop, TheBackKeyClosesEveryDialogAndReopeningItLeaksNothing) {
-  // Only a player with this pet can decline the conversion.
-  const auto& secondPet = *CatalogService::Instance().GetItem("Pet51");
-  User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(secondPet).price));
-  User().PurchasePet(secondPet, {}, {});
-  ASSERT_TRUE(EmptyQueue());
-  const auto starterPack = *std::ranges::find(User().CurrentAvailablePromotions(), Promotion::StarterPack,
-                                              &PromotionBundleData::promotionKind);
-  ASSERT_TRUE(User().IsRunningPromotion(starterPack));
-  const std::pair<const char*, std::function<void()>> dialogs[] = {
-      {"gem shop", [] { Screen<DiamondShopUI>().Show(Game()); }},
-      {"confirm", [] { PurchaseFlow::OutOfLivesPurchase({}); }},
-      {"status", [] { Screen<UI::PurchaseStatusUI>().Show(ItemType::Coins, /*success=*/true); }},
-      {"out of lives", [] { Screen<OutOfLivesUI>().Show({}); }},
-      {"ask for lives", [] { Screen<AskForLivesUI>().Show(Game(), {}, "test", /*autoAskForLives=*/false); }},
-      {"pet list", [] { Screen<PetListUI>().Show(Game(), PetListUI::firstSection); }},
-      {"pet stats", [] { Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, /*section=*/1); }},
-      {"promotion", [&] { Screen<PromotionUI>().Show(Game(), starterPack, /*manuallyOpened=*/true); }},
-      {"rate us", [] { RateUsUI::OnRateUsDue(); }},
-      {"what's new", [] { Screen<WhatsNewUIContainer>().Show(std::function<void()>()); }},
-      {"settings", [] { Screen<SettingsUI>().Show(Game(), /*gameplay=*/false); }},
-      {"reward",
-       [] {
-         Screen<RewardUIContainer>().Show({{ItemType::Coins, 5}}, {});
-       }},
-      {"conversion", [] { Screen<ConvertCoinsUI>().Show(Game(), 9000, {}); }},
-      {"screenshot",
-       [] { Screen<ScreenShotConfirmUI>().Show(Engine::Load<Engine::Sprite>("pets/cat"), {}, {}); }},
-      {"pre-game", [] { Metagame().StartLevel(); }},
+  BuyTutorialsSecondPet();  // without it, the player can't decline to pay gems for missing coins
+  const auto openAndClose = [this](const std::function<void()>& open, int times) {
+    for (int i = 0; i < times; ++i) {
+      open();
+      Play(0.6, /*frame=*/0.2);
+      ASSERT_EQ(Screens().PopupCount(), 1);
+      Screens().BackButtonPressed();
+      Play(0.6, /*frame=*/0.2);
+      ASSERT_EQ(Screens().PopupCount(), 0);
+      ASSERT_FALSE(Game().Input()->IsPaused());
+    }
   };
-  constexpr std::size_t cachesOfServices = 256 * 1024;  // the embedded ones share our heap
-  const auto objects = [] {
-    std::vector<Engine::Behaviour*> all;
-    Screens().Object().FindAllInSubtree(all, true);
-    ServiceLocator::GetPetGraphicsPools()->Object().FindAllInSubtree(all, true);
-    return all.size();
-  };
-  for (const auto& [name, open] : dialogs) {
+  for (const auto& [name, open] : AllDialogs()) {
     SCOPED_TRACE(name);
     LoseAllLives();  // or else the dialog about them closes by itself
     // The first openings fill pools and caches. Only what is added after them is a leak.
-    std::size_t afterFirst = 0, heap = 0;
-    for (int opening = 0; opening < 100; ++opening) {
-      open();
-      Play(0.6, 0.2);
-      ASSERT_EQ(Screens().PopupCount(), 1);
-      Screens().BackButtonPressed();
-      Play(0.6, 0.2);
-      ASSERT_EQ(Screens().PopupCount(), 0);
-      ASSERT_FALSE(Game().Input()->IsPaused());
-      if (opening == 2) afterFirst = objects();
-      if (opening == 19) heap = HeapAtRest();
-    }
-    EXPECT_LT(HeapAtRest(), heap + cachesOfServices);
-    EXPECT_EQ(objects(), afterFirst);
+    openAndClose(open, 3);
+    const std::size_t objects = ObjectsOfScreensAndPets();
+    openAndClose(open, 17);
+    const std::size_t heap = HeapAtRest();
+    openAndClose(open, 80);
+    constexpr std::size_t cachesOfBackend = 256 * 1024;  // bytes; the embedded backend uses the same heap
+    EXPECT_LT(HeapAtRest(), heap + cachesOfBackend);
+    EXPECT_EQ(ObjectsOfScreensAndPets(), objects);
     EXPECT_TRUE(IslandTakesTapsAgain());
   }
 }
