@@ -40,7 +40,7 @@ class AccountGame : public WholeGame {
   }
 
   /// Launches the game on another device with the same account, which the backend finds by the device's id.
-  void LaunchWithAccountOf(const std::string& deviceId, const std::string& profile) {
+  void LaunchWithAccountOf(std::string deviceId, const std::string& profile) {
     Launch(profile);
     Engine::Settings::SetText(QIV::Backend::UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
   }

@@ -118,8 +118,7 @@ TEST_F(MetagameServiceTest, IfTheFirstIslandCannotBeLoadedClosingTheNoticeTriesA
 }
 
 TEST_F(MetagameServiceTest, TravellingDuringTheIntroZoomRestoresTheCamerasSpeed) {
-  // The intro zoom sets another time while it runs.
-  const float smoothTime = Cameras().OrbitCamera()->SmoothTime();
+  const float smoothTime = Cameras().OrbitCamera()->SmoothTime();  // the intro zoom changes this for a while
   Metagame().TravelTo(1);
   ASSERT_TRUE(Until([] { return Metagame().StartMetagameCameraZoomState() == CameraZoom::Zooming; }));
   Metagame().TravelTo(0);

@@ -279,7 +279,7 @@ TEST(PowerUps, AQuickTapFiresAnOwnedOneButNotOneThatWasJustBought) {
   }
 }
 
-TEST(PowerUps, AreArmedOnceBoughtAndAGiftWaitsUntilTheyAreShot) {
+TEST(PowerUps, ABoughtOneIsArmedAtOnceAndAPetsGiftAfterIt) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   const int gems = game.User().Gems.Value();
@@ -289,27 +289,28 @@ TEST(PowerUps, AreArmedOnceBoughtAndAGiftWaitsUntilTheyAreShot) {
   EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.usesInABundle);
   EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("FireballBundle"));
 
-  // A pet's fireball is armed once the bought one is shot. It costs nothing, and can't be put back.
-  game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);
+  game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpFireball);  // the pet's gift
   game.Play(1);
   ASSERT_TRUE(game.Shoot());
   EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.usesInABundle - 1);
-  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
-  game.Play(1);
-  EXPECT_FALSE(game.CanTap("PutBack"));
-  ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.usesInABundle - 1);
 
-  // An armed power-up is spent when its level ends. A gift that waits does not reach the next level.
-  ASSERT_TRUE(game.AwaitReadyLauncher());
+  ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5)) << "now the gift must be armed";
+  game.Play(1);
+  EXPECT_FALSE(game.CanTap("PutBack")) << "a gift can't be put back";
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.usesInABundle - 1) << "a gift costs nothing";
+}
+
+TEST(PowerUps, WhenALevelEndsAnArmedOneIsUsedUpAndAGiftThatWaitsIsLost) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
+  game.Give(ItemType::PowerUpFireball, 2);
   ASSERT_TRUE(game.Tap("Fireball/Button"));
-  game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpClusterBomb);
-  ASSERT_TRUE(game.LoseLevel());
-  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpClusterBomb);  // the pet's gift
+  ASSERT_TRUE(game.LoseLevelAndRetry());
   EXPECT_FALSE(game.PowerUpIsArmed());
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), game.usesInABundle - 2);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
 }
 
 TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
@@ -418,7 +419,7 @@ TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
   LevelsOfAnEvent event;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(21));
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or a dialog asks about this
   game.Give(boost2, 2);
   game.CompleteTutorialsExcept({tutorialOfClusterBomb, tutorialOfBoost2}).TriggerFTUEStep(tutorialOfBoost2);
   LevelPlay::Current().SetEventLevels(&event);
@@ -489,33 +490,35 @@ TEST(BoostsAndPowerUps, AllocateNoMemoryInALevelOnceItsPoolsHaveGrown) {
   EXPECT_EQ(allocations, 0u);
 }
 
-TEST(PowerUps, GiftsOfTheContinueOfferAndOfAPetCostNothing) {
+TEST(PowerUps, OneFromAContinueOfferIsFreeAndComesAfterTheBoughtBubbles) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   game.Give(ItemType::PowerUpClusterBomb, 1);
   const int bubbles = game.BubblesLeft();
-  // The player buys a continue offer that contains a cluster bomb.
+  // As if the player had bought a continue offer that contains a cluster bomb.
   game.Level().DesperateAction(game.bubblesOfContinueOffer, ItemType::PowerUpClusterBomb);
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 10));
-  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer)
-      << "the power-up must wait for the bought bubbles";
+  EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpClusterBomb), 1);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpClusterBomb), 1) << "the player's own must be left";
+}
 
-  // The mythic pet brings a fireball into the next level.
+TEST(PowerUps, AMythicPetBringsAFreeFireballIntoEachLevel) {
   constexpr Gameplay::GameplayPet::PetId mythicPet{172};
-  constexpr ItemType gift = ItemType::PowerUpFireball;
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(30));
   Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
-  Backend::InAppPurchaseService::Instance().BuyProduct("KingCrumbleOffer");
+  Backend::InAppPurchaseService::Instance().BuyProduct("KingCrumbleOffer");  // contains the pet
   ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
   ASSERT_TRUE(game.User().InventoryContainsPet(mythicPet));
-  game.Give(gift, 1);
-  const int owned = game.Owned(gift);
+  game.Give(ItemType::PowerUpFireball, 1);
+  const int owned = game.Owned(ItemType::PowerUpFireball);
+
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 20));
   ASSERT_TRUE(game.Shoot());
-  EXPECT_EQ(game.OwnedOnBackend(gift), owned);
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned) << "the player's own must be left";
 }
 
 TEST(PowerUps, TheirButtonsHideWhileTheSpecialPowerIsExplained) {
@@ -548,7 +551,7 @@ TEST(BoostsAndPowerUps, ArePaidOnceEvenIfTheAnswerIsLostOrLate) {
       game.DoubleTap("PurchaseConfirmUI/Confirm");
       game.Play(PowerUpGame::untilTheSpinnerGivesUp, /*frame=*/0.1);
       const bool isAnswered = game.Queue().ActionQueueCount() == 0;
-      if (!isAnswered) {  // the player tries again, which must not cost anything
+      if (!isAnswered) {  // the player tries again, which must not cost more
         game.Tap(button, 1);
         ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Confirm"));
       }
@@ -697,7 +700,7 @@ TEST(ContinueOffer, CannotBePaidAgainWhileAPaymentBeforeAKillHasNoAnswer) {
   ASSERT_TRUE(game.Tap("Dialog/Confirm")) << "the player must be told to wait";
 
   failure.reset();
-  ASSERT_TRUE(game.EmptyQueue());  // now the first payment is confirmed
+  ASSERT_TRUE(game.EmptyQueue());  // now the first payment is confirmed, and the next tap is free
   ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
   ASSERT_TRUE(game.AwaitNewBubbles());
   EXPECT_EQ(game.BubblesLeft(), bubbles + game.bubblesOfContinueOffer);
@@ -811,13 +814,13 @@ TEST(BoostsAndPowerUps, AnalyticsHearsAtALevelsEndWhatWasUsedAndWhatIsLeft) {
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   ASSERT_TRUE(game.Shoot());
 
-  const std::size_t reported = game.InventoryReports().size();
+  const auto reportsBefore = static_cast<std::ptrdiff_t>(game.InventoryReports().size());
   ASSERT_TRUE(game.LoseLevel());
-  auto reports = game.InventoryReports();
-  reports.erase(reports.begin(), reports.begin() + static_cast<std::ptrdiff_t>(reported));
+  const std::vector<std::string> all = game.InventoryReports(),
+                                 atTheEnd(all.begin() + reportsBefore, all.end());
   const std::string gems = std::to_string(game.User().Gems), coins = std::to_string(game.User().Coins),
                     lives = std::to_string(game.Lives());
-  EXPECT_EQ(reports,
+  EXPECT_EQ(atTheEnd,
             (std::vector<std::string>{
                 "powerup_used: PowerUpFireball, 1 used, 1 left",
                 "boosters_used: AdditionalHopperBubbles, 1 used, 2 left",
@@ -864,7 +867,7 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdWhileAnEventLevelIsPlayed) {
   LevelsOfAnEvent event;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or a dialog asks about this
   LevelPlay::Current().SetEventLevels(&event);
   ASSERT_TRUE(game.LoseLevelAndGetFireballOfAd());
 
@@ -886,7 +889,7 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdWhileAnEventLevelIsPlayed) {
 TEST(PreGameUI, KeepsTheFireballOfAnAdIfTheNextLevelIsLeftDuringItsBanner) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or a dialog asks about this
   ASSERT_TRUE(game.LoseLevelAndGetFireballOfAd());
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
 
@@ -902,7 +905,7 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdIfNoLifeIsLeftForTheNextTry) {
   LevelsOfAnEvent event;
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or the game asks in between
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or a dialog asks about this
   LevelPlay::Current().SetEventLevels(&event);
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
@@ -942,7 +945,7 @@ TEST(PreGameUI, ReportsOnceWhatThePlayerChoseAfterALoss) {
   EXPECT_EQ(choices, (std::vector<std::string>{"retry", "ad_view", "cancel"}));
 }
 
-TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
+TEST(PreGameUI, RestartsALostLevelAtOnceUpToTheFifthLevel) {
   for (const int level : {5, 6}) {
     SCOPED_TRACE(level);
     PowerUpGame game;
@@ -950,12 +953,16 @@ TEST(PreGameUI, RestartsTheFirstFiveLevelsAtOnceAndWaitsFromTheSixth) {
     ASSERT_TRUE(game.LoseLevel());
     game.Play(2);
     EXPECT_EQ(game.Level().State(), level == 5 ? LevelState::Playing : LevelState::Lost);
-    if (level == 5) continue;
-    // From level 6, the player can leave instead.
-    ASSERT_TRUE(game.Tap("PreGameUI/Close"));
-    ASSERT_TRUE(game.Until([] { return !AccountGame::Level().Level() && !Vexo::LoadingScreen::IsActive(); }));
-    EXPECT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 5));
   }
+}
+
+TEST(PreGameUI, ClosingItAfterALostLevelLeavesTheLevel) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(6));
+  ASSERT_TRUE(game.LoseLevel());
+  ASSERT_TRUE(game.Tap("PreGameUI/Close"));
+  ASSERT_TRUE(game.Until([] { return !AccountGame::Level().Level() && !Vexo::LoadingScreen::IsActive(); }));
+  EXPECT_TRUE(game.Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 5));
 }
 
 TEST(ContinueOffer, IsPaidOnceEvenIfTheAnswerIsLostOrLate) {
@@ -997,35 +1004,35 @@ TEST(ContinueOffer, DecliningItLosesTheLevel) {
 }
 
 TEST(GameplayPet, BringsItsBubblesOnceAndIsThenExhaustedUntilMidnight) {
-  constexpr int levelWithoutExhaustion = 3;
-  for (const int level : {levelWithoutExhaustion, 21}) {
-    SCOPED_TRACE(level);
-    PowerUpGame game;
-    ASSERT_TRUE(game.StartAtLevel(level));
-    const auto pet = LevelPlay::Current().Pet().CurrentPet();
-    ASSERT_NE(pet, Gameplay::GameplayPet::PetId::None);
-    const int withPet = game.BubblesLeft();
-    ASSERT_TRUE(game.LoseLevel());
-    const auto exhausted = game.User().exhaustedPets;
-    if (level == levelWithoutExhaustion) {
-      EXPECT_TRUE(exhausted.pets.empty());
-      continue;
-    }
-    ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-    ASSERT_TRUE(game.Tap("UsedPetsInfoUI/Anywhere"));
-    ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    namespace Catalog = CatalogHelper;
-    const int brought = Catalog::GetAdditionalBubblesAmount(Catalog::GetPetBonusItem(pet).itemType);
-    EXPECT_GT(brought, 0);
-    EXPECT_EQ(game.BubblesLeft(), withPet - brought);
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(21));
+  const auto pet = LevelPlay::Current().Pet().CurrentPet();
+  ASSERT_NE(pet, Gameplay::GameplayPet::PetId::None);
+  const int withPet = game.BubblesLeft();
+  ASSERT_TRUE(game.LoseLevel());
+  const std::int64_t timeOfRecovery = game.User().exhaustedPets.nextRefresh;
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ASSERT_TRUE(game.Tap("UsedPetsInfoUI/Anywhere"));
+  ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+  namespace Catalog = CatalogHelper;
+  const int brought = Catalog::GetAdditionalBubblesAmount(Catalog::GetPetBonusItem(pet).itemType);
+  EXPECT_GT(brought, 0);
+  EXPECT_EQ(game.BubblesLeft(), withPet - brought);
 
-    namespace Dates = Vexo::DateUtilities;
-    const std::int64_t left = exhausted.nextRefresh - Dates::GetCurrentTimestamp(), day = 24 * 3600;
-    EXPECT_GT(left, 0);
-    EXPECT_LE(left, day);
-    EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "the pet shop must show the same time";
-    EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0) << "pets must recover at midnight";
-  }
+  namespace Dates = Vexo::DateUtilities;
+  const std::int64_t left = timeOfRecovery - Dates::GetCurrentTimestamp(), day = 24 * 3600;  // seconds
+  EXPECT_GT(left, 0);
+  EXPECT_LE(left, day);
+  EXPECT_EQ(Metagame::UI::SecondsUntilPetsWake(), left) << "the pet shop must show the same time";
+  EXPECT_EQ((Dates::GetCurrentLocalTimestamp() + left) % day, 0) << "pets must recover at midnight";
+}
+
+TEST(GameplayPet, IsNotExhaustedInTheFirstLevels) {
+  PowerUpGame game;
+  ASSERT_TRUE(game.StartAtLevel(3));
+  ASSERT_NE(LevelPlay::Current().Pet().CurrentPet(), Gameplay::GameplayPet::PetId::None);
+  ASSERT_TRUE(game.LoseLevel());
+  EXPECT_TRUE(game.User().exhaustedPets.pets.empty());
 }
 
 TEST(GameplayPet, BringsItsBubblesAgainIfTheLevelWasLeftBeforeAShot) {

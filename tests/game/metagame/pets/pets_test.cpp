@@ -152,18 +152,18 @@ TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
     Parameters::TriggerAnimation(c.end, machine);
     world.Play(3, 0.1);
     EXPECT_EQ(StateOf(pet), "Idle");
-    EXPECT_FALSE(pet.Object().Child("Bowl")->Active());
+    EXPECT_FALSE(pet.Object().Child("Bowl")->Active()) << "only a pet that is fed has a bowl";
     pet.Despawn();
   }
 }
 
-TEST_F(Pets, OneOnItsBackGetsUpInsteadOfTurningOrSwaying) {
+TEST_F(Pets, APetOnItsBackGetsUpInsteadOfTurningOrSwaying) {
   using enum GenericAnimationParameter;
-  for (const auto getsUp : {OnBackEnterExit, TurnAround, Sway}) {
+  for (const auto motion : {OnBackEnterExit, TurnAround, Sway}) {
     bool onBack = false;  // GetAnimationParameter also changes this
     EXPECT_EQ(Parameters::GetAnimationParameter(OnBackEnterExit, onBack), AnimationParameter::onBack_enter);
     EXPECT_EQ(Parameters::GetAnimationParameter(TappedA, onBack), AnimationParameter::breathe_tapped_A);
-    EXPECT_EQ(Parameters::GetAnimationParameter(getsUp, onBack), AnimationParameter::onBack_exit);
+    EXPECT_EQ(Parameters::GetAnimationParameter(motion, onBack), AnimationParameter::onBack_exit);
     EXPECT_FALSE(onBack);
   }
 }

@@ -319,11 +319,11 @@ TEST(IslandScreen, WritesNumbersAsTheChosenLanguageDoes) {
 TEST(IslandScreen, OpensAnOfferByItselfOnlyOnceInEightHours) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());
-  game.User().CurrentLevel = 0;
+  game.User().CurrentLevel = 0;  // too early for an offer
   ASSERT_TRUE(game.AwaitIsland());
   EXPECT_FALSE(game.Screen().HasPromotionButton());
   game.User().CurrentLevel = 30;
-  game.Play(1.1);
+  game.Play(1.1);  // the screen looks for offers once a second
   ASSERT_TRUE(game.Screen().HasPromotionButton());
 
   ASSERT_TRUE(game.Tap("MetagameUI/Islands"));

@@ -119,7 +119,7 @@ TEST(IslandSelection, AJourneyGoesOnIfANoticeOpensMeanwhile) {
   const auto openNotice = [&] { game.Screens().GetUIContainer<QIV::ConfirmUI>().Show("Sorry", ""); };
 
   ASSERT_TRUE(game.Tap("MetagameUI/OrderBoard"));
-  ASSERT_TRUE(game.Tap("Completed/Travel"));
+  ASSERT_TRUE(game.Tap("Completed/Travel"));  // leads from a completed island to the next one
   openNotice();
   ASSERT_TRUE(ArrivesAt(game, 1));
 

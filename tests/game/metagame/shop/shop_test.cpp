@@ -108,6 +108,13 @@ class Shop : public testing::Test, public IslandGame {
     LivesService::Instance().SetLives(0);
     ASSERT_TRUE(EmptyQueue());
   }
+  /// Plays as a friend who sends the player a life. After this, the test must start the game again.
+  void SendLifeFromFriend() {
+    const std::string player = User().PlayFabUserId();
+    ASSERT_TRUE(Start("friend"));
+    LivesService::Instance().SendLives({player});
+    ASSERT_TRUE(EmptyQueue());
+  }
   /// Lets the player ask for a refill of all lives, which is then the purchase to confirm.
   void OpenRefillOffer() {
     LoseAllLives();
@@ -115,8 +122,8 @@ class Shop : public testing::Test, public IslandGame {
     ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
     ASSERT_TRUE(OnTop<PurchaseConfirmUI>());
   }
-  /// Confirms a purchase that can't reach the backend, and closes all dialogs when the spinner gives up.
-  void ConfirmPurchaseAndStopWaiting() {
+  /// Confirms a purchase that can't reach the backend, and stops waiting when the spinner gives up.
+  void ConfirmWithoutAnswerAndCloseDialogs() {
     CutOffBackend();
     ASSERT_TRUE(Tap("PurchaseConfirmUI/Confirm"));
     ASSERT_TRUE(AwaitEndOfSpinner());
@@ -324,7 +331,7 @@ TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
 
 TEST_F(Shop, APurchaseThatIsRefusedAfterThePlayerStoppedWaitingOpensNoNotice) {
   OpenRefillOffer();
-  ConfirmPurchaseAndStopWaiting();
+  ConfirmWithoutAnswerAndCloseDialogs();
   const Engine::HttpRoute refusal = Refusing("PurchaseItem");
   RestoreBackend();
   ASSERT_TRUE(EmptyQueue());  // now the purchase is refused
@@ -380,7 +387,7 @@ TEST_F(Shop, ALateRefillFillsAllLivesEvenIfOneWasGainedMeanwhile) {
   for (const bool isKilled : {false, true}) {
     SCOPED_TRACE(isKilled ? "the game is killed before the answer" : "the game goes on");
     OpenRefillOffer();
-    ConfirmPurchaseAndStopWaiting();
+    ConfirmWithoutAnswerAndCloseDialogs();
     LivesService::Instance().AddLives(1);  // as if for an ad
     if (isKilled) Kill();
     RestoreBackend();
@@ -396,7 +403,7 @@ TEST_F(Shop, ALateRefillFillsAllLivesEvenIfOneWasGainedMeanwhile) {
 
 TEST_F(Shop, ARefillThatIsRefusedLateKeepsALifeThatWasGainedMeanwhile) {
   OpenRefillOffer();
-  ConfirmPurchaseAndStopWaiting();
+  ConfirmWithoutAnswerAndCloseDialogs();
   LivesService::Instance().AddLives(1);  // as if for an ad
   const Engine::HttpRoute refusal = Refusing("PurchaseItem");
   RestoreBackend();
@@ -563,9 +570,9 @@ TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
   Play(5);
   Screens().CloseAllPopups();
   LoseAllLives();
-  std::vector<OutOfLivesUserActionEnum> answers;
+  std::vector<OutOfLivesUserActionEnum> outcomes;  // of the dialog that opens for a player without lives
   for (const bool watched : {false, true}) {
-    PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum action) { answers.push_back(action); });
+    PurchaseFlow::CheckForLives([&](OutOfLivesUserActionEnum outcome) { outcomes.push_back(outcome); });
     Platform::EmbeddedAds::Instance().nextOutcome =
         watched ? Platform::AdResult::Finished : Platform::AdResult::Failed;
     ASSERT_TRUE(Tap("OutOfLivesUI/WatchAd"));
@@ -574,11 +581,10 @@ TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
     EXPECT_EQ(Screen<OutOfLivesUI>().Open(), !watched);
     Screens().CloseAllPopups();
   }
-  EXPECT_EQ(answers, std::vector{OutOfLivesUserActionEnum::WatchedAd});
+  EXPECT_EQ(outcomes, std::vector{OutOfLivesUserActionEnum::WatchedAd});
 }
 
 TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
-  const std::string player = User().PlayFabUserId();
   const struct {
     const char* name;
     int livesBackMeanwhile;
@@ -587,10 +593,7 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     LoseAllLives();
-    ASSERT_TRUE(Start("friend"));
-    LivesService::Instance().SendLives({player});
-    ASSERT_TRUE(EmptyQueue());
-
+    SendLifeFromFriend();
     Launch();
     // Without an ad, the dialog offers to ask friends.
     Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives", "video_out_of_lives"};
@@ -606,18 +609,17 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
     EXPECT_EQ(Lives(), c.livesBackMeanwhile + 1);
     RestoreBackend();
   }
+}
 
-  // If the player waits long before accepting the life, all lives may be back.
+TEST_F(Shop, AcceptingAFriendsLifeWhenAllLivesAreBackSaysThatTheyAreFull) {
   LoseAllLives();
-  ASSERT_TRUE(Start("friend"));
-  LivesService::Instance().SendLives({player});
-  ASSERT_TRUE(EmptyQueue());
+  SendLifeFromFriend();
   ASSERT_TRUE(Start());
   ASSERT_TRUE(AwaitIsland());
   ASSERT_TRUE(Tap("MetagameUI/Lives"));
   LivesService::Instance().SetLives(allLives);
   ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
-  EXPECT_TRUE(Tap("Full/Ok")) << "the dialog must say that the lives are full";
+  EXPECT_TRUE(Tap("Full/Ok"));
 }
 
 TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
@@ -808,18 +810,19 @@ TEST_F(Shop, ATapOnAPetsPictureShowsItsStatsOnceThePetIsOwned) {
 }
 
 TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
-  User().ConsumeCoins(User().Coins - 100);
+  const int price = Price("Pet20");
+  User().ConsumeCoins(User().Coins - price);
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   CutOffBackend();
   ASSERT_TRUE(Tap("Pet20/Buy"));
   Play(1);
   bool mayPay = false;
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, 100, [&] { mayPay = true; });
-  EXPECT_FALSE(mayPay) << "the 100 coins are needed for the pet";
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Coins, static_cast<unsigned>(price), [&] { mayPay = true; });
+  EXPECT_FALSE(mayPay) << "the coins are needed for the pet";
   Screens().CloseAllPopups();
 
-  ASSERT_TRUE(Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 30));
+  ASSERT_TRUE(AwaitEndOfSpinner());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
   RestoreBackend();
   ASSERT_TRUE(OnTop<PetStatsUI>(60));
@@ -960,9 +963,8 @@ TEST_F(Shop, ALockedPetLeadsToTheNextLevelEvenIfANoticeIsOpen) {
   EXPECT_TRUE(OnTop<Gameplay::UI::PreGameUI>()) << "the screen before the next level must open";
 }
 
-TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
-  const int coins = User().Coins, gems = User().Gems;
-  User().OnPromotionsUpdate.CallListeners();
+TEST_F(Shop, AnOfferStaysOpenIfItsPaymentIsCancelledOrDeclined) {
+  User().OnPromotionsUpdate.CallListeners();  // shows the offer's button
   ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Cancelled);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
@@ -970,8 +972,14 @@ TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
   ASSERT_TRUE(OnTop<PromotionUI>()) << "cancelling a payment must not show a failure";
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Declined);
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
-  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
-  ASSERT_TRUE(OnTop<PromotionUI>());
+  ASSERT_TRUE(Tap("PurchaseStatusUI/Ok")) << "a declined payment must show a failure";
+  EXPECT_TRUE(OnTop<PromotionUI>());
+}
+
+TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
+  const int coins = User().Coins, gems = User().Gems;
+  User().OnPromotionsUpdate.CallListeners();  // shows the offer's button
+  ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   TapTwice("PromotionUI/Buy");
   ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>());

@@ -2,6 +2,7 @@
 #pragma once
 #include "engine/render/screen.h"
 #include "game/debug/journey/robot.h"
+#include "game/metagame/islands/metagame_service.h"
 #include "game/services/services_game.h"
 #include "game/tutorial/steps.h"
 #include "game/tutorial/ui_flow_element_component.h"
@@ -36,6 +37,23 @@ class TutorialGame : public ServicesGame {
     ASSERT_TRUE(Start());
   }
 
+  /// Shows a hint as if the player had not seen it yet.
+  static void ShowAgain(FTUEStep hint) {
+    Tutorials().Progress().ResetFTUEStep(hint);
+    Tutorials().Progress().TriggerFTUEStep(hint);
+  }
+  /// Also finds the button while a lesson's arrow covers it.
+  static Engine::Vec2 PixelOfPlayButton() {
+    const Engine::SceneObject& button =
+        Tutorials().ArrowHolder(QIV::FTUE::ArrowID::MetagameUIPlayButton)->TargetButton()->Object();
+    Engine::Rect& rect = *Engine::Rect::Of(button);
+    return Engine::Vec2(rect.GetCanvas()->GetCamera()->WorldToScreen(
+        button.GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0))));
+  }
+  static Engine::Vec2 MiddleOfScreen() {
+    return Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
+  }
+
   /// Lets the journey's robot play, by touches alone.
   testing::AssertionResult PlayUntil(const std::function<bool()>& holds, double seconds = 300) {
     for (double past = 0; !holds(); past += frame) {
@@ -49,6 +67,13 @@ class TutorialGame : public ServicesGame {
       Step(frame);
     }
     return testing::AssertionSuccess();
+  }
+  /// Plays until the player is on the island, with no popup open.
+  testing::AssertionResult PlayUntilIslandIsAtRest() {
+    return PlayUntil([] {
+      const auto* island = QIV::ServiceLocator::GetMetagameService();
+      return island && island->IsAtRest();
+    });
   }
   testing::AssertionResult PlayUntilABubbleWasShot() {
     return PlayUntil([] { return QIV::Debug::Sight::Level() && Level().CurrentTurn() > 0; });

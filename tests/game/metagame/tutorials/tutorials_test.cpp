@@ -1,10 +1,9 @@
 // A new player's way through the tutorials, with the real script.
 #include <set>
-#include "engine/system/device.h"
 
 #include "engine/app/app.h"
 #include "engine/input/input.h"
-#include "engine/system/settings.h"
+#include "engine/system/device.h"
 #include "engine/ui/image.h"
 #include "game/debug/journey/journey.h"
 #include "game/debug/journey/sight.h"
@@ -42,7 +41,8 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
     return TutorialGame::IsComplete(Step::FTUEEndFTUE);
   };
   ASSERT_TRUE(game.PlayUntil(isOver, 1500));
-  // The 40 milestones are numbered "0100" to "4000".
+  // Analytics numbers the 40 milestones "0100" to "4000". "accept" means that the player has followed the
+  // lesson.
   for (int i = 1; i <= 40; ++i) expected += (i < 10 ? "0" : "") + std::to_string(i) + "00 accept ";
   EXPECT_EQ(milestones, expected);
   constexpr int gemsAtTheStart = 50, reward = 10;
@@ -52,10 +52,10 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
 }
 
 // A robot plays the whole tutorial, and reports the first fault.
-TEST(Tutorials, GoesOnAfterAKillAtEachStep) {
+TEST(Tutorials, GoesOnIfTheGameIsKilledAtAnyStep) {
   const auto report = MakeJourney({.goal = "tutorial", .killAtEachStep = true});
   EXPECT_EQ(report.fault, "");
-  EXPECT_GT(report.kills, 50) << "the tutorial has more than 50 steps";
+  EXPECT_GT(report.kills, 50) << "the game must be killed at each step, and there are more than 50";
 }
 
 TEST(Tutorials, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
@@ -83,7 +83,10 @@ TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {
       {"completed elsewhere",
        [] { QIV::FTUE::DurationExtensions::SetAsCompleted(Step::IntroductionToThePetShop1); }},
       {"a loaded record is further ahead",
-       [] { TutorialGame::Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false); }},
+       [] {
+         TutorialGame::Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30,
+                                                    /*acceptReloadWithLessProgress=*/false);
+       }},
       {"all popups are closed", [] { ServiceLocator::GetUIService()->CloseAllPopups(); }},
       {"its screen is switched off",
        [] {
@@ -139,7 +142,7 @@ TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
   }
 }
 
-TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
+TEST(Tutorials, ATextOrAnAnimatedPanelThatEndsUnreadLeavesInputFree) {
   for (const Step step : {Step::IntroductionToTheWorld2, Step::StartLevel1Step4})
     for (const bool byALoad : {false, true}) {
       SCOPED_TRACE(std::string(Vexo::EnumService::ToName(step)) + (byALoad ? ", ended by a load" : ""));
@@ -154,10 +157,11 @@ TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
                          .Find("View/Panel/Speaker")
                          ->Children()
                          .empty())
-            << "the film must show its speaker";
+            << "the panel must show its speaker";
       }
       if (byALoad)
-        game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30, false);
+        game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30,
+                                          /*acceptReloadWithLessProgress=*/false);
       else
         QIV::FTUE::DurationExtensions::SetAsCompleted(step);
       EXPECT_TRUE(game.InputIsFree());
@@ -167,25 +171,25 @@ TEST(Tutorials, ATextOrAFilmThatEndsUnreadLeavesInputFree) {
     }
 }
 
-TEST(Tutorials, TheScreenStaysDarkBetweenAFilmAndTheTextAfterIt) {
+TEST(Tutorials, TheScreenStaysDarkBetweenAnAnimatedPanelAndTheTextAfterIt) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::StartedLevel3Step2));
-  // The film's dark background stays, though the film takes no taps any more.
-  const Engine::SceneObject& film = *game.Tutorials().CurrentlyActiveFlowElement().Object().Child("View");
+  // The panel's dark background stays, though the panel takes no taps any more.
+  const Engine::SceneObject& panel = *game.Tutorials().CurrentlyActiveFlowElement().Object().Child("View");
   ASSERT_TRUE(game.Tap("View/Tap"));
   ASSERT_FALSE(game.Shows(Step::StartedLevel3Step2));
   while (!game.Shows(Step::StartedLevel3Step3)) {
-    ASSERT_TRUE(film.Active());
-    EXPECT_GT(film.Child("Dusk")->Get<Engine::Image>()->GetColour().a, 0.5f);
+    ASSERT_TRUE(panel.Active());
+    EXPECT_GT(panel.Child("Dusk")->Get<Engine::Image>()->GetColour().a, 0.5f);
     EXPECT_FALSE(game.CanTap("View/Tap"));
     game.Step();
   }
   game.Play(0.5);
-  EXPECT_FALSE(film.Active());
+  EXPECT_FALSE(panel.Active());
 }
 
-TEST(Tutorials, AStepThatItsFilmDoesNotCompleteIsCompletedByWinningTheLevel) {
+TEST(Tutorials, AStepThatItsAnimatedPanelDoesNotCompleteIsCompletedByWinningTheLevel) {
   constexpr Step step = Step::StartLevel1Step4;
   TutorialGame game;
   ASSERT_TRUE(game.Start());
@@ -197,19 +201,20 @@ TEST(Tutorials, AStepThatItsFilmDoesNotCompleteIsCompletedByWinningTheLevel) {
   } completion;
   element.Components().front()->OnCompleted.RegisterListener(
       Engine::Listen<&decltype(completion)::Hear>(&completion));
-  using View = QIV::AnimatedFTUEElementView;
-  View& view = *element.Object().FindInSubtree<View>();
-  // Switches the view's private setting off, as content can.
-  const Engine::Field* marks = Engine::ClassOf<View>().FindField("MarkStepAsCompleteOnClosingDialog");
-  *static_cast<bool*>(marks->at(&view)) = false;
-  view.OnPlayerTap();
+
+  // Content can set that closing the panel doesn't complete the step.
+  using Panel = QIV::AnimatedFTUEElementView;
+  Panel& panel = *element.Object().FindInSubtree<Panel>();
+  const Engine::Field* setting = Engine::ClassOf<Panel>().FindField("MarkStepAsCompleteOnClosingDialog");
+  *static_cast<bool*>(setting->at(&panel)) = false;
+  panel.OnPlayerTap();
   game.Play(0.3);
   EXPECT_FALSE(game.Shows(step));
   EXPECT_TRUE(game.InputIsFree());
   EXPECT_FALSE(completion.heard || game.IsComplete(step));
+
   game.Level().InstantWin();
-  EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }))
-      << "winning the level must complete the step";
+  EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }));
 }
 
 TEST(Tutorials, AFingerThatIsDownBeforeALessonOpensShootsNothing) {
@@ -226,7 +231,7 @@ TEST(Tutorials, AFingerThatIsDownBeforeALessonOpensShootsNothing) {
                     QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
        },
        Step::StartLevel2Step4},
-      {"as the film closes", [] { return TutorialGame::IsComplete(Step::StartLevel1Step4); },
+      {"as the animated panel closes", [] { return TutorialGame::IsComplete(Step::StartLevel1Step4); },
        Step::StartLevel1Step5DisplayFinger},
   };
   for (const auto& c : cases) {
@@ -235,53 +240,49 @@ TEST(Tutorials, AFingerThatIsDownBeforeALessonOpensShootsNothing) {
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.PlayUntil(c.lessonIsNear));
     ASSERT_TRUE(game.Until(game.InputIsFree));
-    const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
-    Engine::Input::Take({Kind::TouchDown, 0, pixel});
+    Engine::Input::Take({Kind::TouchDown, 0, game.MiddleOfScreen()});
     game.Play(3);
     ASSERT_FALSE(game.Shows(c.lesson)) << "the lesson must wait until the finger is up";
-    Engine::Input::Take({Kind::TouchUp, 0, pixel});
+    Engine::Input::Take({Kind::TouchUp, 0, game.MiddleOfScreen()});
     game.Play(2);
     EXPECT_TRUE(game.Shows(c.lesson));
     EXPECT_EQ(game.Level().CurrentTurn().Value(), 0) << "no bubble may be shot";
   }
 }
 
-TEST(Tutorials, ATapWithASecondFingerDoesNotSkipTheNextLesson) {
+// On the island, a lesson must not wait until the player has lifted all fingers: another finger could start
+// the next level meanwhile.
+TEST(Tutorials, WhileOneFingerIsDownAnotherCannotTapPlayAndSkipTheNextLesson) {
   using Kind = Engine::InputEvent::Kind;
   const struct {
-    Step before, lesson;
-    bool atBanner = true;  // the first finger comes down on the banner that follows a won level
+    Step stepBefore, lesson;
+    bool followsBanner;  // the banner that welcomes the player after a won level
   } cases[] = {
-      {Step::FinishedLevel1Step3ShowingFirstPostgameBanner, Step::FinishedLevel2IslandUpgradeXPButton},
-      {Step::StartLevel2Step4, Step::CustomizationIntro},
+      {Step::FinishedLevel1Step3ShowingFirstPostgameBanner, Step::FinishedLevel2IslandUpgradeXPButton, true},
+      {Step::StartLevel2Step4, Step::CustomizationIntro, true},
       {Step::Contextual_CustomizationFirstColorChangeApplyButton,
-       Step::Contextual_CustomizationFirstColorChangeComplete, /*atBanner=*/false},
+       Step::Contextual_CustomizationFirstColorChangeComplete, false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(Vexo::EnumService::ToName(c.lesson));
     TutorialGame game;
     ASSERT_TRUE(game.Start());
-    ASSERT_TRUE(game.PlayUntil([&] {
+    const auto isBannerOpen = [] {
       const auto* banner = dynamic_cast<QIV::Metagame::UI::PostGameBannerUI*>(
           QIV::ServiceLocator::GetUIService()->GetTopUIContainer());
-      return TutorialGame::IsComplete(c.before) &&
-             (!c.atBanner || (banner && banner->CurrentState() == Vexo::UIContainer::State::Open));
-    }));
-    const Engine::Vec2 middle = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
-    Engine::Input::Take({Kind::TouchDown, 0, middle});
-    game.Play(5);  // the banner closes by itself
+      return banner && banner->CurrentState() == Vexo::UIContainer::State::Open;
+    };
+    ASSERT_TRUE(game.PlayUntil(
+        [&] { return game.IsComplete(c.stepBefore) && (!c.followsBanner || isBannerOpen()); }));
 
-    // While the first finger is down, a second one taps the Play button.
-    const Engine::SceneObject& play =
-        game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::MetagameUIPlayButton)->TargetButton()->Object();
-    Engine::Rect& rect = *Engine::Rect::Of(play);
-    const Engine::Vec2 playPixel(rect.GetCanvas()->GetCamera()->WorldToScreen(
-        play.GetTransform().PointToWorld(Engine::Vec3(rect.Area().Centre(), 0))));
-    Engine::Input::Take({Kind::TouchDown, 1, playPixel});
+    Engine::Input::Take({Kind::TouchDown, /*finger=*/0, game.MiddleOfScreen()});
+    game.Play(5);  // the banner closes by itself
+    const Engine::Vec2 playButton = game.PixelOfPlayButton();
+    Engine::Input::Take({Kind::TouchDown, /*finger=*/1, playButton});
     game.Play(0.1);
-    Engine::Input::Take({Kind::TouchUp, 1, playPixel});
+    Engine::Input::Take({Kind::TouchUp, /*finger=*/1, playButton});
     game.Play(1);
-    Engine::Input::Take({Kind::TouchUp, 0, middle});
+    Engine::Input::Take({Kind::TouchUp, /*finger=*/0, game.MiddleOfScreen()});
     game.Play(1);
     EXPECT_TRUE(game.Shows(c.lesson)) << "the lesson must be neither skipped nor closed unread";
     EXPECT_TRUE(game.PlayUntil([&] { return game.IsComplete(c.lesson); }, 10));
@@ -292,19 +293,13 @@ TEST(Tutorials, ALongPressClosesAHintOnTheIslandToo) {
   constexpr Step hint = Step::ContextualIntroToThePetList;
   TutorialGame game;
   game.StartWithoutTutorialRecord(30);
-  ASSERT_TRUE(game.PlayUntil([] {
-    const auto* island = QIV::ServiceLocator::GetMetagameService();
-    return island && island->IsAtRest();
-  }));
-  // Shows the hint, as if the player had not seen it yet.
-  game.Tutorials().Progress().ResetFTUEStep(hint);
-  game.Tutorials().Progress().TriggerFTUEStep(hint);
+  ASSERT_TRUE(game.PlayUntilIslandIsAtRest());
+  game.ShowAgain(hint);
   ASSERT_TRUE(game.Until([&] { return game.Shows(hint); }));
   game.Play(1);
-  const Engine::Vec2 pixel = Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f;
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, game.MiddleOfScreen()});
   game.Play(0.4);  // longer than a tap
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, game.MiddleOfScreen()});
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(hint); }, 2));
 }
 
@@ -322,33 +317,37 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   ASSERT_TRUE(game.Until([&] { return game.Shows(step); }));
   EXPECT_FALSE(game.InputIsFree());
   game.Play(1);
-  Engine::TapTargets::Tap(Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) / 2.f);
+  Engine::TapTargets::Tap(game.MiddleOfScreen());
   EXPECT_TRUE(game.Until([&] { return !game.Shows(step) && game.InputIsFree(); }, 3));
   EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap must not shoot";
 }
 
 TEST(Tutorials, ReportsAMilestoneOnlyOnceThePlayerHasReachedIt) {
   using enum QIV::FTUE::DataCortexFTUEEvent;
-  constexpr Step fullChargeBar = Step::ContextualIntroToChargeBarFull;
   TutorialGame game;
-  const auto isReported = [&](auto event) {
-    return std::ranges::count(game.User().FiredDataCortexFTUEEvents, event) > 0;
+  const auto isReported = [&](auto milestone) {
+    return std::ranges::count(game.User().FiredDataCortexFTUEEvents, milestone) > 0;
   };
   game.Launch();
   ASSERT_TRUE(game.Tap("Terms/Accept"));
   ASSERT_TRUE(game.Until([&] { return isReported(StartScreenReached); }));
   EXPECT_FALSE(isReported(LoadingScreenPassed));
+}
 
+TEST(Tutorials, ReportsTheMilestoneOfAHintWhenThePlayerClosesItNotWhenTheLevelIsWon) {
+  constexpr Step hint = Step::ContextualIntroToChargeBarFull;
+  TutorialGame game;
+  const auto isReported = [&] {
+    return std::ranges::count(game.User().FiredDataCortexFTUEEvents,
+                              QIV::FTUE::DataCortexFTUEEvent::ChargeBarFull) > 0;
+  };
   game.StartWithoutTutorialRecord(7);
   ASSERT_TRUE(game.PlayUntilABubbleWasShot());
-  // Shows the hint about the full charge bar, as if the player had not seen it yet.
-  game.Tutorials().Progress().ResetFTUEStep(fullChargeBar);
-  game.Tutorials().Progress().TriggerFTUEStep(fullChargeBar);
-  ASSERT_TRUE(game.PlayUntilShown(fullChargeBar));
-  EXPECT_FALSE(isReported(ChargeBarFull));
-  ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(fullChargeBar); }));
-  EXPECT_TRUE(game.Until([&] { return isReported(ChargeBarFull); }, 2))
-      << "the milestone must be reported whatever becomes of the level";
+  game.ShowAgain(hint);
+  ASSERT_TRUE(game.PlayUntilShown(hint));
+  EXPECT_FALSE(isReported());
+  ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(hint); }));
+  EXPECT_TRUE(game.Until(isReported, 2));
 }
 
 TEST(Tutorials, APetsPowerUpIsArmedAfterThatOfTheLesson) {
@@ -374,44 +373,40 @@ TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
     return QIV::Debug::Sight::Level() && game.InputIsFree() && game.Level().LauncherOfLevel().AllowInput() &&
            game.Tutorials().CurrentAndNextContextuals().empty();
   }));
-  auto& progress = game.Tutorials().Progress();
-  progress.ResetFTUEStep(hint);
-  progress.TriggerFTUEStep(hint);
+  game.ShowAgain(hint);
   const auto isQueued = [&] {
     return std::ranges::count(game.Tutorials().CurrentAndNextContextuals(), hint) > 0;
   };
   ASSERT_TRUE(isQueued());
   EXPECT_TRUE(game.Until(std::not_fn(isQueued), 5));
-  EXPECT_FALSE(progress.HasFTUEStepStarted(hint))
+  EXPECT_FALSE(game.Tutorials().Progress().HasFTUEStepStarted(hint))
       << "the hint must not count as started, so that it comes again on the island";
 }
 
-TEST(Tutorials, AfterAKillBetweenTwoLinkedHintsTheFirstComesAgain) {
+TEST(Tutorials, TwoLinkedHintsBothComeAgainUnlessThePlayerHasReadBoth) {
   constexpr Step first = Step::ContextualCollectionEventShopReward1,
                  second = Step::ContextualCollectionEventShopReward2;
   TutorialGame game;
   game.StartWithoutTutorialRecord(30);
-  for (const bool killed : {true, false}) {
-    ASSERT_TRUE(game.PlayUntil([] {
-      const auto* island = QIV::ServiceLocator::GetMetagameService();
-      return island && island->IsAtRest();
-    }));
+  for (const bool readsBoth : {false, true}) {
+    SCOPED_TRACE(readsBoth ? "killed after the second hint" : "killed during the second hint");
+    ASSERT_TRUE(game.PlayUntilIslandIsAtRest());
     EXPECT_FALSE(game.IsComplete(first));
     game.Tutorials().Progress().TriggerFTUEStep(first);
     ASSERT_TRUE(game.PlayUntilShown(second));
-    if (!killed) {
+    if (readsBoth) {
       ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(second); }));
     }
     game.Play(1);
     game.Kill();
     ASSERT_TRUE(game.Start());
-    EXPECT_EQ(game.IsComplete(first), !killed);
+    EXPECT_EQ(game.IsComplete(first), readsBoth) << "only a complete hint stays away";
   }
 }
 
 TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
   const struct {
-    int level;
+    int level;  // counted from 1
     Step firstLesson;
   } cases[] = {{2, Step::FinishedLevel2IslandUpgradeXPButton},
                {4, Step::PetShopIntro2Step1},
@@ -429,7 +424,9 @@ TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
       return first != Step::None;
     }));
     EXPECT_EQ(Vexo::EnumService::ToName(first), Vexo::EnumService::ToName(c.firstLesson));
-    EXPECT_TRUE(game.PlayUntil([&] { return game.User().CurrentLevel == c.level; }, 900));
+
+    const auto hasWonLevel = [&] { return game.User().CurrentLevel == c.level; };  // this counts from 0
+    EXPECT_TRUE(game.PlayUntil(hasWonLevel, 900)) << "the lessons must let the player go on";
   }
 }
 
@@ -475,6 +472,7 @@ TEST(Tutorials, APetIsBoughtByATapOnThePictureThatItsLessonShows) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.pet);
     ASSERT_TRUE(game.PlayUntilShown(c.lesson));
+    // The arrow's invisible CoverButton takes the taps for the button that the arrow points at.
     ASSERT_TRUE(game.Until([] { return TutorialGame::CanTap("CoverButton"); }));
     const auto& tiles = list.CurrentPage()->GetElements();
     const auto tile = std::ranges::find(tiles, c.pet, [](const auto& any) { return any->Object().Name(); });
@@ -488,35 +486,40 @@ TEST(Tutorials, TheLessonsPetArrivesBeforeAQuickPlayerCanStartALevel) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::PetShopIntro2Step1));
+  // Right after a start, the lesson comes while the island is still opening.
   game.Kill();
   ASSERT_TRUE(game.Start());
   for (const Step step : {Step::PetShopIntro2Step1, Step::FTUEBuySecondPet}) {
     ASSERT_TRUE(game.Until([step] { return TutorialGame::Shows(step); }));
-    ASSERT_TRUE(game.Tap("CoverButton"));
+    ASSERT_TRUE(game.Tap("CoverButton"));  // the button that the lesson's arrow points at
   }
-  const auto& metagame = *QIV::ServiceLocator::GetMetagameService();
-  // HasYetToShow is true while the bought pet waits for its arrival to be shown.
-  ASSERT_TRUE(game.Until([&] { return metagame.HasYetToShow(); }));
-  ASSERT_TRUE(game.Until([&] { return !metagame.HasYetToShow() || game.CanTap("MetagameUI/Play"); }));
-  EXPECT_FALSE(metagame.HasYetToShow()) << "no level may begin before the pet has arrived";
+
+  const auto& island = *QIV::ServiceLocator::GetMetagameService();
+  const auto isPetOnItsWay = [&] { return island.HasYetToShow(); };
+  ASSERT_TRUE(game.Until(isPetOnItsWay));
+  ASSERT_TRUE(game.Until([&] { return !isPetOnItsWay() || game.CanTap("MetagameUI/Play"); }));
+  EXPECT_FALSE(isPetOnItsWay()) << "no level may begin before the pet has arrived";
   ASSERT_TRUE(game.Until([] { return TutorialGame::Shows(Step::FTUEPlayLevelFour); }));
-  EXPECT_EQ(QIV::ServiceLocator::GetMetagameService()->IslandService()->Pets().size(), 2u);
+  EXPECT_EQ(island.IslandService()->Pets().size(), 2u);
 }
 
-TEST(Tutorials, AnArrowAtAPetIsHiddenWhileAnotherPageIsOpen) {
+TEST(Tutorials, AnArrowAtAPetIsHiddenWhileAnotherPageOfTheShopIsOpen) {
+  constexpr Step arrowAtPet = Step::IntroductionToThePetShop3;  // the pet is on the first page
   TutorialGame game;
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::IntroductionToThePetShop1); }));
-  Engine::Device::SetNetwork(Engine::Reachability::None);  // the arrow waits meanwhile
+  // The arrow would keep the player from turning the page, but it doesn't appear while the game is offline.
+  game.SetOnline(false);
   ASSERT_TRUE(game.Tap("PetListUI/Next"));
-  Engine::Device::SetNetwork(Engine::Reachability::WiFi);
+  game.SetOnline(true);
   game.Play(3);
-  EXPECT_FALSE(game.Shows(Step::IntroductionToThePetShop3));
+  EXPECT_FALSE(game.Shows(arrowAtPet));
   ASSERT_TRUE(game.Tap("PetListUI/Previous"));
-  EXPECT_TRUE(game.Until([&] { return game.Shows(Step::IntroductionToThePetShop3); }, 3));
+  EXPECT_TRUE(game.Until([&] { return game.Shows(arrowAtPet); }, 3));
 }
 
-TEST(Tutorials, APlayerWhoWasOfflineStillGetsTheLessonOfTheNextLevel) {
+TEST(Tutorials, APlayerWhoMissesALessonOfflineStillGetsTheLessonOfTheNextLevel) {
+  constexpr Step missedLesson = Step::IntroductionToThePetShop1, lessonOfLevel2 = Step::StartLevel2Step4;
   for (const bool comesBack : {true, false}) {
     SCOPED_TRACE(comesBack ? "offline until the first shot" : "offline for good");
     TutorialGame game;
@@ -524,9 +527,9 @@ TEST(Tutorials, APlayerWhoWasOfflineStillGetsTheLessonOfTheNextLevel) {
     ASSERT_TRUE(game.PlayUntilShown(Step::IntroductionToTheWorld2));
     game.SetOnline(false);
     ASSERT_TRUE(game.PlayUntilABubbleWasShot());
-    EXPECT_FALSE(game.IsComplete(Step::IntroductionToThePetShop1));
+    EXPECT_FALSE(game.IsComplete(missedLesson)) << "the pet shop needs a connection";
     game.SetOnline(comesBack);
-    ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step4));
+    ASSERT_TRUE(game.PlayUntilShown(lessonOfLevel2));
     EXPECT_EQ(game.User().CurrentLevel, 1) << "the lesson must come in the second level";
   }
 }
@@ -555,9 +558,7 @@ TEST(Tutorials, ASecondDeviceGoesOnWhereTheFirstHasStopped) {
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.PlayUntilShown(Step::StartLevel2Step1));
   ASSERT_TRUE(game.EmptyQueue());
-  const std::string deviceId = game.User().DeviceId();
-  game.Launch("tablet");
-  Engine::Settings::SetText("DeviceId", deviceId);
+  game.LaunchWithAccountOf(game.User().DeviceId(), "tablet");
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Until([&] { return game.Tutorials().ShowingComponent() != nullptr; }));
   EXPECT_TRUE(game.Shows(Step::StartLevel2Step1));
@@ -580,8 +581,9 @@ TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   ASSERT_TRUE(game.Until(std::not_fn(hasLearned)));
   ASSERT_TRUE(game.PlayUntil(hasLearned, 1500));
-  EXPECT_EQ(game.User().FiredDataCortexFTUEEvents.size(), 40u)
-      << "all milestones must be reported for the second person, too";
+  constexpr std::size_t allMilestones = 40;
+  EXPECT_EQ(game.User().FiredDataCortexFTUEEvents.size(), allMilestones)
+      << "all milestones must be reported for Cleo, too";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -592,40 +594,48 @@ TEST(Tutorials, ANewBubbleIsIntroducedAgainOnlyIfItsLessonWasNotShown) {
   game.StartWithoutTutorialRecord(7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
   auto& progress = game.Tutorials().Progress();
+  const auto isOverForGood = [&](Step lesson) { return progress.HasFTUEStepBeenSaved(lesson); };
+  const auto willComeAgain = [&](Step lesson) { return !progress.HasFTUEStepStarted(lesson); };
   // As if the player saw two new kinds of bubbles at once: the second lesson waits behind the first.
   const auto meetTwo = [&](Step first, Step second) {
     for (const Step step : {first, second}) progress.TriggerFTUEStep(step);
     return game.Until([&] { return game.Shows(first); });
   };
+
+  // The level is lost during the first lesson.
   ASSERT_TRUE(game.PlayUntilABubbleWasShot());
   ASSERT_TRUE(meetTwo(puffballs, thorns));
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   EXPECT_TRUE(game.Tutorials().CurrentAndNextContextuals().empty());
-  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(puffballs));
-  EXPECT_FALSE(progress.HasFTUEStepStarted(thorns))
-      << "a lesson that waited behind another must not count as started";
+  EXPECT_TRUE(isOverForGood(puffballs));
+  EXPECT_TRUE(willComeAgain(thorns));
   EXPECT_TRUE(game.Until(game.InputIsFree, 5));
 
+  // The player leaves the level during the first lesson.
   ASSERT_TRUE(meetTwo(thorns, wheel));
   QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
-  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(thorns));
-  EXPECT_FALSE(progress.HasFTUEStepStarted(wheel))
-      << "a lesson must not count as started if its level was left";
-  ASSERT_TRUE(game.Until([] { return !QIV::Debug::Sight::Level(); }));
-  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
+  EXPECT_TRUE(isOverForGood(thorns));
+  EXPECT_TRUE(willComeAgain(wheel));
+}
 
-  progress.TriggerFTUEStep(wheel);
-  ASSERT_TRUE(game.PlayUntilShown(wheel));
+TEST(Tutorials, WinningALevelOfAChallengeSavesTheLessonOfANewBubble) {
+  constexpr Step lesson = Step::ContextualIntroToHamsterWheel;
+  TutorialGame game;
+  game.StartWithoutTutorialRecord(7);
+  ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
+  ASSERT_TRUE(game.PlayUntilABubbleWasShot());
+  game.Tutorials().Progress().TriggerFTUEStep(lesson);
+  ASSERT_TRUE(game.PlayUntilShown(lesson));
   ASSERT_TRUE(game.PlayUntil([&] { return game.Tutorials().CurrentAndNextContextuals().empty(); }));
-  EXPECT_FALSE(game.IsComplete(wheel));
-  // Winning a challenge completes the lesson as any other level does.
+  EXPECT_FALSE(game.IsComplete(lesson)) << "without a win, a restart must bring the lesson again";
+
   QIV::Gameplay::ILevelHost& host = *Engine::World::Current().Find<QIV::LevelPlay>(true);
   host.GrantWin(
       {*game.Level().Level(), QIV::Gameplay::GameplayMode::DailyChallenge, /*won=*/true, /*finalScore=*/0});
-  EXPECT_TRUE(progress.HasFTUEStepBeenSaved(wheel));
+  EXPECT_TRUE(game.Tutorials().Progress().HasFTUEStepBeenSaved(lesson));
 }
 
-TEST(Tutorials, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
+TEST(Tutorials, TheLessonBeforeALevelWaitsWhileTheScreenOfAnEventLevelIsOpen) {
   struct Event : Engine::Tracked, QIV::IEventLevels {
     QIV::Gameplay::LevelSetup LevelToPlay(QIV::Gameplay::GameplayMode) override {
       return {.level = Engine::Load<QIV::Gameplay::LevelData>("Levels/2001")};
@@ -644,9 +654,10 @@ TEST(Tutorials, ALevelKeepsItsLessonWhileAnEventIsPlayed) {
   game.Play(3);
   EXPECT_TRUE(game.CanTap("PreGameUI/Play"));
   EXPECT_FALSE(game.Shows(lesson));
+
   screen.Close();
   QIV::LevelPlay::Current().SetEventLevels(nullptr);
-  EXPECT_TRUE(game.PlayUntilShown(lesson));
+  EXPECT_TRUE(game.PlayUntilShown(lesson)) << "the next standard level must bring the lesson";
 }
 
 TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
@@ -682,6 +693,29 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   EXPECT_TRUE(tapTextsAwayUntil(hasFireball)) << "the ad's fireball must come after the text";
 }
 
+TEST(Tutorials, TheFingerThatShowsHowToAimComesBackAfterATapAndAfterAPause) {
+  constexpr Step lesson = Step::StartLevel1Step5DisplayFinger;
+  TutorialGame game;
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.PlayUntilShown(lesson));
+  const auto& finger = *game.Tutorials()
+                            .CurrentlyActiveFlowElement()
+                            .Object()
+                            .FindInSubtree<QIV::FTUE::AimLineTutorialFinger>();
+  ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
+
+  Engine::TapTargets::Tap({10, 10});  // below the launcher: no shot
+  game.Play(0.1);
+  EXPECT_TRUE(game.Until([&] { return finger.IsShowing(); }));
+  EXPECT_TRUE(game.Shows(lesson));
+
+  for (const bool isFocused : {false, true}) Engine::App::OnFocus()(isFocused);
+  game.Play(0.2);
+  EXPECT_EQ(game.Level().LauncherOfLevel().CurrentState(),
+            QIV::Gameplay::Launcher::LauncherState::PreviewShot)
+      << "the aim line must be shown again";
+}
+
 TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
   for (int seed = 1; seed <= 3; ++seed) {
     SCOPED_TRACE(seed);
@@ -693,27 +727,18 @@ TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {
                               .Object()
                               .FindInSubtree<QIV::FTUE::AimLineTutorialFinger>();
     ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
-    Engine::TapTargets::Tap({10, 10});  // below the launcher: no shot
-    game.Play(0.1);
-    ASSERT_TRUE(game.Until([&] { return finger.IsShowing(); }));
-    ASSERT_TRUE(game.Shows(Step::StartLevel1Step5DisplayFinger));
-    for (const bool focused : {false, true})  // the player leaves the game for a moment
-      Engine::App::OnFocus()(focused);
-    game.Play(0.2);
-    EXPECT_EQ(game.Level().LauncherOfLevel().CurrentState(),
-              QIV::Gameplay::Launcher::LauncherState::PreviewShot)
-        << "the aim line must come back";
-    std::vector<Engine::Vec2> shown;
+    std::vector<Engine::Vec2> shownPixels;
     for (int i = 0; i < 30; ++i) {
       game.Play(0.1);
-      shown.push_back(finger.CurrentFingerTipUIPosition());
+      shownPixels.push_back(finger.CurrentFingerTipUIPosition());
     }
+
     Engine::Random random;
     random.Seed(seed);
     using States = QIV::Gameplay::GameplayService::States;
     for (int shots = 0; shots < 100 && game.Level().State() == States::Playing; ++shots) {
-      Engine::TapTargets::Tap(shown[static_cast<std::size_t>(random.Int(0, 30))]);
-      game.Play(3, 1 / 30.);
+      Engine::TapTargets::Tap(shownPixels[static_cast<std::size_t>(random.Int(0, 30))]);
+      game.Play(3, /*frame=*/1 / 30.);
     }
     EXPECT_FALSE(finger.IsShowing());
     EXPECT_EQ(game.Level().State(), States::Won);
