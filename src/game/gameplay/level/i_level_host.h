@@ -37,8 +37,8 @@ struct ContinueOffer {
   GameplayMode mode;
   int objectiveValue, objectiveTarget;  // the player's progress, and the level's goal
   bool cheated;                         // opened by CheatDesperateBuy: a purchase is not reported
-  /// Call answer.DesperateAction if the player buys the offer, and answer.OnCanceledDesperateBuy if not.
-  IDesperateBuyCallback& answer;
+  /// Call callback.DesperateAction if the player buys the offer, and callback.OnCanceledDesperateBuy if not.
+  IDesperateBuyCallback& callback;
 };
 
 struct PowerUpUse {

@@ -89,7 +89,7 @@ void GameplayService::OfferContinue(bool cheated) {
                        .objectiveValue = objectiveTracker.CurrentValue(),
                        .objectiveTarget = objectiveTracker.TargetValue(),
                        .cheated = cheated,
-                       .answer = *this});
+                       .callback = *this});
 }
 
 /// Called when the player has bought bubbles or a power-up to go on with the level.

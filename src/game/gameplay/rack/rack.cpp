@@ -86,8 +86,8 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   lowestNotEmptyRow = -1;
   const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rack
   // The search for loose bubbles ends at this row, whose bubbles are all connected to the top.
-  anchorProxyRow.Reset();
-  anchorProxyRow.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
+  rowConnectedToTop.Reset();
+  rowConnectedToTop.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (LevelMode() == GameMode::ClearTopRow) AddTopRowSparkles();
   turn.state = State::Idle;
   if (topRowCollider)
@@ -116,7 +116,7 @@ void Rack::Clear() {
   randomizer.Clear();
   onRackHasBeenCostructed.Clear();
   turn = {};
-  anchorProxyRow.Reset();
+  rowConnectedToTop.Reset();
   lowestNotEmptyRow = topRowClearCount = 0;
   for (std::size_t i = hexFields.size(); i-- > 0;) hexFields[i]->Despawn();
   hexFields.clear();
@@ -199,13 +199,13 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   target->AssignBubble(bubble, {.checkNeighbours = true, .reposition = !wasShot});
   // A new bubble beside a loose one, which is about to fall, may be loose, too.
   if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
-  // The anchor proxy row is a row whose bubbles are all connected to the top. The new bubble may not be, so
+  // In rowConnectedToTop, all bubbles are connected to the top. The new bubble may not be, so
   // the row is chosen again. A shot only matters in that row itself. Bubbles that a wheel has moved also
   // matter above it, because they may have left a gap there.
-  const int proxyRow = anchorProxyRow.Row();
+  const int proxyRow = rowConnectedToTop.Row();
   const bool mayAffectProxyRow = wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow;
   if (mayAffectProxyRow)
-    anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
+    rowConnectedToTop.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
   if (wasShot) return GlideIntoField(bubble, *target);  // the neighbours are notified when it has arrived
 
   // The neighbours of a shot are notified before and after its match. This bubble wasn't shot, so both
@@ -253,7 +253,7 @@ void Rack::Update() {
     case State::ResolvingTurn: return CheckPendingEffects();
     case State::ResolvingBubbleComponents: return ResolveBubbleComponents();
     case State::RemainingBubblesAreDropping:
-      if (turn.stillDroppingSinceLevelEnded <= 0) FinishWonLevelDrop();
+      if (turn.bubblesStillDropping <= 0) FinishWonLevelDrop();
       return;
     case State::Initializing:
     case State::Idle:
@@ -308,7 +308,7 @@ void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
 
 void Rack::DropAndStartComponents() {
   turn.matchedByShot = turn.poppedByShot = 0;
-  DropLooseBubbles(/*endGhosting=*/false);
+  DropLooseBubbles(/*isEndOfTurn=*/false);
   colors.UpdateVisible();
   turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
   turn.state = State::ResolvingBubbleComponents;
@@ -321,7 +321,7 @@ void Rack::ResolveBubbleComponents() {
     if (!FieldAt(turn.resolveComponentsIndex).ResolveBubbleComponents()) return;
     --turn.resolveComponentsIndex;
   }
-  DropLooseBubbles(/*endGhosting=*/true);
+  DropLooseBubbles(/*isEndOfTurn=*/true);
   BubbleComponentsCompletelyResoloved();
 }
 
@@ -330,7 +330,7 @@ void Rack::BubbleComponentsCompletelyResoloved() {
   turn.resolveComponentsIndex = -1;
   UpdateTopRowClearCount();
   UpdateComboChain();
-  PlayMissSound();
+  PlaySoundIfMissed();
   turn.state = State::Idle;
   turn.placedBubbles.clear();
   const int turnNumber = CurrentTurn();
@@ -357,7 +357,7 @@ void Rack::UpdateComboChain() {
   }
 }
 
-void Rack::PlayMissSound() const {
+void Rack::PlaySoundIfMissed() const {
   if (*comboChainLength == 0 && turn.typeOfLastHit == BubbleType::BlockerBubble)
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitStaticBlockerSound);
   else if (turn.variables.bubblesMatched == 0 && turn.variables.bubblesDestroyed == 0)
@@ -396,7 +396,7 @@ void Rack::DropAllRemainingBubbles(bool won) {
     if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
     turn.state = State::RemainingBubblesAreDropping;
     for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
-    turn.stillDroppingSinceLevelEnded += turn.variables.bubblesDropped;  // Drop has counted them
+    turn.bubblesStillDropping += turn.variables.bubblesDropped;  // Drop has counted them
   }
   OnBubblesDroppedAfterWinGame.CallListeners();  // despite its name, also after a lost level
 }

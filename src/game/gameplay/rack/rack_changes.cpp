@@ -28,7 +28,7 @@ void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& field) {
 // ---- matches
 
 void Rack::ClusterMatched(int clusterID, RackHexField& field) {
-  anchorProxyRow.Recompute(field.Row() - 1, clusterID, /*mayMoveDown=*/false);
+  rowConnectedToTop.Recompute(field.Row() - 1, clusterID, /*mayMoveDown=*/false);
   onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters.GetClusterSize(clusterID));
 }
 
@@ -85,11 +85,11 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
   const bool isBoss = BubbleTypeExtension::IsBossBubble(type);
   if (changeScoreAndObjective && type != BubbleType::CollectibleBubble)
     AddScore(bubble, isBoss ? ScoreReason::Match : ScoreReason::Destroy, /*delay=*/0);
-  anchorProxyRow.RackChanged();
+  rowConnectedToTop.RackChanged();
   ++(isBoss ? turn.variables.bubblesMatched : turn.variables.bubblesDestroyed);
   const int newResolutionStep = ++turn.resolutionStepNumber;
-  if (anchorProxyRow.Row() >= row)
-    anchorProxyRow.Recompute(row - 1, turn.variables.matchedClusterID, /*mayMoveDown=*/false);
+  if (rowConnectedToTop.Row() >= row)
+    rowConnectedToTop.Recompute(row - 1, turn.variables.matchedClusterID, /*mayMoveDown=*/false);
   onBubbleDestroyed.CallListeners(type);
   if (changeScoreAndObjective)
     ReportToObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
@@ -98,9 +98,9 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
 }
 
 void Rack::BubblesAreAboutToMove(int fromRow) {
-  anchorProxyRow.RackChanged();
-  if (anchorProxyRow.Row() >= fromRow)
-    anchorProxyRow.Recompute(fromRow - 1, ClusterInfo::noCluster, /*mayMoveDown=*/false);
+  rowConnectedToTop.RackChanged();
+  if (rowConnectedToTop.Row() >= fromRow)
+    rowConnectedToTop.Recompute(fromRow - 1, ClusterInfo::noCluster, /*mayMoveDown=*/false);
 }
 
 /// Called when a bubble has left the rack, in case this is an objective of the level.
@@ -121,7 +121,7 @@ void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine
 
 /// Called when a bubble has left its field and begins to fall.
 void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
-  anchorProxyRow.RackChanged();
+  rowConnectedToTop.RackChanged();
   ++turn.variables.bubblesDropped;
   onBubblesDropped.CallListeners(bubble.Type(), 1);
   ReportToObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
@@ -133,7 +133,7 @@ void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
 void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
   if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, /*delay=*/0);
   TriggerScore();
-  if (turn.state == State::RemainingBubblesAreDropping && --turn.stillDroppingSinceLevelEnded <= 0)
+  if (turn.state == State::RemainingBubblesAreDropping && --turn.bubblesStillDropping <= 0)
     FinishWonLevelDrop();
 }
 
@@ -144,22 +144,22 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   ScrollWhenSettled();
 }
 
-/// Drops all bubbles that nothing holds any more. At the end of a turn, `endGhosting` is true: then also
-/// checks the bubbles that have become see-through ("ghosting") or solid again in this turn.
-void Rack::DropLooseBubbles(bool endGhosting) {
+/// Drops all bubbles that nothing holds any more. At the end of a turn, also checks the bubbles that
+/// have become see-through ("ghosting") or solid again in this turn.
+void Rack::DropLooseBubbles(bool isEndOfTurn) {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
-  // The searches below end at the anchor proxy row, whose bubbles are all connected to the top of the rack.
+  // The searches below end at rowConnectedToTop, whose bubbles are all connected to the top of the rack.
   // Ghosting bubbles may have moved this row up.
-  if (endGhosting) anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
+  if (isEndOfTurn) rowConnectedToTop.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
-  if (endGhosting) {
+  if (isEndOfTurn) {
     for (int i = turn.ghostingFieldsToCheck.Count(); i-- > 0;)
       FieldAt(turn.ghostingFieldsToCheck[i]).CheckGostingBubbleAfterDropping(reason);
     DropDisconnectedBubbles(reason);  // a dropped bubble may have held other ghosting bubbles
     turn.ghostingFieldsToCheck.Clear();
     // The checks above may have moved the row again.
-    anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
+    rowConnectedToTop.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
   }
   // Puts the fields that have changed into the right clusters.
   for (int i = turn.fieldsToCheckAfterDropping.Count(); i-- > 0;)
@@ -176,12 +176,12 @@ void Rack::RecheckConnectionsBeforeDropping() {
   if (turn.fieldsToCheckBeforeDropping.Count() || recheckLooseBubbles) ++turn.resolutionStepNumber;
   for (int i = turn.fieldsToCheckBeforeDropping.Count(); i-- > 0;)
     FieldAt(turn.fieldsToCheckBeforeDropping[i])
-        .CheckConnectionToAnchor(anchorProxyRow.Row(), RackHexField::onlyThisField);
+        .CheckConnectionToAnchor(rowConnectedToTop.Row(), RackHexField::onlyThisField);
   turn.fieldsToCheckBeforeDropping.Clear();
   if (!recheckLooseBubbles) return;
   for (RackHexField* field : hexFields)
     if (field->CheckDropping())
-      field->CheckConnectionToAnchor(anchorProxyRow.Row(), RackHexField::onlyThisField);
+      field->CheckConnectionToAnchor(rowConnectedToTop.Row(), RackHexField::onlyThisField);
 }
 
 void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {
@@ -190,7 +190,7 @@ void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {
 }
 
 int Rack::ReportTemporarilyGhostingBubble(int row) {
-  anchorProxyRow.BubbleSwitchesGhosting(row, CurrentTurn(), turn.variables.matchedClusterID);
+  rowConnectedToTop.BubbleSwitchesGhosting(row, CurrentTurn(), turn.variables.matchedClusterID);
   return ++turn.resolutionStepNumber;
 }
 

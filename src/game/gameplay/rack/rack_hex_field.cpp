@@ -161,7 +161,8 @@ void RackHexField::RemoveCurrentBubble(ClearOptions options) {
 
 IBubble* RackHexField::TakeCurrentBubbleOut(bool checkNeighbourConnectionToAnchor) {
   IBubble* bubble = currentBubble;
-  if (bubble) RemoveBubble(rack->ResolutionStepNumber(), {.checkAnchor = checkNeighbourConnectionToAnchor});
+  if (bubble)
+    RemoveBubble(rack->ResolutionStepNumber(), {.findLooseNeighbours = checkNeighbourConnectionToAnchor});
   return bubble;
 }
 
@@ -182,7 +183,7 @@ bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   // Starts a new step, because what earlier searches have found out about loose bubbles is outdated.
   const int newResolutionStep =
       rack->BubbleWasDestroyed(uppermostRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  centerField->RemoveBubble(newResolutionStep, {.checkAnchor = true});
+  centerField->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
   rack->FieldNeedsCheckupAfterDropping(*centerField);  // to join the cluster of the empty fields around it
   return true;
 }
@@ -193,7 +194,7 @@ void RackHexField::Drop(ExecutedTurnAction action) {
   if (!dropped) {
     // The bubble is protected, or its state is wrong. It stays, and is checked again.
     if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
-    CheckConnectionToAnchor(rack->AnchorProxyRow(), onlyThisField);
+    CheckConnectionToAnchor(rack->RowConnectedToTop(), onlyThisField);
     return;
   }
   rack->BubbleDropped(*dropped, *this);
@@ -206,13 +207,13 @@ void RackHexField::Drop(ExecutedTurnAction action) {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  // Searches for the top of the rack end at AnchorProxyRow(). This call moves that row above the bubble if
+  // Searches for the top of the rack end at RowConnectedToTop(). This call moves that row above the bubble if
   // necessary. It also starts a new step, because the results of earlier searches are outdated.
   const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)  // the bubble leaves its cluster, but stays in this field
-    RemoveBubble(newResolutionStep, {.ghosting = true, .checkAnchor = true});
+    RemoveBubble(newResolutionStep, {.ghosting = true, .findLooseNeighbours = true});
   else
-    node.CheckConnectionToAnchor(newResolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
+    node.CheckConnectionToAnchor(newResolutionStep, ClusterInfo::noCluster, rack->RowConnectedToTop());
   // Requests two checks for later in the turn, when loose bubbles have dropped:
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);  // drops the bubble if nothing holds it
   rack->FieldNeedsCheckupAfterDropping(*this);                     // puts the field into the right cluster
@@ -229,7 +230,7 @@ void RackHexField::RevealIfNeeded() {
 
 // ---- clusters
 
-void RackHexField::SetClusterID(int id) {
+void RackHexField::JoinCluster(int id) {
   const int oldID = std::exchange(clusterID, id);
   if (oldID == id || !rack) return;
   const bool isProxy = currentBubble && currentBubble->IsProxy();  // a big bubble counts once
@@ -248,14 +249,14 @@ void RackHexField::RegroupNeighbours(int oldClusterID, int newClusterID) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
-      neighbour->SetClusterID(newClusterID);
+      neighbour->JoinCluster(newClusterID);
     else if (neighbour->clusterID == oldClusterID && neighbour->currentBubble)
       neighbour->MoveToNewCluster();
   }
 }
 
 void RackHexField::MoveToNewCluster() {
-  SetClusterID(rack->Clusters().GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus()));
+  JoinCluster(rack->Clusters().GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus()));
 }
 
 void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck) {
@@ -272,7 +273,7 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
     if (checkedClusters.Contains(neighbour->clusterID)) continue;
     const bool fitsNeighbour = clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status);
     if (fitsNeighbour)
-      SetClusterID(neighbour->clusterID);  // joins the neighbour's cluster
+      JoinCluster(neighbour->clusterID);  // joins the neighbour's cluster
     else if (neighbour->clusterID == clusterID && neighbour->currentBubble &&
              !clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
       neighbour->MoveToNewCluster();  // no longer matches this field
@@ -294,12 +295,13 @@ bool RackHexField::NeigbourIsValidMatch(const RackHexField& neighbour, int id) {
 
 bool RackHexField::PropagateMatch(int resolutionStepNumber, int id) {
   return NeigbourIsValidMatch(*this, id) &&
-         RemoveBubble(resolutionStepNumber, {.wasAMatch = true, .checkAnchor = true});
+         RemoveBubble(resolutionStepNumber, {.wasAMatch = true, .findLooseNeighbours = true});
 }
 
 bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   if (!currentBubble) return false;
-  if (options.wasAMatch && !options.ghosting) return RemoveMatchedBubble(resolutionStep, options.checkAnchor);
+  if (options.wasAMatch && !options.ghosting)
+    return RemoveMatchedBubble(resolutionStep, options.findLooseNeighbours);
   const int oldClusterID = std::exchange(clusterID, ClusterInfo::noCluster);
   if (!options.ghosting)
     RemoveCurrentBubble({.despawn = false});  // a ghosting bubble only leaves its cluster
@@ -310,7 +312,7 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
     if (neighbour && neighbour->currentBubble && neighbour->clusterID == oldClusterID)
       neighbour->MoveToNewCluster();
   for (RackHexField* neighbour : neighbours)
-    if (neighbour) CheckNeighbourAfterRemoval(*neighbour, resolutionStep, options.checkAnchor);
+    if (neighbour) CheckNeighbourAfterRemoval(*neighbour, resolutionStep, options.findLooseNeighbours);
 
   // This field is a cluster of its own until the loose bubbles have dropped. Then it can join others.
   ClusterInfo& clusters = rack->Clusters();
@@ -322,7 +324,7 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
 
 /// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. The further
 /// a bubble is from the shot, the later it pops. Returns false if the bubble can't be matched now.
-bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool checkAnchor) {
+bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool findLooseNeighbours) {
   const Vec3 position = currentBubble->BubbleObject().GetTransform().Position();
   const float delay =
       glm::distance(rack->PositionOfLastHit(), position) * GlobalBubbleComponentSettings::MatchDelay();
@@ -333,19 +335,20 @@ bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool checkAnchor) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (NeigbourIsValidMatch(*neighbour, clusterID))
-      neighbour->RemoveMatchedBubble(resolutionStep, checkAnchor);
+      neighbour->RemoveMatchedBubble(resolutionStep, findLooseNeighbours);
     else
-      CheckNeighbourAfterRemoval(*neighbour, resolutionStep, checkAnchor);
+      CheckNeighbourAfterRemoval(*neighbour, resolutionStep, findLooseNeighbours);
   }
   return true;
 }
 
 /// If the neighbour has a bubble, checks whether something still holds it.
-void RackHexField::CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep, bool checkAnchor) {
+void RackHexField::CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep,
+                                              bool findLooseNeighbours) {
   if (!neighbour.currentBubble)
     rack->FieldNeedsCheckupAfterDropping(neighbour);
-  else if (checkAnchor)
-    neighbour.node.CheckConnectionToAnchor(resolutionStep, clusterID, rack->AnchorProxyRow());
+  else if (findLooseNeighbours)
+    neighbour.node.CheckConnectionToAnchor(resolutionStep, clusterID, rack->RowConnectedToTop());
 }
 
 void RackHexField::CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius) {
@@ -356,7 +359,7 @@ void RackHexField::CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius
 
 void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
   const int resolutionStep = rack->ReportTemporarilyGhostingBubble(row);
-  node.CheckConnectionToAnchor(resolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
+  node.CheckConnectionToAnchor(resolutionStep, ClusterInfo::noCluster, rack->RowConnectedToTop());
   if (node.IsDisconnected()) Drop(action);
 }
 
@@ -381,11 +384,11 @@ void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
   // Despite its name, NeigbourIsValidMatch also tells whether this field's own bubble can pop.
   if (!justMatched || !NeigbourIsValidMatch(*this, clusterID)) return;
   rack->ClusterMatched(clusterID, *this);
-  if (!RemoveBubble(resolutionStep, {.wasAMatch = true, .checkAnchor = true})) return;
+  if (!RemoveBubble(resolutionStep, {.wasAMatch = true, .findLooseNeighbours = true})) return;
   // The field is empty now, and joins the cluster of an empty neighbour. (Ring 1 is only the field itself.)
   for (RackHexField& neighbour : HexCircle::Ring(*this, 2))
     if (!neighbour.currentBubble && neighbour.clusterID != ClusterInfo::noCluster)
-      return SetClusterID(neighbour.clusterID);
+      return JoinCluster(neighbour.clusterID);
   MoveToNewCluster();
 }
 

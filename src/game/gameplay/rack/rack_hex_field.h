@@ -87,14 +87,14 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
 
   int ClusterID() const { return clusterID; }
   /// Moves the field, and all matching fields that are connected to it, to the cluster `id`.
-  void SetClusterID(int id);
+  void JoinCluster(int id);
   /// Puts this field into one cluster with all neighbours that match it, and separates it from all others. If
   /// `counter` is given, adds the size of each surrounding cluster to the count of its type of bubble.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct RemoveOptions {
     bool wasAMatch = false;
-    bool ghosting = false;     // the bubble stays, but solid bubbles can no longer hang from it
-    bool checkAnchor = false;  // checks whether something still holds the neighbours
+    bool ghosting = false;             // the bubble stays, but solid bubbles can no longer hang from it
+    bool findLooseNeighbours = false;  // checks whether something still holds the neighbours
   };
   /// Removes the bubble from its cluster and, unless it is `ghosting` (see-through), from the field. Doesn't
   /// despawn it. A match spreads to the whole cluster. Returns false if the field is empty, or if its bubble
@@ -143,8 +143,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
  private:
   void RegroupNeighbours(int oldClusterID, int newClusterID);
   void MoveToNewCluster();
-  bool RemoveMatchedBubble(int resolutionStep, bool checkAnchor);
-  void CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep, bool checkAnchor);
+  bool RemoveMatchedBubble(int resolutionStep, bool findLooseNeighbours);
+  void CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep, bool findLooseNeighbours);
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,

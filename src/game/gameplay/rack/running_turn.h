@@ -54,7 +54,7 @@ struct RunningTurn {
   int matchedByShot = 0, poppedByShot = 0;
   int resolveComponentsIndex = -1;  // index of the field whose components act
   int droppedInTurn = 0, droppedAndDespawned = 0;
-  int stillDroppingSinceLevelEnded = 0;
+  int bubblesStillDropping = 0;
   bool isPausingInput = false, scrollIsDue = false;
 
   // ---- the next drop pass; fields by their index

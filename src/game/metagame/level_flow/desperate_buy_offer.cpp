@@ -38,7 +38,7 @@ std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int col
 }
 
 void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
-  level = &offer.answer;
+  level = &offer.callback;
   levelId = offer.level.LevelId();
   currentlyCheating = offer.cheated;  // a purchase is then not reported
   if (WinNoLongerCounts()) return level->OnCanceledDesperateBuy().CallListeners();  // the level is lost

@@ -511,7 +511,7 @@ TEST(ContinueOffer, ShowsAtOnceWhatIsMissing) {
                                       .objectiveValue = 9,
                                       .objectiveTarget = 11,  // so 2 are missing
                                       .cheated = true,        // a purchase would not be reported
-                                      .answer = game.Level()};
+                                      .callback = game.Level()};
   LevelPlay::Current().DesperateBuy().Show(offer, /*collectiblesLeft=*/0);
   auto& screen = ServiceLocator::GetUIService()->GetCachedUIContainer<PurchaseConfirmUI>().Object();
   // With a countdown, this text would come only at its end.

@@ -220,10 +220,9 @@ void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField)
   // The bubble isn't destroyed, but this call starts a new resolution step. Otherwise, the check below would
   // use older results.
   rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
-  // Searches for something that holds the bubble. All bubbles of the anchor proxy row hang from the top, so
-  // the search can end there. But the row must lie above this bubble, or else it would count as holding
-  // itself.
-  const int rowThatHolds = std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1);
+  // Searches for something that holds the bubble. The search can end at the row whose bubbles are all
+  // connected to the top. But this row must lie above the bubble, or else it would count as holding itself.
+  const int rowThatHolds = std::min(rackForFields.RowConnectedToTop(), ownField->Row() - 1);
   ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);  // if nothing holds it, the rack drops it
 }
 

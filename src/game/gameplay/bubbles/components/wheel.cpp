@@ -148,9 +148,8 @@ void BubbleComponentWheel::WheelRotationFinished() {
   rack->TriggerNextResolutionStep();
   RotateBubbles();
   rack->TriggerNextResolutionStep();
-  // Finds out which bubbles on and around the ring are now loose. All bubbles of the anchor proxy row are
-  // connected to the top, so the search can end there.
-  rackHexField->CheckConnectionToAnchor(rackForFields.AnchorProxyRow(), /*radius=*/rotationRadius + 1);
+  // Finds out which bubbles on and around the ring are now loose. The search can end at RowConnectedToTop().
+  rackHexField->CheckConnectionToAnchor(rackForFields.RowConnectedToTop(), /*radius=*/rotationRadius + 1);
   // The next wheel may reconnect what this one has cut off.
   rackForFields.BubblesAboutToDropNeedARecheckFirst();
   currentState = States::Initialized;

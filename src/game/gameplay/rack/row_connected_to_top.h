@@ -1,4 +1,4 @@
-// The anchor proxy row: bubbles connected to this row don't fall, so a search needn't go up to the top row.
+// A row whose bubbles are all connected to the top row, so that searches for loose bubbles can end there.
 #pragma once
 
 namespace QIV::Gameplay {
@@ -6,9 +6,9 @@ namespace QIV::Gameplay {
 class Rack;
 
 /// All bubbles of this row are connected to the top. So a search for the top can stop at any of them.
-class AnchorProxyRow {
+class RowConnectedToTop {
  public:
-  explicit AnchorProxyRow(const Rack& rack) : rack(rack) {}
+  explicit RowConnectedToTop(const Rack& rack) : rack(rack) {}
 
   int Row() const { return row; }
   void Reset() {
@@ -16,17 +16,17 @@ class AnchorProxyRow {
     ghostingTurn = rowBeforeGhosting = -1;
     rackChangedSinceGhosting = false;
   }
-  /// Chooses a new anchor proxy row, which is a row whose bubbles are all connected to the top. Searches
-  /// upwards from `fromRow`, and starts above the cluster `matchedClusterID`, because this cluster is about
-  /// to pop. If `mayMoveDown` is false, keeps the current row unless the new one is above it.
+  /// Chooses a new row whose bubbles are all connected to the top. Searches upwards from `fromRow`, and
+  /// starts above the cluster `matchedClusterID`, because this cluster is about to pop. If `mayMoveDown` is
+  /// false, keeps the current row unless the new one is above it.
   void Recompute(int fromRow, int matchedClusterID, bool mayMoveDown);
 
   void RackChanged() { rackChangedSinceGhosting = true; }
-  /// Called when a bubble in `bubbleRow` starts or stops ghosting (being see-through). Moves the anchor proxy
-  /// row above this bubble, because solid bubbles can't hang from a ghosting one. The first call in a turn
-  /// remembers the old row.
+  /// Called when a bubble in `bubbleRow` starts or stops ghosting (being see-through). Moves the
+  /// connected row above this bubble, because solid bubbles can't hang from a ghosting one. The first call in
+  /// a turn remembers the old row.
   void BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID);
-  /// The anchor proxy row is a row whose bubbles are all connected to the top. Moves it back if bubbles that
+  /// Moves the connected row back if bubbles that
   /// became see-through ("ghosting") or solid again in this turn have moved it up. If the rack has changed
   /// since, searches upwards from the old row for one that is still connected.
   void RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID);

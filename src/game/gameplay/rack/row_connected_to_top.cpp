@@ -1,11 +1,11 @@
-#include "game/gameplay/rack/anchor_proxy_row.h"
+#include "game/gameplay/rack/row_connected_to_top.h"
 
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/rack/rack.h"
 
 namespace QIV::Gameplay {
 
-bool AnchorProxyRow::ContainsCluster(int candidateRow, int clusterID) const {
+bool RowConnectedToTop::ContainsCluster(int candidateRow, int clusterID) const {
   for (int column = 0; column < HexMath::ColumnsOf(candidateRow); ++column)
     if (const RackHexField* field = rack.Item(column, candidateRow); field && field->ClusterID() == clusterID)
       return true;
@@ -15,7 +15,7 @@ bool AnchorProxyRow::ContainsCluster(int candidateRow, int clusterID) const {
 /// Whether the row's bubbles lie side by side, without a gap. See-through ("ghosting") bubbles count as gaps,
 /// because solid bubbles can't hang from them. Returns false if a bubble hangs from an anchor bubble, because
 /// it may not be connected to the top.
-bool AnchorProxyRow::BubblesFormOneRun(int candidateRow) const {
+bool RowConnectedToTop::BubblesFormOneRun(int candidateRow) const {
   bool runHasBegun = false, runHasEnded = false;
   for (int column = 0; column < HexMath::ColumnsOf(candidateRow); ++column) {
     RackHexField* field = rack.Item(column, candidateRow);
@@ -31,7 +31,7 @@ bool AnchorProxyRow::BubblesFormOneRun(int candidateRow) const {
   return runHasBegun;
 }
 
-void AnchorProxyRow::Recompute(int fromRow, int matchedClusterID, bool mayMoveDown) {
+void RowConnectedToTop::Recompute(int fromRow, int matchedClusterID, bool mayMoveDown) {
   int candidateRow = fromRow;
   while (candidateRow >= 0 && ContainsCluster(candidateRow, matchedClusterID)) --candidateRow;
   if (candidateRow < 0) {
@@ -43,7 +43,7 @@ void AnchorProxyRow::Recompute(int fromRow, int matchedClusterID, bool mayMoveDo
   row = candidateRow;
 }
 
-void AnchorProxyRow::BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID) {
+void RowConnectedToTop::BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID) {
   if (ghostingTurn < currentTurn) {
     ghostingTurn = currentTurn;
     rowBeforeGhosting = row;
@@ -52,7 +52,7 @@ void AnchorProxyRow::BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int 
   if (row >= bubbleRow) Recompute(bubbleRow - 1, matchedClusterID, /*mayMoveDown=*/false);
 }
 
-void AnchorProxyRow::RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID) {
+void RowConnectedToTop::RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID) {
   if (ghostingTurn != currentTurn) return;
   if (rackChangedSinceGhosting)
     Recompute(rowBeforeGhosting, matchedClusterID, /*mayMoveDown=*/true);
