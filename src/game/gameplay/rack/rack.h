@@ -161,6 +161,8 @@ class Rack : public Vexo::SceneBehaviour,
   /// Takes a field from the pool, and appends it to Fields().
   RackHexField& AddField();
   void UpdateLowestNotEmptyRow();
+  int CurrentTurn() const;
+  int MatchedClusterID() const { return turn.variables.matchedClusterID; }  // of this turn's last match
   bool ObjectiveComplete() const;
   bool LauncherIsEmpty() const;
   int RemainingHopperBubbles() const;
@@ -174,9 +176,13 @@ class Rack : public Vexo::SceneBehaviour,
   void BubbleHitTopRow(Bubble* bubble, Engine::Vec2 velocity) { BubbleHitRack(bubble, nullptr, velocity); }
   void WaitForEffect(std::function<bool()> isFinished);
   void BubbleDespawnedInFlight(IBubble* bubble);
+  void PlaceShot(Bubble& bubble, RackHexField& target, Engine::Vec2 flightDirection);
+  void UpdateRowConnectedToTop(const RackHexField& changedField, bool wasShot);
   void GlideIntoField(IBubble* shot, RackHexField& target);
+  void AnnounceNewBubble(RackHexField& field, SpawningState spawningState);
   void BubbleFinishedGliding(IBubble* bubble);
   void NotifyNeighboursOfShot();
+  void ForgetFinishedEffects();
   void CheckPendingEffects();
   void MatchPlacedBubbles();
   void CheckThatTurnResolvesCompletelyOnceReady();
@@ -194,6 +200,8 @@ class Rack : public Vexo::SceneBehaviour,
   void DropLooseBubbles(bool isEndOfTurn);
   void RecheckConnectionsBeforeDropping();
   void DropDisconnectedBubbles(ExecutedTurnAction reason);
+  void DropLooseGhosts(ExecutedTurnAction reason);
+  bool CountsForObjective(const IBubble& bubble, const RackHexField& field) const;
   void MatchedBubbleWaitsToPop(IBubble* bubble);
   void MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble);
   void ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble);
@@ -203,7 +211,6 @@ class Rack : public Vexo::SceneBehaviour,
   void DroppedBubbleDespawned(IBubble* bubble);
   void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
   void TriggerScore();
-  int CurrentTurn() const;
   void UpdateTopRowClearCount();
 
   // ---- set up by content

@@ -1,5 +1,6 @@
 // A row whose bubbles are all connected to the top row, so that searches for loose bubbles can end there.
 #pragma once
+#include "game/gameplay/rack/cluster_info.h"
 
 namespace QIV::Gameplay {
 
@@ -16,22 +17,25 @@ class RowConnectedToTop {
     ghostingTurn = rowBeforeGhosting = -1;
     rackChangedSinceGhosting = false;
   }
-  /// Chooses a new row whose bubbles are all connected to the top. Searches upwards from `fromRow`, and
-  /// starts above the cluster `matchedClusterID`, because this cluster is about to pop. If `mayMoveDown` is
-  /// false, keeps the current row unless the new one is above it.
-  void Recompute(int fromRow, int matchedClusterID, bool mayMoveDown);
+  /// Chooses the first row from `fromRow` upwards whose bubbles are all connected to the top. If a cluster is
+  /// given, starts above it, because it is about to leave the rack.
+  void ChooseFrom(int fromRow, int matchedClusterID = ClusterInfo::noCluster);
+  /// Called when the bubbles of `changedRow` may no longer be connected to the top. Chooses a row above it,
+  /// unless the current one is above it already.
+  void MoveAbove(int changedRow, int matchedClusterID = ClusterInfo::noCluster);
+  /// Called before a cluster pops. Moves the row above this cluster if necessary.
+  void MoveAboveCluster(int clusterID, int rowOfCluster);
 
   void RackChanged() { rackChangedSinceGhosting = true; }
-  /// Called when a bubble in `bubbleRow` starts or stops ghosting (being see-through). Moves the
-  /// connected row above this bubble, because solid bubbles can't hang from a ghosting one. The first call in
-  /// a turn remembers the old row.
-  void BubbleSwitchesGhosting(int bubbleRow, int currentTurn, int matchedClusterID);
-  /// Moves the connected row back if bubbles that
-  /// became see-through ("ghosting") or solid again in this turn have moved it up. If the rack has changed
-  /// since, searches upwards from the old row for one that is still connected.
-  void RestoreRowBeforeGhosting(int currentTurn, int matchedClusterID);
+  /// Called when a bubble becomes see-through ("ghosting") or solid again. In both cases, the bubbles of its
+  /// row may no longer be connected to the top. So moves the row above this bubble until the end of the turn.
+  void BubbleSwitchesGhosting(int bubbleRow);
+  /// Called at the end of a turn. If BubbleSwitchesGhosting has moved the row up, moves it back.
+  void RestoreRowBeforeGhosting();
 
  private:
+  int FindRowWithoutCluster(int fromRow, int clusterID) const;
+  int FindRowWithoutGaps(int fromRow) const;
   bool BubblesFormOneRun(int candidateRow) const;
   bool ContainsCluster(int candidateRow, int clusterID) const;
 
