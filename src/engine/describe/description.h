@@ -91,7 +91,7 @@ class Description {
   }
   /// References that default to a component of the right type on the same object.
   template <auto... M>
-  Description& Own() {
+  Description& FieldsFromSameObject() {
     (AddField<M>(Detail::NameOf<M>()), ...);
     (info.ownReferences.push_back({Detail::NameOf<M>(), &FillReference<M>}), ...);
     return *this;

@@ -19,7 +19,7 @@ void AnimatedFTUEElementView::Describe(Engine::Description<AnimatedFTUEElementVi
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&T::Text, &T::FTUEPanelBorder, &T::TalkingHeadCharacter, &T::MarkStepAsCompleteOnClosingDialog,
               &T::dataCortexTrackingEvent>()
-      .Own<&T::canvas, &T::hitTest, &T::animationHelper>()
+      .FieldsFromSameObject<&T::canvas, &T::hitTest, &T::animationHelper>()
       .Operations<&T::OnPlayerTap>();
 }
 

@@ -27,7 +27,7 @@ void FTUEService::Describe(Engine::Description<FTUEService>& d) {
   using T = FTUEService;
   d.Base<SceneBehaviour>()
       .Fields<&T::flow, &T::contextual, &T::ftueArrowPool, &T::ftueCoverButtonPool>()
-      .Own<&T::levelEventHandler>();
+      .FieldsFromSameObject<&T::levelEventHandler>();
 }
 
 FlowElement& FTUEService::CurrentlyActiveFlowElement() const {

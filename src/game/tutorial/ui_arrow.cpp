@@ -16,7 +16,7 @@ ENGINE_REGISTER(UIArrow, UICoverButton, UIArrowPool, UICoverButtonPool);
 void UIArrow::Describe(Engine::Description<UIArrow>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIArrow::pointer, &UIArrow::spot, &UIArrow::fromBelowAbove>()
-      .Own<&UIArrow::animateOutHelper>();
+      .FieldsFromSameObject<&UIArrow::animateOutHelper>();
 }
 
 void UIArrow::AnimateOut() {
@@ -57,7 +57,7 @@ void UIArrow::LateUpdate() {
 }
 
 void UICoverButton::Describe(Engine::Description<UICoverButton>& d) {
-  d.Base<ScenePoolItem>().Own<&UICoverButton::coverButton>();
+  d.Base<ScenePoolItem>().FieldsFromSameObject<&UICoverButton::coverButton>();
 }
 
 // Disables the button, and takes over its reaction to taps: the cover button tints the same image.

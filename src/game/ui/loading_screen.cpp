@@ -54,7 +54,7 @@ Curtain& CurtainState() { return Engine::State::Get<Curtain>(); }
 void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
   d.Base<SceneBehaviour>()
       .Fields<&LoadingScreen::spinner, &LoadingScreen::cover>()
-      .Own<&LoadingScreen::animator>()
+      .FieldsFromSameObject<&LoadingScreen::animator>()
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 

@@ -40,7 +40,7 @@ void LoadingScreenProgress::Describe(Engine::Description<LoadingScreenProgress>&
       .Fields<&LoadingScreenProgress::progressBar, &LoadingScreenProgress::progressAmount,
               &LoadingScreenProgress::statusText, &LoadingScreenProgress::statusTextContainer,
               &LoadingScreenProgress::retryButton>()
-      .Own<&LoadingScreenProgress::animator>()
+      .FieldsFromSameObject<&LoadingScreenProgress::animator>()
       .Operations<&LoadingScreenProgress::Retry, &LoadingScreenProgress::OnShowDone,
                   &LoadingScreenProgress::OnHideDone>();
 }

@@ -13,7 +13,8 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIContainer::PopupPriority, &UIContainer::type, &UIContainer::overlayEffect,
               &UIContainer::instantiation, &UIContainer::spawnOverlay, &UIContainer::secondsUntilTaps>()
-      .Own<&UIContainer::canvas, &UIContainer::animationHelper, &UIContainer::graphicRaycaster>()
+      .FieldsFromSameObject<&UIContainer::canvas, &UIContainer::animationHelper,
+                            &UIContainer::graphicRaycaster>()
       .Operations<&UIContainer::Show, &UIContainer::Close, &UIContainer::CloseWhenUncovered,
                   &UIContainer::PlayButtonSound>();
 }

@@ -81,9 +81,9 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (animationState != State::Idle || !orbitCamera || !orbitCamera->Target()) return false;
   SmoothOrbitCamera& orbit = *orbitCamera;
   // After a previous flight, the orbit's centre may not be back at its old position yet.
-  const bool isCentreDisplaced = displacedCentre.Get() == orbit.Target();
+  const bool isCentreDisplaced = centreToRestore.Get() == orbit.Target();
   const Vec3 centre = isCentreDisplaced ? original->position : orbit.Target()->GetTransform().Position();
-  displacedCentre = {};
+  centreToRestore = {};
   original = View{orbit.GetTransform().Rotation(), orbit.Distance(), centre};
   originalMinDistance = orbit.MinDistance();
   animationSpeed = speed / 10;
@@ -120,7 +120,7 @@ void CameraService::Update() {
   if (!orbitCamera || !orbitCamera->Target()) return;
   if (animationState != State::Idle)
     FlyTowardsTarget(*orbitCamera);
-  else if (displacedCentre)
+  else if (centreToRestore)
     RestoreOrbitCentre();
 }
 
@@ -169,7 +169,7 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
 void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
   orbit.SetDistance(target.distance);  // after ResetValues, or the camera would jump to this distance
-  displacedCentre = orbit.Target();    // from now on, Update moves it back to its exact old position
+  centreToRestore = orbit.Target();    // from now on, Update moves it back to its exact old position
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
   orbit.SetMinDistance(originalMinDistance);
@@ -179,11 +179,11 @@ void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
 // Called in each frame after a flight, until the point that the camera orbits is exactly where it was before.
 // Otherwise, the island would get further off the centre with every flight.
 void CameraService::RestoreOrbitCentre() {
-  Engine::Transform& orbitCentre = displacedCentre->GetTransform();
+  Engine::Transform& orbitCentre = centreToRestore->GetTransform();
   orbitCentre.SetPosition(Engine::Lerp(orbitCentre.Position(), original->position, NextFlightStep()));
   if (glm::distance(orbitCentre.Position(), original->position) > centreTolerance) return;
   orbitCentre.SetPosition(original->position);
-  displacedCentre = {};
+  centreToRestore = {};
 }
 
 }  // namespace QIV

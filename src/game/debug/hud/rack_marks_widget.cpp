@@ -82,7 +82,7 @@ void RackMarksWidget::DrawRowConnectedToTop(const Rack& rack) {
 /// A touch only aims inside the cone above the launcher, or inside the one below.
 void RackMarksWidget::DrawAimingCones(const Launcher& launcher) {
   const Vec3 tip = launcher.BubbleHolder().FirstSlot().BubblePosition();
-  const float angle = launcher.UpperAngleForDeadZoneFromTop();
+  const float angle = launcher.MaxAimAngle();
   for (const float degrees : {angle, -angle, 180 - angle, 180 + angle})
     Engine::DebugLine(tip, tip + DirectionAt(degrees) * coneLength, coneColour);
 }

@@ -6,7 +6,7 @@
 namespace QIV::Debug {
 
 void AccountPlan::SwitchTo(const Robot& robot, std::string person) {
-  wanted = std::move(person);
+  wantedPerson = std::move(person);
   wantedSince = robot.PlayTime();
 }
 
@@ -28,20 +28,21 @@ bool NoticeAccountSwitch(Robot& robot) {
 }
 
 /// Runs in every frame. Remembers which person in the social network belongs to the account, so that the
-/// robot can return to it. Clears `wanted` when the robot plays the wanted account, or has waited too long
-/// for it.
+/// robot can return to it. Clears `wantedPerson` when the robot plays the wanted account, or has waited too
+/// long for it.
 void UpdateAccountPlan(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& plan = robot.Memory<AccountPlan>();
-  if (plan.home.empty()) plan.home = robot.AccountId();  // the first account is the robot's own
+  if (plan.homeAccount.empty()) plan.homeAccount = robot.AccountId();  // the first account is the robot's own
   auto& person = robot.AccountMemory<ConnectedPerson>().id;
   const auto& connectedNow = Backend::UserService::Instance().PlayFabFacebookId;
   if (!connectedNow.empty()) person = connectedNow;  // stays known after a logout
   if (plan.IsAtHome(robot) && !person.empty()) plan.homePerson = person;
 
   const bool hasSwitched = NoticeAccountSwitch(robot);
-  const bool isWishFulfilled = plan.wanted == AccountPlan::anyoneElse ? hasSwitched : plan.wanted == person;
-  if (isWishFulfilled || robot.PlayTime() > plan.wantedSince + patience) plan.wanted.clear();
+  const bool isWishFulfilled =
+      plan.wantedPerson == AccountPlan::anyoneElse ? hasSwitched : plan.wantedPerson == person;
+  if (isWishFulfilled || robot.PlayTime() > plan.wantedSince + patience) plan.wantedPerson.clear();
 }
 
 const Check accountsCheck("accounts", UpdateAccountPlan);

@@ -11,14 +11,14 @@ namespace QIV::Debug {
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";
 
-  std::string home;        // the first account of this device
-  std::string homePerson;  // who is connected with `home`; may be empty
-  std::string wanted;      // a person, or anyoneElse; empty: the robot keeps its account
+  std::string homeAccount;   // the first account of this device
+  std::string homePerson;    // who is connected with `homeAccount`; may be empty
+  std::string wantedPerson;  // whose account to play, or anyoneElse; empty: the robot keeps its account
   double wantedSince = 0;
 
   /// Makes the robot switch to the account of this person, or to anyoneElse.
   void SwitchTo(const Robot& robot, std::string person);
-  bool IsAtHome(const Robot& robot) const { return home.empty() || robot.AccountId() == home; }
+  bool IsAtHome(const Robot& robot) const { return homeAccount.empty() || robot.AccountId() == homeAccount; }
 };
 
 /// Stored for each account (see Robot::AccountMemory).

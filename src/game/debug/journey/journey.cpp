@@ -299,7 +299,7 @@ void Journey::FinishRun() {
     robot->Note("mishap: killed");
     ++report.kills;
   }
-  if (mishaps.Any() && purpose == Purpose::Play) mishaps.ForgetUnsavedProgress(*robot);
+  if (mishaps.Any() && purpose == Purpose::Play) mishaps.ForgetProgressAfterFullDisk(*robot);
   constexpr double millisecondsPerDay = 24 * 3600e3;
   report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / millisecondsPerDay;
 }

@@ -28,9 +28,9 @@ constexpr LedgerColumn earnedColumns[] = {
     {"from challenges", &Standing::fromChallenges, "#6f74d8"},
     {"from chests", &Standing::fromChests, "#4e9c78"},
     {"from events and gifts", &Standing::fromEventsAndGifts, "#5cc3d8"}};
-constexpr LedgerColumn spentColumns[] = {{"for upgrades", &Standing::forUpgrades, "#b07a4a"},
-                                         {"for pets", &Standing::forPets, "#e8788a"},
-                                         {"for islands", &Standing::forIslands, "#4e9c78"}};
+constexpr LedgerColumn spentColumns[] = {{"for upgrades", &Standing::spentOnUpgrades, "#b07a4a"},
+                                         {"for pets", &Standing::spentOnPets, "#e8788a"},
+                                         {"for islands", &Standing::spentOnIslands, "#4e9c78"}};
 constexpr LedgerColumn islandColumns[] = {{"island", &Standing::island, "#4e9c78"}};
 constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems", &Standing::gems},
                                          {"island", &Standing::island}, {"upgrades", &Standing::upgrades},

@@ -74,7 +74,7 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
 }
 
-void Mishaps::ForgetUnsavedProgress(Robot& robot) {
+void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
   // A game that quits saves everything, unless the disk is still full. A killed game may not have saved the
   // last few minutes.
   constexpr double maxSecondsUntilSaved = 300;
@@ -86,8 +86,8 @@ void Mishaps::ForgetUnsavedProgress(Robot& robot) {
     earnings.diskWasFull = earnings.mustRecount = true;  // so that the checks allow for lost progress
   });
   // If the home account isn't connected with a person in the social network, the robot can't return to it.
-  // The next account that the robot plays then becomes `home`.
-  if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.home.clear();
+  // The next account that the robot plays then becomes `homeAccount`.
+  if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.homeAccount.clear();
 }
 
 void Mishaps::Update(Robot& robot, double seconds) {
@@ -278,7 +278,7 @@ void Mishaps::FillDisk(Robot& robot) {
 void Mishaps::SwitchToOtherAccount(Robot& robot) {
   auto& plan = robot.Memory<AccountPlan>();
   const bool canReturn = !robot.AccountMemory<ConnectedPerson>().id.empty();
-  if (!plan.wanted.empty() || !canReturn) return;
+  if (!plan.wantedPerson.empty() || !canReturn) return;
   robot.Note("mishap: wants to play another account");
   plan.SwitchTo(robot, AccountPlan::anyoneElse);
 }
@@ -288,7 +288,7 @@ void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
   constexpr float meanSecondsAway = 40;
   auto& plan = robot.Memory<AccountPlan>();
   const bool isAway = !robot.AccountId().empty() && !plan.IsAtHome(robot);
-  const bool isAlreadySwitching = !plan.wanted.empty(), canReturn = !plan.homePerson.empty();
+  const bool isAlreadySwitching = !plan.wantedPerson.empty(), canReturn = !plan.homePerson.empty();
   if (!isAway || isAlreadySwitching || !canReturn) return;
   if (!Chance(static_cast<float>(seconds) / meanSecondsAway)) return;
   robot.Note("mishap: wants its own account back");

@@ -20,7 +20,7 @@ class Mishaps {
   void ResumeAfterStart(Robot& robot);
   /// Called when the game ends, even if it was killed. While the disk is full, the game can't save its
   /// progress. If it was full until recently, the robot forgets what it knows of its accounts.
-  void ForgetUnsavedProgress(Robot& robot);
+  void ForgetProgressAfterFullDisk(Robot& robot);
   /// Called before each frame. May kill the game, either immediately or after it has written some more files:
   /// see Simulation::Kill.
   void Update(Robot& robot, double seconds);

@@ -179,6 +179,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void AdoptPlayerData(const Player& newData);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;
+  bool MayChallengeStillRun() const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,

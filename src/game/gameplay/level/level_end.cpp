@@ -90,7 +90,7 @@ void GameplayService::OfferContinue(bool cheated) {
                        .objectiveValue = objectiveTracker.CurrentValue(),
                        .objectiveTarget = objectiveTracker.TargetValue(),
                        .cheated = cheated,
-                       .callback = *this});  // gets the player's answer
+                       .waitingLevel = *this});
 }
 
 /// Called when the player has bought bubbles or a power-up to go on with the level.

@@ -24,7 +24,7 @@ void FillParent(Engine::SceneObject& object) {
 void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) {
   using A = AnimParameterSetter;
   d.Base<SceneBehaviour>()
-      .Own<&A::animator>()
+      .FieldsFromSameObject<&A::animator>()
       .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::CreateHolderForAnim, &A::onAnimEnded,
               &A::onAnimEndedDetailed>()
       .Operations<&A::SetTrigger, &A::SetValue, &A::ClearValue, &A::AnimationEnded,
@@ -96,7 +96,7 @@ Engine::Routine AnimParameterSetter::RestartAnimator() {
 
 void RandomizeInitialAnimationTime::Describe(Engine::Description<RandomizeInitialAnimationTime>& d) {
   d.Base<SceneBehaviour>()
-      .Own<&RandomizeInitialAnimationTime::animator>()
+      .FieldsFromSameObject<&RandomizeInitialAnimationTime::animator>()
       .Fields<&RandomizeInitialAnimationTime::nameOfInitialState>()
       .Operations<&RandomizeInitialAnimationTime::RandomizeInitialAnimation>();
 }

@@ -98,7 +98,7 @@ void CompareWithEarnings(Robot& robot) {
   if (earnings.hasOpenStoreOrder || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   // After the disk was full, the robot doesn't know the old balances. So it counts on from the present ones.
   if (earnings.mustRecount) earnings = {.startingAmounts = owned, .diskWasFull = true};
-  if (earnings.Reconcile(owned, user.CurrentLevel)) {
+  if (earnings.ResolveUncertainChanges(owned, user.CurrentLevel)) {
     // The price was paid, so the bundle should have arrived by now.
     if (!earnings.awaitedBundle.itemId.empty())
       robot.Fail("the player paid for " + earnings.awaitedBundle.itemId + ", but never received it");

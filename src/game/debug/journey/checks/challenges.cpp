@@ -111,13 +111,13 @@ void CountChallengeRewards(Robot& robot) {
     RememberOfferedReward(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
   }
   // Also remember the reward that waits to be claimed. The robot may have forgotten it (see
-  // Mishaps::ForgetUnsavedProgress).
+  // Mishaps::ForgetProgressAfterFullDisk).
   if (const auto* waiting = RewardService::Instance().FirstPending())
     RememberOfferedReward(robot, waiting->Id, waiting->ItemId);
   for (const auto& [id, contents] : seen.offeredRewards) {
     if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
-    robot.AccountMemory<Earnings>().otherAmounts += contents;
+    robot.AccountMemory<Earnings>().certainChanges += contents;
     robot.Note("has claimed the reward " + id);
     robot.NoteProgress();
   }

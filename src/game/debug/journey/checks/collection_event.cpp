@@ -57,7 +57,7 @@ void CountRewardsOfFinishedGroup(Robot& robot, GroupSeen& group) {
     const bool isReached = reward.cost <= group.totalItems;
     hasBroughtReward |= isReached;
     if (isReached)
-      earnings.otherAmounts += contents;
+      earnings.certainChanges += contents;
     else if (contents != Earnings::Amounts())
       earnings.uncertainChanges.push_back(contents);
   }
@@ -74,7 +74,7 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
   const auto& reward = group.rewards[static_cast<std::size_t>(index)];
   robot.Note("has claimed " + reward.itemId);
   robot.NoteProgress();
-  robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(reward.itemId);
+  robot.AccountMemory<Earnings>().certainChanges += Earnings::ContentsOf(reward.itemId);
   ++robot.AccountMemory<CollectionEventRecord>().rewardsOfGroup;
 }
 

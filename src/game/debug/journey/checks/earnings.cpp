@@ -11,14 +11,14 @@ namespace QIV::Debug {
 
 Earnings::Amounts Earnings::ExpectedBalances(int levelsWon) const {
   Amounts sum = startingAmounts.value_or(Amounts());
-  sum += otherAmounts;
+  sum += certainChanges;
   if (isLinkRewardPaid) sum += linkReward;
   for (const auto& [level, pay] : payByLevel)
     if (level <= levelsWon) sum += pay;
   return sum;
 }
 
-bool Earnings::Reconcile(const Amounts& owned, int levelsWon) {
+bool Earnings::ResolveUncertainChanges(const Amounts& owned, int levelsWon) {
   const bool mayGetLinkReward = !isLinkRewardPaid && linkReward != Amounts();
   const unsigned combinations = 1u << uncertainChanges.size();
   // Try each combination of the uncertain changes, with and without the link reward. Each change has a bit.
@@ -33,7 +33,7 @@ bool Earnings::Reconcile(const Amounts& owned, int levelsWon) {
       isLinkRewardPaid = expected == owned;
     }
     if (expected != owned) continue;
-    otherAmounts += uncertain;
+    certainChanges += uncertain;
     uncertainChanges.clear();
     return true;
   }
@@ -81,11 +81,11 @@ void StartCounting(Robot& robot, Earnings& earnings) {
   auto& usualAmounts = robot.Memory<NewAccountBalances>().amounts;
   if (!usualAmounts) usualAmounts = owned;  // later accounts are compared with the first one
   earnings.startingAmounts = usualAmounts;
-  if (!earnings.Reconcile(owned, /*levelsWon=*/0))
+  if (!earnings.ResolveUncertainChanges(owned, /*levelsWon=*/0))
     robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
                std::to_string(owned.gems) + " gems, unlike other new accounts");
-  // Reconcile has found out whether the balances contain the link reward. If they don't, the player can't get
-  // it before connecting with friends. UpdateEarnings then sets it again.
+  // ResolveUncertainChanges has found out whether the balances contain the link reward. If they don't, the
+  // player can't get it before connecting with friends. UpdateEarnings then sets it again.
   if (!earnings.isLinkRewardPaid) earnings.linkReward = {};
 }
 
@@ -108,7 +108,8 @@ void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.AccountMemory<Earnings>();
-  // Connecting with friends is rewarded once for each account. Reconcile finds out whether that was paid.
+  // Connecting with friends is rewarded once for each account. ResolveUncertainChanges finds out whether that
+  // was paid.
   const bool isConnectedWithFriends = !user.FacebookToken.tokenString.empty();
   if (Rewards() && isConnectedWithFriends) earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
   if (!earnings.startingAmounts && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())

@@ -21,8 +21,8 @@ struct Earnings {
   };
   std::optional<Amounts> startingAmounts{};  // balances when counting began
   std::map<int, Amounts> payByLevel{};       // by level number, so a level that is won again counts once
-  /// All other earnings, minus what was spent.
-  Amounts otherAmounts{};
+  /// The sum of all other changes that have certainly happened: what was earned, minus what was spent.
+  Amounts certainChanges{};
   Amounts linkReward{};  // for connecting with friends; paid once at most
   bool isLinkRewardPaid = false;
   bool hasOpenStoreOrder = false;  // paid but perhaps not granted yet, so balances can't be compared
@@ -42,7 +42,7 @@ struct Earnings {
   Amounts ExpectedBalances(int levelsWon) const;
   /// Returns whether these balances match the earnings. If so, also finds out which uncertain changes
   /// happened, and whether the link reward was paid.
-  bool Reconcile(const Amounts& owned, int levelsWon);
+  bool ResolveUncertainChanges(const Amounts& owned, int levelsWon);
 };
 
 }  // namespace QIV::Debug

@@ -82,7 +82,7 @@ void CheckIslands(Robot& robot) {
   if (Engine::Simulation::Killed())  // the game may not have saved the purchase
     earnings.uncertainChanges.push_back({.coins = -price});
   else
-    earnings.otherAmounts += {.coins = -price};
+    earnings.certainChanges += {.coins = -price};
 }
 
 const Check islandsCheck("islands", CheckIslands);

@@ -73,7 +73,7 @@ struct LedgerListener {
 void UpdateIslands(Ledger& ledger) {
   auto& upgrades = IslandUpgradeService::Instance();
   Ledger::Standing& now = ledger.now;
-  now.forUpgrades = now.forIslands = now.fromChests = now.upgrades = now.chests = 0;
+  now.spentOnUpgrades = now.spentOnIslands = now.fromChests = now.upgrades = now.chests = 0;
   const auto islands = ServiceLocator::GetBackendService()->GetIslandData();
   for (const auto& island : islands) {
     const auto* progress = upgrades.GetIslandUpgradeUserData(island->Index());
@@ -82,10 +82,10 @@ void UpdateIslands(Ledger& ledger) {
     for (const bool isMajor : {true, false})  // large and small upgrades
       for (const std::string& id : progress->Built(isMajor)) {
         ++now.upgrades;
-        now.forUpgrades += upgrades.GetIslandUpgradeCost(island->Id(), id);
+        now.spentOnUpgrades += upgrades.GetIslandUpgradeCost(island->Id(), id);
       }
     if (upgrades.IsIslandUnlocked(island->Index() + 1))
-      now.forIslands += island->IslandUpgrade().NextIslandUnlock.Coins;
+      now.spentOnIslands += island->IslandUpgrade().NextIslandUnlock.Coins;
     if (upgrades.WasTreasureChestGranted(island.Get())) {
       ++now.chests;
       now.fromChests += Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId).coins;
@@ -97,12 +97,12 @@ void UpdateIslands(Ledger& ledger) {
 /// Counts the player's pets, what they have cost, and the pets that the player still lacks.
 void UpdatePets(Ledger& ledger) {
   Ledger::Standing& now = ledger.now;
-  now.pets = now.forPets = 0;
+  now.pets = now.spentOnPets = 0;
   for (const auto& item : InventoryService::Instance().Items()) {
     if (!item.IsPet()) continue;
     const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));
     ++now.pets;
-    if (!offer.IsMythic()) now.forPets += static_cast<int>(offer.cost.price);
+    if (!offer.IsMythic()) now.spentOnPets += static_cast<int>(offer.cost.price);
   }
   ledger.missingPets = Wares::CountMissingPets();
 }
@@ -115,8 +115,8 @@ void UpdateCoins(Ledger& ledger, const Earnings& earnings) {
   now.fromLevels = 0;
   for (const auto& [level, pay] : earnings.payByLevel) now.fromLevels += pay.coins;
   // The game doesn't report these coins, so they are what the other sources don't explain.
-  now.fromEventsAndGifts = now.coins + now.forUpgrades + now.forIslands + now.forPets - now.fromLevels -
-                           now.fromPets - now.fromChallenges - now.fromChests;
+  now.fromEventsAndGifts = now.coins + now.spentOnUpgrades + now.spentOnIslands + now.spentOnPets -
+                           now.fromLevels - now.fromPets - now.fromChallenges - now.fromChests;
 }
 
 bool CanAffordSomething(int coins) {

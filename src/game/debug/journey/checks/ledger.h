@@ -17,7 +17,7 @@ struct Ledger {
     int day = 1, mainWins = 0, challengeWins = 0, eventWins = 0, losses = 0;
     int fromLevels = 0, fromPets = 0, fromChallenges = 0, fromChests = 0;
     int fromEventsAndGifts = 0;  // all else, including a new account's first coins
-    int forUpgrades = 0, forIslands = 0, forPets = 0;
+    int spentOnUpgrades = 0, spentOnIslands = 0, spentOnPets = 0;
     int coins = 0, gems = 0;
     int island = 1, upgrades = 0, pets = 0, chests = 0;
   };

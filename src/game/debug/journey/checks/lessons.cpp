@@ -42,7 +42,7 @@ void CheckLessons(Robot& robot) {
   // The button of the dialog for a locked pet starts the next level, even if that skips a lesson.
   seen.mayMissLesson |= isOffline || Sight::IsLockedPetDialogOpen();
   // If the disk was full, the robot has forgotten which lessons the player got (see
-  // Mishaps::ForgetUnsavedProgress). So don't report a missing lesson.
+  // Mishaps::ForgetProgressAfterFullDisk). So don't report a missing lesson.
   if (std::exchange(seen.isFirstLook, false))
     seen.mayMissLesson |= robot.AccountMemory<Earnings>().diskWasFull;
 

@@ -84,7 +84,7 @@ void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, 
       itemId == BackendSettings::PlayFabDesperateBuy || itemId == BackendSettings::PlayFabRefillLivesBundle;
   if (mayBeRefused || mayBeInterrupted || Engine::Simulation::Killed())
     return earnings.uncertainChanges.push_back(change);
-  earnings.otherAmounts += change;
+  earnings.certainChanges += change;
   // UpdateAwaitedBundle clears this as soon as some of the contents have arrived.
   earnings.awaitedBundle = {itemId, CountOwnedContents(itemId)};
 }

@@ -12,7 +12,7 @@ namespace QIV::Debug {
 
 namespace {
 bool WantsAnotherAccount(Robot& robot) {
-  return !robot.Memory<AccountPlan>().wanted.empty() &&
+  return !robot.Memory<AccountPlan>().wantedPerson.empty() &&
          Engine::Device::Network() != Engine::Reachability::None;
 }
 
@@ -39,7 +39,7 @@ const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& 
 /// Returns the index of the wanted person in the login window's list, or nothing. If the robot wants to be
 /// anyone else, picks one at random.
 std::optional<std::size_t> PickPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
-  const std::string& wanted = robot.Memory<AccountPlan>().wanted;
+  const std::string& wanted = robot.Memory<AccountPlan>().wantedPerson;
   const std::string& currentPerson = robot.AccountMemory<ConnectedPerson>().id;
   std::vector<std::size_t> candidates;
   for (std::size_t i = 0; i < people.size(); ++i)
@@ -66,7 +66,7 @@ const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   personPickedIn = shown->id;
   const auto person = PickPerson(robot, shown->prompt.items);
   if (!person) {
-    robot.Memory<AccountPlan>().wanted.clear();
+    robot.Memory<AccountPlan>().wantedPerson.clear();
     robot.PressBackKey();
   } else if (!shown->prompt.items[*person].picked) {
     robot.Tap("Prompts/Item" + std::to_string(*person));

@@ -113,7 +113,7 @@ void CountPetCoins(Robot& robot) {
     if (Engine::Simulation::Killed())  // the game may not have saved these coins
       earnings.uncertainChanges.push_back({.coins = coins});
     else
-      earnings.otherAmounts += {.coins = coins};
+      earnings.certainChanges += {.coins = coins};
   }
   // A restart of the game removes the listener.
   if (!Sight::GameIsLoaded() || pets.listeningSinceStart == robot.StartNumber()) return;
@@ -136,7 +136,7 @@ const Check chestsCheck("chests", [](Robot& robot) {
       continue;
     robot.Note("has opened the chest of " + island->SceneName());
     robot.NoteProgress();
-    robot.AccountMemory<Earnings>().otherAmounts +=
+    robot.AccountMemory<Earnings>().certainChanges +=
         Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId);
   }
 });

@@ -152,7 +152,7 @@ void CountPets(Robot& robot) {
     robot.Note("owns " + item.ItemId);
     robot.NoteProgress();
     if (!offer.IsMythic())
-      robot.AccountMemory<Earnings>().otherAmounts += {.coins = -static_cast<int>(offer.cost.price)};
+      robot.AccountMemory<Earnings>().certainChanges += {.coins = -static_cast<int>(offer.cost.price)};
   }
 }
 
@@ -166,7 +166,7 @@ void CountFreeGems(Robot& robot) {
   if (std::chrono::floor<std::chrono::days>(last) == std::chrono::floor<std::chrono::days>(before)) return;
   for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
     if (Metagame::UI::IsFree(offer))
-      robot.AccountMemory<Earnings>().otherAmounts += Earnings::ContentsOf(offer.itemId);
+      robot.AccountMemory<Earnings>().certainChanges += Earnings::ContentsOf(offer.itemId);
 }
 
 /// Adds what the player has bought with real money to the Earnings. The goods have arrived when the embedded
@@ -183,7 +183,7 @@ void CountStoreOrders(Robot& robot) {
   }
   auto& earnings = robot.AccountMemory<Earnings>();
   for (const auto& [orderId, product] : openOrders)
-    if (!unconfirmed.contains(orderId)) earnings.otherAmounts += Earnings::ContentsOf(product);
+    if (!unconfirmed.contains(orderId)) earnings.certainChanges += Earnings::ContentsOf(product);
   openOrders = std::move(unconfirmed);
   earnings.hasOpenStoreOrder = !openOrders.empty();
 }

@@ -40,7 +40,7 @@ void TrackEventPage(std::string_view order, std::string_view family = {}) {
 void CollectionEventMainUI::Describe(Engine::Description<CollectionEventMainUI>& d) {
   using M = CollectionEventMainUI;
   d.Base<UIContainer>()
-      .Own<&M::doobering>()
+      .FieldsFromSameObject<&M::doobering>()
       .Fields<&M::progressBar, &M::counter, &M::rewardEntriesParent, &M::itemCounterText,
               &M::facebookButtonText, &M::topCollectorPicture, &M::honours, &M::noTopCollectorYet,
               &M::rewardEntryTemplate, &M::physicalThickness>()
