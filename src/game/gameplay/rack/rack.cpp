@@ -170,7 +170,7 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDire
   if (!hitField && (!target || target->Row() > 0))
     Engine::Log::Warning("Bubble hit top row but the slot it's supposed to be placed at isn't empty");
   if (!target) {
-    bubble->Despawn();  // the rack is full; BubbleDespawnedInFlight, which listens to this, ends the turn
+    bubble->Despawn();  // the rack is full; BubbleDespawnedInFlight listens to this
     return;
   }
   PlaceShot(*bubble, *target, flightDirection);
