@@ -31,7 +31,8 @@ void UIContainer::Show() {
   graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
   OnOpen.CallListeners(this);           // the UIService calls Initialize now
   OnOpening.CallListeners(this);
-  if (active || !InitializedOrOpen()) return;  // a listener has already shown or closed this screen
+  const bool wasShownByListener = active, wasClosedByListener = !InitializedOrOpen();
+  if (wasShownByListener || wasClosedByListener) return;
   active = true;
   if (Object().Active())
     StartOpening();

@@ -206,6 +206,8 @@ void CollectionEventMainUI::OnSingleDooberComplete(int weight) {
 
 /// Called when all icons of new items have flown into the bar.
 void CollectionEventMainUI::OnDooberingComplete() {
+  // The player's group may have found more items during the animation. If the event has ended, the service no
+  // longer knows how many, so the screen keeps the last number.
   const CollectionEventService& event = CollectionEventService::Instance();
   if (event.IsAllowedToPlay()) groupItems = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
   DrawCounter(groupItems);
