@@ -49,11 +49,11 @@ TEST_F(Skinning, BonesBendAlikeAsNestedObjectsAndAsOffsetsFromTheRestPose) {
 
   // The shoulder turns the upper arm up, and the elbow turns the lower arm back and doubles its length.
   const Vec3 bentHand(-1, 1, 0);
-  EXPECT_LT(glm::distance(HandPosition(nested, "Shoulder/Elbow"), bentHand), 1e-4f);
-  EXPECT_LT(glm::distance(HandPosition(offsets, "Elbow"), bentHand), 1e-4f);
+  EXPECT_LT(glm::distance(HandPosition(nested, /*pathOfElbow=*/"Shoulder/Elbow"), bentHand), 1e-4f);
+  EXPECT_LT(glm::distance(HandPosition(offsets), bentHand), 1e-4f);
 
   offsets.GetTransform().SetLocalScale(0);
-  EXPECT_LT(glm::distance(HandPosition(offsets, "Elbow"), bentHand), 1e-4f)
+  EXPECT_LT(glm::distance(HandPosition(offsets), bentHand), 1e-4f)
       << "an arm that has shrunk to nothing must still know its pose";
 }
 

@@ -115,7 +115,7 @@ Dialog off tag=Screen +Picture colour=#ff800080
 // The template ui/Button has a Picture that shows 3, and a child Label with a Picture that shows 4.
 TEST_F(Templates, CanContainOtherTemplatesWithChanges) {
   const auto tree = Tree(R"(Panel
-  Ok from=ui/Button pos=5,6
+  Ok from=ui/Button pos=5,6 +Picture shows=8
     Label +Picture shows=9
     new Extra +RoundPicture
   Cancel from=ui/Button
@@ -123,17 +123,18 @@ TEST_F(Templates, CanContainOtherTemplatesWithChanges) {
   ASSERT_TRUE(tree);
   const SceneObject& ok = *tree->Root().Child("Ok");
   EXPECT_EQ(ok.GetTransform().LocalPosition(), Vec3(5, 6, 0));
-  EXPECT_EQ(ok.Get<Picture>()->shows, 3);
+  EXPECT_EQ(ok.Get<Picture>()->shows, 8);
   EXPECT_EQ(ok.Child("Label")->Get<Picture>()->shows, 9);
   EXPECT_TRUE(ok.Child("Extra")->Get<RoundPicture>());
   EXPECT_EQ(tree->Root().Find("Cancel/Label")->Get<Picture>()->shows, 4)
       << "changes to Ok must not affect other copies of ui/Button";
 }
 
+// The template ui/Button has a Knob, a Picture that shows 3, and a child Label with another Picture.
 TEST_F(Templates, CopiesReferToTheirOwnObjects) {
   const auto tree = Tree(R"(Dialog
   +Dialog shown=Ok/Label button=Ok other=ui/Button
-  Ok +Knob OnClick=[/:Close /:Show(4)] OnChange=/:Show
+  Ok from=ui/Button +Knob OnClick=[/:Close /:Show(4)] OnChange=/:Show
     Label +Picture shows=9
 )");
   ASSERT_TRUE(tree);

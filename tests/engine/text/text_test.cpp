@@ -101,7 +101,7 @@ TEST_F(Texts, TypesetterFollowsKnownTagsInRichTextOnly) {
 TEST_F(Texts, TypesetterShowsInvalidBytesAsBoxesAndCanMakeDigitsEquallyWide) {
   const Asset<Font> font = Font::Standard();
   Typesetter typesetter;
-  constexpr float digitWidth = 5, widthOfDigit1 = 3, boxWidth = 5;  // for a text size of 10
+  constexpr float digitWidth = 5, widthOfDigit1 = 3, boxWidth = 5;  // in this font, at size 10
   typesetter.Set("21", {.font = font.Get(), .size = 10});
   EXPECT_NEAR(typesetter.Width(), digitWidth + widthOfDigit1, 1e-3f);
   typesetter.Set("21", {.font = font.Get(), .size = 10, .evenDigits = true});

@@ -429,7 +429,7 @@ TEST(BackendService, ADeviceThatStartsOnlineTakesTheNewerRecordOfAnotherDevice) 
 
   game.Launch();  // the save of this device's last quit still waits in its queue
   ASSERT_TRUE(game.Load());
-  GoAwayAndComeBack();
+  GoAwayAndComeBack();  // saves this device's record, which must be the tablet's by now
   EXPECT_EQ(game.User().LostLevels, 9);
   ExpectLevelsAndCoins(game, /*wonLevels=*/2, coins);
 }

@@ -136,22 +136,19 @@ TEST(Actions, SignTheReportOfALevelWithAHash) {
   backend.LogIn();
   using gen::buildsystem::BuildInfo;
   const bool isStoreBuild = BuildInfo::Environment() == gen::buildsystem::BuildEnvironment::Store;
+  const std::string secret = "secret";
   Platform::ServiceSettings::Set(isStoreBuild ? "level_report_secret_live" : "level_report_secret_dev",
-                                 "secret");
+                                 secret);
   QIV::Backend::UserService::Instance().SetPlayFabUserId("A&1");
   backend.Queue().ExecuteImmediate(
       ActionOf(vo::TuningSystemLevelEndVO{.level = 57, .seed = 1034, .version = 3, .desperateBuy = 2}));
-  const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
 
-  const std::string report = backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name();
-  const std::string hash = Vexo::StringExtension::Md5Sum(
-      "secret"
-      "57"
-      "1034" +
-      time + "3");
-  EXPECT_EQ(report, std::string(isStoreBuild ? "played.php?" : "played.php?dev&") +
-                        "level=57&seed=1034&status=0&time=" + time +
-                        "&version=3&user=A%261&desp=2&hash=" + hash);
+  const std::string level = "57", seed = "1034", version = "3";
+  const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
+  const std::string hash = Vexo::StringExtension::Md5Sum(secret + level + seed + time + version);
+  EXPECT_EQ(backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
+            std::string(isStoreBuild ? "played.php?" : "played.php?dev&") + "level=" + level + "&seed=" +
+                seed + "&status=0&time=" + time + "&version=" + version + "&user=A%261&desp=2&hash=" + hash);
 }
 
 // The server can change the hopper size of each level, which is the number of bubbles to shoot.

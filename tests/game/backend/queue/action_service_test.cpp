@@ -437,7 +437,7 @@ TEST_F(SavedQueue, RestoresNothingIfOneActionIsUnknown) {
 
 TEST_F(SavedQueue, UsesItsOlderCopyIfSomebodyHasChangedTheFile) {
   const std::string path = ScriptedBackend::QueueFile();
-  const std::string withMoreCoins = SavedTextWith("12", "92");
+  const std::string withMoreCoins = SavedTextWith(R"(coins\":12)", R"(coins\":92)");
   EXPECT_EQ(Restore(withMoreCoins), 0) << "there is no older copy yet";
 
   Engine::Files::Write(Engine::Files::OlderCopy(path), savedText);

@@ -170,7 +170,7 @@ TEST(ScreenRatio, WidensTheIslandCamerasFieldOfViewOnNarrowScreens) {
 
   Engine::Screen::SetSize(1440, 2960);  // a narrow phone
   const float aspect = 1440 / 2960.f;
-  // The islands are arranged for this formula: the narrower the screen, the wider the view.
+  // The narrower the screen, the wider the view.
   EXPECT_NEAR(camera.FieldOfView(), fieldOfView / aspect - fieldOfView + fovCorrection, 0.01);
 
   Engine::Screen::SetSize(1536, 2048);  // a tablet
