@@ -169,7 +169,9 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
 void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
   orbit.SetDistance(target.distance);  // after ResetValues, or the camera would jump to this distance
-  centreToRestore = orbit.Target();    // from now on, Update moves it back to its exact old position
+  // The object that the camera orbits may still be slightly off its old position. From now on, Update moves
+  // the object back.
+  centreToRestore = orbit.Target();
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
   orbit.SetMinDistance(originalMinDistance);

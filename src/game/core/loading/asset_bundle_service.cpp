@@ -72,7 +72,7 @@ void AssetBundleService::LoadVersionList() {
 }
 
 void AssetBundleService::OnVersionListLoaded(const std::string& text) {
-  // The game never reads this copy of the list.
+  // This copy is only for people who examine a device: it tells them which bundles the game has.
   util::FileHelper::WriteToFile(Engine::Files::DataFolder() + '/' + versionJsonFile, text);
   try {
     Engine::FromJsonText(assetBundleList.emplace(), text);
