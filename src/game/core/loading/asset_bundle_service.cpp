@@ -169,10 +169,10 @@ void AssetBundleService::OnRequestedBundleFailed(int requestId, WebRequestErrorE
   const BundleRequest bundleRequest = RemoveRequest(requestId);
   Engine::Log::Error(NameOf(error) + ": " + bundleRequest.assetBundleName + ' ' + text);
   const bool hasErrorListener = bundleRequest.error != Failure();
-  if (!hasErrorListener)
-    bundleRequest.completion(nullptr);
-  else
+  if (hasErrorListener)
     bundleRequest.error(error, text);
+  else
+    bundleRequest.completion(nullptr);
 }
 
 void AssetBundleService::UnloadAssetBundleAssets(const std::string& assetBundleName) {
