@@ -47,14 +47,13 @@ FTUEStep FurthestSavedStep(const Vexo::FTUE::FTUEService& tutorials) {
 /// Remembers the furthest tutorial step that the game has saved. After a restart, fails the journey if the
 /// game has forgotten that step.
 void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
-  const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
-  if (hasRestarted) {
-    seen.stepOfLastFrame = seen.savedStep;  // forget the last frame's step, which the file may lack
-    if (seen.savedStep != FTUEStep::None && !tutorials.Progress().HasFTUEStepCompleted(seen.savedStep))
-      robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.savedStep)) +
-                 " was saved, but is lost after a restart");
-  }
-  seen.savedStep = seen.stepOfLastFrame;  // a frame later, the file is certainly written
+  const bool hasRestarted = seen.startNumber != robot.StartNumber();
+  seen.startNumber = robot.StartNumber();
+  if (!hasRestarted)
+    seen.savedStep = seen.stepOfLastFrame;  // by now, the game has certainly written the file
+  else if (seen.savedStep != FTUEStep::None && !tutorials.Progress().HasFTUEStepCompleted(seen.savedStep))
+    robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.savedStep)) +
+               " was saved, but is lost after a restart");
   seen.stepOfLastFrame = FurthestSavedStep(tutorials);
 }
 
