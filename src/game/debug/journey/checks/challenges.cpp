@@ -76,6 +76,17 @@ bool IsForgottenFailure(Robot& robot, const DailyChallengePlayerVO& before,
   return now.Failed && !before.Failed && robot.AccountMemory<Earnings>().diskWasFull;
 }
 
+using ChallengeRecord = std::optional<DailyChallengePlayerVO>;
+
+/// Returns the last progress in this challenge, or null. If a wrong clock had replaced the challenge by
+/// another for a while, `lastSeen` is about the other one.
+const DailyChallengePlayerVO* FindProgress(const std::string& challengeId, const ChallengeRecord& lastSeen,
+                                           const ChallengeRecord& confirmed) {
+  if (lastSeen && lastSeen->Id == challengeId) return &*lastSeen;
+  if (confirmed && confirmed->Id == challengeId) return &*confirmed;
+  return nullptr;
+}
+
 /// Fails the journey if the challenge has lost progress. Notes each new challenge, and each level won or
 /// lost.
 void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& now) {
@@ -85,26 +96,27 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   // corrects this later.
   if (now.Failed && !running) return;
 
-  auto& seen = robot.AccountMemory<ChallengesSeen>();
-  auto& confirmed = ConfirmedProgressOfAccount(robot);
-  const bool isNew = !seen.record || seen.record->Id != now.Id;
-  // If a wrong clock had replaced this challenge by another for a while, `seen` is about the other one.
-  const auto& before = isNew ? confirmed.record : seen.record;
-  if (before && before->Id == now.Id && HasLostProgress(*before, now)) {
+  ChallengeRecord& lastSeen = robot.AccountMemory<ChallengesSeen>().record;
+  ChallengeRecord& confirmed =
+      ConfirmedProgressOfAccount(robot).record;  // from when the clock was last right
+  const auto* before = FindProgress(now.Id, lastSeen, confirmed);
+  if (before && HasLostProgress(*before, now)) {
     if (!isRunning) return;  // the challenge has ended, and a device may keep an old record of it
     if (!IsForgottenFailure(robot, *before, now))
       return robot.Fail("the challenge lost progress; before: " + before->ToString() +
                         "; now: " + now.ToString());
   }
 
+  const bool isNew = !lastSeen || lastSeen->Id != now.Id;
   if (isNew) {
     robot.Note("joins the challenge " + now.Id);
     robot.RaiseMishapRisk();  // a mishap now could reveal a fault
   } else {
-    NotePlayedLevel(robot, *seen.record, now);
+    NotePlayedLevel(robot, *lastSeen, now);
   }
-  seen.record = now;
-  if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;
+  lastSeen = now;
+  const bool isClockRight = TimeProviderService::Instance().IsServerTimeAvailable();
+  if (isRunning && isClockRight) confirmed = now;
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the
