@@ -71,7 +71,7 @@ IslandShow::IslandShow(Engine::Asset<QIV::Metagame::IslandData> island, Engine::
   RemoveGameLogic(*root);
   root->SetActive(true);
   camera = &Engine::Template<Engine::Camera>::Load("islands/Camera").Instantiate({.parent = root.Get()});
-  LookFrom(Resting());
+  LookFrom(RestingView());
   ListUpgrades();
 }
 
@@ -131,7 +131,7 @@ void IslandShow::BuildNext() {
   animator.SetTrigger("Upgrade");
 }
 
-IslandShow::Orbit IslandShow::Resting() const {
+IslandShow::Orbit IslandShow::RestingView() const {
   Orbit orbit{.around = root->Child("Centre")->GetTransform().Position(),
               .turn = data->DefaultCameraRotation()};
   if (data->DefaultCameraDistance() > 0) orbit.distance = data->DefaultCameraDistance();

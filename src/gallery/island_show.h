@@ -42,7 +42,7 @@ class IslandShow {
   void BuildNext();
 
   /// The same view as in the game when the camera is at rest.
-  Orbit Resting() const;
+  Orbit RestingView() const;
   /// A close view of the upgrade's front.
   Orbit FrontViewOf(Engine::SceneObject& upgrade) const;
   void LookFrom(const Orbit& orbit);

@@ -48,7 +48,7 @@ class IslandViewer : public Engine::Behaviour {
     show.reset();
     show = std::make_unique<IslandShow>(all[static_cast<std::size_t>(island)], place.Get());
     show->Camera().SetDepth(1);
-    currentView = draggedView = show->Resting();
+    currentView = draggedView = show->RestingView();
     title->Set(Engine::Terms::Get("Island/Id" + std::to_string(show->Data().Id())));
     const auto upgrades = static_cast<float>(show->Upgrades().size());
     stage->SetRange(0, upgrades);

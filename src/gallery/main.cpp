@@ -15,7 +15,7 @@ int main(int count, char** givenArguments) {
        .icon = "start/icon",
        .firstScene = "Gallery",
        .bundle = "gallery",
-       .debug = true,
+       .isDeveloperTool = true,
        .options = {{"--page", "NAME", "starts with this page",
                     [](auto& name) { Plan::Current().page = name; }},
                    {"--all", "", "shows every page for a moment, then ends",

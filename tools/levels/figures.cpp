@@ -26,8 +26,8 @@ constexpr Band bands[] = {{10, {90, 100}, {90, 100}, {80, 90}, {70, 80}},
 constexpr Range dailyChallenge{85, 95};  // easy, as the first lost level ends the challenge
 constexpr Range collectionEvent{70, 85};
 
-constexpr int maxPercentGoneEarly = 35;  // limit for Figures::percentGoneEarly
-constexpr double maxEndingShots = 3;
+constexpr int maxPercentFreedByThreeShots = 35;  // limit for Figures::percentFreedByThreeShots
+constexpr double maxShotsWhenNearlyWon = 3;
 
 std::string RangeText(const Range& range) {
   return std::to_string(range.least) + " to " + std::to_string(range.most);
@@ -54,10 +54,10 @@ std::string ExplanationAndTableHead() {
   return text + "\nIn levels of daily challenges (from 1001), it should win " + RangeText(dailyChallenge) +
          " %, and in levels of collection events (from 2001) " + RangeText(collectionEvent) +
          " %.\n\nA level should be neither too short nor slow to end. It gives " + RangeText(allowedShots) +
-         " shots, and the first three free at most " + std::to_string(maxPercentGoneEarly) +
+         " shots, and the first three free at most " + std::to_string(maxPercentFreedByThreeShots) +
          " % of its bubbles (\"gone early\"). When only a quarter of the animals or three fields of the top "
          "row are left, the robot should need at most " +
-         std::to_string(static_cast<int>(maxEndingShots)) +
+         std::to_string(static_cast<int>(maxShotsWhenNearlyWon)) +
          " more shots (\"ending\"). Levels with a boss are exempt from these limits, and one level in " +
          std::to_string(levelsPerAllowedFault) +
          " may exceed them to reward a clever shot. \"idle\" is the longest series of shots "
@@ -84,14 +84,14 @@ Table ReadTable() {
     }
     // Skip the explanation and the table's head. The line starts with |, so cells[0] is empty.
     if (cells.size() != 12 || cells[1].find_first_not_of("0123456789") != cells[1].npos) continue;
-    table[std::stoi(cells[1])] = {.idea = cells[2],
+    table[std::stoi(cells[1])] = {.description = cells[2],
                                   .shots = std::stoi(cells[3]),
                                   .shotsNeeded = std::stoi(cells[4]),
                                   .percentWon = std::stoi(cells[5]),
                                   .percentWonWithHardestSeed = std::stoi(cells[6]),
-                                  .percentGoneEarly = std::stoi(cells[7]),
-                                  .endingShots = std::stod(cells[8]),
-                                  .longestIdle = std::stod(cells[9]),
+                                  .percentFreedByThreeShots = std::stoi(cells[7]),
+                                  .shotsWhenNearlyWon = std::stod(cells[8]),
+                                  .idleShotsInARow = std::stod(cells[9]),
                                   .secondsPerShot = std::stod(cells[10]),
                                   .checksum = cells[11]};
   }
@@ -102,10 +102,10 @@ bool WriteTable(const Table& table) {
   std::ostringstream text;
   text << ExplanationAndTableHead() << std::fixed << std::setprecision(1);
   for (const auto& [level, figures] : table)
-    text << "| " << level << " | " << figures.idea << " | " << figures.shots << " | " << figures.shotsNeeded
-         << " | " << figures.percentWon << " | " << figures.percentWonWithHardestSeed << " | "
-         << figures.percentGoneEarly << " | " << figures.endingShots << " | " << figures.longestIdle << " | "
-         << figures.secondsPerShot << " | " << figures.checksum << " |\n";
+    text << "| " << level << " | " << figures.description << " | " << figures.shots << " | "
+         << figures.shotsNeeded << " | " << figures.percentWon << " | " << figures.percentWonWithHardestSeed
+         << " | " << figures.percentFreedByThreeShots << " | " << figures.shotsWhenNearlyWon << " | "
+         << figures.idleShotsInARow << " | " << figures.secondsPerShot << " | " << figures.checksum << " |\n";
   return Engine::Files::Write(tableFile, text.str());
 }
 
@@ -121,18 +121,17 @@ Range TargetWinRate(int level) {
 }
 
 std::string DescribeLengthFaults(const Figures& figures) {
-  std::ostringstream text;
+  std::ostringstream text;  // each fault ends with "; "
   if (figures.shots < allowedShots.least || figures.shots > allowedShots.most)
-    text << " gives " << figures.shots << " shots (limit: " << RangeText(allowedShots) << ");";
-  if (figures.percentGoneEarly > maxPercentGoneEarly)
-    text << " loses " << figures.percentGoneEarly
-         << " % of its bubbles in the first three shots (limit: " << maxPercentGoneEarly << " %);";
-  if (figures.endingShots > maxEndingShots)
-    text << " needs " << figures.endingShots << " shots when it is nearly won (limit: " << maxEndingShots
-         << ");";
-  std::string faults = text.str();
-  if (!faults.empty()) faults.pop_back();  // the semicolon at the end
-  return faults;
+    text << "gives " << figures.shots << " shots (limit: " << RangeText(allowedShots) << "); ";
+  if (figures.percentFreedByThreeShots > maxPercentFreedByThreeShots)
+    text << "loses " << figures.percentFreedByThreeShots
+         << " % of its bubbles in the first three shots (limit: " << maxPercentFreedByThreeShots << " %); ";
+  if (figures.shotsWhenNearlyWon > maxShotsWhenNearlyWon)
+    text << "needs " << figures.shotsWhenNearlyWon
+         << " shots when it is nearly won (limit: " << maxShotsWhenNearlyWon << "); ";
+  const std::string faults = text.str();
+  return faults.substr(0, faults.rfind("; "));
 }
 
 }  // namespace Levels

@@ -8,16 +8,16 @@ namespace Levels {
 
 /// The results of 200 games that a robot played on a level.
 struct Figures {
-  std::string idea;  // the first line of the level's file
+  std::string description;  // the first line of the level's file
   int shots = 0;
   int shotsNeeded = 0;                // with these, the robot wins half of the games
   int percentWon = 0;                 // of the games with `shots`
   int percentWonWithHardestSeed = 0;  // of the games with the hardest random seed
-  int percentGoneEarly = 0;           // of the level's bubbles that are gone after three shots, on average
-  double endingShots = 0;     // shots while the level is nearly won (see Game::IsNearlyWon), on average
-  double longestIdle = 0;     // longest series of shots that free nothing, averaged over all games
-  double secondsPerShot = 0;  // the median
-  std::string checksum;       // of the level's file
+  int percentFreedByThreeShots = 0;   // of the level's bubbles that are gone after three shots, on average
+  double shotsWhenNearlyWon = 0;  // shots while the level is nearly won (see Game::IsNearlyWon), on average
+  double idleShotsInARow = 0;     // longest series of shots that free nothing, averaged over all games
+  double secondsPerShot = 0;      // the median
+  std::string checksum;           // of the level's file
 
   static std::string ChecksumOf(std::string_view file);
 };
@@ -41,7 +41,7 @@ inline int LeastWinRateOfSeed(int level) { return TargetWinRate(level).least / 3
 inline constexpr Range allowedShots{14, 26};
 
 /// Says if the level gives too few or too many shots, or is slow to end. Returns an empty text if all is
-/// well, or else a text such as " gives 30 shots (limit: 14 to 26)". Don't call it for levels with a boss.
+/// well, or else a text such as "gives 30 shots (limit: 14 to 26)". Don't call it for levels with a boss.
 std::string DescribeLengthFaults(const Figures& figures);
 /// One level in six may have such a fault, as some levels allow a clever shot that clears much of the rack.
 inline constexpr int levelsPerAllowedFault = 6;

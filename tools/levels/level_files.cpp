@@ -10,13 +10,13 @@ namespace Levels {
 
 static constexpr const char* folder = "content/commons_leveldata/Levels";
 
-std::string LevelFile::Idea() const {
+std::string LevelFile::Description() const {
   std::string idea = text.starts_with("# ") ? text.substr(2, text.find('\n') - 2) : "";
   std::ranges::replace(idea, '|', '/');  // '|' would end the table's cell
   return idea;
 }
 
-std::map<int, LevelFile> AllLevels() {
+std::map<int, LevelFile> ReadLevelsForPlayers() {
   std::map<int, LevelFile> levels;
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     if (entry.path().extension() != ".level") continue;

@@ -1,4 +1,4 @@
-// Reads the level files in content/, without packing them first. Leaves out test levels.
+// Reads the level files in content/, without packing them first.
 #pragma once
 #include <map>
 #include <string>
@@ -8,10 +8,10 @@ namespace Levels {
 struct LevelFile {
   std::string path, text;
   /// The comment in the first line, or empty.
-  std::string Idea() const;
+  std::string Description() const;
 };
 
-/// Returns the files by level number.
-std::map<int, LevelFile> AllLevels();
+/// Returns the files by level number. Leaves out the levels that only tests play.
+std::map<int, LevelFile> ReadLevelsForPlayers();
 
 }  // namespace Levels

@@ -24,8 +24,8 @@ static constexpr int maxShots = 100;
 /// What one game of the robot tells about the level. `Figures` explains the last three numbers.
 struct GameResult {
   int shotsNeeded;  // maxShots + 1 if the game wasn't won
-  double fractionGoneEarly;
-  int endingShots, longestIdle;
+  double fractionFreedByThreeShots;
+  int shotsWhenNearlyWon, idleShotsInARow;
 };
 using Games = std::vector<GameResult>;  // sorted by shotsNeeded
 using GamesBySeed = std::map<int, Games>;
@@ -49,8 +49,8 @@ static GamesBySeed PlayLevel(Bot::Game& game, const LevelFile& file, int runs, F
       continue;
     }
     const Bot::Result result = game.Play(level, seed, /*maxTurns=*/2 * maxShots);
-    bySeed[seed].push_back({result.won ? result.hopperNeeded : maxShots + 1, result.goneEarly, result.endings,
-                            result.longestIdle});
+    bySeed[seed].push_back({result.won ? result.hopperNeeded : maxShots + 1, result.goneEarly,
+                            result.turnsWhenNearlyWon, result.longestIdle});
     all += result;
   }
   for (auto& [seed, games] : bySeed) std::ranges::sort(games, {}, &GameResult::shotsNeeded);
@@ -58,8 +58,8 @@ static GamesBySeed PlayLevel(Bot::Game& game, const LevelFile& file, int runs, F
   return bySeed;
 }
 
-/// Joins the games of all seeds.
-static Games AllSeeds(const GamesBySeed& bySeed) {
+/// Returns the games of all seeds, sorted by the shots that they needed.
+static Games SortAllGames(const GamesBySeed& bySeed) {
   Games all;
   for (const auto& [seed, games] : bySeed) all.insert(all.end(), games.begin(), games.end());
   std::ranges::sort(all, {}, &GameResult::shotsNeeded);
@@ -90,20 +90,26 @@ static void ReplaceInFile(LevelFile& file, const std::string& pattern, const std
   if (!Engine::Files::Write(file.path, file.text)) throw std::runtime_error("can't write " + file.path);
 }
 
+/// Returns the number of shots with which the robot's win rate is closest to the middle of the target.
+static int FindShotsForWinRate(const Range& target, const Games& games) {
+  const auto distanceFromMiddle = [&](int shots) {  // doubled, as the middle may not be a whole number
+    return std::abs(2 * PercentWonWith(games, shots) - (target.least + target.most));
+  };
+  int bestShots = 3;  // no level should get fewer
+  for (int shots = bestShots + 1; shots <= maxShots; ++shots)
+    if (distanceFromMiddle(shots) < distanceFromMiddle(bestShots)) bestShots = shots;
+  return bestShots;
+}
+
 /// Sets the number of shots in the level's file, so that the robot's win rate is close to the target.
 static void TuneShots(LevelFile& file, int level, const Games& games) {
   const Range target = TargetWinRate(level);
-  // Twice the distance between the win rate and the middle of the target.
-  const auto distanceFromTarget = [&](int shots) {
-    return std::abs(2 * PercentWonWith(games, shots) - target.least - target.most);
-  };
-  int shots = 3;  // the fewest that a level may get
-  for (int candidate = shots; candidate <= maxShots; ++candidate)
-    if (distanceFromTarget(candidate) < distanceFromTarget(shots)) shots = candidate;
+  int shots = FindShotsForWinRate(target, games);
   constexpr int shotsOfFirstLevel = 20;  // enough for players who aim only where the tutorial points
   if (level == 1) shots = std::max(shots, shotsOfFirstLevel);
-  // Don't make the level too short, unless it would become too easy otherwise.
-  if (PercentWonWith(games, allowedShots.least) <= target.most) shots = std::max(shots, allowedShots.least);
+  // A level should have at least allowedShots.least, unless the robot would then win too often.
+  const bool wouldBeTooEasy = PercentWonWith(games, allowedShots.least) > target.most;
+  if (!wouldBeTooEasy) shots = std::max(shots, allowedShots.least);
   ReplaceInFile(file, "\n[ \t]*shots[ \t]+[0-9]+", "\nshots " + std::to_string(shots));
 }
 
@@ -130,7 +136,7 @@ static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int 
   GamesBySeed bySeed;
   for (int round = 1;; ++round) {
     bySeed = PlayLevel(game, file, runs, figures, bySeed);  // after the first round, only plays new seeds
-    TuneShots(file, level, AllSeeds(bySeed));
+    TuneShots(file, level, SortAllGames(bySeed));
     if (round == maxRounds || !ReplaceHardSeeds(file, level, bySeed)) return bySeed;
   }
 }
@@ -150,7 +156,7 @@ static std::string DescribeWinRateFault(int level, const Figures& figures) {
 /// so that no results are lost when the run is stopped.
 static void UpdateTable(Table table) {
   table.merge(ReadTable());
-  const auto levels = AllLevels();
+  const auto levels = ReadLevelsForPlayers();
   std::erase_if(table, [&](const auto& row) { return !levels.contains(row.first); });
   if (!WriteTable(table)) throw std::runtime_error(std::string("can't write ") + tableFile);
 }
@@ -204,7 +210,7 @@ static int ReportLengthFaults(const std::map<int, LevelFile>& levels, const Tabl
     ++levelsChecked;
     const std::string fault = DescribeLengthFaults(figures);
     if (fault.empty()) continue;
-    faults += "level " + std::to_string(level) + fault + '\n';
+    faults += "level " + std::to_string(level) + ' ' + fault + '\n';
     ++faultyLevels;
   }
   const int allowed = levelsChecked / levelsPerAllowedFault;
@@ -241,34 +247,40 @@ static int ReportTableFaults(const std::map<int, LevelFile>& levels, const Table
 static int CheckTableAndLevels(const Table& table) {
   const Engine::TestWorld world;
   Engine::OpenContent();
-  const auto levels = AllLevels();
+  const auto levels = ReadLevelsForPlayers();
   const int faultCount = ReportSimilarLevels(levels) + ReportUselessFirstShots(levels) +
                          ReportLengthFaults(levels, table) + ReportTableFaults(levels, table);
   return faultCount > 0 ? 1 : 0;
 }
 
+/// Returns the percentage of games that the robot wins with the hardest random seed.
+static int PercentWonWithHardestSeed(const GamesBySeed& bySeed, int shots) {
+  int leastWon = 100;
+  for (const auto& [seed, games] : bySeed) leastWon = std::min(leastWon, PercentWonWith(games, shots));
+  return leastWon;
+}
+
 /// Lets a robot play the level. If `tune` is true, also corrects the shots and the seeds in the level's file.
 static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   Bot::Game game(/*secondsPerFrame=*/1 / 60., QIV::Debug::Handicap::Of("casual"));
-  Figures figures;  // playing sets secondsPerShot, and the lines below the rest
+  Figures figures;  // PlayLevel() sets secondsPerShot, and the lines below the rest
   const GamesBySeed bySeed =
       tune ? PlayAndTune(game, file, level, runs, figures) : PlayLevel(game, file, runs, figures);
-  const Games games = AllSeeds(bySeed);
-  figures.idea = file.Idea();
+  figures.description = file.Description();
   figures.checksum = Figures::ChecksumOf(file.text);
   figures.shots = ReadNumberOfShots(file);
-  figures.shotsNeeded = games[games.size() / 2].shotsNeeded;  // the median, as the games are sorted by it
+
+  const Games games = SortAllGames(bySeed);
+  const GameResult& medianGame = games[games.size() / 2];  // as the games are sorted by shotsNeeded
+  figures.shotsNeeded = medianGame.shotsNeeded;
   figures.percentWon = PercentWonWith(games, figures.shots);
-  figures.percentWonWithHardestSeed = 100;
-  for (const auto& [seed, gamesOfSeed] : bySeed)
-    figures.percentWonWithHardestSeed =
-        std::min(figures.percentWonWithHardestSeed, PercentWonWith(gamesOfSeed, figures.shots));
-  figures.percentGoneEarly =
-      static_cast<int>(std::lround(100 * Average(games, &GameResult::fractionGoneEarly)));
+  figures.percentWonWithHardestSeed = PercentWonWithHardestSeed(bySeed, figures.shots);
+  figures.percentFreedByThreeShots =
+      static_cast<int>(std::lround(100 * Average(games, &GameResult::fractionFreedByThreeShots)));
   // Round as WriteTable does, so that a later --check finds the same faults.
   const auto roundToTenths = [](double value) { return std::round(10 * value) / 10; };
-  figures.endingShots = roundToTenths(Average(games, &GameResult::endingShots));
-  figures.longestIdle = roundToTenths(Average(games, &GameResult::longestIdle));
+  figures.shotsWhenNearlyWon = roundToTenths(Average(games, &GameResult::shotsWhenNearlyWon));
+  figures.idleShotsInARow = roundToTenths(Average(games, &GameResult::idleShotsInARow));
   return figures;
 }
 
@@ -277,14 +289,16 @@ static void PrintHead() {
               "ending", "idle", "turn");
 }
 
+/// Prints the figures as a row below PrintHead(), followed by what is wrong with the level.
 static void PrintFiguresAndFaults(int level, const LevelFile& file, const Figures& figures) {
   std::string faults = HasBoss(file) ? "" : DescribeLengthFaults(figures);
-  if (const std::string fault = DescribeWinRateFault(level, figures); !fault.empty())
-    faults += (faults.empty() ? " " : "; ") + fault;
-  std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs %s\n", level, figures.shots,
+  const std::string winRateFault = DescribeWinRateFault(level, figures);
+  if (!faults.empty() && !winRateFault.empty()) faults += "; ";
+  faults += winRateFault;
+  std::printf("%5d %6d %6d %4d%% %4d%% %5d%% %6.1f %5.1f %5.1fs  %s\n", level, figures.shots,
               figures.shotsNeeded, figures.percentWon, figures.percentWonWithHardestSeed,
-              figures.percentGoneEarly, figures.endingShots, figures.longestIdle, figures.secondsPerShot,
-              faults.c_str());
+              figures.percentFreedByThreeShots, figures.shotsWhenNearlyWon, figures.idleShotsInARow,
+              figures.secondsPerShot, faults.c_str());
   std::fflush(stdout);
 }
 
@@ -320,11 +334,11 @@ int main(int count, char** words) {
   try {
     const Table tableBefore = ReadTable();
     if (check) return CheckTableAndLevels(tableBefore);
-    if (only && !AllLevels().contains(only))
+    if (only && !ReadLevelsForPlayers().contains(only))
       throw std::runtime_error("unknown level " + std::to_string(only) + " (levels for tests are left out)");
     if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
     PrintHead();
-    for (auto& [level, file] : AllLevels()) {
+    for (auto& [level, file] : ReadLevelsForPlayers()) {
       if (level < from || level > to) continue;
       const auto rowBefore = tableBefore.find(level);
       const bool hasRow = rowBefore != tableBefore.end();

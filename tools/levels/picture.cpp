@@ -21,7 +21,7 @@ bool DrawLevels(const std::string& file, int from, int to) {
   Engine::TestWorld world;
   const Engine::OffscreenGraphics graphics(width, height);
   Engine::OpenContent();
-  auto levels = AllLevels();
+  auto levels = ReadLevelsForPlayers();
   std::erase_if(levels, [&](const auto& level) { return level.first < from || level.first > to; });
   const int count = static_cast<int>(levels.size()), rows = (count + columns - 1) / columns;
   if (count == 0) return false;

@@ -17,29 +17,30 @@ namespace Pack {
 namespace {
 
 enum class Use {
-  Text,     // copied into the bundle unchanged
-  Picture,  // rendered onto a texture page
-  Made,     // other assets are made from the file
+  Text,        // copied into the bundle unchanged
+  Picture,     // rendered onto a texture page
+  SourceOnly,  // the bundle gets only what is made from the file, not the file itself
 };
 
-/// How to pack files whose names have this ending. The first match in fileKinds counts.
+/// How to pack files whose names have this ending.
 struct FileKind {
   std::string_view ending;
   Use use;
   /// Returns the jobs that make assets from the file.
   std::vector<Job> (*plan)(const Source&, const Content&) = nullptr;
 };
+/// The first kind with a fitting ending counts, so "/fonts.tree" stands before ".tree".
 constexpr FileKind fileKinds[] = {
     {"/pictures.tree", Use::Picture},
     {".svg", Use::Picture},
-    {"/fonts.tree", Use::Made, PlanFonts},
+    {"/fonts.tree", Use::SourceOnly, PlanFonts},
     {".sounds", Use::Text, PlanSounds},  // the game also needs the text: it says how to play the sounds
-    {".music", Use::Made, PlanMusic},
-    {".island", Use::Made, PlanIsland},
-    {".models", Use::Made, PlanModels},
-    {".kit", Use::Made},  // goes into the models that use it
-    {"/looks.pets", Use::Made, PlanPets},
-    {".parts", Use::Made},  // goes into the pets that use it
+    {".music", Use::SourceOnly, PlanMusic},
+    {".island", Use::SourceOnly, PlanIsland},
+    {".models", Use::SourceOnly, PlanModels},
+    {".kit", Use::SourceOnly},  // goes into the models that use it
+    {"/looks.pets", Use::SourceOnly, PlanPets},
+    {".parts", Use::SourceOnly},  // goes into the pets that use it
     {".tree", Use::Text},
     {".csv", Use::Text},
     {".level", Use::Text},

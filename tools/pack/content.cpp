@@ -16,7 +16,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr const char* bundleList = "bundles.tree";
-constexpr const char* mainBundle = "game";
+constexpr const char* mainBundleName = "game";
 
 /// Whether the file is a leftover of an editor or system, or notes for people.
 bool IsIgnored(const std::string& name) {
@@ -46,14 +46,16 @@ void AddSources(const std::string& folder, Bundle& bundle) {
 
 /// Reads ships=Android or ships=iOS: only the app for this platform contains the bundle. With ships=no, no
 /// app contains it. Without this keyword, all apps contain it.
-void ReadPlatform(Fields& fields, const std::string& bundle, AssetBundleCopyConfiguration& shipped) {
+void ReadWhichAppsContain(Fields& fields, const std::string& bundle,
+                          AssetBundleCopyConfiguration& bundlesInApps) {
   std::string_view ships;
   if (!fields.Read("ships", ships)) return;
   const bool android = ships == "Android", iOS = ships == "iOS";
   if (!android && !iOS && ships != "no")
     fields.Fail("ships: expected Android, iOS or no, got \"" + std::string(ships) + '"');
-  shipped.AssetBundleCopyConfigAndroid().push_back({.AssetBundleName = bundle, .IsCopyBundle = android});
-  shipped.AssetBundleCopyConfigiOS().push_back({.AssetBundleName = bundle, .IsCopyBundle = iOS});
+  bundlesInApps.AssetBundleCopyConfigAndroid().push_back(
+      {.AssetBundleName = bundle, .IsCopyBundle = android});
+  bundlesInApps.AssetBundleCopyConfigiOS().push_back({.AssetBundleName = bundle, .IsCopyBundle = iOS});
 }
 
 /// Reads scenes=[…], the scenes of the main bundle that go into the build. Without this keyword, all do.
@@ -80,17 +82,30 @@ bool IsScene(const Source& source) {
   }
 }
 
-/// Reads the list of bundles, and finds their files. Adds the folders of all bundles to `folders`, in which
-/// no folder may appear twice.
-void ReadBundles(const std::string& folder, Content& content, std::set<std::string>& folders) {
-  const std::string file = folder + '/' + bundleList;
+/// Adds the files in these folders of content/ to the bundle. `usedFolders` has the folders of all bundles so
+/// far, as none may belong to two bundles.
+void AddFolders(const Fields& fields, const std::string& contentFolder, std::string_view folderNames,
+                std::set<std::string>& usedFolders, Bundle& bundle) {
+  Engine::ForEachWord(folderNames, [&](std::string_view word) {
+    const std::string name(word), folder = contentFolder + '/' + name;
+    if (name.find('/') != name.npos || IsIgnored(name) || !fs::is_directory(folder))
+      fields.Fail("missing folder " + folder);
+    if (!usedFolders.insert(name).second) fields.Fail("the folder " + name + " already belongs to a bundle");
+    AddSources(folder, bundle);
+  });
+}
+
+/// Reads bundles.tree, the list of bundles, and finds their files. Adds the folders of all bundles to
+/// `usedFolders`.
+void ReadBundles(const std::string& contentFolder, Content& content, std::set<std::string>& usedFolders) {
+  const std::string file = contentFolder + '/' + bundleList;
   if (!fs::exists(file)) return;
   const Engine::Tree tree(file, ReadText(file));
-  std::set<std::string> bundleNames{mainBundle};
+  std::set<std::string> bundleNames{mainBundleName};
   for (const auto& line : tree.Lines()) {
     Fields fields(tree, line);
-    if (line.head == mainBundle) {  // always packed; this line only chooses its scenes
-      ReadScenes(fields, folder + '/' + mainBundle, content.build);
+    if (line.head == mainBundleName) {  // always packed; this line only chooses its scenes
+      ReadScenes(fields, contentFolder + '/' + mainBundleName, content.build);
       continue;
     }
     Bundle bundle;
@@ -99,21 +114,13 @@ void ReadBundles(const std::string& folder, Content& content, std::set<std::stri
     if (bundle.name.find('/') != std::string::npos) fields.Fail("the name of a bundle can't contain /");
     if (!bundleNames.insert(bundle.name).second) fields.Fail("duplicate bundle \"" + bundle.name + '"');
     if (!line.children.empty()) tree.Fail(line.children[0].number, "unexpected line below a bundle");
-    std::string_view folderNames = bundle.name;  // unless folders= lists others
     fields.Read("version", bundle.version);
-    ReadPlatform(fields, bundle.name, content.shipped);
-    fields.Read("listed", bundle.listed);
+    ReadWhichAppsContain(fields, bundle.name, content.bundlesInApps);
+    fields.Read("listed", bundle.isInAssetBundlesList);
+    std::string_view folderNames = bundle.name;  // unless folders= lists others
     fields.Read("folders", folderNames);
     fields.RejectUnknown();
-    Engine::ForEachWord(folderNames, [&](std::string_view folderName) {
-      const std::string subfolder(folderName);
-      if (subfolder.find('/') != subfolder.npos || IsIgnored(subfolder) ||
-          !fs::is_directory(folder + '/' + subfolder))
-        fields.Fail("missing folder " + folder + '/' + subfolder);
-      if (!folders.insert(subfolder).second)
-        fields.Fail("the folder " + subfolder + " already belongs to a bundle");
-      AddSources(folder + '/' + subfolder, bundle);
-    });
+    AddFolders(fields, contentFolder, folderNames, usedFolders, bundle);
     content.bundles.push_back(std::move(bundle));
   }
 }
@@ -167,27 +174,40 @@ void CollectCharacters(const Source& source, std::map<char32_t, std::string>& ch
   }
 }
 
-/// Fills content.bundles with all bundles and their files. Doesn't read the files yet.
-void FindSources(const std::string& folder, Content& content, Mistakes& mistakes) {
-  Bundle& game = content.bundles.emplace_back();
-  game.name = mainBundle;
-  game.listed = false;
-  std::set<std::string> folders{mainBundle};
-  if (fs::is_directory(folder + '/' + mainBundle)) AddSources(folder + '/' + mainBundle, game);
-  mistakes.Collect([&] { ReadBundles(folder, content, folders); });
-  // Files directly in `folder` belong to the main bundle. The reference `game` can't be used any more, as
-  // ReadBundles() has added bundles to the list.
-  for (const auto& entry : fs::directory_iterator(folder)) {
+/// Adds the bundle "game" with the files in its folder.
+void AddMainBundle(const std::string& contentFolder, std::vector<Bundle>& bundles) {
+  Bundle& bundle = bundles.emplace_back();
+  bundle.name = mainBundleName;
+  bundle.isInAssetBundlesList = false;
+  const std::string folder = contentFolder + '/' + mainBundleName;
+  if (fs::is_directory(folder)) AddSources(folder, bundle);
+}
+
+/// Adds the files that are directly in content/ to the main bundle. Reports folders that no bundle uses.
+void AddFilesOutsideFolders(const std::string& contentFolder, const std::set<std::string>& usedFolders,
+                            Bundle& mainBundle, Mistakes& mistakes) {
+  for (const auto& entry : fs::directory_iterator(contentFolder)) {
     const std::string name = entry.path().filename();
     if (IsIgnored(name) || name == bundleList) continue;
     if (entry.is_regular_file())
-      content.bundles[0].sources.push_back({entry.path().stem(), entry.path().generic_string(), {}, {}});
-    else if (!folders.contains(name))
-      mistakes.Add(folder + '/' + bundleList + ": missing line for the folder " + name);
+      mainBundle.sources.push_back({entry.path().stem(), entry.path().generic_string(), {}, {}});
+    else if (!usedFolders.contains(name))
+      mistakes.Add(contentFolder + '/' + bundleList + ": missing line for the folder " + name);
   }
+}
+
+/// Fills content.bundles with all bundles and their files. Doesn't read the files yet.
+void FindSources(const std::string& contentFolder, Content& content, Mistakes& mistakes) {
+  AddMainBundle(contentFolder, content.bundles);
+  std::set<std::string> usedFolders{mainBundleName};
+  mistakes.Collect([&] { ReadBundles(contentFolder, content, usedFolders); });
+  AddFilesOutsideFolders(contentFolder, usedFolders, /*mainBundle=*/content.bundles[0], mistakes);
+
+  // Bundles without ships= aren't in content.bundlesInApps yet. Add them: all apps contain them. The others
+  // keep their settings.
   std::vector<std::string> names;
   for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
-  content.shipped.UpdateAssetBundles(names);  // all apps contain them, unless ReadBundles() has set otherwise
+  content.bundlesInApps.UpdateAssetBundles(names);
 }
 
 /// Reads the files of all bundles, on all cores.

@@ -21,13 +21,13 @@ struct Source {
 struct Bundle {
   std::string name;
   int version = 1;
-  bool listed = true;           // in AssetBundlesList; "game" and "models" are not
-  std::vector<Source> sources;  // sorted by file
+  bool isInAssetBundlesList = true;  // of the list of versions; "game" and "models" are not
+  std::vector<Source> sources;       // sorted by file
 };
 
 struct Content {
-  std::vector<Bundle> bundles;  // "game", then in the order of bundles.tree
-  AssetBundleCopyConfiguration shipped;
+  std::vector<Bundle> bundles;                 // "game", then in the order of bundles.tree
+  AssetBundleCopyConfiguration bundlesInApps;  // for each platform, the bundles that its app contains
   BuildSceneListConfig build;
   /// Every character beyond ASCII that the player may read, with the file and line of its first use.
   std::map<char32_t, std::string> characters;

@@ -26,15 +26,17 @@ constexpr char32_t firstIdeograph = 0x2e80;  // characters from this code on are
 
 struct FontPlan {
   struct File {
-    std::string file, listedAt, package;  // listedAt: the line in fonts.tree, for errors
-    float thinner = 0;                    // how far the outline moves inwards, as a fraction of the font size
+    std::string file;
+    std::string listedAt;       // the line in fonts.tree, for errors
+    std::string debianPackage;  // has the file; for errors
+    float inset = 0;            // how far the outline moves inwards, as a fraction of the font size
   };
   std::string path;  // in the bundle: "fonts/Quicksand"
   std::string source;
   std::vector<File> files;
   std::set<char32_t> characters;
   std::map<char32_t, std::string> firstUses;  // by character: file and line of a text that needs it
-  int reach = 0;                              // how far the distance field extends beyond a letter, in texels
+  int spreadTexels = 0;                       // how far the distance field extends beyond a letter
 };
 
 struct Glyph {
@@ -53,8 +55,9 @@ class LazyFontFiles {
   const FontFile& operator[](std::size_t i) {
     const FontPlan::File& wanted = plan.files[i];
     if (!open[i] && !std::filesystem::exists(wanted.file))
-      throw std::runtime_error(wanted.listedAt + ": missing font file " + wanted.file +
-                               (wanted.package.empty() ? "" : "; install the package " + wanted.package));
+      throw std::runtime_error(
+          wanted.listedAt + ": missing font file " + wanted.file +
+          (wanted.debianPackage.empty() ? "" : "; install the package " + wanted.debianPackage));
     if (!open[i]) open[i] = std::make_unique<FontFile>(wanted.file);
     return *open[i];
   }
@@ -89,21 +92,26 @@ std::vector<Glyph> ChooseGlyphs(const FontPlan& plan) {
   return glyphs;
 }
 
-/// Draws the glyph as a distance field, with room for `plan.reach` texels around the letter.
+/// Makes letters thinner: moves their outline inwards by `inset`, a fraction of the font size.
+void MoveOutlineInwards(float inset, int spreadTexels, std::vector<std::byte>& field) {
+  // From outside a letter to inside, the field's values rise from 0 to 255 over twice the spread. So lower
+  // values move the outline inwards.
+  const float fractionOfRange = inset * texelsPerEm / float(2 * spreadTexels);
+  const int decrease = int(std::lround(fractionOfRange * 255));
+  for (std::byte& texel : field) texel = std::byte(std::max(int(texel) - decrease, 0));
+}
+
+/// Draws the glyph as a distance field, with room for the spread around the letter.
 void DrawGlyph(const FontPlan& plan, const FontFile& font, Glyph& glyph) {
   std::vector<Stroke> outline = font.Outline(glyph.indexInFile, texelsPerEm);
   if (outline.empty()) return;
   Engine::Vec2 low = outline[0].from, high = low;
   for (const Stroke& stroke : outline) low = glm::min(low, stroke.to), high = glm::max(high, stroke.to);
-  low = glm::floor(low) - float(plan.reach), high = glm::ceil(high) + float(plan.reach);
+  low = glm::floor(low) - float(plan.spreadTexels), high = glm::ceil(high) + float(plan.spreadTexels);
   for (Stroke& stroke : outline) stroke.from -= low, stroke.to -= low;
   const Engine::Vec2 size = high - low;
-  glyph.field = MakeDistanceField(outline, int(size.x), int(size.y), float(plan.reach));
-  // Texels are greater inside the outline, so lower values move the outline inwards. They rise from 0 to 255
-  // over twice the reach.
-  const float inwards = plan.files[glyph.file].thinner * texelsPerEm / float(2 * plan.reach);
-  const int decrease = int(std::lround(inwards * 255));
-  for (std::byte& texel : glyph.field) texel = std::byte(std::max(int(texel) - decrease, 0));
+  glyph.field = MakeDistanceField(outline, int(size.x), int(size.y), float(plan.spreadTexels));
+  MoveOutlineInwards(plan.files[glyph.file].inset, plan.spreadTexels, glyph.field);
   glyph.packed.width = std::uint16_t(size.x);
   glyph.packed.height = std::uint16_t(size.y);
   constexpr float emsPerTexel = 1.f / texelsPerEm;
@@ -171,7 +179,7 @@ void AddTable(const FontPlan& plan, const std::vector<Glyph>& glyphs, Product& p
   float capitalHeight = 0;
   for (const Stroke& stroke : mainFont.Outline(mainFont.FindGlyph('H'), 1))
     capitalHeight = std::max(capitalHeight, stroke.to.y);
-  const Engine::PackedFontHeader header{.spread = float(plan.reach) / texelsPerEm,
+  const Engine::PackedFontHeader header{.spread = float(plan.spreadTexels) / texelsPerEm,
                                         .ascent = mainFont.Ascent(),
                                         .descent = mainFont.Descent(),
                                         .lineHeight = mainFont.LineHeight(),
@@ -227,6 +235,22 @@ void ReadCharacters(Fields& fields, std::set<char32_t>& characters) {
   });
 }
 
+/// Reads a line that names a font file, such as
+/// truetype/noto/NotoSans-Bold.ttf package=fonts-noto-core thinner=0.02
+FontPlan::File ReadFontFileLine(const Source& source, const Engine::Tree& tree,
+                                const Engine::Tree::Line& line) {
+  Fields fields(tree, line);
+  std::string_view debianPackage;
+  fields.Read("package", debianPackage);
+  float inset = 0;
+  fields.Read("thinner", inset);
+  fields.RejectUnknown();
+  return {.file = fontFolder + std::string(line.head),
+          .listedAt = source.file + ':' + std::to_string(line.number),
+          .debianPackage = std::string(debianPackage),
+          .inset = inset};
+}
+
 /// Reads the description of a font from fonts.tree. The lines below it list the files that have its glyphs.
 FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engine::Tree::Line& line) {
   FontPlan plan;
@@ -235,22 +259,14 @@ FontPlan ReadFontPlan(const Source& source, const Engine::Tree& tree, const Engi
   plan.path = source.path.substr(0, source.path.rfind('/') + 1) + std::string(line.head);
   plan.source = source.file;
   ReadCharacters(fields, plan.characters);
-  float spread = 0.125f;
+  float spread = 0.125f;  // a fraction of the font size
   fields.Read("spread", spread);
   fields.RejectUnknown();
-  plan.reach = int(std::ceil(spread * texelsPerEm));
-  if (plan.reach < 1 || plan.reach > texelsPerEm) fields.Fail("spread must be above 0 and at most 1");
-  for (const Engine::Tree::Line& fileLine : line.children) {
-    Fields fileFields(tree, fileLine);
-    std::string_view package;
-    fileFields.Read("package", package);
-    float thinner = 0;
-    fileFields.Read("thinner", thinner);
-    fileFields.RejectUnknown();
-    plan.files.push_back({fontFolder + std::string(fileLine.head),
-                          source.file + ':' + std::to_string(fileLine.number), std::string(package),
-                          thinner});
-  }
+  plan.spreadTexels = int(std::ceil(spread * texelsPerEm));
+  if (plan.spreadTexels < 1 || plan.spreadTexels > texelsPerEm)
+    fields.Fail("spread must be above 0 and at most 1");
+  for (const Engine::Tree::Line& fileLine : line.children)
+    plan.files.push_back(ReadFontFileLine(source, tree, fileLine));
   if (plan.files.empty()) fields.Fail("missing font files: list them on the lines below");
   return plan;
 }
@@ -260,14 +276,14 @@ bool IsInvisible(char32_t c) { return c < 0x20 || (c >= 0x7f && c < 0xa0) || c =
 
 /// Returns a digest of all that the font depends on.
 std::string JobKey(const FontPlan& plan) {
-  std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.reach);
+  std::string key = plan.path + ' ' + plan.source + ' ' + std::to_string(plan.spreadTexels);
   for (const char32_t character : plan.characters) key += ' ' + std::to_string(character);
   for (const FontPlan::File& file : plan.files) {
     // Identify the font file by its size and modification time. MakeFont() reports a missing file.
     std::error_code ignored;
     key += ' ' + file.file + ' ' + std::to_string(std::filesystem::file_size(file.file, ignored)) + ' ';
     key += std::to_string(std::filesystem::last_write_time(file.file, ignored).time_since_epoch().count());
-    key += ' ' + std::to_string(file.thinner);
+    key += ' ' + std::to_string(file.inset);
   }
   return Digest({"font", key});
 }

@@ -70,10 +70,10 @@ void LayOutForPlatform(Platform platform, const fs::path& folder, const Content&
   nlohmann::ordered_json listed = nlohmann::ordered_json::array(), unlisted = listed;
   for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
     const Bundle& bundle = content.bundles[i];
-    if (!content.shipped.CanCopyAssetBundle(bundle.name, platform)) continue;
+    if (!content.bundlesInApps.CanCopyAssetBundle(bundle.name, platform)) continue;
     LinkOrCopy(bundleFiles[i], folder / bundle.name);
     const std::string hash = HashOf(bundleFiles[i], parts);
-    if (!bundle.listed)
+    if (!bundle.isInAssetBundlesList)
       unlisted.push_back({{"BundleName", bundle.name}, {"BundleHash", hash}});
     else
       listed.push_back({{"BundleName", bundle.name},
@@ -103,8 +103,8 @@ void LayOutRelease(const std::string& folder, const Content& content,
   fs::create_directories(unshipped);
   for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
     const std::string& bundle = content.bundles[i].name;
-    if (!content.shipped.CanCopyAssetBundle(bundle, Platform::Android) &&
-        !content.shipped.CanCopyAssetBundle(bundle, Platform::iOS))
+    if (!content.bundlesInApps.CanCopyAssetBundle(bundle, Platform::Android) &&
+        !content.bundlesInApps.CanCopyAssetBundle(bundle, Platform::iOS))
       LinkOrCopy(bundleFiles[i], unshipped / bundle);
   }
 }

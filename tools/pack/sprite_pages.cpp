@@ -63,14 +63,15 @@ std::vector<Sprite> DrawSprites(const std::vector<Picture>& pictures, Store& sto
 /// multiple of pageGap.
 int SideOnPage(int size) { return (size + pageGap - 1) / pageGap * pageGap + 2 * pageGap; }
 
-/// Finds a place for the sprite on the page with this number. Returns false if there is none.
-bool PlaceOnPage(PageLayout& layout, Sprite& sprite, std::size_t page) {
-  const auto place = layout.Reserve(SideOnPage(sprite.record.width), SideOnPage(sprite.record.height));
-  if (!place) return false;
-  sprite.record.page = std::uint32_t(page);
-  sprite.record.x = std::uint16_t(place->x + pageGap);
-  sprite.record.y = std::uint16_t(place->y + pageGap);
-  return true;
+/// Finds a place for a sprite, and marks it as used. Returns nullopt if the page has no such place.
+std::optional<Place> ReservePlace(PageLayout& layout, const PackedSprite& sprite) {
+  return layout.Reserve(SideOnPage(sprite.width), SideOnPage(sprite.height));
+}
+
+void SetPlace(PackedSprite& sprite, std::uint32_t page, Place place) {
+  sprite.page = page;
+  sprite.x = std::uint16_t(place.x + pageGap);
+  sprite.y = std::uint16_t(place.y + pageGap);
 }
 
 int AreaOnPage(const Sprite& sprite) {
@@ -89,18 +90,24 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
   while (!sprites.empty()) {
     int area = 0;
     for (const Sprite* sprite : sprites) area += AreaOnPage(*sprite);
-    const std::size_t page = layouts.size();
-    // Also gives the sprites places on the trial page. The last step below replaces them.
     const auto holdsAll = [&](int side) {
       PageLayout trial(side, side);
-      return std::ranges::all_of(sprites, [&](Sprite* s) { return PlaceOnPage(trial, *s, page); });
+      return std::ranges::all_of(
+          sprites, [&](const Sprite* sprite) { return ReservePlace(trial, sprite->record).has_value(); });
     };
     int side = int(std::sqrt(area));  // a smaller page has too little area
     while (side < pageSize && !holdsAll(side)) side += sideStep;
     side = std::min(side, pageSize);
+    const auto page = std::uint32_t(layouts.size());
     PageLayout& layout = layouts.emplace_back(side, side);
-    // What doesn't fit goes onto the next page.
-    std::erase_if(sprites, [&](Sprite* s) { return PlaceOnPage(layout, *s, page); });
+    std::vector<Sprite*> remaining;  // what doesn't fit goes onto the next page
+    for (Sprite* sprite : sprites) {
+      if (const auto place = ReservePlace(layout, sprite->record))
+        SetPlace(sprite->record, page, *place);
+      else
+        remaining.push_back(sprite);
+    }
+    sprites = std::move(remaining);
   }
 }
 
@@ -131,12 +138,11 @@ std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
   std::vector<Page> pages;
   for (const PageLayout& layout : layouts) pages.push_back({layout.UsedWidth(), layout.UsedHeight(), {}});
   for (Sprite& sprite : sprites) {
-    if (sprite.ownPage) {
-      sprite.record.page = std::uint32_t(pages.size());
-      pages.push_back({sprite.record.width, sprite.record.height, {}});
-    }
-    pages[sprite.record.page].sprites.push_back(&sprite);
+    if (!sprite.ownPage) continue;  // LayOutGroup() has set the record's page
+    sprite.record.page = std::uint32_t(pages.size());
+    pages.push_back({sprite.record.width, sprite.record.height, {}});
   }
+  for (const Sprite& sprite : sprites) pages[sprite.record.page].sprites.push_back(&sprite);
   return pages;
 }
 

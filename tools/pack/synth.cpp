@@ -178,6 +178,7 @@ void AddNoise(Recording& recording, const Noise& noise) {
   // subtracted.
   const float highFactor = 1 - std::exp(-fullTurn * noise.high / rate);
   const float lowFactor = 1 - std::exp(-fullTurn * noise.low / rate);
+  constexpr float makeUpGain = 2;  // roughly makes up for the loudness that the filters take away
   float filteredOnce = 0, filteredTwice = 0, belowBand = 0;
   std::uint32_t random = noise.seed * 2654435761u + 1;  // far apart, even for neighbouring seeds
   for (std::size_t i = 0; i < frames; ++i) {
@@ -188,7 +189,8 @@ void AddNoise(Recording& recording, const Noise& noise) {
     belowBand += (filteredTwice - belowBand) * lowFactor;
     const float t = float(i) / rate, remaining = 1 - t / noise.length;
     const float attack = t < noise.attack ? t / noise.attack : 1;
-    const float value = (filteredTwice - belowBand) * noise.gain * 2 * attack * remaining * remaining;
+    const float value =
+        (filteredTwice - belowBand) * noise.gain * makeUpGain * attack * remaining * remaining;
     recording.AddFrame(firstFrame + i, value * left, value * right);
   }
 }

@@ -17,6 +17,9 @@ using Engine::Bitmap, Gallery::IslandShow;
 
 constexpr int sideWidth = 500, sideHeight = 680, closeSize = 330, iconSize = 240, outlineSize = 180;
 
+/// Runs two frames, as new and changed objects are only visible from the next frame on.
+void ShowChanges() { RunFor(0.05); }
+
 /// Marks each of the threats' places with a ring.
 void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
   for (const auto& place : show.Root().Find("Visuals/Threats/Places")->Children()) {
@@ -34,14 +37,15 @@ Bitmap PhotographIcons(IslandShow& show, Engine::TestWorld& world) {
       *world.Place("Icons pos=0,5000,0 +Camera halfHeight=1.7 background=#fbe8cc").Get<Engine::Camera>();
   auto& iconRenderer = *world.Place("Icon pos=0,5000,5 +SpriteRenderer").Get<Engine::SpriteRenderer>();
   show.Root().SetActive(false);  // so that only the icons are in the pictures
-  RunFor(0.05);
+  ShowChanges();
   std::vector<Bitmap> icons;
   for (const Engine::SceneObject* upgrade : show.Upgrades()) {
     iconRenderer.SetSprite(upgrade->FindInSubtree<QIV::UI::ModelIcon>(/*inactiveToo=*/true)->Sprite());
     icons.push_back(Photograph(camera, iconSize, iconSize));
   }
-  iconRenderer.SetSprite(show.Data().Sprite());
-  iconRenderer.GetTransform().SetLocalScale(QIV::UI::ModelIcon::pixels / iconRenderer.Sprite()->Size().x);
+  const Engine::Asset<Engine::Sprite>& postcard = show.Data().Sprite();
+  iconRenderer.SetSprite(postcard);
+  iconRenderer.GetTransform().SetLocalScale(QIV::UI::ModelIcon::pixels / postcard->Size().x);  // icon size
   icons.push_back(Photograph(camera, iconSize, iconSize));
   show.Root().SetActive(true);
   Engine::Destroy(&camera.Object());
@@ -80,18 +84,18 @@ void DrawIslands(Engine::TestWorld&, const Request& request) {
       else
         show.SetBuilt(0);
       RunFor(1);
-      IslandShow::Orbit orbit = show.Resting();
+      IslandShow::Orbit orbit = show.RestingView();
       for (int side = 0; side < 4; ++side, orbit.turn += 90)
         sides.push_back(PhotographIsland(show, orbit, sideWidth, sideHeight, /*visibleFraction=*/0.8f));
     }
     request.Save(data->SceneName() + "-sides", ArrangeInGrid(sides, /*columns=*/4));
     ShowAllUpgrades(show);
-    RunFor(0.05);
+    ShowChanges();
     PrintTriangleCounts(show);
     show.AddPets(show.Places().size());
     RunFor(1);
     request.Save(data->SceneName(),
-                 PhotographIsland(show, show.Resting(), 1080, 1920, /*visibleFraction=*/1));
+                 PhotographIsland(show, show.RestingView(), 1080, 1920, /*visibleFraction=*/1));
   }
 }
 
@@ -106,7 +110,7 @@ void DrawUpgrades(Engine::TestWorld& world, const Request& request) {
     for (int i = 0; i < static_cast<int>(show.Upgrades().size()); ++i)
       for (const int built : {i, i + 1}) {
         show.SetBuilt(built);
-        RunFor(0.05);
+        ShowChanges();
         beforeAndAfter.push_back(
             PhotographIsland(show, show.FrontViewOf(*show.Upgrades()[static_cast<std::size_t>(i)]), closeSize,
                              closeSize, /*visibleFraction=*/0.36f));
@@ -128,8 +132,8 @@ void DrawPlans(Engine::TestWorld& world, const Request& request) {
     MarkThreats(show, world);
     show.AddPets(show.Places().size());
     show.Root().Find("Visuals/Far")->SetActive(false);
-    RunFor(0.1);
-    const Bitmap front = PhotographIsland(show, show.Resting(), size, size, /*visibleFraction=*/0.62f);
+    RunFor(0.1);  // these changes are only visible after a frame
+    const Bitmap front = PhotographIsland(show, show.RestingView(), size, size, /*visibleFraction=*/0.62f);
     // Look from far away through a narrow angle, so that tall things hide little of the ground.
     show.Camera().SetFieldOfView(glm::degrees(2 * std::atan(halfHeight / distance)));
     show.LookFrom({.pitch = 89.9f, .distance = distance});
@@ -145,7 +149,7 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
     if (!request.Includes(data->SceneName())) continue;
     IslandShow show(data);
     show.SetBuilt(1);
-    RunFor(0.05);
+    ShowChanges();
     std::vector<Bitmap> sheet;
     const auto addPictures = [&](const IslandShow::Orbit& orbit, float visibleFraction, int pictures) {
       constexpr double secondsToShow = 2.2;
@@ -176,7 +180,7 @@ void DrawOutlines(Engine::TestWorld&, const Request& request) {
   for (const auto& data : IslandShow::All()) {
     IslandShow show(data);
     ShowAllUpgrades(show);
-    RunFor(0.1);
+    RunFor(0.1);  // the upgrades are only visible after a frame
     for (const char* background : {"Visuals/Sky", "Visuals/Far", "Visuals/Life"})
       show.Root().Find(background)->SetActive(false);
     std::vector<Engine::Drawable*> drawables;
@@ -189,7 +193,7 @@ void DrawOutlines(Engine::TestWorld&, const Request& request) {
     }
     show.Camera().SetClears(Engine::Camera::Clear::ColourAndDepth, Engine::Colour::Hex(0xfbe8cc));
     outlines.push_back(
-        PhotographIsland(show, show.Resting(), outlineSize, outlineSize, /*visibleFraction=*/0.85f));
+        PhotographIsland(show, show.RestingView(), outlineSize, outlineSize, /*visibleFraction=*/0.85f));
   }
   request.Save("outlines", ArrangeInGrid(outlines, /*columns=*/6));
 }

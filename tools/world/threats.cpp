@@ -35,7 +35,8 @@ void DrawThreats(Engine::TestWorld&, const Request& request) {
     RunFor(secondsToArrive);
     closeViews.push_back(
         PhotographIsland(island, threat.Target(), threatWidth, threatHeight, /*visibleFraction=*/0.7f));
-    distantViews.push_back(PhotographIsland(island, island.Resting(), 360, 450, /*visibleFraction=*/0.7f));
+    distantViews.push_back(
+        PhotographIsland(island, island.RestingView(), 360, 450, /*visibleFraction=*/0.7f));
   }
   request.Save("threats-near", ArrangeInGrid(closeViews, /*columns=*/7));
   request.Save("threats-far", ArrangeInGrid(distantViews, /*columns=*/7));
@@ -89,7 +90,7 @@ void DrawThreatPlaces(Engine::TestWorld&, const Request& request) {
     for (const DailyChallengeThemeId theme : {UFO, Kraken, MolesDogbeard}) {
       const ThreatShow threat(island, theme);
       RunFor(secondsToArrive);
-      for (const IslandShow::Orbit& orbit : {threat.Target(), island.Resting()})
+      for (const IslandShow::Orbit& orbit : {threat.Target(), island.RestingView()})
         pictures.push_back(PhotographIsland(island, orbit, 360, 450, /*visibleFraction=*/0.7f));
     }
     request.Save(data->SceneName() + "-threats", ArrangeInGrid(pictures, /*columns=*/6));

@@ -7,6 +7,15 @@ namespace Engine {
 
 ENGINE_REGISTER(Animator);
 
+namespace {
+/// Compares a parameter's value as in "Stage>2". Ignores a "!" before the condition.
+bool Compare(double value, const Machine::Condition& condition) {
+  if (condition.test == '=') return value == condition.value;
+  if (condition.test == '<') return value < condition.value;
+  return value > condition.value;
+}
+}  // namespace
+
 std::string StateBehaviour::LogName() const {
   const Tracked* host = animator.Get();
   return (host ? host->LogName() + ' ' : std::string()) + std::string(info ? info->name : "");
@@ -54,79 +63,79 @@ void Animator::MakeStateBehaviours() {
   for (auto& b : behaviours) CatchAndLog(b.get(), [&] { b->Created(*this); });
 }
 
-/// Calls `call` for each behaviour of the node. Returns false if a behaviour has reset or destroyed this
-/// animator.
+/// Calls `call` for each behaviour of the node, until one of them resets or destroys this animator.
 template <class F>
-bool Animator::CallBehaviours(std::size_t node, F&& call) {
+Animator::Outcome Animator::CallBehaviours(std::size_t node, F&& call) {
   const std::uint32_t oldRevision = revision;
   const Machine::Node& called = machine->Nodes()[node];
   for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
     StateBehaviour& b = *behaviours[called.firstBehaviour + i];
     CatchAndLog(&b, [&] { call(b); });
-    if (!Alive() || revision != oldRevision) return false;
+    if (!Alive() || revision != oldRevision) return AnimatorWasReset;
   }
-  return true;
+  return Completed;
 }
 
 void Animator::Step(double seconds) {
+  enteredStateInThisStep = false;
   const bool isFirstStep = !state;
-  // Enters the state that Play has asked for, or else the machine's first.
-  if (isFirstStep && !EnterRequestedState()) return;
-  // The first state starts now, so no time has passed in it.
-  if (!PassTime(isFirstStep ? 0 : seconds, /*hasEnteredState=*/isFirstStep)) return;
+  if (isFirstStep) {
+    if (EnterRequestedState() == AnimatorWasReset) return;
+    seconds = 0;  // the state starts now, so no time has passed in it
+  }
+  if (PassTime(seconds) == AnimatorWasReset) return;
   ApplyPose();
   // First the behaviours may move the whole object, and then its limbs.
-  if (CallAfterPose(&StateBehaviour::Move)) CallAfterPose(&StateBehaviour::Reach);
+  if (CallAfterPose(&StateBehaviour::Move) == AnimatorWasReset) return;
+  CallAfterPose(&StateBehaviour::Reach);
 }
 
 /// Advances the machine by `seconds`: plays the present state up to its next transition, enters the new
-/// state, plays that for the rest of the time, and so on. `hasEnteredState` tells whether this step has
-/// already entered a state.
-bool Animator::PassTime(double seconds, bool hasEnteredState) {
+/// state, plays that for the rest of the time, and so on.
+Animator::Outcome Animator::PassTime(double seconds) {
   constexpr int maxInstantTransitions = 16;  // this many without a pause count as an endless loop
   int instantTransitions = 0;
   while (instantTransitions < maxInstantTransitions) {
     if (requested.node) {  // code has called Play
-      if (!EnterRequestedState()) return false;
-      hasEnteredState = true;
+      if (EnterRequestedState() == AnimatorWasReset) return AnimatorWasReset;
       ++instantTransitions;
       continue;
     }
-    double secondsInState = seconds;  // FindNextTransition shortens this, if a transition is due
-    const Machine::Transition* next = FindNextTransition(secondsInState);
+    const auto [transition, secondsInState] = FindDueTransition(seconds);
     // A state that goes on is updated in each step, even if the game's time stands still.
-    const bool staysInState = !next && !hasEnteredState;
-    if (!AdvanceStates(secondsInState, /*updateWithoutTime=*/staysInState)) return false;
+    const bool staysInState = !transition && !enteredStateInThisStep;
+    if (AdvanceStates(secondsInState, /*updateWithoutTime=*/staysInState) == AnimatorWasReset)
+      return AnimatorWasReset;
     seconds -= secondsInState;
     instantTransitions = secondsInState > 0 ? 0 : instantTransitions + 1;
-    if (requested.node) continue;  // during AdvanceStates, code has called Play
-    if (!next) break;
-    if (!ConditionsHold(*next)) continue;  // AdvanceStates may have changed a parameter
-    ResetTriggers(*next);
-    if (!EnterState({.node = next->to, .blendSeconds = next->blend})) return false;
-    hasEnteredState = true;
+
+    // AdvanceStates calls behaviours and events, which may have called Play or changed a parameter.
+    const bool playWasCalled = requested.node != 0;
+    if (!transition && !playWasCalled) break;
+    const bool isStillDue = transition && !playWasCalled && ConditionsHold(*transition);
+    if (isStillDue && FollowTransition(*transition) == AnimatorWasReset) return AnimatorWasReset;
   }
   if (instantTransitions == maxInstantTransitions)
     machine->Warn(*this,
                   "endless loop of transitions through the state \"" + machine->Nodes()[state].name + '"');
-  return true;
+  return Completed;
 }
 
-/// Returns the first transition that is due within `seconds`, and reduces `seconds` to the time that passes
-/// before it. If none is due, returns null and leaves `seconds` as it is.
-const Machine::Transition* Animator::FindNextTransition(double& seconds) const {
+/// Returns the first transition that is due within `seconds`. If none is due, `secondsUntil` is all of this
+/// time.
+Animator::DueTransition Animator::FindDueTransition(double seconds) const {
   const Machine::Node& node = machine->Nodes()[state];
   const double speed = static_cast<double>(node.speed);
   double latestTime = playback.time + seconds * speed;
-  const Machine::Transition* next = nullptr;
+  const Machine::Transition* first = nullptr;
   for (auto& transition : node.transitions) {
     const double time = EarliestTime(transition);
-    if (time > latestTime || (next && time == latestTime) || !ConditionsHold(transition)) continue;
-    next = &transition;
+    if (time > latestTime || (first && time == latestTime) || !ConditionsHold(transition)) continue;
+    first = &transition;
     latestTime = time;  // from now on, only an earlier transition counts
   }
-  if (next) seconds = speed > 0 ? (latestTime - playback.time) / speed : 0;
-  return next;
+  if (!first) return {nullptr, seconds};
+  return {first, speed > 0 ? (latestTime - playback.time) / speed : 0};
 }
 
 /// Returns the playback time from which the transition is possible. A transition without an exit time is
@@ -144,13 +153,16 @@ double Animator::EarliestTime(const Machine::Transition& transition) const {
 
 bool Animator::ConditionsHold(const Machine::Transition& transition) const {
   for (auto& condition : transition.when) {
-    const double value = ValueOf(condition.parameter);
-    const bool holds = condition.test == '='   ? value == condition.value
-                       : condition.test == '<' ? value < condition.value
-                                               : value > condition.value;
-    if (holds == condition.negated) return false;  // with a "!", the condition must not hold
+    const bool isTrue = Compare(ValueOf(condition.parameter), condition);
+    const bool mustBeTrue = !condition.negated;  // with a "!", it must be false
+    if (isTrue != mustBeTrue) return false;
   }
   return true;
+}
+
+Animator::Outcome Animator::FollowTransition(const Machine::Transition& transition) {
+  ResetTriggers(transition);
+  return EnterState({.node = transition.to, .blendSeconds = transition.blend});
 }
 
 /// Resets the triggers that have caused the transition.
@@ -162,77 +174,87 @@ void Animator::ResetTriggers(const Machine::Transition& transition) {
 
 /// Advances the present state and, during a blend, the old one, and calls Update of their behaviours. If
 /// `seconds` is 0, calls Update only for the present state, and only with `updateWithoutTime`.
-bool Animator::AdvanceStates(double seconds, bool updateWithoutTime) {
+Animator::Outcome Animator::AdvanceStates(double seconds, bool updateWithoutTime) {
   if (oldState && seconds > 0) {
     const double secondsInBlend = std::min(seconds, static_cast<double>(blendSeconds - blendedSeconds));
     blendedSeconds += static_cast<float>(secondsInBlend);
-    if (!AdvanceState(oldState, oldPlayback, secondsInBlend, /*callUpdate=*/true)) return false;
-    if (blendedSeconds >= blendSeconds && !LeaveOldState()) return false;
+    if (AdvanceState(oldState, oldPlayback, secondsInBlend, /*callUpdate=*/true) == AnimatorWasReset)
+      return AnimatorWasReset;
+    if (blendedSeconds >= blendSeconds && EndBlend() == AnimatorWasReset) return AnimatorWasReset;
   }
   return AdvanceState(state, playback, seconds, /*callUpdate=*/seconds > 0 || updateWithoutTime);
 }
 
-bool Animator::AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate) {
+Animator::Outcome Animator::AdvanceState(std::size_t node, ClipPlayback& clip, double seconds,
+                                         bool callUpdate) {
   // At speed 0 a clip stands still, and calls none of its events.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
-  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, revision)) return false;
-  return !callUpdate || CallBehaviours(node, [&](auto& b) { b.Update(*this, SnapshotOf(node, clip.time)); });
+  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, revision))
+    return AnimatorWasReset;
+  if (!callUpdate) return Completed;
+  return CallBehaviours(node, [&](auto& b) { b.Update(*this, SnapshotOf(node, clip.time)); });
 }
 
-/// Ends the blend.
-bool Animator::LeaveOldState() {
+/// Ends the blend, and with it the old state.
+Animator::Outcome Animator::EndBlend() {
   const std::size_t left = oldState;
   oldState = 0;
   return CallExit(left, oldPlayback);
 }
 
-bool Animator::CallExit(std::size_t node, const ClipPlayback& clip) {
+Animator::Outcome Animator::CallExit(std::size_t node, const ClipPlayback& clip) {
   return CallBehaviours(node, [&](auto& b) { b.Exit(*this, SnapshotOf(node, clip.time)); });
 }
 
 /// Enters the state that Play has requested or, without a request, the machine's first state.
-bool Animator::EnterRequestedState() {
+Animator::Outcome Animator::EnterRequestedState() {
   const StateChange change = requested;
   requested = {};
   return EnterState(change);
 }
 
-/// Enters the new state or, if `change` names a sub-machine, the state in which that starts. The present
-/// state ends now or, with a blend, plays on until the blend ends. Returns false if a behaviour has reset or
-/// destroyed this animator.
-bool Animator::EnterState(StateChange change) {
-  if (oldState && !LeaveOldState()) return false;  // ends an earlier blend
-  if (state && change.blendSeconds > 0) {
-    oldState = state;
-    oldPlayback = playback;
-    blendSeconds = change.blendSeconds;
-    blendedSeconds = 0;
-    binding.RememberForBlend();  // the present values, from which the blend starts
-  } else if (state && !CallExit(state, playback)) {
-    return false;
-  }
-  std::size_t newState = change.node;
-  if (!EnterMachines(newState)) return false;  // replaces a sub-machine by the state in which it starts
+/// Leaves the present state, and enters the new one. If `change` names a sub-machine, enters the state in
+/// which that starts.
+Animator::Outcome Animator::EnterState(const StateChange& change) {
+  if (LeaveState(change.blendSeconds) == AnimatorWasReset) return AnimatorWasReset;
+  const std::size_t newState = EnterMachines(change.node);
+  if (!newState) return AnimatorWasReset;
   state = newState;
+  enteredStateInThisStep = true;
   const Machine::Node& node = machine->Nodes()[state];
   playback = {node.clip, node.Loops(), static_cast<double>(change.startTime * node.Length())};
   binding.ForgetWritten();  // so that the first pose sets all values
-  if (!CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); })) return false;
-  // A behaviour may have called Play for this state, with another start time. PassTime follows requests for
-  // other states.
-  if (requested.node == newState) {
+  if (CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); }) == AnimatorWasReset)
+    return AnimatorWasReset;
+  // To start this state at another time, a behaviour's Enter calls Play for it. That doesn't enter it again.
+  const bool hasNewStartTime = requested.node == newState;
+  if (hasNewStartTime) {
     playback.time = static_cast<double>(requested.startTime * node.Length());
     requested = {};
   }
-  return true;
+  return Completed;
 }
 
-/// If `node` is a machine, enters it and its sub-machines, and sets `node` to the state that they lead to.
-/// Returns false if a behaviour has reset or destroyed this animator.
-bool Animator::EnterMachines(std::size_t& node) {
+/// Ends the present state or, with a blend, lets it play on as `oldState` until the blend ends.
+Animator::Outcome Animator::LeaveState(float secondsOfBlend) {
+  const bool isStillBlending = oldState != 0;
+  if (isStillBlending && EndBlend() == AnimatorWasReset) return AnimatorWasReset;
+  if (!state) return Completed;  // the machine has only just started
+  if (secondsOfBlend <= 0) return CallExit(state, playback);
+  oldState = state;
+  oldPlayback = playback;
+  blendSeconds = secondsOfBlend;
+  blendedSeconds = 0;
+  binding.RememberForBlend();  // the present values, from which the blend starts
+  return Completed;
+}
+
+/// If `node` is a machine, enters it and its sub-machines, and returns the state that they lead to. Returns 0
+/// if a behaviour has reset or destroyed this animator.
+std::size_t Animator::EnterMachines(std::size_t node) {
   const auto& nodes = machine->Nodes();
   while (nodes[node].IsMachine()) {
-    if (!CallBehaviours(node, [this](auto& b) { b.EnterMachine(*this); })) return false;
+    if (CallBehaviours(node, [this](auto& b) { b.EnterMachine(*this); }) == AnimatorWasReset) return 0;
     // Continues with the target of the first entry whose conditions hold, or else with the machine's first
     // node.
     const auto& entries = nodes[node].entries;
@@ -241,7 +263,7 @@ bool Animator::EnterMachines(std::size_t& node) {
     if (entry != entries.end()) ResetTriggers(*entry);
     node = entry == entries.end() ? nodes[node].first : entry->to;
   }
-  return true;
+  return node;
 }
 
 /// Writes the clip's present values to the objects. Before the first step, these are the values with which
@@ -257,11 +279,12 @@ void Animator::ApplyPose() {
 }
 
 /// Calls Move or Reach of the behaviours of all playing states.
-bool Animator::CallAfterPose(void (StateBehaviour::*callback)(Animator&, const AnimatorState&)) {
+Animator::Outcome Animator::CallAfterPose(void (StateBehaviour::*callback)(Animator&, const AnimatorState&)) {
   const auto callState = [&](std::size_t node, const ClipPlayback& clip) {
     return CallBehaviours(node, [&](auto& b) { (b.*callback)(*this, SnapshotOf(node, clip.time)); });
   };
-  return (!oldState || callState(oldState, oldPlayback)) && callState(state, playback);
+  if (oldState && callState(oldState, oldPlayback) == AnimatorWasReset) return AnimatorWasReset;
+  return callState(state, playback);
 }
 
 AnimatorState Animator::SnapshotOf(std::size_t node, double time) const {

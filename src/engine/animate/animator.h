@@ -60,23 +60,32 @@ class Animator : public Behaviour {
     float blendSeconds = 0;
   };
 
+  struct DueTransition {
+    const Machine::Transition* transition;  // null if none is due
+    double secondsUntil;                    // the time that passes before it
+  };
+  /// Behaviours and clip events may reset or destroy the animator that calls them. The step then ends at
+  /// once.
+  enum Outcome { Completed, AnimatorWasReset };
+
   void Step(double seconds);
-  const Machine::Transition* FindNextTransition(double& seconds) const;
+  DueTransition FindDueTransition(double seconds) const;
   double EarliestTime(const Machine::Transition& transition) const;
   bool ConditionsHold(const Machine::Transition& transition) const;
   void ResetTriggers(const Machine::Transition& transition);
-  // These return false when code that they call has reset or destroyed this animator.
-  bool PassTime(double seconds, bool hasEnteredState);
-  bool AdvanceStates(double seconds, bool updateWithoutTime);
-  bool AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate);
-  bool EnterRequestedState();
-  bool EnterState(StateChange change);
-  bool EnterMachines(std::size_t& node);
-  bool LeaveOldState();
-  bool CallExit(std::size_t node, const ClipPlayback& clip);
-  bool CallAfterPose(void (StateBehaviour::*callback)(Animator&, const AnimatorState&));
+  Outcome PassTime(double seconds);
+  Outcome AdvanceStates(double seconds, bool updateWithoutTime);
+  Outcome AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate);
+  Outcome FollowTransition(const Machine::Transition& transition);
+  Outcome EnterRequestedState();
+  Outcome EnterState(const StateChange& change);
+  std::size_t EnterMachines(std::size_t node);
+  Outcome LeaveState(float secondsOfBlend);
+  Outcome EndBlend();
+  Outcome CallExit(std::size_t node, const ClipPlayback& clip);
+  Outcome CallAfterPose(void (StateBehaviour::*callback)(Animator&, const AnimatorState&));
   template <class F>
-  bool CallBehaviours(std::size_t node, F&& call);
+  Outcome CallBehaviours(std::size_t node, F&& call);
 
   void ApplyPose();
   AnimatorState SnapshotOf(std::size_t node, double time) const;
@@ -98,8 +107,9 @@ class Animator : public Behaviour {
   ClipPlayback playback, oldPlayback;
   float blendSeconds = 0, blendedSeconds = 0;  // the length of the blend, and how much of it has passed
   StateChange requested;                       // by Play
-  bool isListed = false;                       // in the list of Animation
-  std::uint32_t revision = 0;                  // changes at every reset
+  bool enteredStateInThisStep = false;
+  bool isListed = false;       // in the list of Animation
+  std::uint32_t revision = 0;  // changes at every reset
 };
 
 }  // namespace Engine

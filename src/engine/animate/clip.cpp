@@ -1,6 +1,7 @@
 #include "engine/animate/clip.h"
 
 #include "engine/describe/event.h"
+#include "engine/describe/text_context.h"
 
 namespace Engine {
 
@@ -244,16 +245,17 @@ void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
 
 void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   Value& value = values[valueIndex];
-  const Tree tree(file, "");
-  if (value.part >= type.floats) {  // this type has no such number
-    if (value.field != "turn") tree.Fail(value.line, value.field + " has no ." + "xyzw"[value.part]);
+  const bool typeLacksPart = value.part >= type.floats;  // such as .z of a Vec2
+  if (typeLacksPart) {
+    if (value.field != "turn")
+      throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.part]);
     // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles. This
     // one has a single angle, so animate the whole field.
     value.part = -1;
   }
   for (auto& clip : clips)
     for (auto& track : clip->tracks)
-      if (track.valueIndex == valueIndex) ParseKeys(track, value, type, {tree, track.line});
+      if (track.valueIndex == valueIndex) ParseKeys(track, value, type, TextContext(file, track.line));
   value.type = &type;
 }
 

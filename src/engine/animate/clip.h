@@ -37,9 +37,12 @@ struct Clip {
     std::string path = ".", operation, argument;
     bool hasArgument = false;
     int line = 0;
-    mutable const ValueType* type = nullptr;  // null until a call parses `argument`
-    mutable std::shared_ptr<const void> value;
-    mutable bool reported = false;  // a mistake in this event has been logged
+    struct ParsedArgument {
+      const ValueType* type = nullptr;
+      std::shared_ptr<const void> value;
+    };
+    mutable ParsedArgument cachedArgument;  // empty until the first call parses `argument`
+    mutable bool reported = false;          // a mistake in this event has been logged
   };
 
   std::string name;
@@ -63,6 +66,9 @@ class Clips {
     // Where ClipBinding last found the field. It looks there first, to save time.
     const ClassInfo* lastClass = nullptr;
     const Field* lastField = nullptr;
+    /// Which numbers of the field are animated. Only for bound values that consist of numbers.
+    int FirstNumber() const { return std::max(part, 0); }
+    int NumberCount() const { return part < 0 ? type->floats : 1; }
     bool Covers(const Value& other) const {
       return path == other.path && component == other.component && field == other.field &&
              (part < 0 || part == other.part);

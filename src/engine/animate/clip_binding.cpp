@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "engine/base/log.h"
+#include "engine/describe/text_context.h"
 
 namespace Engine {
 
@@ -134,22 +135,21 @@ std::string ClipBinding::SetType(std::size_t valueIndex, const ValueType& type) 
   return {};
 }
 
-/// Reads the numbers of a field or, if the value is only a part of it such as colour.a, from that part on.
+/// Reads the present numbers of an animated value: all of a field, or a single one such as colour.a.
 void ClipBinding::ReadNumbers(const Target& target, std::size_t valueIndex, float* numbers) const {
   const Clips::Value& value = clips->values[valueIndex];
-  const int first = std::max(value.part, 0);  // `part` is -1 for a whole field
   if (target.kind == Kind::MaterialValue) {
     const Vec4 all = static_cast<IMaterialValues*>(target.address)->GetMaterialValue(target.materialValueId);
-    for (int i = first; i < 4; ++i) numbers[i - first] = all[i];
+    std::copy_n(&all[value.FirstNumber()], value.NumberCount(), numbers);
   } else {
     const float* field = static_cast<float*>(target.address);
-    std::copy(field + first, field + value.type->floats, numbers);
+    std::copy_n(field + value.FirstNumber(), value.NumberCount(), numbers);
   }
 }
 
 bool ClipBinding::WriteNumbers(const Target& target, std::size_t valueIndex, const float* numbers,
                                int count) {
-  const int first = std::max(clips->values[valueIndex].part, 0);  // `part` is -1 for a whole field
+  const int first = clips->values[valueIndex].FirstNumber();
   const auto bytes = sizeof(float) * static_cast<std::size_t>(count);
   if (target.kind == Kind::MaterialValue) {
     auto& renderer = *static_cast<IMaterialValues*>(target.address);
@@ -247,13 +247,13 @@ void ClipBinding::RestoreSetupPose() {
     Target& target = targets[i];
     if (!target.owner) continue;
     const Clips::Value& value = clips->values[i];
-    const int numbersInField = target.kind == Kind::MaterialValue ? 4 : value.type->floats;
-    const bool isWholeField = value.part < 0;
-    const int count = isWholeField ? numbersInField : 1;
-    target.lastWritten = nullptr;  // forces a write, as other code may have changed the value
-    const bool hasChanged = setupPose[i].discrete
-                                ? WriteDiscrete(target, *value.type, setupPose[i].discrete.get())
-                                : WriteNumbers(target, i, setupPose[i].numbers.data(), count);
+    bool hasChanged = false;
+    if (target.HasNumbers()) {
+      hasChanged = WriteNumbers(target, i, setupPose[i].numbers.data(), value.NumberCount());
+    } else {
+      target.lastWritten = nullptr;  // forces a write, as other code may have changed the value
+      hasChanged = WriteDiscrete(target, *value.type, setupPose[i].discrete.get());
+    }
     if (hasChanged) CallOnChanged(target);
   }
 }
@@ -281,30 +281,28 @@ void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
         behaviour->Alive() ? behaviour->Class().FindOperation(event.operation) : nullptr;
     if (!operation) continue;
     hasOperation = true;
-    if (event.hasArgument != (operation->argument != nullptr)) {
-      reportFault(event.operation + (event.hasArgument ? " takes no value"
-                                                       : " needs a value, as in " + event.operation + "(…)"));
+    const std::string argumentFault = ParseArgument(event, *operation);
+    if (!argumentFault.empty()) {
+      reportFault(argumentFault);
       continue;
     }
-    if (const std::string fault = ParseArgument(event, operation->argument); !fault.empty()) {
-      reportFault(fault);
-      continue;
-    }
-    if (!report) CatchAndLog(behaviour, [&] { operation->call(behaviour, event.value.get()); });
+    const void* argument = event.cachedArgument.value.get();  // null if the operation takes none
+    if (!report) CatchAndLog(behaviour, [&] { operation->call(behaviour, argument); });
   }
   if (!hasOperation) reportFault(object->Name() + " has no operation " + QuotedName(event.operation));
 }
 
-/// Converts the text of the event's argument to this type, unless the last call has done that. `type` is null
-/// for an operation without an argument. Returns an error message if the text doesn't fit the type.
-std::string ClipBinding::ParseArgument(const Clip::Event& event, const ValueType* type) const {
-  if (type == event.type) return {};
+/// Converts the text of the event's argument to the type that the operation takes, and caches the result in
+/// the event. Returns an error message if the text doesn't fit the operation.
+std::string ClipBinding::ParseArgument(const Clip::Event& event, const Operation& operation) const {
+  const ValueType* type = operation.argument;
+  if (event.hasArgument && !type) return event.operation + " takes no value";
+  if (!event.hasArgument && type) return event.operation + " needs a value, as in " + event.operation + "(…)";
+  if (event.cachedArgument.type == type) return {};  // already converted, or there is no argument
   try {
-    auto value = type->make();
-    const Tree tree(clips->File(), "");
-    type->read(value.get(), event.argument, {tree, event.line});
-    event.type = type;
-    event.value = value;
+    const auto value = type->make();
+    type->read(value.get(), event.argument, TextContext(clips->File(), event.line));
+    event.cachedArgument = {type, value};
     return {};
   } catch (const ContentError& e) {
     return std::string(e.what()).substr(clips->Location(event.line).size());  // without the location

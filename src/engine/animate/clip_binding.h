@@ -51,7 +51,7 @@ class ClipBinding {
   std::string BindValue(std::size_t valueIndex, SceneObject& object);
   std::string BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info, const Field& field);
   std::string SetType(std::size_t valueIndex, const ValueType& type);
-  std::string ParseArgument(const Clip::Event& event, const ValueType* type) const;
+  std::string ParseArgument(const Clip::Event& event, const Operation& operation) const;
   bool BindMaterialValue(std::size_t valueIndex, Behaviour& renderer);
 
   void ReadNumbers(const Target& target, std::size_t valueIndex, float* numbers) const;

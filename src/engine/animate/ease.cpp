@@ -26,17 +26,15 @@ float Bezier(float x1, float y1, float x2, float y2, float x) {
 
 /// Rises to 1, then bounces back from there three times. Each of the four movements is a part of a parabola.
 float OutBounce(float time) {
-  // `end` and `lowestTime` are on a scale from 0 to `duration`. The parabola's lowest point is `lowestValue`.
-  struct Bounce {
-    float end, lowestTime, lowestValue;
+  constexpr float duration = 1 + 1 + 0.5f + 0.25f;  // of the four movements, if the first one takes 1
+  auto parabola = [time](float lowestTime, float lowestValue) {
+    constexpr float steepness = duration * duration;  // rises by 1 in the time of the first movement
+    return steepness * (time - lowestTime) * (time - lowestTime) + lowestValue;
   };
-  constexpr float duration = 2.75f, steepness = duration * duration;
-  constexpr Bounce bounces[] = {
-      {1, 0, 0}, {2, 1.5f, 0.75f}, {2.5f, 2.25f, 0.9375f}, {duration, 2.625f, 0.984375f}};
-  for (const Bounce& b : bounces)
-    if (time < b.end / duration || b.end == duration)  // the last one also has the end itself
-      return steepness * (time - b.lowestTime / duration) * (time - b.lowestTime / duration) + b.lowestValue;
-  return 1;  // only for the compiler, as the loop always returns
+  if (time < 1 / duration) return parabola(0, 0);
+  if (time < 2 / duration) return parabola(1.5f / duration, 0.75f);
+  if (time < 2.5f / duration) return parabola(2.25f / duration, 0.9375f);
+  return parabola(2.625f / duration, 0.984375f);
 }
 
 /// Computes the curves from InSine to InBounce. The Out and InOut curves are derived from these.

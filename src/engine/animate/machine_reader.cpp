@@ -36,7 +36,7 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
   machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
   // Adds the names of all states first, so that transitions can lead to later ones.
   AddNodes(line.children, /*parent=*/0);
-  ReadNodes(line.children, /*parent=*/0, /*inherited=*/{});
+  ReadMachineLines(line.children, /*machineIndex=*/0, /*inherited=*/{});
   // An animator copies the behaviours of all nodes into a single list. Each node has a range of it.
   for (auto& node : machine.nodes) {
     node.firstBehaviour = machine.behaviourCount;
@@ -71,8 +71,8 @@ void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
   machine.parameters.push_back(std::move(parameter));
 }
 
-/// Adds all states and sub-machines by name, so that transitions can lead to later ones. ReadNodes then reads
-/// the rest.
+/// Adds all states and sub-machines by name, so that transitions can lead to later ones. ReadMachineLines
+/// then reads the rest.
 void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
   for (auto& line : lines) {
     if (!DefinesNode(line)) continue;
@@ -90,49 +90,51 @@ void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
   if (!machine.nodes[parent].first) tree.Fail(machine.nodes[parent].line, "a machine needs a state");
 }
 
-/// Reads the lines of a machine or sub-machine. `inherited` are the transitions from all its states, which
-/// the machines around it define.
-void MachineReader::ReadNodes(const Lines& lines, std::size_t parent, Transitions inherited) {
-  for (auto& line : lines)
-    if (!DefinesNode(line)) ReadNodeLine(line, parent, inherited);
+/// Reads the lines of a machine or sub-machine. `inherited` are the transitions that the machines around it
+/// define for all their states.
+void MachineReader::ReadMachineLines(const Lines& lines, std::size_t machineIndex, Transitions inherited) {
+  // First the machine's own lines, as all its states inherit the transitions among them.
   for (auto& line : lines) {
-    if (!DefinesNode(line)) continue;
-    const std::size_t index = machine.FindNode(NameIn(line, tree));
-    if (line.head == "state")
-      ReadState(machine.nodes[index], line, inherited);
-    else if (line.pairs.size() > 1)
-      FailUnknownKeyword(line.pairs[1], line.number, tree);
-    else
-      ReadNodes(line.children, index, inherited);
+    if (line.head == "to")
+      inherited.push_back(ReadTransition(line));
+    else if (!DefinesNode(line))
+      ReadMachineLine(line, machineIndex);
   }
+  for (auto& line : lines)
+    if (DefinesNode(line)) ReadNode(line, inherited);
 }
 
-/// Reads a line about a machine itself, and adds its transitions from all states to `inherited`.
-void MachineReader::ReadNodeLine(const Tree::Line& line, std::size_t node, Transitions& inherited) {
-  const bool isSubMachine = node != 0;
-  if (line.head == "to") {
-    inherited.push_back(ReadTransition(line));
-  } else if (isSubMachine && line.head == "enter") {
+/// Reads a line about a machine itself, other than a transition.
+void MachineReader::ReadMachineLine(const Tree::Line& line, std::size_t machineIndex) {
+  const bool isSubMachine = machineIndex != 0;  // node 0 is the whole machine
+  if (isSubMachine && line.head == "enter") {
     const auto entry = ReadTransition(line);
-    if (!IsWithin(entry.to, node) || entry.exit >= 0 || entry.blend > 0)
+    const bool hasExitOrBlend = entry.exit >= 0 || entry.blend > 0;
+    if (!IsWithin(entry.to, machineIndex) || hasExitOrBlend)
       tree.Fail(line.number, "expected a state inside this machine, and no exit or blend");
-    machine.nodes[node].entries.push_back(entry);
-  } else if (isSubMachine && line.head.starts_with('+')) {
-    ReadBehaviour(machine.nodes[node], line);
-  } else {
-    // ReadMachine has already read these lines. A sub-machine can't have them.
-    constexpr std::string_view readBefore[] = {"bool", "int", "float", "trigger", "clip"};
-    const bool isRead =
-        !isSubMachine && std::count(std::begin(readBefore), std::end(readBefore), line.head) > 0;
-    if (!isRead)
-      tree.Fail(line.number,
-                "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
+    machine.nodes[machineIndex].entries.push_back(entry);
+    return;
   }
+  if (isSubMachine && line.head.starts_with('+')) return ReadBehaviour(machine.nodes[machineIndex], line);
+  // ReadMachine has already read these lines. A sub-machine can't have them.
+  constexpr std::string_view readBefore[] = {"bool", "int", "float", "trigger", "clip"};
+  const bool isRead = !isSubMachine && std::ranges::count(readBefore, line.head) > 0;
+  if (!isRead)
+    tree.Fail(line.number, "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
+}
+
+/// Reads a state or sub-machine, which AddNodes has already added by its name.
+void MachineReader::ReadNode(const Tree::Line& line, const Transitions& inherited) {
+  const std::size_t index = machine.FindNode(NameIn(line, tree));
+  if (line.head == "state") return ReadState(index, line, inherited);
+  if (line.pairs.size() > 1) FailUnknownKeyword(line.pairs[1], line.number, tree);
+  ReadMachineLines(line.children, index, inherited);
 }
 
 /// Reads the clip, transitions and behaviours of a state. `inherited` are the transitions that the machines
 /// around it define for all their states.
-void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited) {
+void MachineReader::ReadState(std::size_t index, const Tree::Line& line, const Transitions& inherited) {
+  Machine::Node& state = machine.nodes[index];
   const ReadContext context{tree, line.number};
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {  // after the state's name
     auto& pair = line.pairs[i];
@@ -148,10 +150,11 @@ void MachineReader::ReadState(Machine::Node& state, const Tree::Line& line, cons
       FailUnknownKeyword(pair, line.number, tree);
     }
   }
-  const auto index = static_cast<std::size_t>(&state - machine.nodes.data());
-  for (auto& t : inherited) {
-    const bool leadsBack = IsWithin(index, t.to);  // to this state, or to a machine around it
-    if (!leadsBack) state.transitions.push_back(t);
+  for (auto& transition : inherited) {
+    // Skips transitions to this state or to a machine around it. Otherwise, the state would be entered again
+    // and again while their conditions hold.
+    const bool leadsBack = IsWithin(index, transition.to);
+    if (!leadsBack) state.transitions.push_back(transition);
   }
   for (auto& child : line.children) {
     if (child.head == "to")

@@ -15,9 +15,10 @@ class MachineReader {
 
   void ReadParameter(const Tree::Line& line, Machine::Kind kind);
   void AddNodes(const Lines& lines, std::size_t parent);
-  void ReadNodes(const Lines& lines, std::size_t parent, Transitions inherited);
-  void ReadNodeLine(const Tree::Line& line, std::size_t node, Transitions& inherited);
-  void ReadState(Machine::Node& state, const Tree::Line& line, const Transitions& inherited);
+  void ReadMachineLines(const Lines& lines, std::size_t machineIndex, Transitions inherited);
+  void ReadMachineLine(const Tree::Line& line, std::size_t machineIndex);
+  void ReadNode(const Tree::Line& line, const Transitions& inherited);
+  void ReadState(std::size_t index, const Tree::Line& line, const Transitions& inherited);
   void ReadBehaviour(Machine::Node& node, const Tree::Line& line);
   Machine::Transition ReadTransition(const Tree::Line& line);
   Machine::Condition ReadCondition(std::string_view text, int line);

@@ -17,12 +17,13 @@ class Tweens {
     float delay = 0, seconds = 0;
     Ease ease = Ease::Linear;
     Floats from{}, to{}, punch{};
-    int vibrato = 0;
+    int halfSwingsPerSecond = 0;  // of a punch
     bool isPunch = false, isTurn = false, hasBegun = false, isOver = false;
     Listener<> onStart, onDone;
 
-    /// Returns the value at a point of the tween: `time` is 0 at the start, and 1 at the end.
-    Floats ValueAt(float time) const;
+    /// Returns the value when this fraction of the tween's time has passed.
+    Floats ValueAt(float fraction) const;
+    void SetStartValue();
   };
 
   static Tweens& All() { return State::Get<Tweens>(); }
@@ -75,47 +76,55 @@ class Tweens {
  private:
   void Step(std::size_t index);
   bool Begin(std::size_t index);
+  void ReplaceEarlierTween(Movement& starting);
   static void CallListener(const Movement& movement, const Listener<>& listener) {
     CatchAndLog(movement.value.object.Get(), [&] { listener(); });
   }
   std::uint32_t lastNumber = 0;
 };
 
-Floats Tweens::Movement::ValueAt(float time) const {
-  if (time >= 1) return to;
+Floats Tweens::Movement::ValueAt(float fraction) const {
+  if (fraction >= 1) return to;
   Floats result;
-  const float progress = Eased(ease, time);
+  const float progress = Eased(ease, fraction);
   // A whole number of half swings, so that the swinging ends smoothly.
-  const float halfSwings = std::max(2.f, std::round(static_cast<float>(vibrato) * seconds));
+  const float halfSwings = std::max(2.f, std::round(static_cast<float>(halfSwingsPerSecond) * seconds));
   // Swings to both sides, and less and less until the end.
-  const float swing = isPunch ? std::sin(time * halfSwings * 3.14159265f) * (1 - time) : 0;
+  const float swing = isPunch ? std::sin(fraction * halfSwings * 3.14159265f) * (1 - fraction) : 0;
   for (std::size_t i = 0; i < result.size(); ++i)
     result[i] = Lerp(from[i], to[i], progress) + punch[i] * swing;
   return result;
 }
 
-/// Starts a movement after its delay: ends other tweens of the same value, calls OnStart, and reads the value
-/// from which the movement starts. Returns false if OnStart has stopped the tween. Takes an index, as OnStart
-/// may add movements to the list.
+/// Starts a movement after its delay. Returns false if OnStart has stopped the tween.
 bool Tweens::Begin(std::size_t index) {
-  Movement& starting = movements[index];  // only valid until OnStart is called
-  const std::uint32_t number = starting.number;
-  // A punch ends at the value to which a running tween leads, or else at the present one.
+  ReplaceEarlierTween(movements[index]);
+  movements[index].hasBegun = true;
+  const Movement copy = movements[index];  // as OnStart may add movements, so that the list is reallocated
+  CallListener(copy, copy.onStart);
+  if (!Find(copy.number)) return false;
+  movements[index].SetStartValue();  // the index still fits, as StepAll only removes movements at its end
+  return true;
+}
+
+/// Ends an earlier tween of the same value.
+void Tweens::ReplaceEarlierTween(Movement& starting) {
+  // A punch ends at the value to which the earlier tween leads, or else at the present one.
   if (starting.isPunch) starting.to = FinalValue(starting.value);
   for (auto& other : movements)
-    if (other.hasBegun && other.number != number && other.value.IsSameAs(starting.value)) other.isOver = true;
-  starting.hasBegun = true;
-  const Movement copy = starting;  // as the call may add movements
-  CallListener(copy, copy.onStart);
-  if (!Find(number)) return false;
-  Movement& begun = movements[index];
-  begun.value.read(*begun.value.target, begun.from.data());
-  if (begun.isPunch) begun.from = begun.to;  // swings around the final value
-  if (begun.isTurn) {
-    const float shorterWay = std::remainder(begun.to[0] - begun.from[0], 360.f);  // from -180 to 180 degrees
-    begun.from[0] = begun.to[0] - shorterWay;
+    if (other.hasBegun && &other != &starting && other.value.IsSameAs(starting.value)) other.isOver = true;
+}
+
+void Tweens::Movement::SetStartValue() {
+  if (isPunch) {
+    from = to;  // swings around the final value
+    return;
   }
-  return true;
+  value.read(*value.target, from.data());
+  if (isTurn) {
+    const float shorterWay = std::remainder(to[0] - from[0], 360.f);  // from -180 to 180 degrees
+    from[0] = to[0] - shorterWay;
+  }
 }
 
 void Tweens::Step(std::size_t index) {
@@ -124,10 +133,10 @@ void Tweens::Step(std::size_t index) {
   // Returns if the delay isn't over yet, or if OnStart has stopped the tween.
   if (passed < 0 || (!movements[index].hasBegun && !Begin(index))) return;
   Movement& stepped = movements[index];
-  const float time = stepped.seconds > 0 ? static_cast<float>(passed) / stepped.seconds : 1;
-  stepped.isOver = time >= 1;
+  const float fraction = stepped.seconds > 0 ? static_cast<float>(passed) / stepped.seconds : 1;
+  stepped.isOver = fraction >= 1;
   const Movement copy = stepped;  // as the calls below may add movements
-  copy.value.write(*copy.value.target, copy.ValueAt(time).data());
+  copy.value.write(*copy.value.target, copy.ValueAt(fraction).data());
   if (copy.isOver) CallListener(copy, copy.onDone);
 }
 
@@ -183,7 +192,7 @@ Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
   auto& movement = Tweens::All().movements.back();
   movement.isPunch = true;
   movement.punch = {by.x, by.y, by.z};
-  movement.vibrato = vibrato;
+  movement.halfSwingsPerSecond = vibrato;
   return tween;
 }
 

@@ -4,6 +4,7 @@
 #include <imgui_stdlib.h>
 
 #include "engine/base/log.h"
+#include "engine/describe/text_context.h"
 
 namespace Engine {
 
@@ -11,9 +12,8 @@ namespace {
 
 /// Sets the value from a text in the format of content files. Returns false if the text is wrong.
 bool SetFromText(const ValueType& type, void* value, const std::string& text) {
-  const Tree tree("object viewer", "");
   try {
-    type.read(value, text, {tree});
+    type.read(value, text, TextContext("object viewer"));
     return true;
   } catch (const ContentError& mistake) {
     Log::Warning(mistake.what());
@@ -40,6 +40,25 @@ bool EditChoice(const char* name, const ValueType& type, void* value) {
   return changed;
 }
 
+/// Shows a button for the object that a reference refers to.
+void ShowReference(const char* name, const ValueType& type, const void* value, Ref<Tracked>& clickedObject) {
+  Tracked* target = type.target(value);
+  if (!target)
+    ImGui::TextDisabled("-> none");
+  else if (ImGui::SmallButton(("-> " + target->LogName()).c_str()))
+    clickedObject = target;
+  ImGui::SameLine();
+  ImGui::TextUnformatted(name);
+}
+
+/// Shows the fields of a record when the developer opens it.
+bool EditRecord(const char* name, const ValueType& type, void* value, Ref<Tracked>& clickedObject) {
+  if (!ImGui::TreeNode(name)) return false;
+  const bool changed = EditFields(*type.record(), value, clickedObject);
+  ImGui::TreePop();
+  return changed;
+}
+
 }  // namespace
 
 bool EditValue(std::string_view fieldName, const ValueType& type, void* value, Ref<Tracked>& clickedObject) {
@@ -55,22 +74,8 @@ bool EditValue(std::string_view fieldName, const ValueType& type, void* value, R
       return ImGui::DragScalarN(name, ImGuiDataType_Float, value, type.floats, 0.01f, nullptr, nullptr, "%g");
     case Kind::Text: return EditText(name, type, value);
     case Kind::Enumeration: return EditChoice(name, type, value);
-    case Kind::Record:
-      if (!ImGui::TreeNode(name)) return false;
-      {
-        const bool changed = EditFields(*type.record(), value, clickedObject);
-        ImGui::TreePop();
-        return changed;
-      }
-    case Kind::Reference:
-      if (Tracked* target = type.target(value);
-          target && ImGui::SmallButton(("-> " + target->LogName()).c_str()))
-        clickedObject = target;
-      else if (!target)
-        ImGui::TextDisabled("-> none");
-      ImGui::SameLine();
-      ImGui::TextUnformatted(name);
-      return false;
+    case Kind::Record: return EditRecord(name, type, value, clickedObject);
+    case Kind::Reference: ShowReference(name, type, value, clickedObject); return false;
     default: ImGui::LabelText(name, "%s", type.show(value).c_str()); return false;
   }
 }

@@ -14,6 +14,7 @@
 #include "engine/app/app.h"
 #include "engine/app/field_editor.h"
 #include "engine/base/memory.h"
+#include "engine/describe/text_context.h"
 #include "engine/render/graphics.h"
 #include "engine/render/screen.h"
 #include "engine/scene/frame.h"
@@ -67,7 +68,9 @@ bool ObjectViewer::HandleEvent(const SDL_Event& event) {
 
 bool ObjectViewer::ShouldRunFrame() {
   if (!open || !gamePaused) return true;
-  return std::exchange(runOneFrame, false);
+  const bool shouldRun = runOneFrame;
+  runOneFrame = false;
+  return shouldRun;
 }
 
 void ObjectViewer::Draw() {
@@ -112,17 +115,18 @@ void ObjectViewer::ShowToolbar() {
 }
 
 /// Whether the search text is part of the name of the object, of one of its behaviours, or of a descendant.
-bool ObjectViewer::MatchesSearch(const SceneObject& object) const {
+bool ObjectViewer::ContainsMatch(const SceneObject& object) const {
   if (searchText.empty() || ContainsIgnoringCase(object.Name(), searchText)) return true;
   for (const auto& behaviour : object.Behaviours())
     if (ContainsIgnoringCase(behaviour->Class().name, searchText)) return true;
   return std::any_of(object.Children().begin(), object.Children().end(),
-                     [&](auto& child) { return MatchesSearch(*child); });
+                     [&](auto& child) { return ContainsMatch(*child); });
 }
 
-/// Shows the object and its descendants in the tree. While a search text is set, leaves out all others.
+/// Shows the object and its descendants in the tree. While a search text is set, shows only the objects that
+/// match it, and their ancestors.
 void ObjectViewer::ShowTree(SceneObject& object) {
-  if (!object.Alive() || !MatchesSearch(object)) return;
+  if (!object.Alive() || !ContainsMatch(object)) return;
   ImGuiTreeNodeFlags flags = ImGuiTreeNodeFlags_OpenOnArrow | ImGuiTreeNodeFlags_SpanAvailWidth;
   if (object.Children().empty()) flags |= ImGuiTreeNodeFlags_Leaf;
   if (selected.Get() == &object) flags |= ImGuiTreeNodeFlags_Selected;
@@ -216,12 +220,11 @@ void ObjectViewer::ShowOperationButtons(Behaviour& behaviour) {
   for (const Operation& operation : operations) {
     const std::string name = std::string(operation.name) + (operation.argument ? "(..)" : "");
     if (!ImGui::SmallButton(name.c_str())) continue;
-    const Tree tree("object viewer", "");
     CatchAndLog(&behaviour, [&] {
       std::shared_ptr<void> value;
       if (operation.argument) {
         value = operation.argument->make();
-        operation.argument->read(value.get(), argumentText, {tree});
+        operation.argument->read(value.get(), argumentText, TextContext("object viewer"));
       }
       operation.call(&behaviour, value.get());
     });

@@ -32,7 +32,7 @@ class ObjectViewer : public Tracked {
  private:
   void ShowToolbar();
   void ShowTree(SceneObject& object);
-  bool MatchesSearch(const SceneObject& object) const;
+  bool ContainsMatch(const SceneObject& object) const;
   void ShowSelected();
   void ShowTransform(SceneObject& object);
   void ShowBehaviour(Behaviour& behaviour);

@@ -140,6 +140,7 @@ class Session {
   double WaitForNextFrame();
   void TakeDevelopersKeys();
   void ShowNewContent();
+  void RestartProgram();
 
   const Program& program;
   const Options& options;
@@ -149,7 +150,7 @@ class Session {
 
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool isTrial = program.isTrial && program.isTrial();
-  App::SetDebugBuild(program.debug || options.debug || isTrial);
+  App::SetDebugBuild(program.isDeveloperTool || options.debug || isTrial);
   // A trial, as with ./play --level 3, uses temporary files. So does a run without a window, unless it names
   // a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
@@ -233,13 +234,17 @@ void Session::ShowNewContent() {
     world.RemoveScenes();
     world.SetActiveScene(world.AddScene(options.show));
     ShowAlone(options.show);
-  } else if (program.debug) {  // a tool, which has only one scene
+  } else if (program.isDeveloperTool) {  // has only one scene
     LoadScene(program.firstScene);
   } else {
-    // Restarts the game in the same window, as its later scenes can't be loaded alone.
-    if (window) window->LeaveOpen();
-    App::Quit(restartExitCode);
+    RestartProgram();  // as the game's later scenes can't be loaded alone
   }
+}
+
+/// Ends this Session. Run then starts another one, which takes over the window.
+void Session::RestartProgram() {
+  if (window) window->LeaveToNextWindow();
+  App::Quit(restartExitCode);
 }
 
 void Session::Play() {

@@ -12,7 +12,7 @@ struct Program {
   std::string icon = {};  // of the window: the path of a sprite that has a texture of its own
   std::string firstScene;
   std::string bundle = {};           // another bundle to open, besides "game"
-  bool debug = false;                // true: --debug is always on
+  bool isDeveloperTool = false;      // --debug is always on, and F5 only reloads `firstScene`
   std::vector<Option> options = {};  // besides those that all programs have
   /// Returns whether this run is a trial, which turns on --debug and saves nothing. Called after reading the
   /// options.

@@ -29,9 +29,15 @@ struct PhysicsTime {
   /// Adds a frame's time, and returns the number of steps to run in this frame.
   int AddFrame(double seconds) {
     unstepped += seconds;
-    const int dueSteps = static_cast<int>(std::min(unstepped / step + 1e-6, double(mostSteps) + 1));
-    unstepped = dueSteps > mostSteps ? 0 : unstepped - dueSteps * step;
-    return std::min(dueSteps, mostSteps);
+    constexpr double tolerance = 1e-6;  // so that a frame of 1/60 s is a whole step in spite of rounding
+    const double dueSteps = unstepped / step + tolerance;
+    if (dueSteps >= mostSteps + 1) {
+      unstepped = 0;
+      return mostSteps;
+    }
+    const int wholeSteps = static_cast<int>(dueSteps);
+    unstepped -= wholeSteps * step;
+    return wholeSteps;
   }
 };
 
@@ -39,8 +45,8 @@ void StepPhysics(World& world) {
   const int steps = State::Get<PhysicsTime>().AddFrame(double(Frame::Delta()));
   const Frame::DeltaOverride deltaOverride(PhysicsTime::step);  // Frame::Delta() returns this until the end
   for (int i = 0; i < steps; ++i) {
-    world.RunPhysicsSteps();
-    Physics::Step(PhysicsTime::step);
+    world.RunPhysicsCallbacks();       // calls PhysicsStep of all behaviours
+    Physics::Step(PhysicsTime::step);  // moves all bodies
   }
 }
 

@@ -24,7 +24,7 @@ constexpr std::uint32_t activationClickTime = 50;  // ms after gaining focus, du
 /// know this height.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
 
-SDL_Window* windowLeftOpen = nullptr;  // for the next Window, see Window::LeaveOpen
+SDL_Window* windowLeftOpen = nullptr;  // for the next Window, see Window::LeaveToNextWindow
 
 [[noreturn]] void Fail(const char* action) {
   throw std::runtime_error(std::string(action) + ": " + SDL_GetError());
@@ -44,11 +44,15 @@ double SecondsAsleep() {
 /// delay each frame by up to a second.
 void SetVerticalSync(bool on) { SDL_GL_SetSwapInterval(on ? 1 : 0); }
 
-/// `mouseState` is SDL_GetMouseState, for what SDL knows from events, or SDL_GetGlobalMouseState, for what
-/// the desktop says.
-bool IsLeftButtonHeld(std::uint32_t (*mouseState)(int*, int*)) {
-  return mouseState(nullptr, nullptr) & SDL_BUTTON_LMASK;
-}
+/// Whether the left mouse button is held, as far as SDL knows from events.
+bool IsButtonHeldForSdl() { return SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+
+/// Whether the left mouse button is held, as the desktop reports it.
+bool IsButtonReallyHeld() { return SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+
+/// Whether SDL has missed that the mouse button was released, as can happen while the window is minimised.
+/// SDL then drops the next press.
+bool HasMissedRelease() { return IsButtonHeldForSdl() && !IsButtonReallyHeld(); }
 
 /// Whether a mouse button or finger goes down. Ignores the click that SDL also sends for each tap.
 bool IsPress(const SDL_Event& event) {
@@ -169,7 +173,7 @@ void Window::TakeEvents() {
     else
       TakeInput(event);
   }
-  if (missedRelease) AddMissedPress();
+  if (sdlDropsNextPress) AddDroppedPress();  // once the mouse button is pressed
 }
 
 /// Reacts when the window is hidden, shown or resized, and when it gains or loses the keyboard focus.
@@ -184,8 +188,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
       activationClickUntil = event.common.timestamp + activationClickTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
-      // Whether SDL still takes the button as held, although it was released (see AddMissedPress).
-      missedRelease = IsLeftButtonHeld(SDL_GetMouseState) && !IsLeftButtonHeld(SDL_GetGlobalMouseState);
+      sdlDropsNextPress = HasMissedRelease();  // of the mouse button
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
       activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
@@ -201,16 +204,15 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
   }
 }
 
-/// While the window is minimised, SDL can miss that the mouse button is released. It then drops the next
-/// press, so this function adds the event for that press.
-void Window::AddMissedPress() {
-  const bool isPressedInWindow = IsLeftButtonHeld(SDL_GetGlobalMouseState) && SDL_GetMouseFocus() == window;
+/// Adds the event for a press of the mouse button that SDL has dropped. Does nothing before that press.
+void Window::AddDroppedPress() {
+  const bool isPressedInWindow = IsButtonReallyHeld() && SDL_GetMouseFocus() == window;
   if (!isPressedInWindow) {
-    // The next press has yet to come. Keeps waiting for it, unless SDL has noticed the release after all.
-    missedRelease = IsLeftButtonHeld(SDL_GetMouseState);
+    // The press has yet to come. SDL won't drop it if it has noticed the release after all.
+    sdlDropsNextPress = IsButtonHeldForSdl();
     return;
   }
-  missedRelease = false;
+  sdlDropsNextPress = false;
   SDL_Event press{};
   press.type = SDL_MOUSEBUTTONDOWN;
   press.button.windowID = SDL_GetWindowID(window);
@@ -224,6 +226,6 @@ void Window::Present() {
   SDL_GL_SwapWindow(window);
 }
 
-void Window::LeaveOpen() { windowLeftOpen = window; }
+void Window::LeaveToNextWindow() { windowLeftOpen = window; }
 
 }  // namespace Engine

@@ -28,7 +28,7 @@ class Window {
   /// Shows the finished frame, with the viewer on top when that is open.
   void Present();
   /// Lets the next Window reuse the window on the screen, so that nothing flickers.
-  void LeaveOpen();
+  void LeaveToNextWindow();
 
   /// Null except in debug builds.
   ObjectViewer* Viewer() { return viewer ? &*viewer : nullptr; }
@@ -36,13 +36,13 @@ class Window {
  private:
   void FollowSize();
   void HandleWindowEvent(const SDL_Event& event);
-  void AddMissedPress();
+  void AddDroppedPress();
   bool HasSlept();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  double secondsAsleep;        // the value of SecondsAsleep() at the last call of TakeEvents
-  bool missedRelease = false;  // of the mouse button
+  double secondsAsleep;            // the value of SecondsAsleep() at the last call of TakeEvents
+  bool sdlDropsNextPress = false;  // of the mouse button, see HasMissedRelease
   /// In ms. A press before this time only brings the window to the front.
   std::uint32_t activationClickUntil = 0;
   std::optional<Graphics> graphics;

@@ -49,15 +49,21 @@ const BundleEntry* Bundle::Text(std::string_view path, std::string_view extensio
 }
 
 Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
-  // `maker` is the function that loads the wanted kind of asset. Assets of other kinds may have the same
-  // path.
-  for (auto [at, end] = loaded.equal_range(path); at != end; ++at) {
-    Loaded& entry = at->second;
-    if (entry.maker != maker) continue;
-    // `held` keeps the asset loaded, even while nothing uses it. Assets::Unload may have cleared it.
-    entry.held = entry.asset;
-    return entry.asset;
-  }
+  Loaded* found = FindLoaded(path, maker);
+  if (!found) return LoadAsset(path, maker);
+  found->held = found->asset;  // keeps it loaded again, if Assets::Unload has ended that
+  return found->asset;
+}
+
+/// `maker` is the function that loads the wanted kind of asset. Assets of other kinds may have the same path.
+Bundle::Loaded* Bundle::FindLoaded(std::string_view path, Detail::AssetMaker maker) {
+  for (auto [at, end] = loaded.equal_range(path); at != end; ++at)
+    if (at->second.maker == maker) return &at->second;
+  return nullptr;
+}
+
+/// Returns null if the bundle lacks the asset.
+Resource* Bundle::LoadAsset(std::string_view path, Detail::AssetMaker maker) {
   const LoadingMark loadingMark(path, maker);  // throws if the asset depends on itself
   Assets::Slice* const slice = CurrentAssets().slice;
   // A Slice limits the time for loading in this frame, but at least one asset is loaded. When the time is up,
@@ -107,7 +113,7 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
   return nullptr;
 }
 
-Bundle* Assets::SetMissingHash(std::string_view address, std::string_view hash) {
+Bundle* Assets::ReopenWithoutHash(std::string_view address, std::string_view hash) {
   for (auto& bundle : CurrentAssets().bundles)
     if (bundle->address == address && bundle->hash.empty()) {
       bundle->hash = hash;
@@ -129,7 +135,8 @@ Bundle& Assets::AddText(const std::map<std::string, std::string>& files) {
 
 void Bundle::Close() {
   const auto keep = shared_from_this();
-  if (std::erase(CurrentAssets().bundles, keep) && !address.empty()) CurrentAssets().closed.push_back(keep);
+  const bool wasOpen = std::erase(CurrentAssets().bundles, keep) > 0;
+  if (wasOpen && !address.empty()) CurrentAssets().closed.push_back(keep);  // Reopen may find it there
   DropHolds();
 }
 
@@ -139,9 +146,12 @@ void Assets::Unload(const Resource* asset) {
 
 // Repeats, as a freed asset may have been the last user of others, even in other bundles.
 void Assets::FreeUnused() {
-  for (bool hasFreed = true; std::exchange(hasFreed, false);)
+  bool hasFreed = false;
+  do {
+    hasFreed = false;
     for (std::size_t i = 0; i < CurrentAssets().bundles.size(); ++i)
-      hasFreed |= CurrentAssets().bundles[i]->FreeUnused();
+      if (CurrentAssets().bundles[i]->FreeUnused()) hasFreed = true;
+  } while (hasFreed);
 }
 
 /// Frees the assets that nothing uses. Returns whether there were any.

@@ -37,9 +37,11 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   friend class Resource;
   struct Loaded {
     Detail::AssetMaker maker;
-    Resource* asset;
-    Asset<Resource> held;  // keeps the asset loaded even if nothing uses it
+    Resource* asset;       // always exists, as Forget removes this entry when the asset is destroyed
+    Asset<Resource> held;  // keeps the asset loaded even if nothing uses it; null after Assets::Unload
   };
+  Loaded* FindLoaded(std::string_view path, Detail::AssetMaker maker);
+  Resource* LoadAsset(std::string_view path, Detail::AssetMaker maker);
   void Forget(const Resource& asset);
   void DropHolds(const Resource* only = nullptr);
   bool FreeUnused();
@@ -60,9 +62,9 @@ class Assets {
   /// Returns the bundle if it is open, or opens it again if some of its assets are still in use. Otherwise
   /// returns null.
   static Bundle* Reopen(std::string_view address, std::string_view hash);
-  /// Sets the hash of a bundle that was opened from this address without a hash. The caller has checked that
-  /// the hash is right. Returns the bundle, or null if there is none.
-  static Bundle* SetMissingHash(std::string_view address, std::string_view hash);
+  /// Returns the bundle that was opened from this address without a hash, and gives it this one, which the
+  /// caller has checked. Returns null if there is no such bundle.
+  static Bundle* ReopenWithoutHash(std::string_view address, std::string_view hash);
   /// Adds a bundle of texts that a developer or test has written. It is searched before all others.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
 

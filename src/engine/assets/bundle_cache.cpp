@@ -86,6 +86,14 @@ bool HashFile(Job& job, double deadline) {
   return job.hashedBytes == content.size();
 }
 
+/// Called when the job's file has been checked. Returns the bundle, which is then open.
+Bundle& AddToAssets(Job& job) {
+  // OpenContent may have opened this bundle already, without a hash.
+  if (Bundle* open = Assets::ReopenWithoutHash(job.address, job.hash)) return *open;
+  const std::string name = job.address.substr(job.address.rfind('/') + 1);
+  return Assets::Add(std::make_shared<Bundle>(name, std::move(job.file), job.address, job.hash));
+}
+
 /// Works on opening a bundle until `deadline`. Returns true when the job is finished, even if it has failed.
 bool ContinueOpening(Job& job, double deadline) {
   if (Bundle* open = Assets::Reopen(job.address, job.hash)) {
@@ -103,15 +111,7 @@ bool ContinueOpening(Job& job, double deadline) {
     }
     TheCache().Add(Cache::Line(job.address, job.hash));
   }
-  // OpenContent has opened some bundles without a hash.
-  if (Bundle* open = Assets::SetMissingHash(job.address, job.hash)) {
-    job.bundle = open->weak_from_this();
-    return true;
-  }
-  const std::string name = job.address.substr(job.address.rfind('/') + 1);
-  const auto bundle = std::make_shared<Bundle>(name, std::move(job.file), job.address, job.hash);
-  job.bundle = bundle;
-  Assets::Add(bundle);
+  job.bundle = AddToAssets(job).weak_from_this();
   return true;
 }
 }  // namespace

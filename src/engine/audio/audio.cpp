@@ -269,7 +269,7 @@ void Audio::Reload() { Playing().Reload(); }
 bool Audio::OpenDevice() {
   auto& player = Playing();
   if (!player.device) player.device = std::make_unique<AudioDevice>(player.mixer);
-  return player.device->Open();
+  return player.device->IsOpen();
 }
 void Audio::Step() { Playing().Step(); }
 const std::vector<std::string_view>& Audio::Fired() { return Playing().fired; }

@@ -37,7 +37,7 @@ void AudioDevice::TryToOpen() {
 }
 
 void AudioDevice::Step() {
-  if (!Open()) DiscardMix();
+  if (!IsOpen()) DiscardMix();
   if (Clock::RealSeconds() < nextCheck) return;
   nextCheck = Clock::RealSeconds() + secondsBetweenChecks;
   const bool isOpening =

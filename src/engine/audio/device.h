@@ -12,12 +12,12 @@ class Mixer;
 /// Plays the mixer's output on a thread of its own. The destructor stops the sound.
 class AudioDevice {
  public:
-  /// If the system has no audio device, Open() returns false.
+  /// If the system has no audio device, IsOpen() returns false.
   explicit AudioDevice(Mixer& mixer);
   ~AudioDevice();
   AudioDevice(const AudioDevice&) = delete;
   AudioDevice& operator=(const AudioDevice&) = delete;
-  bool Open() const { return id != 0; }
+  bool IsOpen() const { return id != 0; }
   /// Called once a frame. While no device is open, discards the mix, and tries from time to time to open one.
   void Step();
 

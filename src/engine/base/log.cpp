@@ -39,15 +39,14 @@ struct LogState {
   bool quiet = false;
 };
 
-/// Without a running engine, there is no log state, and lines only go to stderr.
-void CreateLogStateOnFirstUse() {
+void CreateLogStateIfEngineRuns() {
   if (State::Exists()) State::Get<LogState>();
 }
 
 void WriteLine(LogLine line) {
-  CreateLogStateOnFirstUse();
+  CreateLogStateIfEngineRuns();
   std::unique_lock lock(logMutex);
-  LogState* log = currentLog;
+  LogState* log = currentLog;  // null if no engine runs: then the line only goes to stderr
   if (!log || !log->quiet) std::fprintf(stderr, "%s%s\n", Prefix(line.kind), line.text.c_str());
   if (!log) return;
   if (log->sink) log->sink(line);
@@ -83,7 +82,7 @@ void Log::Exception(const Tracked* who) {
     text += "unknown exception";
   }
   const Stack stack = StackOfThrow();
-  CreateLogStateOnFirstUse();
+  CreateLogStateIfEngineRuns();
   {
     std::lock_guard lock(logMutex);
     if (currentLog) {

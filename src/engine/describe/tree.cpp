@@ -32,28 +32,29 @@ Tree::Line Tree::ReadLine(std::string_view row, std::size_t indent, int lineNumb
     }
     const bool isSingleSign = i + 1 == row.size() || row[i + 1] == ' ';
     if (row[i] == '#' && isSingleSign) break;  // a comment; "#ff8800" is a colour
-    Pair pair;
-    const std::size_t start = i;
-    if (row[i] == '"' && start != indent) {  // a text without a key, as in: - "Well done!"
-      pair.value = TakeValue(row, i, lineNumber);
-      line.pairs.push_back(pair);
-      continue;
-    }
-    while (i < row.size() && row[i] != ' ' && row[i] != '=') ++i;
-    if (i < row.size() && row[i] == '=') {
-      pair.key = row.substr(start, i - start);
-      if (pair.key.empty()) Fail(lineNumber, "missing name before =");
-      pair.value = TakeValue(row, ++i, lineNumber);
-    } else {
-      pair.value = row.substr(start, i - start);
-    }
+    const bool isFirstInLine = i == indent;
+    // A text without a key, as in: - "Well done!" The first word is never taken as a text.
+    const bool isText = row[i] == '"' && !isFirstInLine;
+    const Pair pair =
+        isText ? Pair{/*key=*/{}, TakeValue(row, i, lineNumber)} : TakeWordOrPair(row, i, lineNumber);
     // The head is the first word of the line, unless that is a key=value pair.
-    if (start == indent && pair.key.empty())
+    if (isFirstInLine && pair.key.empty())
       line.head = pair.value;
     else
       line.pairs.push_back(pair);
   }
   return line;
+}
+
+Tree::Pair Tree::TakeWordOrPair(std::string_view row, std::size_t& position, int lineNumber) const {
+  const std::size_t start = position;
+  position = std::min(row.find_first_of(" =", start), row.size());
+  const std::string_view word = row.substr(start, position - start);
+  const bool isKey = position < row.size() && row[position] == '=';
+  if (!isKey) return {/*key=*/{}, word};
+  if (word.empty()) Fail(lineNumber, "missing name before =");
+  ++position;  // behind the =
+  return {word, TakeValue(row, position, lineNumber)};
 }
 
 std::string_view Tree::TakeValue(std::string_view row, std::size_t& position, int lineNumber) const {

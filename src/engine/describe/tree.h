@@ -37,6 +37,8 @@ class Tree {
  private:
   /// Reads the text of a line, from `indent` on.
   Line ReadLine(std::string_view row, std::size_t indent, int lineNumber) const;
+  /// Returns the plain word or key=value pair that starts at row[position], and moves `position` behind it.
+  Pair TakeWordOrPair(std::string_view row, std::size_t& position, int lineNumber) const;
   /// Returns the value that starts at row[position], and moves `position` behind it. A value is a word, "a
   /// text" or [a list]; quotes and brackets are left out.
   std::string_view TakeValue(std::string_view row, std::size_t& position, int lineNumber) const;

@@ -87,17 +87,19 @@ const EventWord& FindEventWord(const Tree::Line& line, const ReadContext& c) {
   c.Fail("unknown command \"" + std::string(wanted) + '"');
 }
 
-/// Reads a line such as "90 down 540,900 finger=1" or "120 key Escape", which begins with `word`.
+/// Reads the event of a line such as "90 down 540,900 finger=1" or "120 key Escape". `word` describes "down"
+/// or "key".
 InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadContext& c) {
   InputEvent event{word.firstKind, /*which=*/0, /*at=*/{}};
+  const std::string_view keyOrPosition = line.pairs[1].value;  // pairs[0] is "down" or "key"
   if (IsKey(event.kind)) {
     Key key{};
-    ReadValue(key, line.pairs[1].value, c);
+    ReadValue(key, keyOrPosition, c);
     event.which = static_cast<int>(key);
     return event;
   }
-  ReadValue(event.at, line.pairs[1].value, c);
-  for (std::size_t i = 2; i < line.pairs.size(); ++i) {
+  ReadValue(event.at, keyOrPosition, c);
+  for (std::size_t i = 2; i < line.pairs.size(); ++i) {  // such as finger=1
     if (line.pairs[i].key != word.numberKey)
       c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
     ReadValue(event.which, line.pairs[i].value, c);
@@ -127,9 +129,10 @@ void InputScript::Start(std::string file, std::string text) {
     const EventWord& word = FindEventWord(line, c);
     InputEvent event = ReadEvent(line, word, c);
     script.entries.push_back({frame, event});
+    const bool hasSecondEvent = word.secondKind != word.firstKind;  // such as the release of a tap
+    if (!hasSecondEvent) continue;
     event.kind = word.secondKind;
-    if (word.secondKind != word.firstKind)
-      script.entries.push_back({frame, event});  // such as the release of a tap
+    script.entries.push_back({frame, event});
   }
 }
 

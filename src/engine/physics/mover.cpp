@@ -8,6 +8,18 @@ namespace {
 bool HasMovingBody(const Collider& collider) { return collider.Body() && collider.Body()->Moves(); }
 // Whether gravity acts on the moving body.
 bool IsFalling(const Body& body) { return body.Moves() && body.GravityScale() != 0; }
+
+// Returns how far a shape moves until it touches the other one. Above `distance` if it doesn't on its way.
+float TouchDistance(const Shape& moving, Vec2 direction, float distance, const Shape& other) {
+  if (moving.IsCircle())
+    return FirstImpact(moving.centre, direction, moving.radius, other, IfOverlapping::Hit).distance;
+  if (other.IsCircle())  // computes as if `other` moved towards `moving`
+    return FirstImpact(other.centre, -direction, other.radius, moving, IfOverlapping::Hit).distance;
+  // FirstImpact only moves circles. So between two boxes, only the place where the movement ends counts.
+  Shape movedBox = moving;
+  movedBox.centre += direction * distance;
+  return movedBox.Overlaps(other) ? distance : endless;
+}
 }  // namespace
 
 Mover& Mover::Current() { return State::Get<Mover>(); }
@@ -15,33 +27,41 @@ Mover& Mover::Current() { return State::Get<Mover>(); }
 void Mover::Step(float seconds) {
   Space& space = Space::Current();
   space.Refresh();
-  auto& colliders = space.Colliders();
-  // The step is skipped if no body moves, and no collider has moved or changed.
-  bool maySkipStep =
-      std::none_of(colliders.begin(), colliders.end(), [](auto& cached) { return cached.needsOverlapCheck; });
-  float farthestMove = 0;  // no body moves farther in this step
-  for (const Body* body : bodies) {
-    if (!body->Moves()) continue;
-    const float gainedSpeed = Physics::gravity * std::fabs(body->gravityScale) * seconds;
-    farthestMove = std::max(farthestMove, (glm::length(body->velocity) + gainedSpeed) * seconds);
-    maySkipStep = false;
-  }
-  if (maySkipStep) return;
-  space.PrepareStep(farthestMove);
+  if (!MustStep()) return;
+  space.PrepareStep(FarthestMove(seconds));
 
   events.clear();
   for (Body* body : bodies)
     if (body->Moves()) Move(*body, seconds);
   for (Body* body : bodies)
     if (IsFalling(*body)) BounceOffOthers(*body);
-  for (const CachedCollider& cached : colliders)
+  for (const CachedCollider& cached : space.Colliders())
     if (cached.needsOverlapCheck || cached.movedByBody) FindOverlapChanges(cached);
-  // The next step checks the colliders that bodies have moved once more. If one has flown right through a
-  // trigger, that step calls TriggerLeft.
-  for (CachedCollider& cached : colliders)
-    cached.needsOverlapCheck = std::exchange(cached.movedByBody, false);
+  // The next step checks the colliders of moved bodies again: if one has flown right through a trigger, this
+  // step calls TriggerEntered, and the next one TriggerLeft.
+  for (CachedCollider& cached : space.Colliders()) {
+    cached.needsOverlapCheck = cached.movedByBody;
+    cached.movedByBody = false;
+  }
 
   for (std::size_t i = 0; i < events.size(); ++i) NotifyListeners(events[i]);
+}
+
+// Whether any body moves, or any collider has moved or changed.
+bool Mover::MustStep() const {
+  return std::ranges::any_of(bodies, &Body::Moves) ||
+         std::ranges::any_of(Space::Current().Colliders(), &CachedCollider::needsOverlapCheck);
+}
+
+// Returns a distance that no body exceeds in this step.
+float Mover::FarthestMove(float seconds) const {
+  float farthestMove = 0;
+  for (const Body* body : bodies) {
+    if (!body->Moves()) continue;
+    const float gainedSpeed = Physics::gravity * std::fabs(body->gravityScale) * seconds;
+    farthestMove = std::max(farthestMove, (glm::length(body->velocity) + gainedSpeed) * seconds);
+  }
+  return farthestMove;
 }
 
 void Mover::Move(Body& body, float seconds) {
@@ -80,19 +100,22 @@ Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
     const CachedCollider& own = space.CacheOf(*collider);
     if (own.isTrigger || !own.shape.IsCircle()) continue;  // only solid circles bounce
     const Vec2 path = direction * distance;
+    // Only looks for resting colliders: two moving bodies only bounce if they fall, see BounceOffOthers.
     space.resting.ForEachNear(own, path, space.CollidingLayers(own), [&](const CachedCollider& other) {
       if (other.collider->Body() == &body) return;
       const Impact impact =
           FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
+      if (impact.distance > distance) return;
+      // If two obstacles are equally near, their positions decide, not the order in which they are found.
       const bool isTie = obstacle && impact.distance == distance;
-      if (impact.distance > distance || (isTie && !other.ComesBefore(*obstacle))) return;
+      if (isTie && !other.ComesBefore(*obstacle)) return;
       distance = impact.distance;
       normal = impact.normal;
       obstacle = &other;
       bouncing = &own;
     });
   }
-  if (obstacle) RecordEvent(Kind::Bounced, distance, *bouncing, *obstacle);
+  if (obstacle) RecordEvent(Kind::Bounced, *bouncing, *obstacle, distance);
   return normal;
 }
 
@@ -102,21 +125,8 @@ void Mover::FindOverlapsOnPath(const Body& body, Vec2 direction, float distance)
   for (const Collider* collider : body.colliders) {
     const CachedCollider& own = space.CacheOf(*collider);
     ForEachPossibleOverlap(own, direction * distance, [&](const CachedCollider& other) {
-      float touchDistance = endless;
-      if (own.shape.IsCircle()) {
-        touchDistance =
-            FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Hit)
-                .distance;
-      } else if (other.shape.IsCircle()) {  // computes as if `other` moved towards `own`
-        touchDistance =
-            FirstImpact(other.shape.centre, -direction, other.shape.radius, own.shape, IfOverlapping::Hit)
-                .distance;
-      } else {
-        Shape shapeAtEnd = own.shape;
-        shapeAtEnd.centre += direction * distance;
-        if (shapeAtEnd.Overlaps(other.shape)) touchDistance = distance;
-      }
-      if (touchDistance <= distance) RecordEvent(Kind::Entered, touchDistance, own, other);
+      const float touchDistance = TouchDistance(own.shape, direction, distance, other.shape);
+      if (touchDistance <= distance) RecordEvent(Kind::Entered, own, other, touchDistance);
     });
   }
 }
@@ -138,29 +148,38 @@ void Mover::BounceOffOthers(Body& body) {
       if (closingSpeed <= 0) return;
       body.velocity -= closingSpeed * towards;
       neighbour.velocity += closingSpeed * towards;
-      RecordEvent(Kind::Bounced, endless, own, other);
+      RecordEvent(Kind::Bounced, own, other);
     });
   }
 }
 
 // Records which overlaps have begun or ended at the collider's new position.
 void Mover::FindOverlapChanges(const CachedCollider& cached) {
-  Space& space = Space::Current();
   const std::size_t firstEvent = events.size();
+  FindEndedOverlaps(cached);
+  if (!cached.movedByBody) FindNewOverlaps(cached);  // or else FindOverlapsOnPath has found them
+  SortEvents(firstEvent);
+}
+
+void Mover::FindEndedOverlaps(const CachedCollider& cached) {
+  Space& space = Space::Current();
   for (const Collider* collider : cached.collider->overlapping) {
     const CachedCollider& other = space.CacheOf(*collider);
     // The layers may have changed since the overlap began, or a trigger may have become solid.
     const bool canOverlap =
         (cached.isTrigger || other.isTrigger) && space.CollidingLayers(cached) >> other.layer & 1;
-    if (!canOverlap || !cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, 0, cached, other);
+    if (!canOverlap || !cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, cached, other);
   }
-  if (!cached.movedByBody)  // or else FindOverlapsOnPath has found them
-    ForEachPossibleOverlap(cached, Vec2(0), [&](const CachedCollider& other) {
-      // Skips pairs that FindOverlapsOnPath or an earlier call has checked.
-      const bool alreadyChecked = other.movedByBody || (other.needsOverlapCheck && &other < &cached);
-      if (!alreadyChecked && cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, 0, cached, other);
-    });
-  SortEvents(firstEvent);
+}
+
+void Mover::FindNewOverlaps(const CachedCollider& cached) {
+  ForEachPossibleOverlap(cached, /*path=*/Vec2(0), [&](const CachedCollider& other) {
+    if (other.movedByBody) return;  // FindOverlapsOnPath has checked this pair
+    // Step checks the colliders in the order of their list, so it may have checked this pair from the other
+    // side.
+    const bool wasCheckedBefore = other.needsOverlapCheck && &other < &cached;
+    if (!wasCheckedBefore && cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, cached, other);
+  });
 }
 
 // Calls `call` with each collider that `own` may start to overlap along `path`. Skips a collider if neither
@@ -179,8 +198,8 @@ void Mover::ForEachPossibleOverlap(const CachedCollider& own, Vec2 path, F&& cal
   space.moving.ForEachNear(own, path, space.CollidingLayers(own), callIfNew);
 }
 
-void Mover::RecordEvent(Kind kind, float distance, const CachedCollider& first,
-                        const CachedCollider& second) {
+void Mover::RecordEvent(Kind kind, const CachedCollider& first, const CachedCollider& second,
+                        float distance) {
   events.push_back({kind, distance, second.shape.centre, first.collider, second.collider,
                     first.collider->activation, second.collider->activation, HasMovingBody(*first.collider)});
 }

@@ -18,13 +18,15 @@ class Mover {
   enum class Kind { Left, Entered, Bounced };
   struct Event {
     Kind kind;
-    float distance;     // how far `first` had moved before the event
+    float distance;     // how far `first` had moved before the event; 0 if it was found after the movement
     Vec2 secondCentre;  // breaks ties in `distance`
     Collider *first, *second;
     std::uint32_t firstActivation, secondActivation;
     bool firstWasMoving;  // whether the body of `first` was moving
   };
 
+  bool MustStep() const;
+  float FarthestMove(float seconds) const;
   /// Moves a body up to the first obstacle in its way, where it bounces.
   void Move(Body& body, float seconds);
   /// Finds the nearest solid collider in the way, and records a bounce. Shortens `distance` to this collider,
@@ -35,7 +37,9 @@ class Mover {
   void ForEachPossibleOverlap(const CachedCollider& own, Vec2 path, F&& call);
   void BounceOffOthers(Body& body);
   void FindOverlapChanges(const CachedCollider& cached);
-  void RecordEvent(Kind kind, float distance, const CachedCollider& first, const CachedCollider& second);
+  void FindEndedOverlaps(const CachedCollider& cached);
+  void FindNewOverlaps(const CachedCollider& cached);
+  void RecordEvent(Kind kind, const CachedCollider& first, const CachedCollider& second, float distance = 0);
   void SortEvents(std::size_t first);
   static void NotifyListeners(const Event& event);
 

@@ -32,14 +32,15 @@ Impact ImpactAtStart(Vec2 outward, Vec2 direction, IfOverlapping ifOverlapping) 
 
 /// Where a moving point enters a box.
 struct BoxEntry {
-  float distance = 0;
-  int axis = -1;  // of the side through which it enters; -1 if it starts in the box
+  float distance;
+  int axis;  // of the side through which it enters; -1 if it starts in the box
+  bool StartsInBox() const { return axis < 0; }
 };
 
 /// Returns nothing if the point misses the box, whose centre is at 0.
 std::optional<BoxEntry> FindBoxEntry(Vec2 from, Vec2 direction, Vec2 halfSize) {
-  BoxEntry entry;
-  float exit = endless;  // the distance at which the point leaves the box
+  BoxEntry entry{.distance = 0, .axis = -1};  // stays like this if the point starts in the box
+  float exit = endless;                       // the distance at which the point leaves the box
   for (int axis = 0; axis < 2; ++axis) {
     const float side = halfSize[axis];
     if (direction[axis] == 0) {
@@ -56,29 +57,45 @@ std::optional<BoxEntry> FindBoxEntry(Vec2 from, Vec2 direction, Vec2 halfSize) {
   return entry;
 }
 
+/// Returns the way from the nearest point of a box to `point`, or 0 if the point is in the box. The box's
+/// centre is at 0.
+Vec2 WayFromBox(Vec2 point, Vec2 halfSize) { return point - glm::clamp(point, -halfSize, halfSize); }
+
+/// `wayFromBox` leads from the box to the circle's centre.
+bool CircleOverlapsBox(Vec2 wayFromBox, float radius) {
+  const bool centreIsInBox = wayFromBox == Vec2(0);  // also counts for a circle with the radius 0
+  return centreIsInBox || Square(wayFromBox) < radius * radius;
+}
+
+/// Where a moving circle first touches a point.
+Impact ImpactWithPoint(Vec2 from, Vec2 direction, float radius, Vec2 point) {
+  const float distance = DistanceToCircle(from - point, direction, radius);
+  // The normal leads from the point to the circle's centre. With the radius 0, these are the same point.
+  return {distance,
+          distance < endless && radius > 0 ? (from + direction * distance - point) / radius : -direction};
+}
+
 /// Where a moving circle first touches a box. All arguments are in the box's own coordinates, with its centre
 /// at 0.
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 halfSize, IfOverlapping ifOverlapping) {
-  const Vec2 fromBox = from - glm::clamp(from, -halfSize, halfSize);
-  const bool overlapsAtStart = Square(fromBox) < radius * radius || fromBox == Vec2(0);
-  if (overlapsAtStart) return ImpactAtStart(fromBox, direction, ifOverlapping);
+  const Vec2 wayFromBox = WayFromBox(from, halfSize);
+  if (CircleOverlapsBox(wayFromBox, radius)) return ImpactAtStart(wayFromBox, direction, ifOverlapping);
   // Treats the circle as a point, and enlarges the box by the radius.
   const auto entry = FindBoxEntry(from, direction, halfSize + radius);
   if (!entry) return {};
   const Vec2 hit = from + direction * entry->distance;
   const int axis = entry->axis;
-  const bool hitsSide = axis >= 0 && std::fabs(hit[1 - axis]) <= halfSize[1 - axis];
+  // A circle that starts in the enlarged box without overlapping the box itself is beside a corner.
+  const bool hitsSide = !entry->StartsInBox() && std::fabs(hit[1 - axis]) <= halfSize[1 - axis];
   if (hitsSide) {
     Vec2 normal{0};
     normal[axis] = direction[axis] > 0 ? -1.f : 1.f;
     return {entry->distance, normal};
   }
-  // The enlarged box has round corners: circles around the corners of the box.
+  // Only the corners of the enlarged box are wrong, as they should be round. So the circle touches the corner
+  // of the box itself, or misses it.
   const Vec2 corner(std::copysign(halfSize.x, hit.x), std::copysign(halfSize.y, hit.y));
-  const float distance = DistanceToCircle(from - corner, direction, radius);
-  // The normal leads from the corner to the circle's centre. With the radius 0, these are the same point.
-  return {distance,
-          distance < endless && radius > 0 ? (from + direction * distance - corner) / radius : -direction};
+  return ImpactWithPoint(from, direction, radius, corner);
 }
 
 /// How far a shape extends from its centre in a direction.
@@ -99,10 +116,8 @@ bool Shape::Overlaps(const Shape& other) const {
     return Square(toOther) < (radius + other.radius) * (radius + other.radius);
   if (IsCircle()) return other.Overlaps(*this);
   if (other.IsCircle()) {
-    const Vec2 centreInBox = ToBoxAxes(*this, toOther),
-               fromBox = centreInBox - glm::clamp(centreInBox, -halfSize, halfSize);
-    const bool centreIsInBox = fromBox == Vec2(0);
-    return Square(fromBox) < other.radius * other.radius || centreIsInBox;
+    const Vec2 circleCentre = ToBoxAxes(*this, toOther);
+    return CircleOverlapsBox(WayFromBox(circleCentre, halfSize), other.radius);
   }
   // Two boxes are apart if there is a gap between them along one of their axes.
   for (const Shape* s : {this, &other})

@@ -162,8 +162,8 @@ void DrawList::AddMesh(const DrawItem& look, const Mesh& mesh, int part, const M
   item.call.tint = Premultiplied(tint, additive);
 }
 
-/// Returns true for lit models. If the camera has perspective, their shader keeps them behind canvases.
-static bool StaysBehindCanvases(const DrawItem& look) {
+/// Whether this is a model in the world, which lamps can light up. Models on UI screens aren't lit.
+static bool IsLit(const DrawItem& look) {
   static const int litId = Material::Id("_Lit");
   const Vec4* lit = look.overrides ? look.overrides->Find(litId) : nullptr;
   return (lit ? lit->x : look.material->Number(litId)) > 0.5f;
@@ -191,11 +191,12 @@ static float NearestPointDistance(const DrawList::Call& call, const View& view) 
 
 float DrawList::NearestSolidDistance(std::size_t firstItem) const {
   float nearest = std::numeric_limits<float>::infinity();
-  const bool hasPerspective = camera && camera->FieldOfView() > 0;
+  // In a view with perspective, the shader of lit models keeps them behind all canvases (see model_text.h).
+  const bool skipsLitModels = camera && camera->FieldOfView() > 0;
   for (std::size_t i = firstItem; i < items.size(); ++i) {
     const Call& call = items[i].call;
     if (!call.mesh || !IsSolid(call.look)) continue;
-    if (hasPerspective && StaysBehindCanvases(call.look)) continue;  // can't hide a canvas
+    if (skipsLitModels && IsLit(call.look)) continue;
     nearest = std::min(nearest, NearestPointDistance(call, view));
   }
   return nearest;

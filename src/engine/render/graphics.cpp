@@ -21,17 +21,22 @@ void Graphics::AskForContext() {
   SDL_GL_SetAttribute(SDL_GL_STENCIL_SIZE, 8);
 }
 
+/// Whether the current context draws with the processor, as there is no graphics card.
+static bool IsSoftwareRenderer() {
+  const auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+  const std::string_view name = renderer ? renderer : "";
+  return name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
+         name.find("SwiftShader") != name.npos;
+}
+
 Graphics::Graphics(Shown shown) {
   static std::uint32_t lastContext = 0;
   context = ++lastContext;  // tells GpuObject that the objects of earlier contexts are gone
-  const auto* renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-  const std::string_view name = renderer ? renderer : "";
-  // In software, Stage draws the window with only one sample per pixel. Programs that draw offscreen keep the
-  // full quality.
-  inSoftware = shown == Shown::InWindow && (name.starts_with("llvmpipe") || name.starts_with("softpipe") ||
-                                            name.find("SwiftShader") != name.npos);
+  // Stage then draws the window faster, with only one sample per pixel. Programs that draw offscreen can take
+  // their time, and keep the full quality.
+  drawsWindowInSoftware = shown == Shown::InWindow && IsSoftwareRenderer();
 }
-Graphics::~Graphics() { context = 0, inSoftware = false; }
+Graphics::~Graphics() { context = 0, drawsWindowInSoftware = false; }
 
 Graphics::Stats& Graphics::FrameStats() { return State::Get<Stats>(); }
 

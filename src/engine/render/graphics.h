@@ -28,8 +28,8 @@ class Graphics {
   /// The number of the current OpenGL context, or 0. OpenGL objects of earlier contexts no longer exist.
   static std::uint32_t Context() { return context; }
 
-  /// True if the processor draws the window because there is no graphics card.
-  static bool DrawsInSoftware() { return inSoftware; }
+  /// True if there is a window, and the processor draws it because there is no graphics card.
+  static bool DrawsWindowInSoftware() { return drawsWindowInSoftware; }
 
   /// Waits until the GPU has finished drawing.
   static void Wait();
@@ -45,7 +45,7 @@ class Graphics {
 
  private:
   static inline std::uint32_t context = 0;
-  static inline bool inSoftware = false;
+  static inline bool drawsWindowInSoftware = false;
 };
 
 /// The name of an OpenGL object, valid for one context only.

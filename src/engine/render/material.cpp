@@ -74,7 +74,7 @@ void Material::SetTiling(int id, Vec2 tiling, Vec2 offset) {
 }
 
 void Material::ReadLine(const Tree::Line& line, const ReadContext& context) {
-  // The shader is read first, as it defines the other keys.
+  // The shader is read first, as it defines the other keys. ReadPair skips the key "shader".
   for (auto& [key, value] : line.pairs)
     if (key == "shader") loadedShader.Read(value, context);
   shader = loadedShader ? loadedShader.Get() : Shader::Find("sprite");

@@ -27,17 +27,19 @@ struct Resources {
   }
 };
 
+void CreateBuffers(Resources& resources) {
+  GLuint buffers[2];
+  glGenBuffers(2, buffers);
+  resources.vertexBuffer.Set(buffers[0]);
+  resources.indexBuffer.Set(buffers[1]);
+  resources.vertexArray.Set(MakeVertexArray(buffers[0], buffers[1]));
+}
+
 /// Copies the vertices and indices of the list to the GPU.
 void UploadVertices(const DrawList& list, Resources& resources) {
-  GLuint buffers[] = {resources.vertexBuffer.Name(), resources.indexBuffer.Name()};
-  if (!resources.vertexArray) {
-    glGenBuffers(2, buffers);
-    resources.vertexBuffer.Set(buffers[0]);
-    resources.indexBuffer.Set(buffers[1]);
-    resources.vertexArray.Set(MakeVertexArray(buffers[0], buffers[1]));
-  }
-  glBindVertexArray(resources.vertexArray.Name());
-  glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
+  if (!resources.vertexArray) CreateBuffers(resources);
+  glBindVertexArray(resources.vertexArray.Name());  // also binds the index buffer
+  glBindBuffer(GL_ARRAY_BUFFER, resources.vertexBuffer.Name());
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Vertices().size_bytes()), list.Vertices().data(),
                GL_STREAM_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(list.Indices().size_bytes()),
@@ -169,12 +171,31 @@ void SetCommonUniforms(const Shader::Program& program, const View& view, const D
   glUniform3fv(program.ahead, 1, &view.forward.x);
 }
 
+void DrawMesh(const DrawList::Call& call, const Material& material) {
+  // An outline is the model drawn again, a little larger, with only its back sides visible.
+  const bool isOutline = call.mesh->IsModel() && material.VisibleSides() == Material::Sides::Back;
+  const int triangles = isOutline ? call.mesh->DrawOutline() : call.mesh->Draw(call.part);
+  auto& stats = Graphics::FrameStats();
+  stats.triangles += triangles;
+  if (isOutline) stats.outlineTriangles += triangles;
+}
+
+/// Draws a range of the triangles that UploadVertices has copied to the GPU.
+void DrawOwnTriangles(const DrawList::Call& call, const Resources& resources) {
+  glBindVertexArray(resources.vertexArray.Name());
+  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(call.indexCount), GL_UNSIGNED_INT,
+                 reinterpret_cast<const void*>(call.firstIndex * sizeof(std::uint32_t)));
+  Graphics::FrameStats().triangles += static_cast<int>(call.indexCount / 3);
+}
+
 /// Draws a mesh or, if the call has none, a range of the list's own triangles.
 void Draw(const DrawList::Call& call, const DrawList& list, const Resources& resources) {
   const Material& material = call.look.material ? *call.look.material : resources.defaultMaterial;
   const bool isModel = call.mesh && call.mesh->IsModel();
   if (isModel != material.GetShader().ForModels()) return;  // the shader can't read these vertices
-  const auto* program = material.GetShader().CompiledProgram(call.look.hole == Hole::Cut);
+  // The shape of a hole isn't visible: it only marks pixels, which later items of a canvas leave open.
+  const bool cutsHole = call.look.hole == Hole::Cut;
+  const auto* program = material.GetShader().CompiledProgram(cutsHole);
   if (!program) return;
   glUseProgram(program->handle.Name());
   SetCommonUniforms(*program, list.View(), call);
@@ -182,21 +203,11 @@ void Draw(const DrawList::Call& call, const DrawList& list, const Resources& res
   if (isModel) SetModelUniforms(call, list, program->model, textureUnits);
   SetStencil(call.look);
   SetVisibleSides(material.VisibleSides());
-
-  auto& stats = Graphics::FrameStats();
-  ++stats.drawCalls;
-  if (call.mesh) {
-    // An outline is the model drawn again, a little larger, with only its back sides visible.
-    const bool isOutline = isModel && material.VisibleSides() == Material::Sides::Back;
-    const int triangles = isOutline ? call.mesh->DrawOutline() : call.mesh->Draw(call.part);
-    stats.triangles += triangles;
-    if (isOutline) stats.outlineTriangles += triangles;
-    return;
-  }
-  stats.triangles += static_cast<int>(call.indexCount / 3);
-  glBindVertexArray(resources.vertexArray.Name());
-  glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(call.indexCount), GL_UNSIGNED_INT,
-                 reinterpret_cast<const void*>(call.firstIndex * sizeof(std::uint32_t)));
+  ++Graphics::FrameStats().drawCalls;
+  if (call.mesh)
+    DrawMesh(call, material);
+  else
+    DrawOwnTriangles(call, resources);
 }
 
 }  // namespace
@@ -215,6 +226,7 @@ void Paint(const DrawList& list) {
   glEnable(GL_BLEND);
   glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
   for (auto& call : list.Calls()) Draw(call, list, resources);
+  // Draw has changed these settings for its last item. Other code expects OpenGL's defaults.
   glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
   glDisable(GL_STENCIL_TEST);
   glDisable(GL_CULL_FACE);

@@ -11,7 +11,7 @@ ENGINE_REGISTER(ParticleSystem);
 namespace {
 
 constexpr float earthGravity = 9.81f;
-constexpr float shortestLoop = 0.01f;  // in seconds
+constexpr float minDuration = 0.01f;  // in seconds
 
 struct EnabledSystems {
   std::vector<ParticleSystem*> all;
@@ -54,36 +54,57 @@ struct Launch {
   Vec3 start, direction;
 };
 
+/// Starts on a horizontal line, and flies upwards. `side` is from -1 to 1: a particle that starts on the left
+/// also flies to the left.
+Launch LaunchFromFan(const ParticleLook& look, float side) {
+  const float start = look.rim ? std::copysign(1.f, side) : side;
+  return {.start = {start * look.radius, 0, 0}, .direction = TurnedFromUp(side * look.angle)};
+}
+
+/// Starts in an upright disc, and flies away from its centre.
+Launch LaunchFromCircle(const ParticleLook& look, float degrees, float distance) {
+  const Vec3 outwards = TurnedFromUp(degrees);
+  return {.start = outwards * distance * look.radius, .direction = outwards};
+}
+
+/// Starts in a horizontal disc, and flies upwards. `lean` is from -1 (inwards) to 1 (outwards).
+Launch LaunchFromCone(const ParticleLook& look, float degrees, float distance, float lean) {
+  const Quat turn = FromEuler({0, degrees, 0});
+  return {.start = turn * Vec3(distance * look.radius, 0, 0),
+          .direction = turn * TurnedFromUp(lean * look.angle)};
+}
+
+/// Starts in a ball, and flies away from its centre. `height` is from -1 to 1. Evenly chosen heights spread
+/// the directions evenly.
+Launch LaunchFromSphere(const ParticleLook& look, float degrees, float distance, float height) {
+  const Vec3 outwards = TurnedFromUp(degrees) * std::sqrt(1 - height * height) + Vec3(0, 0, height);
+  return {.start = outwards * distance * look.radius, .direction = outwards};
+}
+
+/// Starts in a box, and flies upwards. `lean` is from -1 (to the left) to 1 (to the right).
+Launch LaunchFromBox(const ParticleLook& look, float lean, ParticleRandom& random) {
+  // Braces, not parentheses: they evaluate in the same order with every compiler.
+  const Vec3 positionInBox{random.Fraction() - 0.5f, random.Fraction() - 0.5f, random.Fraction() - 0.5f};
+  return {.start = positionInBox * look.box, .direction = TurnedFromUp(lean * look.angle)};
+}
+
 /// Chooses a point in the shape where particles start, and the direction in which the particle flies from
 /// there.
 Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
-  const float turn = random.Fraction() * 360;  // around the centre, in degrees
-  const float distance = random.Fraction();
+  const float degrees = random.Fraction() * 360;  // around the centre of the shape
+  const float distance = random.Fraction();       // from the centre, as a fraction of the radius
   const float height = random.Signed(), lean = random.Signed();  // from -1 to 1
-  const Vec3 roughlyUp = TurnedFromUp(lean * look.angle);
-  const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);  // the root fills the disc evenly
+  // Without these roots, most particles would start near the centre.
+  const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);
+  const float distanceInBall = look.rim ? 1 : std::cbrt(distance);
   switch (look.shape) {
-    case ParticleLook::Shape::Fan:  // starts on the side to which the particle leans
-      return {{(look.rim ? std::copysign(1.f, lean) : lean) * look.radius, 0, 0}, roughlyUp};
-    case ParticleLook::Shape::Circle: {
-      const Vec3 outwards = TurnedFromUp(turn);
-      return {outwards * distanceInDisc * look.radius, outwards};
-    }
-    case ParticleLook::Shape::Cone: {
-      const Quat around = FromEuler({0, turn, 0});
-      return {around * Vec3(distanceInDisc * look.radius, 0, 0), around * roughlyUp};
-    }
-    case ParticleLook::Shape::Sphere: {
-      // A point of the unit sphere. Choosing its height evenly spreads the points evenly over the surface.
-      const Vec3 outwards = TurnedFromUp(turn) * std::sqrt(1 - height * height) + Vec3(0, 0, height);
-      const float distanceInBall = look.rim ? 1 : std::cbrt(distance);
-      return {outwards * distanceInBall * look.radius, outwards};
-    }
+    case ParticleLook::Shape::Fan: return LaunchFromFan(look, lean);
+    case ParticleLook::Shape::Circle: return LaunchFromCircle(look, degrees, distanceInDisc);
+    case ParticleLook::Shape::Cone: return LaunchFromCone(look, degrees, distanceInDisc, lean);
+    case ParticleLook::Shape::Sphere: return LaunchFromSphere(look, degrees, distanceInBall, height);
     case ParticleLook::Shape::Box: break;
   }
-  // Braces, not parentheses: they evaluate in the same order with every compiler.
-  const Vec3 positionInBox{random.Fraction() - 0.5f, random.Fraction() - 0.5f, random.Fraction() - 0.5f};
-  return {positionInBox * look.box, roughlyUp};
+  return LaunchFromBox(look, lean, random);
 }
 
 /// A frame of a sprite, without its trimmed edges.
@@ -219,7 +240,7 @@ void ParticleSystem::ReserveParticles() {
   int inBursts = 0;
   for (const Burst& burst : bursts) inBursts += std::max(burst.least, burst.most);
   // Particles of earlier loops can still live.
-  const float loops = looping ? std::ceil(look.life.most / std::max(duration, shortestLoop)) + 1 : 1;
+  const float loops = looping ? std::ceil(look.life.most / EmissionSeconds()) + 1 : 1;
   const float count = static_cast<float>(inBursts) * loops + rate * look.life.most;
   particles.reserve(static_cast<std::size_t>(count) + 1);
 }
@@ -233,54 +254,70 @@ void ParticleSystem::StepAll(float seconds) {
 void ParticleSystem::Step(float seconds) {
   if (phase == Phase::Paused) return;
   seconds *= pace;
-  secondsUntilEmpty = std::max(secondsUntilEmpty - seconds, 0.f);
   for (Particle& particle : particles) particle.age += seconds;
   std::erase_if(particles, [](const Particle& p) { return p.age >= p.life; });
+  // The remaining life of the last particle. `particles` can't tell, as it stays empty without graphics.
+  secondsUntilEmpty = std::max(secondsUntilEmpty - seconds, 0.f);
   if (phase == Phase::Playing) {
-    EmitDuringStep(seconds);  // also advances `time`
-    if (!looping && time >= std::max(duration, shortestLoop) && secondsUntilEmpty <= 0)
-      phase = Phase::Stopped;  // all particles are gone
+    EmitDuringStep(seconds);  // advances `time`, and extends secondsUntilEmpty
+    const bool emitsNoMore = !looping && time >= EmissionSeconds();
+    if (emitsNoMore && secondsUntilEmpty <= 0) phase = Phase::Stopped;
   }
   // Particles that stay behind in the world start between here and the object's position in the next step.
   lastPosition = GetTransform().Position();
   if (!areas.empty()) ReportEntered();
 }
 
-/// Emits the particles of this step, and advances `time` by it. The step may contain the end of a loop, or
-/// even several loops.
+/// How long the system emits particles, or how long each of its loops takes. Never 0, as
+/// EmitDuringStep would then loop forever.
+float ParticleSystem::EmissionSeconds() const { return std::max(duration, minDuration); }
+
+/// Emits the particles of this step, and advances `time` by it. If a loop ends during the step, the next one
+/// begins in the same step.
 void ParticleSystem::EmitDuringStep(float stepSeconds) {
-  const float loopSeconds = std::max(duration, shortestLoop);
-  for (float stepLeft = stepSeconds; stepLeft > 0 && (looping || time < loopSeconds);) {
-    const float seconds = std::min(stepLeft, loopSeconds - time);
-    EmitDuring(seconds, stepLeft, stepSeconds);
-    stepLeft -= seconds;
+  const float loopSeconds = EmissionSeconds();
+  StepTime step{.length = stepSeconds, .left = stepSeconds};
+  while (step.left > 0 && (looping || time < loopSeconds)) {
+    const float seconds = std::min(step.left, loopSeconds - time);  // to the end of the step or the loop
+    if (emitting) {
+      EmitBursts(seconds, step);
+      EmitAtRate(seconds, step);
+    }
+    step.left -= seconds;
     time += seconds;
     if (looping && time >= loopSeconds) time = 0;
   }
 }
 
-/// Emits the particles of the next `seconds`. These are a part of the current step, which is `stepSeconds`
-/// long and has `stepLeft` seconds left.
-void ParticleSystem::EmitDuring(float seconds, float stepLeft, float stepSeconds) {
-  if (!emitting) return;
-  auto emitAfter = [&](float delay, int count) {
-    const float age = stepLeft - delay;          // at the end of the step
-    const float bornAt = 1 - age / stepSeconds;  // as a fraction of the step
-    EmitAged(count, age, bornAt);
-  };
+/// Emits the bursts that are due in the next `seconds`.
+void ParticleSystem::EmitBursts(float seconds, const StepTime& step) {
   for (const Burst& burst : bursts) {
     const bool isDue = burst.time >= time && burst.time < time + seconds;
     if (!isDue) continue;
     const int count = Random::Visuals().Int(burst.least, std::max(burst.least, burst.most) + 1);
-    emitAfter(burst.time - time, count);
+    EmitAfter(/*delay=*/burst.time - time, count, step);
   }
+}
+
+/// Emits `rate` particles a second during the next `seconds`, evenly spaced.
+void ParticleSystem::EmitAtRate(float seconds, const StepTime& step) {
   if (rate <= 0) return;
-  // Adds the particles of this time, which are rarely a whole number. The fraction remains for the next call.
-  const float dueBefore = particlesDue;
+  const float dueBefore = particlesDue;  // a fraction of a particle, left over from the last call
   particlesDue += rate * seconds;
-  // While the sum grows, a particle is born each time it reaches a whole number.
-  for (float number = 1; particlesDue >= 1; --particlesDue, ++number)
-    emitAfter(/*delay=*/(number - dueBefore) / rate, /*count=*/1);
+  // While `particlesDue` grew, a particle was born each time it reached a whole number.
+  const int count = static_cast<int>(particlesDue);
+  for (int number = 1; number <= count; ++number) {
+    const float delay = (static_cast<float>(number) - dueBefore) / rate;
+    EmitAfter(delay, /*count=*/1, step);
+  }
+  particlesDue -= static_cast<float>(count);
+}
+
+/// Emits particles that are born `delay` seconds from now, but still in this step.
+void ParticleSystem::EmitAfter(float delay, int count, const StepTime& step) {
+  const float age = step.left - delay;         // at the end of the step
+  const float bornAt = 1 - age / step.length;  // as a fraction of the step
+  EmitAged(count, age, bornAt);
 }
 
 void ParticleSystem::Emit(int count) { EmitAged(count, /*age=*/0, /*bornAt=*/1); }

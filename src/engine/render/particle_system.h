@@ -121,8 +121,15 @@ class ParticleSystem : public Renderer {
 
   void ReserveParticles();
   void Step(float seconds);
+  /// The step that is being made, in seconds.
+  struct StepTime {
+    float length, left;
+  };
+  float EmissionSeconds() const;
   void EmitDuringStep(float stepSeconds);
-  void EmitDuring(float seconds, float stepLeft, float stepSeconds);
+  void EmitBursts(float seconds, const StepTime& step);
+  void EmitAtRate(float seconds, const StepTime& step);
+  void EmitAfter(float delay, int count, const StepTime& step);
   void EmitAged(int count, float age, float bornAt);
   void MoveToWorld(Particle& particle, float bornAt) const;
   Motion CurrentMotion() const;

@@ -193,26 +193,45 @@ std::unique_ptr<Resource> Shader::FromBundle(Bundle& bundle, std::string_view pa
   return std::make_unique<Shader>(file->Text(), file->source);
 }
 
-/// Adds the engine's part to the shader's text, compiles the whole, and looks up the locations of its
-/// uniforms. Returns the errors of the GLSL compiler, or an empty text.
+/// Returns the GLSL code with which both stages begin. It declares uniforms.
+std::string Shader::HeadText() const {
+  return std::string(ShaderText::common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") +
+         stageProperties;
+}
+
+/// Returns the GLSL code that turns vertices into positions on the screen.
+std::string Shader::VertexText() const {
+  return HeadText() + std::string(ForModels() ? ModelText::vertex : ShaderText::vertex);
+}
+
+/// Returns the GLSL code that colours the pixels: the shader's own text, which defines Shade(), and what the
+/// engine adds to it. With `cutsHole`, pixels below half opacity are discarded, so that they don't belong to
+/// the hole.
+std::string Shader::FragmentText(bool cutsHole) const {
+  std::string code = HeadText();
+  code += ForModels() ? ModelText::fragment : ShaderText::fragment;
+  code += ShaderText::partFunction;  // reads a picture that is a part of a texture
+  code += "#line 1\n";               // so that the compiler's errors name the lines of the shader's own text
+  code += text;
+  code += cutsHole ? ShaderText::mainForHoles : ShaderText::mainFunction;  // calls Shade() for each pixel
+  return code;
+}
+
+/// Fills in `program`. Returns the errors of the GLSL compiler, or an empty text.
 std::string Shader::Compile(Program& program, bool cutsHole) const {
-  using namespace ShaderText;
   std::string errors;
-  // `stageProperties` declares the uniforms that all shaders for models have.
-  const std::string head =
-      std::string(common) + (stage == Stage::Outline ? "#define OUTLINE\n" : "") + stageProperties;
-  const std::string vertexText = head + std::string(ForModels() ? ModelText::vertex : vertex);
-  // This shader's own text begins with line 1, so that errors name its lines.
-  const std::string fragmentText = head + std::string(ForModels() ? ModelText::fragment : fragment) +
-                                   std::string(picture) + "#line 1\n" + text +
-                                   std::string(cutsHole ? mainForHoles : mainFunction);
-  const GLuint stages[] = {CompileStage(GL_VERTEX_SHADER, vertexText, errors),
-                           CompileStage(GL_FRAGMENT_SHADER, fragmentText, errors)};
+  const GLuint stages[] = {CompileStage(GL_VERTEX_SHADER, VertexText(), errors),
+                           CompileStage(GL_FRAGMENT_SHADER, FragmentText(cutsHole), errors)};
   const GLuint name = LinkProgram(stages, errors);
   if (!name) return errors;
   program.handle.Set(name);
-  program.properties.clear();
-  auto locationOf = [name](const std::string& uniform) {
+  FindUniforms(program);
+  return {};
+}
+
+/// Looks up the locations of the compiled program's uniforms.
+void Shader::FindUniforms(Program& program) const {
+  auto locationOf = [name = program.handle.Name()](const std::string& uniform) {
     return glGetUniformLocation(name, uniform.c_str());
   };
   program.view = locationOf("view"), program.place = locationOf("place"), program.tint = locationOf("tint");
@@ -222,10 +241,10 @@ std::string Shader::Compile(Program& program, bool cutsHole) const {
                    locationOf("haze"),    locationOf("bones"),         locationOf("boneCount"),
                    locationOf("lamps"),   locationOf("lampStrengths"), locationOf("lampCount")};
   // Pictures have two more uniforms: their place in the texture, and the limits within which it is read.
+  program.properties.clear();
   for (auto& property : properties)
     program.properties.push_back({locationOf(property.name), locationOf(property.name + "_Part"),
                                   locationOf(property.name + "_Limits")});
-  return {};
 }
 
 const Shader::Program* Shader::CompiledProgram(bool cutsHole) const {

@@ -77,6 +77,10 @@ class Shader : public Resource {
  private:
   std::string ReadProperties(std::string_view source, std::string_view file);
   std::string Compile(Program& program, bool cutsHole) const;
+  std::string HeadText() const;
+  std::string VertexText() const;
+  std::string FragmentText(bool cutsHole) const;
+  void FindUniforms(Program& program) const;
   Stage stage = Stage::Flat;
   std::string text, stageProperties;
   std::vector<Property> properties;

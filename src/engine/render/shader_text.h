@@ -50,7 +50,7 @@ vec4 Premultiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 
 // Part() reads a colour from one of the pictures in a texture. If `uv` is outside 0 to 1, the picture is
 // repeated. Empty edges of the picture, which the packer has trimmed off, are transparent.
-inline constexpr std::string_view picture = R"(
+inline constexpr std::string_view partFunction = R"(
 vec4 Part(sampler2D page, vec2 uv, vec4 tiling, vec4 part, vec4 limits) {
   vec2 wanted = part.xy + fract(uv * tiling.xy + tiling.zw) * part.zw;
   vec2 there = clamp(wanted, limits.xy, limits.zw);

@@ -26,27 +26,39 @@ std::span<const Mat4> SkinnedRenderer::SkinningMatrices() {
   const std::span<const Mat4> inverseRestPoses =
       Mesh() ? Mesh()->InverseRestPoses() : std::span<const Mat4>();
   skinningMatrices.assign(inverseRestPoses.size(), Mat4(1));
-  // Either the objects stand where their bones are, or their local transforms are the changes of the bones
-  // from the rest pose.
-  const bool objectsStandAtBones = parents.empty();
-  const Mat4 worldToMesh = objectsStandAtBones ? glm::affineInverse(GetTransform().ToWorld()) : Mat4(1);
+  // The objects can move the bones in two ways. Content chooses the second way by setting `parents`.
+  if (parents.empty())
+    CalculateFromWorldTransforms(inverseRestPoses);
+  else
+    CalculateFromLocalTransforms(inverseRestPoses);
+  return skinningMatrices;
+}
+
+/// The first way: each object stands where its bone is.
+void SkinnedRenderer::CalculateFromWorldTransforms(std::span<const Mat4> inverseRestPoses) {
+  const Mat4 worldToMesh = glm::affineInverse(GetTransform().ToWorld());
   for (std::size_t i = 0; i < std::min(inverseRestPoses.size(), bones.size()); ++i) {
     if (!bones[i]) continue;
-    const Transform& bone = bones[i]->GetTransform();
-    const Mat4& toBone = inverseRestPoses[i];
+    const Mat4& meshToBone = inverseRestPoses[i];
+    const Mat4& boneToWorld = bones[i]->GetTransform().ToWorld();
+    skinningMatrices[i] = worldToMesh * boneToWorld * meshToBone;
+  }
+}
+
+/// The second way: each object's local transform is its bone's change from the rest pose. So one clip fits
+/// models of different proportions.
+void SkinnedRenderer::CalculateFromLocalTransforms(std::span<const Mat4> inverseRestPoses) {
+  for (std::size_t i = 0; i < std::min(inverseRestPoses.size(), bones.size()); ++i) {
+    if (!bones[i]) continue;
+    const Mat4& meshToBone = inverseRestPoses[i];
+    const Mat4 boneToMesh = glm::affineInverse(meshToBone);
     Mat4& matrix = skinningMatrices[i];
-    if (objectsStandAtBones) {
-      // From the mesh to the bone at rest, with the bone to its present place, and back to the mesh.
-      matrix = worldToMesh * bone.ToWorld() * toBone;
-      continue;
-    }
-    // Applies the change in the space of the bone at rest. After that, the bone follows its parent.
-    matrix = glm::affineInverse(toBone) * LocalMatrix(bone) * toBone;
-    const int parent = i < parents.size() ? parents[i] : -1;  // parents come before their children
+    matrix = boneToMesh * LocalMatrix(bones[i]->GetTransform()) * meshToBone;
+    // The bone also moves with its parent, whose matrix is complete, as parents come before their children.
+    const int parent = i < parents.size() ? parents[i] : -1;
     const bool hasParent = parent >= 0 && parent < static_cast<int>(i);
     if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parent)] * matrix;
   }
-  return skinningMatrices;
 }
 
 Vec3 SkinnedRenderer::MovedByBone(const SceneObject& bone, Vec3 point) {

@@ -22,6 +22,9 @@ class SkinnedRenderer : public MeshRenderer {
   void Draw(DrawList& list) override;
 
  private:
+  void CalculateFromWorldTransforms(std::span<const Mat4> inverseRestPoses);
+  void CalculateFromLocalTransforms(std::span<const Mat4> inverseRestPoses);
+
   std::vector<Ref<SceneObject>> bones;
   std::vector<int> parents;
   /// A simpler mesh with the same bones, for models that look small. It is drawn if a length of 1 in mesh

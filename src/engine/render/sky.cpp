@@ -11,7 +11,8 @@ void Sky::Draw(DrawList& list) {
   static const int topId = Material::Id("_Top"), middleId = Material::Id("_Middle"),
                    horizonId = Material::Id("_Horizon"), seedId = Material::Id("_Seed");
   const Camera* camera = list.GetCamera();
-  if (!camera || camera->FieldOfView() <= 0) return;
+  const bool hasPerspective = camera && camera->FieldOfView() > 0;
+  if (!hasPerspective) return;  // a flat view of a level or a screen has no sky
   // The shaders of models darken them by `dusk`, and blend distant ones into `haze`.
   list.Lighting().dusk = {dusk.r, dusk.g, dusk.b};
   list.Lighting().haze = {middle.r, middle.g, middle.b};
@@ -19,7 +20,7 @@ void Sky::Draw(DrawList& list) {
   Overrides().Set(topId, top);
   Overrides().Set(middleId, middle);
   Overrides().Set(horizonId, horizon);
-  Overrides().Set(seedId, seed);
+  Overrides().Set(seedId, seed);  // decides where the stars are
   // Solid items are drawn from near to far. The sky is the farthest, so it only fills what they leave.
   DrawItem item = MakeItem(list);
   item.sorting.distance = camera->Farthest() * 0.9f;

@@ -123,7 +123,7 @@ void Stage::DrawCamera(Camera& camera) {
   if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
   glClear(cleared);
   // Without a graphics card, several samples per pixel would make the window too slow.
-  const bool multisampled = camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsInSoftware());
+  const bool multisampled = camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsWindowInSoftware());
   if (multisampled) {
     DrawMultisampled(camera);
   } else {

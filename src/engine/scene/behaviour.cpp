@@ -18,6 +18,7 @@ void Behaviour::SetEnabled(bool value) {
 
 void Behaviour::UpdateEnabled() {
   if (!created) return;  // Enabled() must not be called before Created()
+  // Routines end when the object becomes inactive, but go on while only the behaviour is disabled.
   if (!object->active && hasRoutines) {
     hasRoutines = false;
     StopRoutines();

@@ -11,6 +11,9 @@ constexpr std::string_view rectangleKeys[] = {"at", "size", "inset", "pivot"};
 
 std::string Quoted(std::string_view text) { return '"' + std::string(text) + '"'; }
 
+/// Whether the line is about a child object, and not about behaviours or fields.
+bool IsChildLine(const Tree::Line& line) { return !line.head.empty() && !line.head.starts_with('+'); }
+
 bool IsObjectName(std::string_view name) {
   return !name.empty() && name != "-" && name.find('/') == name.npos && !name.starts_with('+');
 }
@@ -198,55 +201,62 @@ void Builder::ReadObject(SceneObject& object, bool isFromTemplate, const std::ve
                          const Tree::Line& line) {
   Target target{object, isFromTemplate};
   for (auto& pair : pairs) CollectMistakes([&] { ReadWord(target, pair, line.number); });
-  bool inChildren = false;  // after the first child, only children may follow
-  for (auto& inner : line.children) {
-    const bool isBehaviour = inner.head.starts_with('+');
-    inChildren |= !isBehaviour && !inner.head.empty();
-    if (inChildren) {
-      CollectMistakes([&] {
-        if (isBehaviour || inner.head.empty())
-          tree.Fail(inner.number, "components and fields must be above the child objects");
-        if (target.behaviourClass && target.behaviourClass->FindField(inner.head))
-          tree.Fail(inner.number, Quoted(inner.head) +
-                                      " is a field: write it below a line that begins with +" +
-                                      std::string(target.behaviourClass->name));
-        ReadChild(object, isFromTemplate, inner);
-      });
-      continue;
-    }
-    if (isBehaviour) CollectMistakes([&] { ReadWord(target, {{}, inner.head}, inner.number); });
-    for (auto& pair : inner.pairs) CollectMistakes([&] { ReadWord(target, pair, inner.number); });
-    if (inner.children.empty() || target.isUnknownClass) continue;
-    if (!target.behaviour) tree.Fail(inner.children[0].number, "wrong indent");
-    target.ContentLine(inner.number).children = inner.children;
-  }
+  const auto firstChild = std::ranges::find_if(line.children, IsChildLine);
+  for (auto inner = line.children.begin(); inner != firstChild; ++inner)
+    ReadLineAboveChildren(target, *inner);
+  for (auto inner = firstChild; inner != line.children.end(); ++inner)
+    CollectMistakes([&] {
+      CheckChildLine(target, *inner);
+      ReadChild(object, isFromTemplate, *inner);
+    });
 }
 
-// Reads "+Class", "on", "off" or "key=value". The word belongs to `target`: the object or, after "+Class",
-// its behaviour of this class.
+// Reads a line with fields, or one that begins with "+Class". Lines below it belong to the same behaviour.
+void Builder::ReadLineAboveChildren(Target& target, const Tree::Line& line) {
+  if (!line.head.empty()) CollectMistakes([&] { ReadWord(target, {{}, line.head}, line.number); });
+  for (auto& pair : line.pairs) CollectMistakes([&] { ReadWord(target, pair, line.number); });
+  if (line.children.empty() || target.isUnknownClass) return;
+  if (!target.behaviour) tree.Fail(line.children[0].number, "wrong indent");
+  target.ContentLine(line.number).children = line.children;
+}
+
+void Builder::CheckChildLine(const Target& target, const Tree::Line& line) const {
+  if (!IsChildLine(line)) tree.Fail(line.number, "components and fields must be above the child objects");
+  const ClassInfo* lastClass = target.behaviourClass;
+  if (lastClass && lastClass->FindField(line.head))
+    tree.Fail(line.number, Quoted(line.head) + " is a field: write it below a line that begins with +" +
+                               std::string(lastClass->name));
+}
+
+// Reads "+Class", "on", "off" or "key=value". Fields belong to the object or, after "+Class", to its
+// behaviour of this class. "on" and "off" always belong to the object.
 void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
-  if (pair.key.empty() && pair.value.starts_with('+')) {
-    target.isUnknownClass = true;  // stays true if FindOrAddBehaviour throws, so that its fields are skipped
-    Behaviour& behaviour =
-        FindOrAddBehaviour(target.object, target.isFromTemplate, pair.value.substr(1), lineNumber);
-    target.isUnknownClass = false;
-    // The words that follow are added to this new line. Later, FillNextBehaviour sets the fields from them.
-    target.behaviour = &behaviours.emplace_back(BehaviourContent{&behaviour, {{lineNumber, {}, {}, {}}}});
-    target.behaviourClass = &behaviour.Class();
-  } else if (target.isUnknownClass) {
-    return;
-  } else if (pair.key.empty()) {
+  const bool isField = !pair.key.empty();
+  const bool isClass = !isField && pair.value.starts_with('+');
+  if (isClass) return BeginBehaviour(target, /*className=*/pair.value.substr(1), lineNumber);
+  if (target.isUnknownClass) return;  // skips the fields of a class that doesn't exist
+  if (!isField) {
     if (pair.value != "off" && pair.value != "on")
       tree.Fail(lineNumber, "unknown keyword " + Quoted(pair.value));
     target.object.activeSelf = pair.value == "on";
   } else if (target.behaviour) {
-    target.ContentLine(lineNumber).pairs.push_back(pair);
+    target.ContentLine(lineNumber).pairs.push_back(pair);  // FillNextBehaviour sets the field later
   } else {
     if (std::find(target.keysSoFar.begin(), target.keysSoFar.end(), pair.key) != target.keysSoFar.end())
       tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));
     target.keysSoFar.push_back(pair.key);
     SetObjectField(target.object, pair, lineNumber);
   }
+}
+
+// Called for "+Class". The fields that follow belong to the object's behaviour of this class.
+void Builder::BeginBehaviour(Target& target, std::string_view className, int lineNumber) {
+  target.isUnknownClass = true;  // stays true if FindOrAddBehaviour throws, so that the fields are skipped
+  Behaviour& behaviour = FindOrAddBehaviour(target.object, target.isFromTemplate, className, lineNumber);
+  target.isUnknownClass = false;
+  const Tree::Line firstLine{lineNumber, {}, {}, {}};  // ReadWord adds the fields
+  target.behaviour = &behaviours.emplace_back(BehaviourContent{&behaviour, {firstLine}});
+  target.behaviourClass = &behaviour.Class();
 }
 
 // Returns the behaviour that "+Class" in content means. In a copy of a template, the object may have it

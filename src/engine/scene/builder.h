@@ -33,6 +33,9 @@ class Builder {
   void ReadChild(SceneObject& object, bool isFromTemplate, const Tree::Line& line);
   struct Target;
   void ReadWord(Target& target, const Tree::Pair& pair, int lineNumber);
+  void BeginBehaviour(Target& target, std::string_view className, int lineNumber);
+  void ReadLineAboveChildren(Target& target, const Tree::Line& line);
+  void CheckChildLine(const Target& target, const Tree::Line& line) const;
   template <class F>
   void CollectMistakes(F&& call);
   void SetObjectField(SceneObject& object, const Tree::Pair& pair, int lineNumber);

@@ -10,7 +10,7 @@ void SceneObject::Describe(Description<SceneObject>& d) {
       .Part<&Transform::PositionField>("pos")
       .Part<&Transform::AnglesField>("turn")
       .Part<&Transform::ScaleField>("scale")
-      .CustomKey<&SceneObject::ReadScale>("scale")  // in content, one number is enough
+      .ContentReader<&SceneObject::ReadScale>("scale")  // lets content write one number for all three axes
       .Changed<&SceneObject::FieldsChanged>();
 }
 
@@ -83,29 +83,40 @@ void SceneObject::SetParent(SceneObject* newParent, bool keepWorld) {
   if (newParent == parent) return;
   Require(!newParent || (newParent != this && !newParent->IsDescendantOf(*this)),
           "an object can't be a child of itself or of its descendants");
-  const Mat4 worldMatrix = keepWorld ? transform.ToWorld() : Mat4(1);
+  if (keepWorld)
+    MoveKeepingWorldTransform(newParent);
+  else
+    MoveToParent(newParent);
+  UpdateActive();
+}
+
+void SceneObject::MoveKeepingWorldTransform(SceneObject* newParent) {
+  const Vec3 worldPosition = transform.Position();
   const Quat worldRotation = transform.Rotation();
   const Vec3 worldScale = transform.Scale();
-  Engine::Scene* const oldScene = Scene();
+  MoveToParent(newParent);
+  transform.SetPosition(worldPosition);
+  transform.SetRotation(worldRotation);
+  const Vec3 parentScale = newParent ? newParent->transform.Scale() : Vec3(1);
+  for (int i = 0; i < 3; ++i)
+    if (parentScale[i] != 0) transform.scale[i] = worldScale[i] / parentScale[i];
+  transform.MarkMoved();
+}
+
+// Moves the object from its siblings to the children of `newParent` or, if that is null, to the roots of its
+// scene.
+void SceneObject::MoveToParent(SceneObject* newParent) {
+  Engine::Scene* const currentScene = Scene();
   auto& oldSiblings = Siblings();
   const auto found =
       std::find_if(oldSiblings.begin(), oldSiblings.end(), [this](auto& o) { return o.get() == this; });
   auto self = std::move(*found);
   oldSiblings.erase(found);
   parent = newParent;
-  scene = newParent ? nullptr : oldScene;
+  scene = newParent ? nullptr : currentScene;  // set only in roots
   Siblings().push_back(std::move(self));
   World::Current().hierarchyIndexesValid = false;
   transform.MarkReparented();
-  if (keepWorld) {
-    transform.SetPosition(Vec3(worldMatrix[3]));
-    transform.SetRotation(worldRotation);
-    const Vec3 parentScale = newParent ? newParent->transform.Scale() : Vec3(1);
-    for (int i = 0; i < 3; ++i)
-      if (parentScale[i] != 0) transform.scale[i] = worldScale[i] / parentScale[i];
-    transform.MarkMoved();
-  }
-  UpdateActive();
 }
 
 std::size_t SceneObject::Index() const {
@@ -171,6 +182,13 @@ SceneObject* SceneObject::Child(std::string_view wanted) const {
   return nullptr;
 }
 
+/// Returns the object to which one part of a path leads, or null.
+static SceneObject* FollowStep(SceneObject& from, std::string_view step) {
+  if (step == ".") return &from;
+  if (step == "..") return from.Parent();
+  return from.Child(step);
+}
+
 SceneObject* SceneObject::FollowPath(std::string_view& path) {
   SceneObject* o = this;
   if (path.starts_with('/')) {
@@ -179,8 +197,7 @@ SceneObject* SceneObject::FollowPath(std::string_view& path) {
   }
   while (!path.empty()) {
     const auto end = std::min(path.find('/'), path.size());
-    const auto step = path.substr(0, end);
-    SceneObject* next = step == "." ? o : step == ".." ? o->parent : o->Child(step);
+    SceneObject* next = FollowStep(*o, path.substr(0, end));
     if (!next) break;
     o = next;
     path.remove_prefix(std::min(end + 1, path.size()));

@@ -119,6 +119,8 @@ class SceneObject : public Tracked {
   void ReadScale(std::string_view text, const ReadContext& c);
   void UpdateActive();
   void PropagateActive(bool parentActive);
+  void MoveToParent(SceneObject* newParent);
+  void MoveKeepingWorldTransform(SceneObject* newParent);
   std::vector<std::unique_ptr<SceneObject>>& Siblings();
 
   std::string name, tag = "Untagged";

@@ -1,5 +1,7 @@
 #include "engine/scene/scenes.h"
 
+#include <span>
+
 #include "engine/assets/bundle.h"
 #include "engine/base/state.h"
 #include "engine/scene/builder.h"
@@ -47,21 +49,19 @@ std::shared_ptr<Job> AddJob(std::string_view name, Job::Kind kind) {
   return job;
 }
 
-/// Unloads the scene or, if it is still being loaded, cancels that. `unloadIndex` is the index of this
-/// request in the queue: later requests to load the scene are carried out.
-void Unload(const std::string& name, std::size_t unloadIndex) {
+/// Removes the scene from the world or, if it is still being loaded, cancels that. `earlierJobs` are the jobs
+/// that were requested before the call of UnloadScene. Later ones may load the scene again.
+void Unload(const std::string& name, std::span<const std::shared_ptr<Job>> earlierJobs) {
   if (Scene* scene = World::Current().FindScene(name)) {
     World::Current().RemoveScene(*scene);
     CurrentQueue().freeUnusedAssets = true;
     return;
   }
-  for (std::size_t i = 0; i < unloadIndex; ++i) {
-    Job& job = *CurrentQueue().jobs[i];
-    if (job.name == name && job.stage < Job::Stage::Done) {
-      job.stage = Job::Stage::Failed;  // StepScenes then removes the job
+  for (const auto& job : earlierJobs)
+    if (job->name == name && job->stage < Job::Stage::Done) {
+      job->stage = Job::Stage::Failed;  // StepScenes then removes the job
       return;
     }
-  }
   Log::Warning("can't unload the scene \"" + name + "\", as it isn't loaded");
 }
 }  // namespace
@@ -143,30 +143,34 @@ SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode) {
 }
 void UnloadScene(std::string_view name) { AddJob(name, Job::Kind::Unload); }
 
+/// Builds the scene completely (LoadScene), or until the time slice is over (LoadSceneInBackground).
+static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& slice) {
+  if (job.inOneFrame) {
+    slice.reset();  // an existing slice would interrupt this job, too
+    job.Continue(/*slice=*/nullptr);
+  } else {
+    if (!slice) slice.emplace(loadingSecondsPerFrame);
+    job.Continue(&*slice);
+  }
+}
+
 void StepScenes() {
   BundleCache::Step();
-  auto& jobs = CurrentQueue().jobs;
   if (CurrentQueue().freeUnusedAssets) {
     CurrentQueue().freeUnusedAssets = false;
     Assets::FreeUnused();
   }
+  auto& jobs = CurrentQueue().jobs;
   const std::size_t n = jobs.size();   // jobs that are added from now on wait for the next frame
   std::optional<Assets::Slice> slice;  // the time for loading in the background in this frame
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
     if (job->kind == Job::Kind::Unload) {
-      Unload(job->name, /*unloadIndex=*/i);
+      Unload(job->name, /*earlierJobs=*/std::span(jobs).first(i));
       job->stage = Job::Stage::Done;
       continue;
     }
-    if (job->stage == Job::Stage::Building && job->inOneFrame) {
-      slice.reset();  // an existing slice would interrupt this job, too
-      job->Continue(/*slice=*/nullptr);
-    }
-    if (job->stage == Job::Stage::Building) {
-      if (!slice) slice.emplace(loadingSecondsPerFrame);
-      job->Continue(&*slice);
-    }
+    if (job->stage == Job::Stage::Building) BuildInThisFrame(*job, slice);
     if (job->stage == Job::Stage::Ready && job->addWhenLoaded) job->AddToWorld();
   }
   std::erase_if(jobs, [](auto& job) { return job->stage >= Job::Stage::Done; });

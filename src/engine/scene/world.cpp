@@ -103,6 +103,8 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
 // Handles the entries of `changedBehaviours` from this index on. Calls Created() on the behaviours that have
 // never been active, and then Enabled() or Disabled().
 void World::NotifyChanged(std::size_t first) {
+  // A callback may activate or deactivate more objects. A nested call then handles their entries, which are
+  // behind `end`, and removes them before the callback returns.
   const std::size_t end = changedBehaviours.size();
   for (std::size_t i = first; i < end; ++i)
     if (Behaviour* b = changedBehaviours[i].Get(); b && b->object->active && !b->created) {
@@ -169,7 +171,7 @@ void World::RunEarlyUpdates() {
   StartPending();
   CallEach(withUpdate, &Behaviour::Update, /*early=*/true);
 }
-void World::RunPhysicsSteps() {
+void World::RunPhysicsCallbacks() {
   CallEach(withPhysicsStep, &Behaviour::PhysicsStep, /*early=*/true);
   CallEach(withPhysicsStep, &Behaviour::PhysicsStep, /*early=*/false);
 }

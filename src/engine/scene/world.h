@@ -68,8 +68,8 @@ class World {
   }
 
   // The steps of a frame, in this order.
-  void RunEarlyUpdates();  // classes with an order below 0
-  void RunPhysicsSteps();  // the callbacks before one step of the physics
+  void RunEarlyUpdates();      // classes with an order below 0
+  void RunPhysicsCallbacks();  // Behaviour::PhysicsStep, before each step of the physics
   void RunUpdates();
   void RunDelayedCalls();
   void RunLateUpdates();

@@ -14,8 +14,11 @@ namespace Engine {
 namespace {
 // Worker threads read these values, but can't use the engine's State. So the values are global. When the
 // State ends, `ClockReset` resets some of them.
-std::atomic<std::int64_t> skippedMilliseconds, simulatedUtcError, simulatedBootError;
-std::atomic<bool> isSimulated;
+std::atomic<std::int64_t> skippedMilliseconds;
+// Set by SetDeviceError, in milliseconds. `restartShift` simulates a restart of the device: it changes the
+// time since boot.
+std::atomic<std::int64_t> deviceUtcError, restartShift;
+std::atomic<bool> followsFrames;            // see FollowFrames()
 std::atomic<std::int64_t> simulationStart;  // simulatedMicroseconds at the start of the simulation
 // Simulated time since 1970. This is also the time since boot, as if the device had been switched on in 1970.
 std::atomic<std::int64_t> simulatedMicroseconds;
@@ -26,10 +29,17 @@ std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;
 /// A part of the State, so its destructor runs when the State ends.
 struct ClockReset {
   ~ClockReset() {
-    skippedMilliseconds = simulatedUtcError = simulatedBootError = 0;
+    skippedMilliseconds = deviceUtcError = restartShift = 0;
     serverUtcAtBoot = noServerTime;
   }
 };
+
+// Measures the time since boot, including the device's sleep.
+#ifdef CLOCK_BOOTTIME
+constexpr clockid_t bootClock = CLOCK_BOOTTIME;
+#else
+constexpr clockid_t bootClock = CLOCK_MONOTONIC;
+#endif
 
 std::int64_t Milliseconds(clockid_t clock) {
   timespec t{};
@@ -45,18 +55,13 @@ double Clock::RealSeconds() {
 }
 
 double Clock::SecondsSinceStart() {
-  if (isSimulated) return static_cast<double>(simulatedMicroseconds - simulationStart) / 1e6;
+  if (followsFrames) return static_cast<double>(simulatedMicroseconds - simulationStart) / 1e6;
   return RealSeconds() + static_cast<double>(skippedMilliseconds) / 1000;
 }
 
 std::int64_t Clock::BootMilliseconds() {
-  if (isSimulated) return simulatedMicroseconds / 1000 + simulatedBootError;
-#ifdef CLOCK_BOOTTIME
-  return Milliseconds(CLOCK_BOOTTIME) + skippedMilliseconds + simulatedBootError;
-#else
-  // On systems without CLOCK_BOOTTIME, this clock includes the device's sleep.
-  return Milliseconds(CLOCK_MONOTONIC) + skippedMilliseconds + simulatedBootError;
-#endif
+  if (followsFrames) return simulatedMicroseconds / 1000 + restartShift;
+  return Milliseconds(bootClock) + skippedMilliseconds + restartShift;
 }
 
 std::string Clock::BootId() {
@@ -65,14 +70,14 @@ std::string Clock::BootId() {
     std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), line);
     return line;
   }();
-  const std::string boot = isSimulated ? "simulated" : id;
-  // A simulated restart of the device changes the id, too.
-  return simulatedBootError ? boot + '~' + std::to_string(simulatedBootError) : boot;
+  const std::string boot = followsFrames ? "simulated" : id;
+  if (restartShift == 0) return boot;
+  return boot + '~' + std::to_string(restartShift);  // a simulated restart changes the id, too
 }
 
-std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + simulatedUtcError; }
+std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + deviceUtcError; }
 std::int64_t Clock::TrueUtcMilliseconds() {
-  return isSimulated ? simulatedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skippedMilliseconds;
+  return followsFrames ? simulatedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skippedMilliseconds;
 }
 
 std::int64_t Clock::ServerUtcMilliseconds() {
@@ -92,20 +97,20 @@ std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
 }
 
 void Clock::Skip(double seconds) {
-  if (isSimulated) return Advance(seconds);
+  if (followsFrames) return Advance(seconds);
   State::Get<ClockReset>();  // undoes this change when the State ends
   skippedMilliseconds += std::llround(seconds * 1000);
 }
 
 void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
   State::Get<ClockReset>();  // undoes this change when the State ends
-  simulatedUtcError = utcMilliseconds;
-  simulatedBootError = bootMilliseconds;
+  deviceUtcError = utcMilliseconds;
+  restartShift = bootMilliseconds;
 }
 
 void Clock::FollowFrames(std::optional<std::int64_t> utcMilliseconds) {
   simulationStart = simulatedMicroseconds = utcMilliseconds.value_or(0) * 1000;
-  isSimulated = utcMilliseconds.has_value();
+  followsFrames = utcMilliseconds.has_value();
 }
 
 void Clock::Advance(double seconds) { simulatedMicroseconds += std::llround(seconds * 1e6); }

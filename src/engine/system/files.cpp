@@ -14,7 +14,6 @@
 #include <cstring>
 #include <filesystem>
 #include <memory>
-#include <set>
 #include <sstream>
 #include <utility>
 #include <vector>
@@ -135,12 +134,13 @@ Changes* TransactionFor(const std::string& path) {
   return openTransaction && path.starts_with(DataFolder() + '/') ? openTransaction : nullptr;
 }
 
-/// Returns the Folders whose `writer` changes this file. Returns null on worker threads, and for files that
-/// aren't directly in the data folder.
-Folders* WriterOf(const std::string& path) {
-  if (!State::Exists()) return nullptr;
-  auto& folders = State::Get<Folders>();
-  return !folders.data.empty() && path.substr(0, path.rfind('/')) == folders.data ? &folders : nullptr;
+/// Whether Folders::writer changes this file later. All other files are changed at once: those that aren't
+/// directly in the data folder, and those that worker threads change.
+bool IsLeftToWriter(const std::string& path) {
+  const bool isMainThread = State::Exists();
+  if (!isMainThread) return false;
+  const std::string& data = State::Get<Folders>().data;
+  return !data.empty() && path.substr(0, path.rfind('/')) == data;
 }
 
 /// Returns the new content of a file whose last change isn't on the disk yet: an empty optional if the file
@@ -161,14 +161,24 @@ const std::optional<std::string>* FindPendingChange(const std::string& path) {
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
 
-/// SaveChange first writes each change to a new file, the "change file". Folders::writer makes the change
-/// later. The name of a change file consists of "fresh.", the number of the change, a digest of the content,
-/// a character for the kind of change, and the name of the file to change.
+/// LeaveToWriter stores each change in a new file, the "change file". Folders::writer makes the change later.
+/// The name of a change file consists of "fresh.", the number of the change, a digest of the content, a
+/// character for the kind of change, and the name of the file to change.
 constexpr const char* changeFilePrefix = "fresh.";
 constexpr int firstChangeNumber = 1'000'000'000;  // so that all numbers have ten digits
 constexpr std::size_t numberAt = 6, numberLength = 10;
 constexpr std::size_t digestAt = numberAt + numberLength, digestLength = 16;
 constexpr std::size_t changeAt = digestAt + digestLength;
+
+std::int64_t NumberOfChange(const std::string& nameOfChangeFile) {
+  return std::atoll(nameOfChangeFile.substr(numberAt, numberLength).c_str());
+}
+Change KindOfChange(const std::string& nameOfChangeFile) {
+  return static_cast<Change>(nameOfChangeFile[changeAt]);
+}
+std::string NameOfChangedFile(const std::string& nameOfChangeFile) {
+  return nameOfChangeFile.substr(changeAt + 1);
+}
 
 std::string ShortDigest(std::string_view bytes) {
   return Crypto::Hex(Crypto::Sha256(bytes)).substr(0, digestLength);
@@ -201,6 +211,8 @@ void KeepOlderCopy(const std::string& path) {
 /// Replaces the file at `path` with `changeFile`, or deletes both. May wait for the disk. If this is
 /// interrupted, it can be repeated.
 bool ApplyChange(const std::string& path, const std::string& changeFile, Change change) {
+  // The file of a deletion is empty, but is flushed, too. Otherwise, a power cut could undo the deletion and
+  // keep later changes.
   if (!File(changeFile, O_RDONLY).Flush()) return ReportFailedWrite(path, changeFile);
   if (change == Change::Delete) {
     ::unlink(path.c_str());
@@ -227,21 +239,44 @@ std::string NextChangeFile(const Folders& folders, const std::string& path, std:
          nameOfChangedFile;
 }
 
-/// Writes or deletes the file at `path`. If WriterOf(path) isn't null, only creates a change file, and the
-/// writer makes the change later.
-bool SaveChange(const std::string& path, std::string_view bytes, Change change) {
-  if (!Simulation::AllowsWrite()) return false;
-  Folders* const folders = WriterOf(path);
-  const std::string changeFile = folders ? NextChangeFile(*folders, path, bytes, change) : path + ".new";
+/// Writes the new content of the file at `path` to `changeFile`.
+bool WriteChangeFile(const std::string& changeFile, const std::string& path, std::string_view content) {
   File file(changeFile, O_WRONLY | O_CREAT | O_TRUNC);
-  if (!file.Open() || !file.Write(bytes) || !file.Close()) return ReportFailedWrite(path, changeFile);
-  if (!folders) return ApplyChange(path, changeFile, change);
-  ++folders->changeCount;
+  return (file.Open() && file.Write(content) && file.Close()) || ReportFailedWrite(path, changeFile);
+}
+
+/// Stores the change in a change file. Later, Folders::writer changes the file at `path` itself.
+bool LeaveToWriter(const std::string& path, std::string_view content, Change change) {
+  auto& folders = State::Get<Folders>();
+  const std::string changeFile = NextChangeFile(folders, path, content, change);
+  if (!WriteChangeFile(changeFile, path, content)) return false;
+  ++folders.changeCount;
   // Until the writer has made the change, Read and Exists look it up in pendingChanges.
-  if (change == Change::WriteKeepingOlderCopy) folders->pendingChanges[OlderCopy(path)] = Read(path);
-  folders->pendingChanges[path] = change == Change::Delete ? std::nullopt : std::optional(std::string(bytes));
-  folders->writer.Run([=] { ApplyNextChange(*folders, path, changeFile, change); });
+  if (change == Change::WriteKeepingOlderCopy) folders.pendingChanges[OlderCopy(path)] = Read(path);
+  if (change == Change::Delete)
+    folders.pendingChanges[path] = std::nullopt;
+  else
+    folders.pendingChanges[path] = std::string(content);
+  folders.writer.Run([=, &folders] { ApplyNextChange(folders, path, changeFile, change); });
   return true;
+}
+
+/// Writes or deletes the file at `path`. To delete it, leave `content` empty.
+bool SaveChange(const std::string& path, std::string_view content, Change change) {
+  if (!Simulation::AllowsWrite()) return false;
+  if (IsLeftToWriter(path)) return LeaveToWriter(path, content, change);
+  const std::string changeFile = path + ".new";
+  return WriteChangeFile(changeFile, path, content) && ApplyChange(path, changeFile, change);
+}
+
+/// Returns the names of all change files, sorted by the numbers of the changes.
+std::vector<std::string> FindChangeFiles(const std::string& folder) {
+  std::vector<std::string> names;
+  std::error_code unreadable;
+  for (const auto& entry : fs::directory_iterator(folder, unreadable))
+    if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.push_back(name);
+  std::ranges::sort(names);
+  return names;
 }
 
 /// Whether the change file's name is complete, and its content has the digest that the name contains.
@@ -250,32 +285,42 @@ bool IsIntact(const std::string& folder, const std::string& name) {
          ShortDigest(Read(folder + '/' + name).value_or("")) == name.substr(digestAt, digestLength);
 }
 
-/// Makes the changes of all change files that were left when the game was killed. If one is damaged or
-/// missing after a power cut, drops it and all later ones.
+/// Returns how many change files come before the first that is damaged or missing after a power cut.
+std::size_t CountUsableChanges(const std::string& folder, const std::vector<std::string>& names) {
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    const bool isOneMissing = i > 0 && NumberOfChange(names[i]) != NumberOfChange(names[i - 1]) + 1;
+    if (isOneMissing || !IsIntact(folder, names[i])) return i;
+  }
+  return names.size();
+}
+
+/// Makes the changes that were left when the game was killed. If a change file is damaged or missing, drops
+/// all later changes, too.
 void ApplyLeftoverChanges(Folders& folders) {
-  const std::string& folder = folders.data;
-  std::set<std::string> names;  // sorted by the numbers of the changes
-  std::error_code unreadable;
-  for (const auto& entry : fs::directory_iterator(folder, unreadable))
-    if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.insert(name);
-  std::int64_t expectedNumber = 0;  // 0 for the first file, which may have any number
-  const auto firstDamaged = std::ranges::find_if(names, [&](const std::string& name) {
-    const std::int64_t number = std::atoll(name.substr(numberAt, numberLength).c_str());
-    const bool isInSequence = expectedNumber == 0 || number == expectedNumber;
-    expectedNumber = number + 1;
-    return !isInSequence || !IsIntact(folder, name);
-  });
+  const std::vector<std::string> names = FindChangeFiles(folders.data);
+  const std::size_t usable = CountUsableChanges(folders.data, names);
   // Deletes the damaged file last: if this is interrupted, the next start finds it and deletes the rest.
-  for (auto name = names.end(); name != firstDamaged;) ::unlink((folder + '/' + *--name).c_str());
-  for (auto name = names.begin(); name != firstDamaged; ++name) {
-    const auto change = static_cast<Change>((*name)[changeAt]);
-    const std::string nameOfChangedFile = name->substr(changeAt + 1);
-    ApplyNextChange(folders, folder + '/' + nameOfChangedFile, folder + '/' + *name, change);
+  for (std::size_t i = names.size(); i > usable; --i) ::unlink((folders.data + '/' + names[i - 1]).c_str());
+  for (std::size_t i = 0; i < usable; ++i) {
+    const std::string path = folders.data + '/' + NameOfChangedFile(names[i]);
+    const std::string changeFile = folders.data + '/' + names[i];
+    ApplyNextChange(folders, path, changeFile, KindOfChange(names[i]));
   }
 }
 
-/// Carries out a committed Transaction. Its list has a line for each file: "+" (written) or "-" (deleted),
-/// and the name. Works even on a full disk. If this is interrupted, it can be repeated.
+/// Writes the new contents of a Transaction beside the old files, and then a list of all changes. As soon as
+/// there is a list, the transaction is safe: if the game is killed, the next start carries it out.
+bool StageTransaction(const std::string& folder, const Changes& changes) {
+  std::string list;
+  for (const auto& [path, content] : changes) {
+    list += (content ? '+' : '-') + path.substr(folder.size() + 1) + '\n';
+    if (content && !Write(path + stagedEnding, *content)) return false;
+  }
+  return Write(folder + transactionName, list);
+}
+
+/// Carries out the list of StageTransaction, if there is one. It has a line for each file: "+" (written) or
+/// "-" (deleted), and the name. Works even on a full disk. If this is interrupted, it can be repeated.
 bool FinishTransaction(const std::string& folder) {
   const std::string list = folder + transactionName;
   if (!Exists(list)) return true;
@@ -284,7 +329,7 @@ bool FinishTransaction(const std::string& folder) {
   std::istringstream lines(*text);
   for (std::string line; std::getline(lines, line);) {
     if (line.size() < 2) continue;
-    // Commit has written the new content to `staged`. An interrupted call may have renamed that already.
+    // The new content is in the file `staged`. An interrupted call may have renamed that already.
     const std::string path = folder + '/' + line.substr(1), staged = path + stagedEnding;
     if (line[0] == '+' && Exists(staged) && !Rename(staged, path)) return false;
     if (line[0] == '-' && Exists(path) && !Delete(path)) return false;
@@ -296,8 +341,29 @@ bool FinishTransaction(const std::string& folder) {
 /// them, but keep files that were written later.
 void FlushNames(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
 
+/// Completes the changes that were interrupted when the game was killed, or by a power cut.
+void CompleteInterruptedChanges(Folders& folders) {
+  if (!FinishTransaction(folders.data)) {
+    Log::Error("can't complete the last save in " + folders.data);
+    folders.failedChangeFiles.push_back(folders.data + transactionName);
+  }
+  ApplyLeftoverChanges(folders);
+  // Otherwise, a power cut could bring the change files back. Their changes would then be made again, over
+  // newer ones.
+  FlushNames(folders.data);
+}
+
 bool IsProfileName(const std::string& name) {
   return !name.empty() && name.front() != '.' && name.find('/') == std::string::npos;
+}
+
+bool CreateFolder(const std::string& path) {
+  std::error_code error;
+  fs::create_directories(path, error);
+  if (!error) return true;
+  Log::Error("can't create " + path + ": " + error.message());
+  failedToSave = true;
+  return false;
 }
 }  // namespace
 
@@ -328,31 +394,15 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   auto& folders = State::Get<Folders>();
   Require(folders.data.empty(), "a profile can be opened only once, and before the data folder is used");
   const std::string data = home + '/' + profile, shared = home + '/' + sharedName;
-  for (const std::string& folder : {data, shared}) {
-    std::error_code error;
-    fs::create_directories(folder, error);
-    if (!error) continue;
-    Log::Error("can't create " + folder + ": " + error.message());
-    failedToSave = true;
-    return ProfileResult::NoFolder;
-  }
+  if (!CreateFolder(data) || !CreateFolder(shared)) return ProfileResult::NoFolder;
   if (!folders.lock.emplace(data, O_RDONLY | O_DIRECTORY).Lock()) {
     folders.lock.reset();
     return ProfileResult::InUse;
   }
   folders.data = data;
   folders.shared = shared;
-  // On the writer's thread, Delete acts at once. On this thread, it would create another change file.
-  folders.writer.Run([&] {
-    if (!FinishTransaction(data)) {
-      Log::Error("can't complete the last save in " + data);
-      folders.failedChangeFiles.push_back(data + transactionName);
-    }
-    ApplyLeftoverChanges(folders);
-    // Otherwise, a power cut could bring the change files back. Their changes would then be made again, over
-    // newer ones.
-    FlushNames(data);
-  });
+  // On the writer's thread, files are changed at once. Changes on this thread would be left to the writer.
+  folders.writer.Run([&folders] { CompleteInterruptedChanges(folders); });
   folders.writer.Finish();
   return ProfileResult::Opened;
 }
@@ -417,16 +467,15 @@ bool Exists(const std::string& path) {
 bool Delete(const std::string& path) {
   if (Changes* changes = TransactionFor(path)) {
     const bool existed = Exists(path);
-    (*changes)[path].reset();  // without a content, Commit deletes the file
+    (*changes)[path] = std::nullopt;  // Commit then deletes the file
     return existed;
   }
-  if (Folders* const folders = WriterOf(path)) {
+  if (IsLeftToWriter(path)) {
     if (!Exists(path)) return false;
-    if (SaveChange(path, "", Change::Delete)) return true;
-    // SaveChange leaves the deletion to the writer, but must first create a change file, for which a full
-    // disk may have no room. In that case, the file is deleted below. The writer's earlier changes come
-    // first, as they could bring the file back.
-    folders->Finish();
+    if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
+    // A full disk may have no room for the change file that the writer needs. Then the file is deleted here.
+    // The writer's earlier changes come first, as they could bring the file back.
+    State::Get<Folders>().Finish();
   }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
@@ -449,23 +498,17 @@ Transaction::~Transaction() {
   if (openTransaction == &changes) openTransaction = nullptr;
 }
 
-/// Writes the new contents and a list of all changes, and then lets FinishTransaction apply the list. If the
-/// game is killed in between, the next start applies it. Calls Write on the thread of Folders::writer, as on
-/// the main thread Write would only add to the open Transaction.
 bool Transaction::Commit() {
-  if (openTransaction != &changes) return true;  // has been committed already
-  bool done = false;
+  const bool isOpen = openTransaction == &changes;
+  if (!isOpen) return true;  // has been committed already
   auto& folders = OpenedFolders();
   folders.Finish();  // earlier changes come first
+  // On the writer's thread, files are changed at once. Changes on this thread would be added to the open
+  // Transaction.
+  bool done = false;
   folders.writer.Run([&] {
-    std::string list;
-    for (const auto& [path, content] : changes) {
-      list += (content ? '+' : '-') + path.substr(folders.data.size() + 1) + '\n';
-      if (content && !Write(path + stagedEnding, *content)) return;
-    }
-    if (!Write(folders.data + transactionName, list)) return;
-    // Without this, a power cut could undo the transaction, but keep later changes.
-    FlushNames(folders.data);
+    if (!StageTransaction(folders.data, changes)) return;
+    FlushNames(folders.data);  // otherwise, a power cut could undo the transaction, but keep later changes
     done = FinishTransaction(folders.data);
   });
   folders.writer.Finish();

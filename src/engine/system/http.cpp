@@ -299,23 +299,27 @@ Signal<const HttpCall&>& HttpRequest::OnStart() {
 }
 
 HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
+  const auto exchange = std::make_shared<Exchange>();
+  exchange->call = std::move(call);
+  exchange->then = std::move(then);
   HttpRequest request;
-  request.exchange = std::make_shared<Exchange>();
-  request.exchange->call = std::move(call);
-  request.exchange->then = std::move(then);
+  request.exchange = exchange;
   if (Simulation::Killed()) return request;  // will never be answered
-  OnStart()(request.exchange->call);         // for tools that watch requests
-  if (request.exchange->Offline())
-    Post([exchange = request.exchange] { exchange->End(HttpReply::Failure(offlineError)); });
-  else if (HttpRoute* route = HttpRoute::Find(request.exchange->call.address))
+  OnStart()(exchange->call);                 // for tools that watch requests
+  if (exchange->Offline()) {
+    Post([exchange] { exchange->End(HttpReply::Failure(offlineError)); });
+    return request;
+  }
+  // A route stands for a server inside this program, such as the embedded backend.
+  if (HttpRoute* route = HttpRoute::Find(exchange->call.address))
     request.SendToRoute(*route);
   else
     request.SendToThread();
   return request;
 }
 
-/// Lets the route answer the request in place of the network. Both the answer and a time-out call
-/// Exchange::End, which ignores the second.
+/// Lets the route answer the request. Both the answer and a time-out call Exchange::End, which ignores the
+/// second.
 void HttpRequest::SendToRoute(HttpRoute& route) {
   if (exchange->call.secondsInAll > 0)
     PostAfter(exchange->call.secondsInAll, [unanswered = std::weak_ptr(exchange)] {

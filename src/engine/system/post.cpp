@@ -56,7 +56,6 @@ std::thread StartWorker(std::function<void()> work) {
 
 void RunPosted(double frameSeconds) {
   auto& posted = State::Get<PostedCalls>();
-  posted.due.clear();  // so that the swap leaves `arrived` empty
   {
     std::lock_guard lock(posted.inbox->guard);
     posted.due.swap(posted.inbox->arrived);  // calls posted from now on wait for the next frame

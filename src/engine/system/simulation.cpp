@@ -42,9 +42,8 @@ struct SimulationRecord {
 }  // namespace
 
 void Simulation::Begin(const Options& options) {
-  // Uses Files before State creates the record: State destroys its parts in reverse order, and the record's
-  // destructor still writes a file.
   const bool mayContinueEarlier = !Files::IsTemporary();
+  // Created after the first use of Files, and so destroyed before Files: its destructor still writes a file.
   auto& record = State::Get<SimulationRecord>();
   std::int64_t lastEnd = 0;
   if (mayContinueEarlier) {

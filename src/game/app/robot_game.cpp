@@ -9,7 +9,7 @@ namespace QIV {
 ENGINE_REGISTER(RobotGame);
 
 void RobotHost::OfferContinue(const Gameplay::ContinueOffer& offer) {
-  offer.answer.OnCanceledDesperateBuy().CallListeners();
+  offer.waitingLevel.OnCanceledDesperateBuy().CallListeners();
 }
 
 void RobotGame::Describe(Engine::Description<RobotGame>& d) {

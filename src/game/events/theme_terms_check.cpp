@@ -17,8 +17,9 @@ using Report = Engine::ContentCheck::Report;
 constexpr std::string_view standardChallengeCategory = "DailyChallengesUFO";
 constexpr std::string_view standardEventCategory = "CollectionEventDefault";
 
-/// Returns the category of the theme's terms; empty if `path` isn't a theme.
-std::string CategoryOfTheme(std::string_view path) {
+/// A theme has its own texts, which are terms in a category such as "CollectionEventDonut". Returns this
+/// category; empty if `path` isn't a theme.
+std::string TermCategoryOfTheme(std::string_view path) {
   constexpr std::string_view folder = "Configurations/ThemeConfigs/", suffix = "ThemeConfig";
   if (!path.starts_with(folder) || !path.ends_with(suffix)) return {};
   const std::string_view name = path.substr(folder.size(), path.size() - folder.size() - suffix.size());
@@ -35,7 +36,7 @@ void CheckTerm(const std::string& term, const std::string& where, const Report& 
 /// Reports each term that the standard theme has, but this theme lacks. A term is a text that the game looks
 /// up by its name, such as "DailyChallengesUFO/welcome_header".
 bool CheckTermsOfTheme(const Engine::BundleEntry& file, const Report& report) {
-  const std::string category = CategoryOfTheme(file.path);
+  const std::string category = TermCategoryOfTheme(file.path);
   if (category.empty()) return false;
   const bool isCollectionEvent = category.starts_with(CollectionEventService::LOCALIZATION_PREFIX);
   const std::string_view standardCategory =

@@ -10,35 +10,46 @@
 
 namespace com::kvib::qiv::service {
 
+namespace {
+void StartBackgroundMusic(Vexo::Audio::IAudioService& audio) {
+  using Actions = QIV::Audio::AudioActionNames;
+  const auto* game = QIV::ServiceLocator::GetGameService();
+  if (!game || !QIV::ServiceLocator::GetMetagameService()) return;
+  // Play the music of the island or of the level, and stop that of the other: StopSound carries out the
+  // action that it gets, and each Pause action stops the music in its name.
+  audio.PlayMusic(Actions::InitializeMusic);
+  if (game->IsMetagameActive()) {
+    audio.PlayMusic(Actions::PlayMetagameBackgroundMusic);
+    audio.StopSound(Actions::PauseBubbleShooterBackgroundMusic);
+  } else {
+    audio.PlayMusic(Actions::PlayBubbleShooterBackgroundMusic);
+    audio.StopSound(Actions::PauseMetagameBackgroundMusic);
+  }
+}
+}  // namespace
+
 void AudioStatusService::Initialize() {
-  MuteAudioOnBackgroundAudioPlaying(/*pause=*/false);
+  TryToEnableAudio();
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&AudioStatusService::MuteAudioOnBackgroundAudioPlaying>(this));
   StartContiniousAudioStateCheck();
 }
 
 void AudioStatusService::MuteAudioOnBackgroundAudioPlaying(bool pause) {
-  using Actions = QIV::Audio::AudioActionNames;
+  if (!pause) TryToEnableAudio();
+}
+
+/// On phones, turns on the sound and the music that the player's settings allow. Does nothing if the
+/// AudioService isn't ready yet, or this has worked before.
+void AudioStatusService::TryToEnableAudio() {
   const auto& user = QIV::Backend::UserService::Instance();
   auto* audio = QIV::ServiceLocator::GetAudioService();
   const bool isPhone = user.DeviceOs == "android" || user.DeviceOs == "ios";
-  if (pause || !isPhone || !audio || gameAudioEnabled) return;
-
+  if (!isPhone || !audio || gameAudioEnabled) return;
   gameAudioEnabled = true;
   audio->EnableSFX(user.PlaySFX);
   audio->EnableMusic(user.PlayMusic);
-  const auto* game = QIV::ServiceLocator::GetGameService();
-  if (!game || !QIV::ServiceLocator::GetMetagameService()) return;
-  // Play the music of the island or of the level, and stop that of the other: StopSound carries out the
-  // action that it gets, and each Pause action stops the music in its name.
-  audio->PlayMusic(Actions::InitializeMusic);
-  if (game->IsMetagameActive()) {
-    audio->PlayMusic(Actions::PlayMetagameBackgroundMusic);
-    audio->StopSound(Actions::PauseBubbleShooterBackgroundMusic);
-  } else {
-    audio->PlayMusic(Actions::PlayBubbleShooterBackgroundMusic);
-    audio->StopSound(Actions::PauseMetagameBackgroundMusic);
-  }
+  StartBackgroundMusic(*audio);
 }
 
 void AudioStatusService::StartContiniousAudioStateCheck() {
@@ -53,15 +64,15 @@ void AudioStatusService::StopContiniousAudioStateCheck() {
   if (routines && deviceAudioStateRoutine) routines->StopRoutine(*deviceAudioStateRoutine);
 }
 
-/// Tries to turn on the game's audio every few seconds, as the AudioService may not have been ready before.
-/// Runs until StopContiniousAudioStateCheck is called.
+/// Tries every few seconds to turn on the game's audio, as the AudioService may not be ready yet. Ends when
+/// this has worked.
 Engine::Routine AudioStatusService::CheckDeviceAudioState() {
-  for (;;) {
+  while (!gameAudioEnabled) {
     // Count real time. Engine::Seconds would wait for game time.
     const std::int64_t nextCheck =
         Engine::Clock::BootMilliseconds() + static_cast<int>(DEVICE_AUDIOSTATE_CHECK_DELAY * 1000);
     while (Engine::Clock::BootMilliseconds() < nextCheck) co_await Engine::NextFrame();
-    MuteAudioOnBackgroundAudioPlaying(/*pause=*/false);  // despite its name, turns the audio on
+    TryToEnableAudio();
   }
 }
 

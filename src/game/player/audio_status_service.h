@@ -9,7 +9,7 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
  public:
   static constexpr float DEVICE_AUDIOSTATE_CHECK_DELAY = 5;  // seconds of real time
 
-  /// Calls MuteAudioOnBackgroundAudioPlaying immediately, every few seconds, and when the app resumes.
+  /// Tries to turn on the audio immediately, every few seconds, and when the app resumes.
   void Initialize();
   /// Despite its name, this function mutes nothing. On phones, it turns on the sound and the music that the
   /// player's settings allow. Only the first call with `pause` false has this effect.
@@ -21,6 +21,7 @@ class AudioStatusService : public Vexo::Singleton<AudioStatusService> {
   void StopContiniousAudioStateCheck();
 
  private:
+  void TryToEnableAudio();
   Engine::Routine CheckDeviceAudioState();
 
   std::optional<Engine::RoutineHandle> deviceAudioStateRoutine;

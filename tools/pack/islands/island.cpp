@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <map>
-#include <span>
 
 namespace Pack::Islands {
 
 namespace {
 
 constexpr int mostPets = 20, leastPetsAtOnce = 2, mostPaints = 3;
-constexpr int majorsBeforeMinors = 2;  // minor upgrade n can be built after major upgrade n + 2
 constexpr float threatSpotRadius = 0.7f;
 
 /// Returns the number that stands for this word. The line is for errors.
@@ -20,15 +18,16 @@ int NumberOf(const Line& line, const std::string& word, const std::map<std::stri
   line.Fail("unknown value \"" + word + "\", expected one of:" + names);
 }
 
-/// Checks that the line has a text in both languages, and no other keywords than `moreWords`.
-void CheckSpeech(const Line& line, std::string_view moreWords = {}) {
-  line.AllowOnly({"en de", moreWords});
+/// Checks that the line has a text in both languages, and only the keywords of a speech and `moreKeywords`.
+void CheckSpeech(const Line& line, std::string_view moreKeywords = {}) {
+  line.AllowOnly({"en de", moreKeywords});
   if (line.Text("en").empty() || line.Text("de").empty())
     line.Fail("missing English or German text: en=\"…\" de=\"…\"");
 }
 
-void CheckPosition(const Line& line, std::string_view moreWords = {}) {
-  line.AllowOnly({"at turn drop", moreWords});
+/// Checks that the line has a place, and only the keywords of a place and `moreKeywords`.
+void CheckPosition(const Line& line, std::string_view moreKeywords = {}) {
+  line.AllowOnly({"at turn drop", moreKeywords});
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
 }
 
@@ -36,6 +35,17 @@ void CheckPosition(const Line& line, std::string_view moreWords = {}) {
 Vec2 PositionOf(const Line& line) {
   const std::vector<float> at = line.Numbers("at");
   return at.empty() ? Vec2(0) : Vec2(at.front(), at.back());
+}
+
+/// Returns the major that must be built before an upgrade, unless after= names another one. "none" if there
+/// is no earlier major.
+std::string UsualRequiredMajor(bool isMajor, std::size_t number,
+                               const std::vector<std::string>& earlierMajors) {
+  if (earlierMajors.empty()) return "none";
+  if (isMajor) return earlierMajors.back();
+  // Minor 1 needs major 3, minor 2 needs major 4, and so on up to the last major.
+  const std::size_t majorNumber = std::min(number + 2, earlierMajors.size());
+  return earlierMajors[majorNumber - 1];
 }
 
 }  // namespace
@@ -47,7 +57,7 @@ int SpeakerNumber(const Line& says) {
 
 Island::Island(const Source& source, const Bundle& home) : name(source.path), bundle(home.name) {
   const Line file = Model::ReadLines(source);
-  if (name.find('/') != name.npos || !home.listed)
+  if (name.find('/') != name.npos || !home.isInAssetBundlesList)
     file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
@@ -64,22 +74,20 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
 /// Sets the id of each upgrade, such as "minor2", and the major that must be built before it. The majors must
 /// already come before the minors in `upgrades`.
 void Island::NumberUpgrades() {
-  const auto majorCount = std::ranges::count(upgrades, true, &Upgrade::isMajor);
-  for (std::ptrdiff_t i = 0; i < std::ssize(upgrades); ++i) {
-    Upgrade& upgrade = upgrades[std::size_t(i)];
-    const auto number = upgrade.isMajor ? i + 1 : i + 1 - majorCount;
+  std::vector<std::string> earlierMajors;
+  std::size_t minorCount = 0;
+  for (Upgrade& upgrade : upgrades) {
+    if (!upgrade.isMajor) ++minorCount;
+    const std::size_t number = upgrade.isMajor ? earlierMajors.size() + 1 : minorCount;
     upgrade.id = (upgrade.isMajor ? "major" : "minor") + std::to_string(number);
-
-    // The island's file can name the required major with after=. Otherwise, a major needs the one before it,
-    // and the minors need one major after the other: minor 1 needs major 3, and so on up to the last major.
-    const auto usualNumber = upgrade.isMajor ? number - 1 : std::min(number + majorsBeforeMinors, majorCount);
-    const std::string usualMajor = usualNumber > 0 ? "major" + std::to_string(usualNumber) : "none";
-    const std::string requiredMajor = upgrade.line.Text("after", usualMajor);
-    if (requiredMajor == "none") continue;
-    const auto earlierMajors = std::span(upgrades).first(std::size_t(upgrade.isMajor ? i : majorCount));
-    if (std::ranges::count(earlierMajors, requiredMajor, &Upgrade::id) == 0)
-      upgrade.line.Fail("after=" + requiredMajor + " must name an earlier major");
-    upgrade.dependsOn = requiredMajor;
+    const std::string usualMajor = UsualRequiredMajor(upgrade.isMajor, number, earlierMajors),
+                      requiredMajor = upgrade.line.Text("after", usualMajor);
+    if (requiredMajor != "none") {
+      if (std::ranges::count(earlierMajors, requiredMajor) == 0)
+        upgrade.line.Fail("after=" + requiredMajor + " must name an earlier major");
+      upgrade.dependsOn = requiredMajor;
+    }
+    if (upgrade.isMajor) earlierMajors.push_back(upgrade.id);
   }
 }
 
@@ -93,14 +101,17 @@ void Island::ReadLine(const Line& line) {
     if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
     *found->second = line;
   } else if (line.head == "paints") {
-    for (const Line::Pair& pair : line.pairs) line.Colour(paints.emplace_back(pair.value));
+    for (const Line::Pair& pair : line.pairs) {
+      line.Colour(pair.value);  // throws if the value is no colour
+      paints.push_back(pair.value);
+    }
     if (paints.size() > mostPaints)
       line.Fail("expected at most 3 colours, got " + std::to_string(paints.size()));
   } else if (line.head == "life") {
     line.AllowOnly({"from"});
     life.push_back(line);
   } else if (line.head == "pet") {
-    CheckPosition(line, "view");
+    CheckPosition(line, /*moreKeywords=*/"view");
     pets.push_back(line);
   } else if (line.head == "major" || line.head == "minor") {
     ReadUpgrade(line);
@@ -132,12 +143,12 @@ void Island::ReadUpgrade(const Line& line) {
       upgrade.icon = child;
     } else if (child.head == "says") {
       if (!upgrade.isMajor) child.Fail("only a major can have a line \"says\"");
-      CheckSpeech(child, "by");
+      CheckSpeech(child, /*moreKeywords=*/"by");
       SpeakerNumber(child);  // throws if nobody has this name
       upgrade.says = child;
     } else {
       if (child.head == "pet") {
-        CheckPosition(child, "view");
+        CheckPosition(child, /*moreKeywords=*/"view");
         ++upgrade.pets;
       }
       upgrade.line.children.push_back(child);
@@ -156,7 +167,7 @@ void Island::Check() const {
   CheckThreats();
   if (!chest.Has("at")) chest.Fail("missing place: at=x,z");
   // The speech when the player arrives on the island. by= names the speaker.
-  if (!greets.head.empty()) CheckSpeech(greets, "by");
+  if (!greets.head.empty()) CheckSpeech(greets, /*moreKeywords=*/"by");
 
   for (const Upgrade& upgrade : upgrades)
     if (upgrade.paint >= int(paints.size()))
@@ -169,20 +180,21 @@ void Island::Check() const {
 /// sets a round patch for several threats. Each line below it sets one more place: a `spot` for a single
 /// threat, or a `berth` for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
-  const Line& patch = threats;
-  CheckPosition(patch, "r");
-  const auto checkIsFree = [this](const Line& place, float radius) {
-    for (const Upgrade& upgrade : upgrades)
-      if (glm::distance(PositionOf(place), PositionOf(upgrade.line)) < radius)
-        upgrade.line.Fail("too close to the place of a threat: " + place.head + " at=" + place.Text("at"));
-  };
-  checkIsFree(patch, patch.Number("r", threatRoom));
+  CheckPosition(threats, /*moreKeywords=*/"r");
+  CheckHasNoUpgrade(threats, threats.Number("r", threatRoom));
   for (const Line& place : threats.children) {
     if (place.head != "berth" && place.head != "spot")
       place.Fail("expected berth or spot, got \"" + place.head + '"');
     CheckPosition(place);
-    if (place.head == "spot") checkIsFree(place, threatSpotRadius);
+    if (place.head == "spot") CheckHasNoUpgrade(place, threatSpotRadius);
   }
+}
+
+/// Checks that no upgrade is within this radius around the place of a threat.
+void Island::CheckHasNoUpgrade(const Line& place, float radius) const {
+  for (const Upgrade& upgrade : upgrades)
+    if (glm::distance(PositionOf(place), PositionOf(upgrade.line)) < radius)
+      upgrade.line.Fail("too close to the place of a threat: " + place.head + " at=" + place.Text("at"));
 }
 
 /// Checks that the island has as many places for pets as it says in pets=, and that this number is possible.

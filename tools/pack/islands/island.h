@@ -16,6 +16,8 @@ struct Upgrade {
   Line board, says;
   Line icon;
   int pets = 0;
+
+  bool IsRecolourable() const { return paint >= 0; }
 };
 
 struct Island {
@@ -40,6 +42,7 @@ struct Island {
   void NumberUpgrades();
   void Check() const;
   void CheckThreats() const;
+  void CheckHasNoUpgrade(const Line& place, float radius) const;
   void CheckPetPlaces() const;
   void CheckIsComplete() const;
 };

@@ -36,17 +36,19 @@ float RadiusOfThing(const Piece& piece, int bone) {
 /// units and directions.
 std::string MotionText(const Piece::Extra& part) {
   const Model::Line& line = part.line;
-  const float sideSign = glm::determinant(part.transform) < 0 ? -1.f : 1.f;  // -1 for a mirrored part
   std::string text = " +Motion every=" + ToText(line.Number("every", 4)) +
                      " phase=" + ToText(line.Number("phase", 0) + part.phase);
-  const auto add = [&](const char* key, Vec3 factor) {
-    if (line.Has(key)) text += std::string(" ") + key + '=' + ToText(line.Vector(key, Vec3(0)) * factor);
+  const auto addVector = [&](const char* key, Vec3 factors) {
+    if (line.Has(key)) text += std::string(" ") + key + '=' + ToText(line.Vector(key, Vec3(0)) * factors);
   };
-  // The game's z axis points the other way. This reverses turns about x and y, and shifts along z. Mirroring
-  // a part at x = 0 reverses turns about y and z, and shifts along x.
-  for (const char* rotation : {"spin", "sway"}) add(rotation, {-1, -sideSign, sideSign});
-  for (const char* offset : {"bob", "drift"}) add(offset, Vec3(sideSign, 1, -1) * ScaleOf(part.transform));
-  add("swell", Vec3(1));
+  // -1 for each axis that is reversed. z always is, as the game's z axis points the other way.
+  const bool isMirrored = glm::determinant(part.transform) < 0;
+  const Vec3 axisSigns(isMirrored ? -1 : 1, 1, -1);
+  // Reversing an axis also reverses turns about the other two.
+  const Vec3 turnSigns(axisSigns.y * axisSigns.z, axisSigns.x * axisSigns.z, axisSigns.x * axisSigns.y);
+  for (const char* turn : {"spin", "sway"}) addVector(turn, turnSigns);
+  for (const char* shift : {"bob", "drift"}) addVector(shift, axisSigns * ScaleOf(part.transform));
+  addVector("swell", Vec3(1));
   for (const char* curve : {"curve", "grow"})
     if (line.Has(curve)) text += std::string(" ") + curve + "=[" + line.Text(curve) + ']';
   if (line.Has("from"))  // the part starts to move when this many majors are built
@@ -77,10 +79,20 @@ const Piece::Extra& PartOfBone(const Piece& piece, int bone) {
   return piece.movingParts[std::size_t(bone - 1)];
 }
 
+/// Returns the name of the object that moves the bone.
+std::string NameOfBone(int bone) { return "Part" + std::to_string(bone); }
+
+/// Returns the path of the object that moves the bone, such as "Part1/Part2". Bone 0 is the model's own
+/// object.
+std::string PathOfBone(const Piece& piece, int bone) {
+  if (bone == 0) return ".";
+  const int parentBone = PartOfBone(piece, bone).bone;
+  return parentBone ? PathOfBone(piece, parentBone) + '/' + NameOfBone(bone) : NameOfBone(bone);
+}
+
 /// Returns the template's lines for the objects that move with the bone: lights, shadows and other moving
-/// parts, with what moves with those. Writes the path of each moving part into `bonePaths`.
-std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, int indentation,
-                          std::vector<std::string>& bonePaths) {
+/// parts, with what moves with those.
+std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, int indentation) {
   const Mat4 toBone = bone ? glm::inverse(WithoutScale(PartOfBone(piece, bone).transform)) : Mat4(1);
   const std::string indent(std::size_t(indentation) * 2, ' ');
   std::string text;
@@ -89,47 +101,57 @@ std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, 
   for (int child = 1; child <= int(piece.movingParts.size()); ++child) {
     const Piece::Extra& part = PartOfBone(piece, child);
     if (part.bone != bone) continue;
-    const std::string name = "Part" + std::to_string(child);
-    bonePaths[std::size_t(child)] = bone ? bonePaths[std::size_t(bone)] + '/' + name : name;
-    text += indent + "new " + name + ' ' + PoseText(toBone * WithoutScale(part.transform)) + MotionText(part);
+    text += indent + "new " + NameOfBone(child) + ' ' + PoseText(toBone * WithoutScale(part.transform)) +
+            MotionText(part);
     if (const float radius = shrinksNearCamera ? RadiusOfThing(piece, child) : 0; radius > 0)
       text += " +GivesWayToCamera radius=" + ToText(radius);
-    text += '\n' + ObjectsOfBone(piece, shrinksNearCamera, child, indentation + 1, bonePaths);
+    text += '\n' + ObjectsOfBone(piece, shrinksNearCamera, child, indentation + 1);
   }
   return text;
 }
 
-/// Returns the largest distance that a moving part can travel from its rest position.
-float FarthestMotion(const Piece& piece) {
-  float farthestFromPivots = 0;
+/// Returns the largest distance that turns of the moving parts can move a vertex.
+float FarthestTurn(const Piece& piece) {
+  float farthest = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {
-    // The sum for its own part and for the parts that move this one. transform[3] is a part's pivot.
-    float fromPivots = 0;
-    for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).bone)
-      fromPivots += glm::distance(vertex.at, Vec3(PartOfBone(piece, bone).transform[3]));
-    farthestFromPivots = std::max(farthestFromPivots, fromPivots);
+    // The vertex turns about the pivot of its own part, and about those of the parts that carry this one.
+    float distanceFromPivots = 0;
+    for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).bone) {
+      const Vec3 pivot(PartOfBone(piece, bone).transform[3]);
+      distanceFromPivots += glm::distance(vertex.at, pivot);
+    }
+    farthest = std::max(farthest, distanceFromPivots);
   }
-  float farthestShift = 0;
-  for (const Piece::Extra& part : piece.movingParts)
-    farthestShift =
-        std::max(farthestShift, ScaleOf(part.transform) * (glm::length(part.line.Vector("bob", Vec3(0))) +
-                                                           glm::length(part.line.Vector("drift", Vec3(0)))));
-  return 2 * farthestFromPivots + farthestShift;  // half a turn moves a point to the other side of its pivot
+  return 2 * farthest;  // half a turn moves a point to the other side of its pivot
+}
+
+/// Returns the largest distance that a moving part is shifted. Doesn't add the shifts of the parts that carry
+/// it: FarthestTurn() assumes half a turn, which few parts make, and so leaves room for them.
+float FarthestShift(const Piece& piece) {
+  float farthest = 0;
+  for (const Piece::Extra& part : piece.movingParts) {
+    const float bob = glm::length(part.line.Vector("bob", Vec3(0))),
+                drift = glm::length(part.line.Vector("drift", Vec3(0)));
+    farthest = std::max(farthest, ScaleOf(part.transform) * (bob + drift));
+  }
+  return farthest;
+}
+
+/// Returns the angles of a rotation in radians. The game first turns by z, then by x, and then by y.
+Vec3 AnglesOf(const Mat4& rotation) {
+  const Vec3 xAxis(rotation[0]), yAxis(rotation[1]), zAxis(rotation[2]);  // after the rotation
+  const float aboutX = std::asin(std::clamp(-zAxis.y, -1.f, 1.f));
+  // If the z axis points straight up or down, turns about y and about z have the same effect. Use only y.
+  const bool isVertical = std::abs(zAxis.y) >= 0.9999f;
+  if (isVertical) return {aboutX, std::atan2(-xAxis.z, xAxis.x), 0};
+  return {aboutX, std::atan2(zAxis.x, zAxis.z), std::atan2(xAxis.y, yAxis.y)};
 }
 
 }  // namespace
 
-/// Computes the angles in which the game applies them: first about z, then x, then y.
 std::string PoseText(const Mat4& transform) {
-  const Mat4 m = Model::ToEngine(WithoutScale(transform));
-  // m[0], m[1] and m[2] are the directions of the turned axes. The z axis, m[2], leaves its place only by
-  // turns about x and y, and so shows these. If the z axis points straight up or down, turns about y and z do
-  // the same. Then use only y.
-  const bool isVertical = std::abs(m[2][1]) >= 0.9999f;
-  const Vec3 angles(std::asin(std::clamp(-m[2][1], -1.f, 1.f)),
-                    isVertical ? std::atan2(-m[0][2], m[0][0]) : std::atan2(m[2][0], m[2][2]),
-                    isVertical ? 0 : std::atan2(m[0][1], m[1][1]));
-  return "pos=" + ToText(Vec3(m[3])) + " turn=" + ToText(glm::degrees(angles));
+  const Mat4 pose = Model::ToEngine(WithoutScale(transform));
+  return "pos=" + ToText(Vec3(pose[3])) + " turn=" + ToText(glm::degrees(AnglesOf(pose)));
 }
 
 void Transform(Piece& piece, const Mat4& transform) {
@@ -139,25 +161,26 @@ void Transform(Piece& piece, const Mat4& transform) {
     for (Piece::Extra& extra : *extras) extra.transform = transform * extra.transform;
 }
 
-std::string AddMeshObject(const Piece& piece, const Model::Kit& kit, const MeshObject& object,
-                          Product& product) {
-  std::vector<std::string> bonePaths(piece.movingParts.size() + 1, ".");  // the object itself is bone 0
-  const std::string carriedObjects =
-      ObjectsOfBone(piece, object.shrinksNearCamera, 0, object.indentation + 1, bonePaths);
-  std::string line = std::string(std::size_t(object.indentation) * 2, ' ') + object.lineStart;
-  if (piece.shape.indices.empty()) return line + '\n' + carriedObjects;
-
-  Model::PackOptions options{.margin = FarthestMotion(piece)};
-  line += " +SkinnedRenderer mesh=" + object.meshPath;
-  if (!piece.movingParts.empty()) {
-    options.bones.emplace_back(1);
-    for (const Piece::Extra& part : piece.movingParts) options.bones.push_back(WithoutScale(part.transform));
-    line += " bones=[";
-    for (const std::string& path : bonePaths) line += path + ' ';
-    line.back() = ']';
+std::string MeshObjectText(const Piece& piece, const MeshObject& object) {
+  std::string text = std::string(std::size_t(object.indentation) * 2, ' ') + object.lineStart;
+  const bool hasMesh = !piece.shape.indices.empty();
+  if (hasMesh) text += " +SkinnedRenderer mesh=" + object.meshPath;
+  if (hasMesh && !piece.movingParts.empty()) {
+    std::string bones = PathOfBone(piece, 0);
+    for (int bone = 1; bone <= int(piece.movingParts.size()); ++bone) bones += ' ' + PathOfBone(piece, bone);
+    text += " bones=[" + bones + ']';
   }
-  product.Add(object.meshPath, Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette(), options));
-  return line + '\n' + carriedObjects;
+  return text + '\n' + ObjectsOfBone(piece, object.shrinksNearCamera, /*bone=*/0, object.indentation + 1);
+}
+
+void AddMesh(const Piece& piece, const Model::Kit& kit, const std::string& path, Product& product) {
+  if (piece.shape.indices.empty()) return;
+  Model::PackOptions options{.margin = FarthestTurn(piece) + FarthestShift(piece)};
+  if (!piece.movingParts.empty()) {
+    options.bones.emplace_back(1);  // bone 0 is the whole model
+    for (const Piece::Extra& part : piece.movingParts) options.bones.push_back(WithoutScale(part.transform));
+  }
+  product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette(), options));
 }
 
 }  // namespace Pack::Islands

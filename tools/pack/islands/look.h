@@ -12,18 +12,20 @@ std::string PoseText(const Model::Mat4& transform);
 /// Transforms the whole piece, with its lights and moving parts.
 void Transform(Model::Piece& piece, const Model::Mat4& transform);
 
-/// The object of a scene file that shows a new mesh.
+/// The object of a scene file that shows a mesh.
 struct MeshObject {
   std::string lineStart;  // what the object's line begins with, such as "Add/Look"
-  std::string meshPath;   // of the new mesh
-  int indentation = 1;    // of the object's line, in steps of two blanks
+  std::string meshPath;
+  int indentation = 1;  // of the object's line, in steps of two blanks
   bool shrinksNearCamera =
       false;  // parts that fly near the camera shrink, so that they don't hide the island
 };
 
-/// Adds the piece's mesh to the product. Returns the lines of a .tree file for the object that shows this
-/// mesh. The object's template must have a SkinnedRenderer with materials.
-std::string AddMeshObject(const Model::Piece& piece, const Model::Kit& kit, const MeshObject& object,
-                          Product& product);
+/// Returns the lines of a .tree file for the object that shows the piece's mesh, and for the lights, shadows
+/// and moving parts below it. The object's template must have a SkinnedRenderer with materials.
+std::string MeshObjectText(const Model::Piece& piece, const MeshObject& object);
+
+/// Adds the piece's mesh to the product, unless the piece has no triangles.
+void AddMesh(const Model::Piece& piece, const Model::Kit& kit, const std::string& path, Product& product);
 
 }  // namespace Pack::Islands

@@ -34,9 +34,24 @@ Line WithInherited(Line model, const Line& file) {
   });
   if (original == file.children.end())
     model.Fail("unknown model \"" + model.Text("like") + "\" in this file");
+  // The settings of the original go to the end, as the first setting with a name counts.
   model.pairs.insert(model.pairs.end(), original->pairs.begin(), original->pairs.end());
   model.children.insert(model.children.end(), original->children.begin(), original->children.end());
   return model;
+}
+
+/// Builds what one `look` line of the model describes, with baked shading.
+Model::Piece BuildModelLook(const Line& look, const Line& model, const Model::Kit& kit) {
+  // The model's settings apply to everything below it. For example, Headwear=Kerchief changes the hats of
+  // all its figures.
+  Line group{"group", model.pairs, look.children, look.file, look.number};
+  // The model's name isn't a setting.
+  std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
+  Model::Piece piece;
+  Model::Builder(kit).Build(group, Model::Mat4(1), piece);
+  if (!piece.shape.indices.empty())
+    Model::BakeAmbientOcclusion(piece.shape, {.smoothingRounds = 3, .darkest = 0.55f});
+  return piece;
 }
 
 /// Makes the template of the model, and a mesh for each of its looks.
@@ -45,20 +60,15 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
   for (const Line& look : model.children) {
     if (look.head != "look" || look.FirstWord().empty())
       look.Fail("expected \"look PATH\" with the path of an object");
-    // The model's settings apply to everything below it. For example, Headwear=Kerchief changes the hats of
-    // all its figures.
-    Line group{"group", model.pairs, look.children, look.file, look.number};
-    // The model's name isn't a setting.
-    std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
-    Model::Piece piece;
-    Model::Builder(kit).Build(group, Model::Mat4(1), piece);
-    if (!piece.shape.indices.empty()) Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.55f});
-    templateText += Islands::AddMeshObject(
-        piece, kit, {.lineStart = look.FirstWord(), .meshPath = path + '/' + look.FirstWord()}, product);
+    const Model::Piece piece = BuildModelLook(look, model, kit);
+    const std::string meshPath = path + '/' + look.FirstWord();
+    Islands::AddMesh(piece, kit, meshPath, product);
+    templateText += Islands::MeshObjectText(piece, {.lineStart = look.FirstWord(), .meshPath = meshPath});
   }
+  // Errors in the template will name this source. It ends with .tree, as the game reads the text as such.
+  const std::string source = model.file + " (" + model.FirstWord() + ").tree";
   const auto bytes = std::as_bytes(std::span(templateText));
-  product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
-              model.file + " (" + model.FirstWord() + ").tree");
+  product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()}, source);
 }
 
 }  // namespace

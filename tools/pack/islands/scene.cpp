@@ -56,26 +56,44 @@ Bounds FocusBox(const Line& upgrade, const Piece& look) {
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
 
+/// Returns the box that players touch to recolour an upgrade. It is at least 1.2 units wide.
+std::string TouchBoxText(const Bounds& box) {
+  return "  Add +Volume centre=" + ToText(Model::ToEngine(box.Centre())) +
+         " sides=" + ToText(glm::max(box.Size() * 0.85f, 1.2f)) + '\n';
+}
+
+/// Returns the object for the cloud of dust that appears while an upgrade is built. Large upgrades get a
+/// larger cloud.
+std::string DustText(const Bounds& box) {
+  const Vec3 size = box.Size(), middle = Model::ToEngine(box.Centre());
+  return "  Dust pos=" + ToText({middle.x, std::max(box.least.y, 0.f), middle.z}) +
+         " scale=" + ToText(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
+}
+
+/// Converts an angle about the y axis. The game's z axis points the other way, which reverses such turns.
+float ToEngineAngle(float degrees) { return -degrees; }
+
 /// Returns the icon's component, " +ModelIcon …". An icon with several upgrades shows all of them, unless
 /// focus= sets what it shows.
 std::string IconText(const Line& icon, const Bounds& focus, const Piece& look) {
-  const std::string text = " +ModelIcon turn=" + ToText(-icon.Number("turn", 0));
+  const std::string text = " +ModelIcon turn=" + ToText(ToEngineAngle(icon.Number("turn", 0)));
   if (icon.Has("with") && !icon.Has("focus")) return text;
   const Bounds box = icon.Has("focus") ? FocusBox(icon, look) : focus;
   return text + " centre=" + ToText(Model::ToEngine(box.Centre())) + " sides=" + ToText(box.Size());
 }
 
-/// Returns a line for the island's scene file that adds other upgrades to the icon, or an empty text. For
-/// example, with=[major4 major7/old] adds major 4, and major 7 in its neglected look.
+/// Returns a line for the island's scene file that adds other upgrades to an upgrade's icon, or an empty
+/// text. For example, with=[major4 major7/old] adds major 4, and major 7 in its neglected look:
+///   Add/Look +ModelIcon with=[../../../../Majors/major4/Add/Look ../../../../Majors/major7/Remove/Look]
 std::string IconCompanions(const Island& island, const Line& icon) {
+  const std::string visuals = " ../../../../";  // seen from Visuals/Majors/major1/Add/Look
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
     const bool isNeglected = word.ends_with("/old");
     const std::string id(isNeglected ? word.substr(0, word.find('/')) : word);
     if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
       icon.Fail("unknown major \"" + id + '"');
-    // The path leads from Majors/major1/Add/Look to another major.
-    paths += " ../../../../Majors/" + id + (isNeglected ? "/Remove/Look" : "/Add/Look");
+    paths += visuals + "Majors/" + id + (isNeglected ? "/Remove/Look" : "/Add/Look");
   });
   return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
 }
@@ -103,8 +121,9 @@ class IslandMaker {
   Line ChestPart(const std::string& thing) const;
 
   void MakeGround(Product& product);
+  void MakeFarScenery(Product& product);
+  void MakeLife(const std::string& name, const Line& life, Product& product);
   void MakeUpgrade(const Upgrade& upgrade, Product& product);
-  void MakeUnshaded(const std::string& name, const Line& model, bool isDistant, Product& product);
   void MakeFixtures(Product& product);
   void MakeScene(Product& product) const;
 
@@ -114,15 +133,21 @@ class IslandMaker {
   const Piece& GroundPiece();
   Builder BuilderOnGround();
   Mat4 PlacementOnGround(const Line& line);
-  std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
-  std::string CameraText(std::string_view object, const Line& line, const std::string& more = {}) const;
-  std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
-  std::string ThreatPlaces();
-  Piece BuildLook(const Upgrade& upgrade, const Mat4& placement, bool isNew);
-  void BakeShadowsOnGround(Piece& piece);
-  std::string SkyText() const;
   std::string PathOf(const std::string& part) const { return island.name + '/' + part; }
-  void AddText(const std::string& path, const std::string& text, Product& product) const;
+  void AddTemplate(const std::string& path, const std::string& text, Product& product) const;
+  void AddModelTemplate(const Piece& piece, const std::string& name, const std::string& base,
+                        bool shrinksNearCamera, Product& product) const;
+  Line StyledModel(const Upgrade& upgrade) const;
+  Piece BuildLook(const Upgrade& upgrade, const Mat4& placement, Builder::Look look);
+  void CheckBuiltLook(const Upgrade& upgrade, const Shape& shape) const;
+  void BakePieceShading(Piece& piece);
+  std::string CameraText(std::string_view object, const Line& line, const std::string& moreFields = {}) const;
+  std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
+  std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
+  void MakeChest(Product& product);
+  std::string ThreatPlaces();
+  std::string SkyText() const;
+  std::string RootText() const;
 
   Model::Kit kit;
   const Templates templates;
@@ -137,14 +162,16 @@ void IslandMaker::AddPaints() {
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
     const std::string number = std::to_string(i), paint = island.paints[i];
     // A darker variant, for the lines on a recoloured roof, for example.
-    const std::string lineColour = ToHex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
+    const std::string darkPaint = ToHex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
+    const Line::Pair noOutline{"line", "0"}, playersColour{"tinted", "surface"},
+        darkPlayersColour{"tinted", "line"};
     const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
       colours.children.push_back({name, std::move(pairs), {}, colours.file, colours.number});
     };
     add("paint" + number, {{"body", paint}, {"gloss", ".5"}});
-    add("paintline" + number, {{"body", lineColour}, {"line", "0"}});
-    add("tint" + number, {{"body", paint}, {"gloss", ".5"}, {"tinted", "surface"}});
-    add("tintline" + number, {{"body", lineColour}, {"line", "0"}, {"tinted", "line"}});
+    add("paintline" + number, {{"body", darkPaint}, noOutline});
+    add("tint" + number, {{"body", paint}, {"gloss", ".5"}, playersColour});
+    add("tintline" + number, {{"body", darkPaint}, noOutline, darkPlayersColour});
   }
   kit.Add(MakeGroup({colours}));
 }
@@ -188,10 +215,24 @@ Mat4 IslandMaker::PlacementOnGround(const Line& line) {
   return placement;
 }
 
-void IslandMaker::AddText(const std::string& path, const std::string& text, Product& product) const {
+/// Adds a text that the game reads like a .tree file. Errors in it will name the island's file.
+void IslandMaker::AddTemplate(const std::string& path, const std::string& text, Product& product) const {
   const auto bytes = std::as_bytes(std::span(text));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
               island.head.file + " (" + path + ").tree");
+}
+
+/// Adds the piece's mesh and a template that shows it, such as
+/// "Ground from=islands/Look +SkinnedRenderer mesh=KettleCove/Ground".
+void IslandMaker::AddModelTemplate(const Piece& piece, const std::string& name, const std::string& base,
+                                   bool shrinksNearCamera, Product& product) const {
+  const std::string path = PathOf(name);
+  AddMesh(piece, kit, path, product);
+  const MeshObject object{.lineStart = name + " from=" + base,
+                          .meshPath = path,
+                          .indentation = 0,
+                          .shrinksNearCamera = shrinksNearCamera};
+  AddTemplate(path, MeshObjectText(piece, object), product);
 }
 
 /// Returns a `room` line for each place where no scenery may be scattered.
@@ -224,81 +265,93 @@ void IslandMaker::MakeGround(Product& product) {
   }
   builder.Build(WithStyle(island.scenery.children), Mat4(1), piece);
   // A draft gets rougher shadows, so that it is packed faster.
-  Model::BakeSky(piece.shape, {.directions = island.draft ? 8 : 48, .pixels = 400});
-  const std::string path = PathOf("Ground");
-  AddText(
-      path,
-      AddMeshObject(piece, kit, {.lineStart = "Ground from=islands/Look", .meshPath = path, .indentation = 0},
-                    product),
-      product);
+  Model::BakeAmbientOcclusion(piece.shape, {.directions = island.draft ? 8 : 48, .pixels = 400});
+  AddModelTemplate(piece, "Ground", "islands/Look", /*shrinksNearCamera=*/false, product);
 }
 
-/// Makes the island's distant scenery, or one of its flying things. They get no baked shadows.
-void IslandMaker::MakeUnshaded(const std::string& name, const Line& model, bool isDistant, Product& product) {
+/// Makes the distant scenery around the island.
+void IslandMaker::MakeFarScenery(Product& product) {
   Piece piece;
-  BuilderOnGround().Build(WithStyle(model.children), Mat4(1), piece);
-  const MeshObject object{.lineStart = name + (isDistant ? " from=islands/Far" : " from=islands/Look"),
-                          .meshPath = PathOf(name),
-                          .indentation = 0,
-                          .shrinksNearCamera = !isDistant};
-  AddText(PathOf(name), AddMeshObject(piece, kit, object, product), product);
+  BuilderOnGround().Build(WithStyle(island.far.children), Mat4(1), piece);
+  AddModelTemplate(piece, "Far", "islands/Far", /*shrinksNearCamera=*/false, product);
 }
 
-/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline". If
-/// players can recolour the upgrade, these are colours that they can change, see AddPaints().
+/// Makes a group of flying things, such as birds, from a `life` block of the island's file.
+void IslandMaker::MakeLife(const std::string& name, const Line& life, Product& product) {
+  Piece piece;
+  BuilderOnGround().Build(WithStyle(life.children), Mat4(1), piece);
+  AddModelTemplate(piece, name, "islands/Look", /*shrinksNearCamera=*/true, product);
+}
+
+/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline".
 Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
+  // The places for pets aren't part of the model.
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
-  const bool isRecolourable = upgrade.paint >= 0;  // otherwise it is -1
-  const std::string number = std::to_string(std::max(upgrade.paint, 0)),
-                    kind = isRecolourable ? "tint" : "paint";  // players can only change a tint
-  model.pairs = {{"tint", kind + number}, {"tintline", kind + "line" + number}};
+  // AddPaints() has defined these colours. Players can change tint0 and so on, but not paint0.
+  const std::string number = std::to_string(upgrade.paint);
+  if (upgrade.IsRecolourable())
+    model.pairs = {{"tint", "tint" + number}, {"tintline", "tintline" + number}};
+  else
+    model.pairs = {{"tint", "paint0"}, {"tintline", "paintline0"}};
   return model;
 }
 
-/// Builds the upgrade's new look, or its neglected one, and bakes the shadows that the ground casts on it.
-/// The result is relative to `placement`.
-Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, bool isNew) {
-  Builder builder = BuilderOnGround();
-  builder.buildsNew = isNew;
-  // `model` is a group that defines the colour "tint". Put the upgrade's lines into an inner group with the
-  // island's style, so that the style can use this colour, as in roof=tint.
+/// Returns the upgrade's model in the island's style. The style is an inner group of ModelLines(), so that it
+/// can use the colour "tint" which the outer group defines, as in roof=tint.
+Line IslandMaker::StyledModel(const Upgrade& upgrade) const {
   Line model = ModelLines(upgrade);
   model.children = {WithStyle(std::move(model.children))};
+  return model;
+}
+
+/// Builds the upgrade's built look or its neglected one, with baked shading. The result is relative to
+/// `placement`.
+Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, Builder::Look look) {
+  Builder builder = BuilderOnGround();
+  builder.look = look;
   Piece piece;
-  builder.Build(model, placement, piece);
+  builder.Build(StyledModel(upgrade), placement, piece);
   const bool isEmpty = piece.shape.indices.empty();
   if (island.draft && isEmpty) return piece;  // an unfinished island may lack looks
-  if (isNew && isEmpty) upgrade.line.Fail("the upgrade has no built look");
+  if (look == Builder::Look::Built) CheckBuiltLook(upgrade, piece.shape);
   // Lines outside the blocks "old" and "new" are part of both looks. They alone don't make a neglected look.
-  if (!isNew && (isEmpty || !builder.hasBuiltOld))
+  if (look == Builder::Look::Neglected && (isEmpty || !builder.hasBuiltOld))
     upgrade.line.Fail("the upgrade has no neglected look: add a block \"old\"");
-  const auto isTinted = [&](const Model::Vertex& vertex) {
-    return kit.Palette()[std::size_t(vertex.tone)].tinted != Engine::PackedTone::Tinted::No;
-  };
-  if (isNew && upgrade.paint >= 0 && std::ranges::none_of(piece.shape.vertices, isTinted))
-    upgrade.line.Fail("paint= needs a part in the colour tint");
-  BakeShadowsOnGround(piece);
+  BakePieceShading(piece);
   Transform(piece, glm::inverse(placement));
   return piece;
 }
 
-/// Bakes the shadows of a piece that stands on the island. The ground around it also casts some on it.
-void IslandMaker::BakeShadowsOnGround(Piece& piece) {
+/// Checks that the look isn't empty. If players can recolour the upgrade, a part of it must show their
+/// colour.
+void IslandMaker::CheckBuiltLook(const Upgrade& upgrade, const Shape& shape) const {
+  if (shape.indices.empty()) upgrade.line.Fail("the upgrade has no built look");
+  const auto isTinted = [&](const Model::Vertex& vertex) {
+    return kit.Palette()[std::size_t(vertex.tone)].tinted != Engine::PackedTone::Tinted::No;
+  };
+  if (upgrade.IsRecolourable() && std::ranges::none_of(shape.vertices, isTinted))
+    upgrade.line.Fail("paint= needs a part in the colour tint");
+}
+
+/// Bakes the shading of a piece that stands on the island. The ground around it also hides some of the sky.
+void IslandMaker::BakePieceShading(Piece& piece) {
   const Bounds box = piece.shape.Box();
   const Shape groundAround =
       GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
         const Vec3 nearestInBox = glm::clamp(corner.at, box.least, box.greatest);
         return glm::distance(nearestInBox, corner.at) < shadingReach;
       });
-  Model::BakeSky(piece.shape, {.smoothing = 2, .least = 0.3f, .around = &groundAround});
+  Model::BakeAmbientOcclusion(piece.shape,
+                              {.smoothingRounds = 3, .darkest = 0.3f, .occluder = &groundAround});
 }
 
 /// Returns the +CameraTarget as text. The camera looks at the side that `view` sets, or else at the front.
 std::string IslandMaker::CameraText(std::string_view object, const Line& line,
-                                    const std::string& more) const {
+                                    const std::string& moreFields) const {
+  const float view = line.Number("view", line.Number("turn", 0));
   return templates.BehaviourText(object, "+CameraTarget",
-                                 "yAngle=" + ToText(-line.Number("view", line.Number("turn", 0))) + more);
+                                 "yAngle=" + ToText(ToEngineAngle(view)) + moreFields);
 }
 
 /// Returns an object for each `pet` line. `toParent` converts from the island's space to that of their
@@ -319,44 +372,47 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
 std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
   const float radius = glm::length(box.Size()) / 2;
   const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
-  // `view` is the side of the island from which the camera looks. The target's own angle is relative to the
-  // upgrade, which is turned itself.
+  // `view` is the side of the island from which the camera looks. The target is a child of the upgrade, which
+  // is turned itself, so the target only turns by the difference.
   const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
+  const float angle = ToEngineAngle(view - turn);
   // The camera aims below the centre, so that dialogs don't cover the upgrade.
   const std::string cameraFields =
       " distanceOverride=" + ToText(distance) + " focusPointOffset=" + ToText({0, -distance * aimBelow, 0});
-  return "  Target pos=" + ToText(Model::ToEngine(box.Centre())) + " turn=0," + ToText(turn - view) + ",0" +
+  return "  Target pos=" + ToText(Model::ToEngine(box.Centre())) + " turn=0," + ToText(angle) + ",0" +
          CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
 }
 
-/// Makes both looks of the upgrade, and the template that shows them. The template's first line sets the
-/// upgrade itself. The indented lines set its parts: Add is the built look, Remove the neglected one, Target
-/// is where the camera looks, Dust where a cloud appears during building, and Places has the places for pets.
+/// Makes both looks of the upgrade, and the template that shows them:
+///   major3 from=islands/Upgrade pos=… +IslandUpgrade islandUpgradeId=major3 …
+///     Add/Look +SkinnedRenderer mesh=KettleCove/major3/new …       # the built look
+///     Remove/Look +SkinnedRenderer mesh=KettleCove/major3/old …    # the neglected look
+///     Target pos=… +CameraTarget …                                 # where the camera looks
+///     Dust pos=… scale=…                                           # a cloud that appears during building
+///     Places
+///       new Place1 from=islands/SpawnPoint pos=…                   # for a pet
 void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const Mat4 placement = PlacementOnGround(upgrade.line);
-  const Piece built = BuildLook(upgrade, placement, /*isNew=*/true),
-              neglected = BuildLook(upgrade, placement, /*isNew=*/false);
-  const Bounds box = FocusBox(upgrade.line, built);  // what the camera and the icon show of the upgrade
-  const Vec3 size = box.Size(), middle = Model::ToEngine(box.Centre());
-  const std::string path = PathOf(upgrade.id);
+  const Piece built = BuildLook(upgrade, placement, Builder::Look::Built),
+              neglected = BuildLook(upgrade, placement, Builder::Look::Neglected);
+  const std::string path = PathOf(upgrade.id), builtMesh = path + "/new", neglectedMesh = path + "/old";
+  AddMesh(built, kit, builtMesh, product);
+  AddMesh(neglected, kit, neglectedMesh, product);
 
+  const Bounds box = FocusBox(upgrade.line, built);  // what the camera and the icon show of the upgrade
   std::string text = upgrade.id + " from=" + templates.TemplateOf(upgrade) + ' ' + PoseText(placement);
-  text += templates.BehaviourText("Upgrade", "+IslandUpgrade",
-                                  "islandUpgradeId=" + upgrade.id +
-                                      " spawnPoints=" + NumberedPaths("Places/Place", upgrade.pets)) +
-          '\n';
-  if (upgrade.paint >= 0)  // players touch this box to recolour the upgrade; small upgrades get a larger one
-    text +=
-        "  Add +Volume centre=" + ToText(middle) + " sides=" + ToText(glm::max(size * 0.85f, 1.2f)) + '\n';
-  text += AddMeshObject(
-      built, kit, {.lineStart = "Add/Look" + IconText(upgrade.icon, box, built), .meshPath = path + "/new"},
-      product);
-  text += AddMeshObject(neglected, kit, {.lineStart = "Remove/Look", .meshPath = path + "/old"}, product);
-  text += TargetText(upgrade, box);
-  text += "  Dust pos=" + ToText({middle.x, std::max(box.least.y, 0.f), middle.z}) +
-          " scale=" + ToText(std::clamp(std::max(size.x, size.z) / 3, 0.6f, 1.7f)) + '\n';
-  text += "  Places\n" + PetPlaces(upgrade.line.children, glm::inverse(placement), "    ");
-  AddText(path, text, product);
+  text += templates.BehaviourText(
+      "Upgrade", "+IslandUpgrade",
+      "islandUpgradeId=" + upgrade.id + " spawnPoints=" + NumberedPaths("Places/Place", upgrade.pets));
+  text += '\n';
+  if (upgrade.IsRecolourable()) text += TouchBoxText(box);
+  text += MeshObjectText(
+      built, {.lineStart = "Add/Look" + IconText(upgrade.icon, box, built), .meshPath = builtMesh});
+  text += MeshObjectText(neglected, {.lineStart = "Remove/Look", .meshPath = neglectedMesh});
+  text += TargetText(upgrade, box) + DustText(box);
+  // The file gives the places of pets on the island. In the template, they are relative to the upgrade.
+  text += "  Places\n" + PetPlaces(upgrade.line.children, /*toParent=*/glm::inverse(placement), "    ");
+  AddTemplate(path, text, product);
 }
 
 /// Returns a line for one part of the chest, with the colours and things that the island's `chest` line sets.
@@ -367,22 +423,32 @@ Line IslandMaker::ChestPart(const std::string& thing) const {
   return part;
 }
 
+/// Makes the treasure chest. Its template sets the place of the chest, and gives it a body and a lid:
+///   Chest from=islands/Chest pos=…
+///     Body +SkinnedRenderer mesh=KettleCove/Chest/Body
+///     Body/Lid +SkinnedRenderer mesh=KettleCove/Chest/Lid
+void IslandMaker::MakeChest(Product& product) {
+  std::string text = "Chest from=islands/Chest " + PoseText(PlacementOnGround(island.chest)) +
+                     CameraText("Chest", island.chest) + '\n';
+  const auto addPart = [&](const std::string& name, const std::string& object) {
+    Piece piece;
+    Builder(kit).Build(WithStyle({ChestPart("Chest" + name)}), Mat4(1), piece);
+    Model::BakeAmbientOcclusion(piece.shape);
+    const std::string meshPath = PathOf("Chest/" + name);
+    AddMesh(piece, kit, meshPath, product);
+    text += MeshObjectText(piece, {.lineStart = object, .meshPath = meshPath});
+  };
+  addPart("Body", "Body");
+  addPart("Lid", "Body/Lid");
+  AddTemplate(PathOf("Chest"), text, product);
+}
+
 /// Makes what each island has: the chest, and the places of pets and threats.
 void IslandMaker::MakeFixtures(Product& product) {
-  std::string chest = "Chest from=islands/Chest " + PoseText(PlacementOnGround(island.chest)) +
-                      CameraText("Chest", island.chest) + '\n';
-  for (const std::string part : {"Body", "Lid"}) {
-    Piece piece;
-    Builder(kit).Build(WithStyle({ChestPart("Chest" + part)}), Mat4(1), piece);
-    Model::BakeSky(piece.shape);
-    // The lid is a child of the body.
-    chest += AddMeshObject(
-        piece, kit, {.lineStart = part == "Body" ? "Body" : "Body/Lid", .meshPath = PathOf("Chest/" + part)},
-        product);
-  }
-  AddText(PathOf("Chest"), chest, product);
-  AddText(PathOf("Places"), "Places\n" + PetPlaces(island.pets, Mat4(1), "  "), product);
-  AddText(PathOf("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlaces(), product);
+  MakeChest(product);
+  AddTemplate(PathOf("Places"), "Places\n" + PetPlaces(island.pets, /*toParent=*/Mat4(1), "  "), product);
+  // The template islands/Threats has an object "Places", to which this adds the places of the island.
+  AddTemplate(PathOf("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlaces(), product);
 }
 
 /// Returns an object for each place where threats appear: the free patch of the island (Patch),
@@ -415,37 +481,49 @@ std::string IslandMaker::SkyText() const {
          ']';
 }
 
-/// Makes the island's scene file. It consists of the templates that the other functions make.
+/// Returns the first line of the scene file. It sets the fields of the behaviours +IslandLife and
+/// +IslandService.
+std::string IslandMaker::RootText() const {
+  std::string majorsPerLife;  // how many majors must be built before each group of flying things appears
+  for (const Line& life : island.life) majorsPerLife += ' ' + std::to_string(int(life.Number("from", 0)));
+  std::string paints;
+  for (const std::string& paint : island.paints) paints += ' ' + paint;
+  const int majorCount = int(std::ranges::count(island.upgrades, true, &Upgrade::isMajor)),
+            minorCount = int(island.upgrades.size()) - majorCount;
+  const std::string serviceFields =
+      "alwaysAvailablePetSpawnPoints=" + NumberedPaths("Visuals/Places/Place", int(island.pets.size())) +
+      " majorUpgrades=" + NumberedPaths("Visuals/Majors/major", majorCount) +
+      " minorUpgrades=" + NumberedPaths("Visuals/Minors/minor", minorCount) +
+      " colorsForItemCustomisation=[" + paints + ']';
+  return island.name + " from=islands/Island +IslandLife lifeFrom=[" + majorsPerLife + ']' + SkyText() +
+         templates.BehaviourText("Island", "+IslandService", serviceFields) + '\n';
+}
+
+/// Makes the island's scene file. It puts together the templates that the other functions make:
+///   KettleCove from=islands/Island +IslandLife … +IslandService …
+///     Visuals
+///       Sky +Sky seed=8
+///       new Ground from=KettleCove/Ground
+///     Visuals/Majors
+///       new major1 from=KettleCove/major1
 void IslandMaker::MakeScene(Product& product) const {
-  // Returns a line such as "new major1 from=KettleCove/major1".
   const auto child = [&](const std::string& name) {
     return "    new " + name + " from=" + PathOf(name) + '\n';
   };
-  std::string majors, minors, paints;
-  std::string life, lifeFrom;  // the flying things, and how many majors each needs to appear
-  int majorCount = 0;
+  std::string majors, minors, life;
   for (const Upgrade& upgrade : island.upgrades) {
-    (upgrade.isMajor ? majors : minors) += child(upgrade.id) + IconCompanions(island, upgrade.icon);
-    majorCount += upgrade.isMajor;
+    std::string& upgrades = upgrade.isMajor ? majors : minors;
+    upgrades += child(upgrade.id) + IconCompanions(island, upgrade.icon);
   }
-  for (std::size_t i = 0; i < island.life.size(); ++i) {
-    life += child("Life" + std::to_string(i + 1));
-    lifeFrom += ' ' + std::to_string(int(island.life[i].Number("from", 0)));
-  }
-  for (const std::string& paint : island.paints) paints += ' ' + paint;
+  for (std::size_t i = 1; i <= island.life.size(); ++i) life += child("Life" + std::to_string(i));
 
-  std::string text = island.name + " from=islands/Island +IslandLife lifeFrom=[" + lifeFrom + ']' + SkyText();
-  text += templates.BehaviourText(
-      "Island", "+IslandService",
-      "alwaysAvailablePetSpawnPoints=" + NumberedPaths("Visuals/Places/Place", int(island.pets.size())) +
-          " majorUpgrades=" + NumberedPaths("Visuals/Majors/major", majorCount) + " minorUpgrades=" +
-          NumberedPaths("Visuals/Minors/minor", int(island.upgrades.size()) - majorCount) +
-          " colorsForItemCustomisation=[" + paints + ']');
-  text += "\n  Visuals\n    Sky +Sky seed=" + std::to_string(island.id) + '\n';
+  std::string text = RootText();
+  text += "  Visuals\n    Sky +Sky seed=" + std::to_string(island.id) + '\n';
   for (const char* part : {"Ground", "Far", "Places", "Chest", "Threats"}) text += child(part);
-  AddText(island.name,
-          text + "  Visuals/Majors\n" + majors + "  Visuals/Minors\n" + minors + "  Visuals/Life\n" + life,
-          product);
+  text += "  Visuals/Majors\n" + majors;
+  text += "  Visuals/Minors\n" + minors;
+  text += "  Visuals/Life\n" + life;
+  AddTemplate(island.name, text, product);
 }
 
 }  // namespace
@@ -472,15 +550,14 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
     jobs.push_back(
         {maker->JobKey(upgrade.id + state, {upgrade.line, upgrade.icon, maker->ModelLines(upgrade)}),
          [maker, &upgrade](Product& product) { maker->MakeUpgrade(upgrade, product); }});
-  // These models get no baked shadows.
-  const auto addUnshaded = [&](const std::string& name, const Model::Line& model, bool isDistant) {
-    jobs.push_back({maker->JobKey(name, model.children), [maker, name, &model, isDistant](Product& product) {
-                      maker->MakeUnshaded(name, model, isDistant, product);
-                    }});
-  };
-  addUnshaded("Far", island.far, /*isDistant=*/true);
-  for (std::size_t i = 0; i < island.life.size(); ++i)
-    addUnshaded("Life" + std::to_string(i + 1), island.life[i], /*isDistant=*/false);
+  jobs.push_back({maker->JobKey("Far", island.far.children),
+                  [maker](Product& product) { maker->MakeFarScenery(product); }});
+  for (std::size_t i = 0; i < island.life.size(); ++i) {
+    const std::string name = "Life" + std::to_string(i + 1);
+    const Model::Line& life = island.life[i];
+    jobs.push_back({maker->JobKey(name, life.children),
+                    [maker, name, &life](Product& product) { maker->MakeLife(name, life, product); }});
+  }
 
   std::vector<Model::Line> fixtures = island.pets;  // all lines that MakeFixtures() uses
   fixtures.insert(fixtures.end(), {island.chest, island.threats, maker->ChestPart("ChestBody"),

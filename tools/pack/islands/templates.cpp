@@ -17,9 +17,9 @@ namespace {
 
 constexpr std::string_view templateFolder = "islands/";
 
-/// What a behaviour needs from its template's state machine.
+/// What the code needs of a template in islands/ and its state machine.
 struct MachineNeeds {
-  std::string_view object, machine, behaviour;
+  std::string_view templateName, machine, behaviour;
   std::string_view triggers;
   std::string_view clip, event;  // the camera watches this animation, which must have this event
   bool cameraLeavesByItself;     // after the animation, not after a dialog
@@ -75,6 +75,15 @@ void CheckCamera(const Line& object, const Line& base, const Line& machine, cons
     object.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
 }
 
+/// Returns the file in islands/ to which this keyword of the template's first line refers. For example,
+/// returns "Upgrade" for from=islands/Upgrade. Empty if there is none.
+std::string ReferenceIn(const Line& file, std::string_view keyword) {
+  const std::string path = file.children.empty() ? "" : file.children[0].Text(keyword);
+  return path.starts_with(templateFolder) ? path.substr(templateFolder.size()) : "";
+}
+/// Returns the name of the template that this one copies, such as "Upgrade".
+std::string BaseOf(const Line& file) { return ReferenceIn(file, "from"); }
+
 }  // namespace
 
 Templates::Templates(const Bundle& game) {
@@ -95,14 +104,9 @@ std::string Templates::BehaviourText(std::string_view name, const std::string& b
   return FindWord(FileOf(name), behaviour) ? ' ' + behaviour + ' ' + fields : "";
 }
 
-std::string Templates::BaseOf(const Line& file) {
-  const std::string from = file.children.empty() ? "" : file.children[0].Text("from");
-  return from.starts_with(templateFolder) ? from.substr(templateFolder.size()) : "";
-}
-
 /// An upgrade can name its own template, which must copy the usual one.
 std::string Templates::TemplateOf(const Upgrade& upgrade) const {
-  const std::string usual = upgrade.paint < 0 ? "Upgrade" : "TintedUpgrade", folder(templateFolder);
+  const std::string usual = upgrade.IsRecolourable() ? "TintedUpgrade" : "Upgrade", folder(templateFolder);
   const std::string path = upgrade.line.Text("from", folder + usual);
   if (path == folder + usual) return path;
   // `files` has the templates in islands/, by their names without this folder.
@@ -122,26 +126,22 @@ std::string Templates::JobKey() const {
   return key;
 }
 
-/// `machineNeeds` lists what the code needs of the main templates. A template that isn't in this list must
-/// have what the template that it copies needs.
 void Templates::Check() const {
-  const auto checkTemplate = [this](const Line& object, const MachineNeeds& needs) {
-    // A template's first line can name a state machine of its own. Otherwise it has the usual one.
-    const std::string ownMachine = object.children.empty() ? "" : object.children[0].Text("machine");
-    const Line& machine =
-        FileOf(ownMachine.starts_with(templateFolder) ? ownMachine.substr(templateFolder.size())
-                                                      : std::string(needs.machine));
-    CheckMachine(object, machine, needs);
-    const std::string base = BaseOf(object);  // the template in islands/ that this one copies, or empty
-    CheckCamera(object, base.empty() ? object : FileOf(base), machine, needs);
+  const auto checkTemplate = [this](const Line& file, const MachineNeeds& needs) {
+    const std::string ownMachine = ReferenceIn(file, "machine");  // empty if it has the usual state machine
+    const Line& machine = FileOf(ownMachine.empty() ? needs.machine : ownMachine);
+    CheckMachine(file, machine, needs);
+    const std::string base = BaseOf(file);  // the template that this one copies, or empty
+    CheckCamera(file, base.empty() ? file : FileOf(base), machine, needs);
   };
-  const auto isListed = [](const std::string& name) {
-    return std::ranges::count(machineNeeds, name, &MachineNeeds::object) > 0;
+  const auto hasOwnNeeds = [](const std::string& name) {
+    return std::ranges::count(machineNeeds, name, &MachineNeeds::templateName) > 0;
   };
   for (const MachineNeeds& needs : machineNeeds) {
-    checkTemplate(FileOf(needs.object), needs);
-    for (const auto& [name, file] : files)  // the templates that copy this one
-      if (BaseOf(file) == needs.object && !isListed(name)) checkTemplate(file, needs);
+    checkTemplate(FileOf(needs.templateName), needs);
+    // Templates that copy this one need the same, unless machineNeeds lists them, too.
+    for (const auto& [name, file] : files)
+      if (BaseOf(file) == needs.templateName && !hasOwnNeeds(name)) checkTemplate(file, needs);
   }
 }
 

@@ -26,9 +26,7 @@ class Templates {
 
  private:
   const Model::Line& FileOf(std::string_view name) const;
-  /// Returns the name of the template that `file` copies, such as "Upgrade".
-  static std::string BaseOf(const Model::Line& file);
-  std::map<std::string, Model::Line, std::less<>> files;
+  std::map<std::string, Model::Line, std::less<>> files;  // by name, such as "Upgrade" for islands/Upgrade
 };
 
 /// These functions format values for content files: numbers with at most three decimals, colours as #rrggbb.

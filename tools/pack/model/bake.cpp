@@ -74,27 +74,39 @@ class HeightMap {
   std::vector<Vec3> pointsOnMap;
 };
 
-/// Replaces the sky of each vertex by the mean of the triangles around it, `rounds` + 1 times.
-void SmoothSky(Shape& shape, int rounds) {
-  // Vertices that differ only in tone count as one point. Those at a sharp edge don't: the key also contains
-  // the rough direction of the normal, as a large shift of the position.
-  std::unordered_map<std::uint64_t, Index> points;
-  std::vector<Index> pointOf;  // by vertex
+/// Returns the index of a point for each vertex. Vertices at the same place share a point, even if they
+/// differ in tone, but not if they belong to different sides of a sharp edge.
+std::vector<std::size_t> FindPoints(const Shape& shape) {
+  std::unordered_map<std::uint64_t, std::size_t> points;
+  std::vector<std::size_t> pointOfVertex;
   for (const Vertex& vertex : shape.vertices) {
+    // Shift the vertex far in the rough direction of its normal, to tell the sides of an edge apart.
     const std::uint64_t key = PointKey(vertex.at + glm::round(vertex.normal * 4.f) * 30.f);
-    pointOf.push_back(points.try_emplace(key, Index(points.size())).first->second);
+    const auto [point, isNew] = points.try_emplace(key, points.size());
+    pointOfVertex.push_back(point->second);
   }
-  for (int round = 0; round <= rounds; ++round) {
-    std::vector<Vec2> sums(points.size(), Vec2(0));  // x: the sum of sky values; y: how many these are
+  return pointOfVertex;
+}
+
+/// Smooths the baked shading: replaces `visibleSky` of each vertex by the mean of the triangles around it.
+void SmoothVisibleSky(Shape& shape, int rounds) {
+  const std::vector<std::size_t> pointOfVertex = FindPoints(shape);
+  for (int round = 0; round < rounds; ++round) {
+    std::vector<float> sums(shape.vertices.size()), counts(shape.vertices.size());  // by point
     for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
-      const Index* corner = &shape.indices[i];
-      const float sky =
-          shape.vertices[corner[0]].sky + shape.vertices[corner[1]].sky + shape.vertices[corner[2]].sky;
-      for (int k = 0; k < 3; ++k) sums[pointOf[corner[k]]] += Vec2(sky, 3);
+      const Index* corners = &shape.indices[i];
+      const float sumOfTriangle = shape.vertices[corners[0]].visibleSky +
+                                  shape.vertices[corners[1]].visibleSky +
+                                  shape.vertices[corners[2]].visibleSky;
+      for (int corner = 0; corner < 3; ++corner) {
+        const std::size_t point = pointOfVertex[corners[corner]];
+        sums[point] += sumOfTriangle;
+        counts[point] += 3;
+      }
     }
-    for (std::size_t i = 0; i < pointOf.size(); ++i) {
-      const Vec2 sum = sums[pointOf[i]];
-      shape.vertices[i].sky = std::min(sum.x / std::max(sum.y, 1.f), 1.f);
+    for (std::size_t i = 0; i < shape.vertices.size(); ++i) {
+      const std::size_t point = pointOfVertex[i];
+      shape.vertices[i].visibleSky = std::min(sums[point] / std::max(counts[point], 1.f), 1.f);
     }
   }
 }
@@ -102,27 +114,27 @@ void SmoothSky(Shape& shape, int rounds) {
 }  // namespace
 
 /// Looks at the shape from many points of the sky, and adds up the light that each vertex gets from there.
-void BakeSky(Shape& shape, const BakeOptions& options) {
+void BakeAmbientOcclusion(Shape& shape, const BakeOptions& options) {
   if (shape.vertices.empty()) return;
   constexpr float goldenAngle = 2.399963f;  // spreads the directions evenly over the sky
   HeightMap map(shape.Box(), options.pixels);
-  for (Vertex& vertex : shape.vertices) vertex.sky = 0;
+  for (Vertex& vertex : shape.vertices) vertex.visibleSky = 0;
   for (int i = 0; i < options.directions; ++i) {
     const float angle = float(i) * goldenAngle, height = (float(i) + 0.5f) / float(options.directions);
     const float horizontal = std::sqrt(1 - height * height);
     const Vec3 direction(horizontal * std::cos(angle), height, horizontal * std::sin(angle));
     map.LookFrom(direction);
     map.Add(shape);
-    if (options.around) map.Add(*options.around);  // only hides the sky, and gets no light itself
+    if (options.occluder) map.Add(*options.occluder);  // only hides the sky, and gets no light itself
     for (Vertex& vertex : shape.vertices)
       if (const float facing = glm::dot(vertex.normal, direction); facing > 0 && map.SeesSky(vertex))
-        vertex.sky += facing;
+        vertex.visibleSky += facing;
   }
   // Divide by the light that the vertex would get from an open sky. A floor gets twice as much as a wall.
   for (Vertex& vertex : shape.vertices)
-    vertex.sky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
-  SmoothSky(shape, options.smoothing);
-  for (Vertex& vertex : shape.vertices) vertex.sky = glm::mix(options.least, 1.f, vertex.sky);
+    vertex.visibleSky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
+  SmoothVisibleSky(shape, options.smoothingRounds);
+  for (Vertex& vertex : shape.vertices) vertex.visibleSky = glm::mix(options.darkest, 1.f, vertex.visibleSky);
 }
 
 }  // namespace Pack::Model

@@ -10,7 +10,6 @@ namespace Pack::Model {
 namespace {
 
 constexpr std::size_t deepestNesting = 40;
-constexpr std::string_view droppingWords = "drop on";
 
 bool IsOneOf(std::string_view word, std::string_view list) {
   bool found = false;
@@ -41,14 +40,17 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   const int outerBone = bone;
   if (line.Has("bone")) bone = BoneOf(line);
 
-  if (line.head == "old" || line.head == "new") {  // the neglected or the built look of an upgrade
-    const bool isOld = line.head == "old";
-    line.AllowOnly({isOld ? "worn at turn tilt lean size top missing shake" : ""});
-    const bool isWantedLook = buildsNew ? !isOld : isOld;  // the other look is skipped
-    if (isOld && isWantedLook) hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
-    if (isWantedLook) BuildChildren(line, transform, piece);
+  if (line.head == "new") {  // only for an upgrade's built look, and for worn copies of this look
+    line.AllowOnly({});
+    if (look == Look::Built || wornLook) BuildChildren(line, transform, piece);
+  } else if (line.head == "old") {  // only for the neglected look
+    line.AllowOnly({"worn at turn tilt lean size top missing shake"});
+    if (look == Look::Neglected && !wornLook) {
+      hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
+      BuildChildren(line, transform, piece);
+    }
   } else if (line.head == "alive") {
-    if (!wear) BuildChildren(line, transform, piece);  // nothing lives in a worn copy
+    if (!wornLook) BuildChildren(line, transform, piece);  // nothing lives in a worn copy
   } else if (line.head == "group") {
     for (const Mat4& copy : PlaceCopies(line, transform)) BuildChildren(line, copy, piece);
   } else if (IsSurface(line)) {
@@ -70,27 +72,26 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   callers.pop_back();
 }
 
-/// Builds all lines below `parent`. The line `old worn` also gets `parent` itself, as it makes a worn copy of
-/// the `new` blocks beside it.
+/// Builds all lines below `parent`. For the neglected look, the line `old worn` also adds a worn copy of the
+/// `new` blocks beside it.
 void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& piece) {
   for (const Line& line : parent.children) {
-    if (!buildsNew && line.head == "old" && line.Has("worn")) BuildWorn(line, parent, transform, piece);
+    const bool isOldWorn = line.head == "old" && line.Has("worn");
+    if (isOldWorn && look == Look::Neglected && !wornLook) BuildWornLook(line, parent, transform, piece);
     Build(line, transform, piece);
   }
 }
 
-/// Builds the neglected look that the line `old worn` asks for: a worn copy of the `new` blocks beside this
-/// line, in dull colours, without lights and movement, and with parts missing. While `wear` is set, Build()
-/// and the functions that it calls make such a copy.
-void Builder::BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece) {
-  buildsNew = true;  // as the `new` blocks are copied, although the neglected look is being built
-  wear = Wear{.cutHeight = (transform * Vec4(0, old.Number("top", 1e6f), 0, 1)).y,
-              .missingFraction = old.Number("missing", 0.25f),
-              .maxTilt = old.Number("shake", 4)};
+/// Builds the `new` blocks below `parent` as they look after years of neglect: in dull colours, without
+/// lights and movement, and with parts missing. `oldLine` is the line `old worn`, which sets how worn.
+void Builder::BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece) {
+  // While `wornLook` is set, all that Build() makes is worn.
+  wornLook = WornLook{.heightLimit = (transform * Vec4(0, oldLine.Number("top", 1e6f), 0, 1)).y,
+                      .missingFraction = oldLine.Number("missing", 0.25f),
+                      .maxTilt = oldLine.Number("shake", 4)};
   for (const Line& line : parent.children)
-    if (line.head == "new") Build(line, transform * Placement(old), piece);
-  wear.reset();
-  buildsNew = false;  // back to the `old` blocks
+    if (line.head == "new") Build(line, transform * Placement(oldLine), piece);
+  wornLook.reset();
 }
 
 /// Generates the surface once, and adds all copies of it that the line asks for. With `mirror`, the second
@@ -100,33 +101,33 @@ void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   // Clay keeps its bones, as each of its lumps has chosen its own.
   const bool changesBones = line.Has("bone") && line.Has("mirror") && line.head != "clay";
-  const bool mayBeMissing = copies.size() > 2;  // in a worn copy; not a single one, or one of a pair
   for (std::size_t i = 0; i < copies.size(); ++i) {
     // From the first mirrored copy on, `shape` has the other bones.
     if (changesBones && i == copies.size() / 2)
       for (Vertex& vertex : shape.vertices)
         vertex.bones[0] = vertex.bones[1] = BoneOf(line, /*mirrored=*/true);
-    if (wear)  // only set while a worn copy of an upgrade's new look is built
-      AddWorn(shape, copies[i], mayBeMissing, piece);
+    // A neglected upgrade looks worn. Some of many copies are missing then, but not one of a pair.
+    if (wornLook)
+      AddWornShape(shape, copies[i], /*mayBeMissing=*/copies.size() > 2, piece);
     else
       piece.shape.Add(shape, copies[i]);
   }
 }
 
-/// Adds the shape to a worn copy, tilted at random around its centre. Leaves it out if it is too high for the
-/// copy, and some others at random. `wear` has the limits.
-void Builder::AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece) {
+/// Adds the shape as it looks after years of neglect: tilted a little around its centre. Leaves it out if all
+/// of it is above wornLook->heightLimit. If `mayBeMissing` is true, also leaves it out at random.
+void Builder::AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece) {
   // Returns numbers from 0 to 1 that look random, but are the same each time: multiples of the golden ratio
   // without their whole part.
-  const auto random = [&] { return std::fmod(float(++wear->randomCount) * 0.618034f, 1.f); };
+  const auto random = [&] { return std::fmod(float(++wornLook->randomCount) * 0.618034f, 1.f); };
   const Bounds box = shape.Box();
   // Shapes with a radius above 1 are tilted less.
-  const float degrees = (2 * random() - 1) * wear->maxTilt / std::max(glm::length(box.Size()) / 2, 1.f);
-  Shape askew;
-  askew.Add(shape, transform * Translation(box.Centre()) * Rotation(degrees, {0.4f, 0, 1}) *
-                       Translation(-box.Centre()));
-  const bool isMissing = mayBeMissing && random() < wear->missingFraction;
-  if (!isMissing && askew.Box().least.y < wear->cutHeight) piece.shape.Add(askew);
+  const float degrees = (2 * random() - 1) * wornLook->maxTilt / std::max(glm::length(box.Size()) / 2, 1.f);
+  Shape tilted;
+  tilted.Add(shape, transform * Translation(box.Centre()) * Rotation(degrees, {0.4f, 0, 1}) *
+                        Translation(-box.Centre()));
+  if (mayBeMissing && random() < wornLook->missingFraction) return;
+  if (tilted.Box().least.y < wornLook->heightLimit) piece.shape.Add(tilted);
 }
 
 /// Returns the line with its values filled in: r=$width gets the `width` of the lines that led here
@@ -149,8 +150,10 @@ Line Builder::WithValues(const Line& line) const {
 /// Builds a thing from the kit, and then what the child lines of `line` describe, at positions relative to
 /// the thing.
 void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) {
-  const std::string name = ResolveName(
-      line.head, [&](std::string_view other) { return other == "none" || kit.FindThing(other) != nullptr; });
+  const auto exists = [&](std::string_view thing) {
+    return thing == "none" || kit.FindThing(thing) != nullptr;
+  };
+  const std::string name = ResolveName(line.head, exists);  // Roof=OnionRoof makes "Roof" an "OnionRoof"
   if (name == "none") return;  // a setting such as Roof=none leaves this thing out
   const Line* thing = kit.FindThing(name);
   if (!thing) line.Fail("unknown thing \"" + name + '"');
@@ -168,15 +171,9 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
 }
 
 /// Builds a group that moves by itself: a bone of its own for each copy, which `piece.movingParts` describes.
-/// In a worn copy the group stands still, and is left out if it drifts or grows.
 void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
-  line.AllowOnly({placingWords, droppingWords, "spin sway bob drift swell every phase curve grow from"});
-  if (wear) {
-    if (!line.Has("drift") && !line.Has("grow"))
-      for (const Mat4& copy : PlaceCopies(line, transform))
-        if (copy[3].y < wear->cutHeight) BuildChildren(line, copy, piece);
-    return;
-  }
+  line.AllowOnly({placingWords, "drop on spin sway bob drift swell every phase curve grow from"});
+  if (wornLook) return BuildWithoutMotion(line, transform, piece);
   const int parentBone = bone;
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
@@ -193,15 +190,22 @@ void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece)
   }
 }
 
-/// Adds a light, a shadow or an object to the piece. A worn copy only has shadows.
+/// Builds a `move` group for the worn look of a neglected upgrade, where nothing moves.
+void Builder::BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece) {
+  const bool onlyExistsInMotion = line.Has("drift") || line.Has("grow");  // such as smoke
+  if (onlyExistsInMotion) return;
+  for (const Mat4& copy : PlaceCopies(line, transform)) {
+    const bool isGone = copy[3].y >= wornLook->heightLimit;  // the upgrade's upper parts have fallen off
+    if (!isGone) BuildChildren(line, copy, piece);
+  }
+}
+
+/// Adds a light, a shadow or an object to the piece.
 void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) {
-  line.AllowOnly({placingWords, droppingWords,
-                  line.head == "light"    ? "c reach halo flicker"
-                  : line.head == "shadow" ? "r"
-                                          : "from"});
-  if (wear && line.head != "shadow") return;
-  const Vec3 colour =
-      line.head == "light" ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
+  const bool isLight = line.head == "light", isShadow = line.head == "shadow";
+  line.AllowOnly({placingWords, "drop on", isLight ? "c reach halo flicker" : isShadow ? "r" : "from"});
+  if (wornLook && !isShadow) return;  // a worn, neglected upgrade has neither lights nor objects
+  const Vec3 colour = isLight ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
   for (const Mat4& copy : PlaceCopies(line, transform))
     piece.extras.push_back(
         {.line = WithoutChildren(line), .transform = copy, .bone = bone, .colour = colour});
@@ -240,12 +244,13 @@ std::vector<Mat4> Builder::PlaceCopies(const Line& line, const Mat4& transform) 
   for (const Mat4& copy : Copies(line)) {
     Mat4 placed = transform * copy;  // placed[3] is the position
     if (line.Has("drop")) {
-      const auto groundPoint = GroundBelow({placed[3].x, line.Number("drop", 100), placed[3].z});
+      const float highestGround = line.Number("drop", 100);  // drop=3 ignores ground above height 3
+      const auto groundPoint = GroundBelow({placed[3].x, highestGround, placed[3].z});
       if (line.Has("scatter") && !(groundPoint && IsFree(line, *groundPoint))) continue;
       if (!groundPoint) line.Fail("drop: there is no ground below this place");
-      // Until now, this was the parent's height plus the copy's own. Put the ground's in place of the
-      // parent's.
-      placed[3].y += groundPoint->at.y - transform[3].y;
+      // The copy's height was relative to the parent, and is now relative to the ground.
+      const float groundAboveParent = groundPoint->at.y - transform[3].y;
+      placed[3].y += groundAboveParent;
     }
     copies.push_back(placed);
   }
@@ -285,15 +290,15 @@ std::string Builder::ResolveName(std::string name,
   return name;
 }
 
-/// Returns the palette index of the line's colour, c=, or else of the colour `otherwise`. A worn copy gets a
-/// dull variant of the colour.
+/// Returns the palette index of the line's colour, c=, or else of the colour `otherwise`.
 int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
-  const std::string name = ResolveName(line.Text("c", otherwise),
-                                       [&](std::string_view other) { return kit.FindTone(other) >= 0; });
+  const auto exists = [&](std::string_view colour) { return kit.FindTone(colour) >= 0; };
+  // A setting such as roof=coral in an outer line makes "roof" stand for "coral".
+  const std::string name = ResolveName(line.Text("c", otherwise), exists);
   if (name.empty()) line.Fail("missing colour: c=…");
   const int tone = kit.FindTone(name);
   if (tone < 0) line.Fail("unknown colour \"" + name + '"');
-  return wear ? Kit::Worn(tone) : tone;
+  return wornLook ? Kit::Worn(tone) : tone;  // a worn, neglected upgrade has dull colours
 }
 
 /// Returns the bone that the line names, or for a mirrored copy its counterpart on the other side. Without

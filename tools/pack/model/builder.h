@@ -30,7 +30,10 @@ class Builder {
  public:
   explicit Builder(const Kit& kit) : kit(kit) {}
 
-  bool buildsNew = true;             // true builds `new` blocks, false builds `old` ones
+  /// Players see an upgrade's neglected look until they build the upgrade. Lines below `new` only belong to
+  /// the built look, and those below `old` only to the neglected one.
+  enum class Look { Built, Neglected };
+  Look look = Look::Built;
   std::map<std::string, int> bones;  // by name; if a part uses "arm", its mirrored copy uses "armR"
   const Shape* ground = nullptr;     // the surface that the keywords `drop` and `cover` use
   std::vector<Clearing> clearings;
@@ -44,11 +47,12 @@ class Builder {
 
  private:
   void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
-  void BuildWorn(const Line& old, const Line& parent, const Mat4& transform, Piece& piece);
-  void AddWorn(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
+  void BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece);
+  void AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
   void BuildThing(const Line& line, const Mat4& transform, Piece& piece);
   void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
+  void BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece);
   void BuildExtra(const Line& line, const Mat4& transform, Piece& piece);
   void BuildCover(const Line& line, const Mat4& transform, Piece& piece);
   std::vector<Mat4> PlaceCopies(const Line& line, const Mat4& transform) const;
@@ -78,14 +82,15 @@ class Builder {
   /// its default comes from here.
   std::vector<const Line*> definitions;
   int bone = 0;  // the bone that moves whatever Build() adds next
-  /// How a worn copy of the built look differs from it: see `old worn` in content/README.md.
-  struct Wear {
-    float cutHeight;           // parts that are completely above this height are left out
+  /// A neglected look can be a worn copy of the built one: dull, tilted, without lights and movement, and
+  /// with parts missing. See `old worn` in content/README.md.
+  struct WornLook {
+    float heightLimit;         // parts that are completely above this height are left out
     float missingFraction;     // how many copies are left out: 0.25 is a quarter
     float maxTilt;             // the remaining copies are tilted by up to this many degrees
     unsigned randomCount = 0;  // how many random numbers were used
   };
-  std::optional<Wear> wear;  // only set while Build() makes a worn copy
+  std::optional<WornLook> wornLook;  // only set while Build() makes such a copy
 };
 
 }  // namespace Pack::Model

@@ -27,16 +27,17 @@ struct ClayGrid {
   std::optional<Vec3> MeanCrossing(ivec3 highest) const {
     Vec3 sum(0);
     float crossings = 0;
-    for (int edge = 0; edge < 12; ++edge) {
-      const int axis = edge / 4;
+    for (int edge = 0; edge < 12; ++edge) {  // from corner a to corner b
+      const int axis = edge / 4;             // four edges lie along each axis
       ivec3 a = highest - 1;
       a[(axis + 1) % 3] += edge & 1;
       a[(axis + 2) % 3] += edge >> 1 & 1;
       ivec3 b = a;
       ++b[axis];
       const float distanceA = values[IndexOf(a)], distanceB = values[IndexOf(b)];
-      if ((distanceA < 0) != (distanceB < 0))
-        sum += glm::mix(Vec3(a), Vec3(b), distanceA / (distanceA - distanceB)), ++crossings;
+      if ((distanceA < 0) == (distanceB < 0)) continue;  // both are on the same side of the surface
+      sum += glm::mix(Vec3(a), Vec3(b), distanceA / (distanceA - distanceB));
+      ++crossings;
     }
     return crossings > 0 ? std::optional(PositionOf(sum / crossings)) : std::nullopt;
   }
@@ -55,59 +56,101 @@ struct Block {
   Clay clay;
 };
 
+/// Estimates how far the point is from the surface of a ball around 0,0,0; negative inside. The ball may be
+/// stretched, so an exact result would take long.
+float DistanceToBall(Vec3 point, Vec3 radius) {
+  // 0 in the middle, 1 on the surface, 2 twice as far out.
+  const float relative = glm::length(point / radius);
+  const float slope = glm::length(point / (radius * radius));
+  if (slope < 1e-6f) return -radius.x;  // the point is in the middle
+  // relative / slope is roughly the ball's radius in this direction, and relative - 1 the distance in radii.
+  return relative * (relative - 1) / slope;
+}
+
+/// Returns how far the point is from the surface of a limb; negative inside. The limb goes from 0,0,0 to
+/// `end`, and has a radius at both ends.
+float DistanceToLimb(Vec3 point, Vec3 end, float startRadius, float endRadius) {
+  // The nearest point of the line in the limb's middle, as a fraction of the way to `end`.
+  const float fraction = std::clamp(glm::dot(point, end) / std::max(glm::dot(end, end), 1e-12f), 0.f, 1.f);
+  return glm::length(point - end * fraction) - glm::mix(startRadius, endRadius, fraction);
+}
+
+/// Returns how far the point is from the surface of a box around 0,0,0; negative inside. To make the edges
+/// round, measures from a box that is smaller by `round`, and subtracts `round`.
+float DistanceToBox(Vec3 point, Vec3 halfSize, float round) {
+  // How far the point is beyond each side of the smaller box; negative inside.
+  const Vec3 beyond = glm::abs(point) - halfSize + round;
+  const float inside = std::min(std::max({beyond.x, beyond.y, beyond.z}), 0.f);  // 0 outside
+  const float outside = glm::length(glm::max(beyond, Vec3(0)));                  // 0 inside
+  return inside + outside - round;
+}
+
+/// Returns how far the point is from the surface of a disc around 0,0,0; negative inside. To make the edges
+/// round, measures from a disc that is smaller by `round`, and subtracts `round`.
+float DistanceToDisc(Vec3 point, float radius, float halfHeight, float round) {
+  const float beyondRim = glm::length(Vec2(point.x, point.z)) - radius + round;
+  const float beyondFlatSide = std::abs(point.y) - halfHeight + round;
+  const float inside = std::min(std::max(beyondRim, beyondFlatSide), 0.f);                // 0 outside
+  const float outside = glm::length(glm::max(Vec2(beyondRim, beyondFlatSide), Vec2(0)));  // 0 inside
+  return inside + outside - round;
+}
+
+/// Returns the smaller number, or a little less if they differ by less than `blend`. Where two surfaces meet,
+/// this makes them flow into each other.
+float SoftMinimum(float a, float b, float blend) {
+  const float overlap = std::max(blend - std::abs(a - b), 0.f) / blend;  // 1 if a and b are equal
+  return std::min(a, b) - overlap * overlap * blend / 4;
+}
+float SoftMaximum(float a, float b, float blend) { return -SoftMinimum(-a, -b, blend); }
+
+/// Returns half the lump's width, height and depth before its transform. For a limb, those of its thicker
+/// end.
+Vec3 HalfSize(const Lump& lump) {
+  const Vec3 radius = lump.radius;
+  switch (lump.form) {
+    case Lump::Form::Limb: return Vec3(std::max(radius.x, radius.y));  // the radii of both ends
+    case Lump::Form::Disc: return Vec3(radius.x, radius.y, radius.x);  // y is half the disc's height
+    default: return radius;
+  }
+}
+
 }  // namespace
 
 /// Returns roughly how far the point is from the lump's surface; negative inside.
 float Lump::Distance(Vec3 point) const {
-  const Vec3 p = Vec3(inverse * Vec4(point, 1));
+  const Vec3 p = Vec3(inverse * Vec4(point, 1));  // the point before the lump's transform
+  // The transform makes distances larger by `scale`.
   switch (form) {
-    // An estimate, as the exact distance to an ellipsoid takes long. `relative` is 1 on the surface, and
-    // grows by slope / relative per unit. Dividing relative - 1 by this growth gives the distance.
-    case Form::Ball: {
-      const float relative = glm::length(p / radius), slope = glm::length(p / (radius * radius));
-      return scale * (slope < 1e-6f ? -radius.x : relative * (relative - 1) / slope);
-    }
-    case Form::Limb: {  // `fraction` says which point of the middle line, from 0 to `to`, is nearest
-      const float fraction = std::clamp(glm::dot(p, to) / std::max(glm::dot(to, to), 1e-12f), 0.f, 1.f);
-      return scale * (glm::length(p - to * fraction) - glm::mix(radius.x, radius.y, fraction));
-    }
-    // To get round edges, measure the distance from a form that is smaller by `round`, and subtract `round`.
-    // `outside` says how far the point is beyond each side of the smaller form; negative inside. Inside, the
-    // nearest side counts. Outside, the distance follows from all sides that the point is beyond.
-    case Form::Disc: {
-      const Vec2 outside(glm::length(Vec2(p.x, p.z)) - radius.x + round, std::abs(p.y) - radius.y + round);
-      return scale * (std::min(std::max(outside.x, outside.y), 0.f) +
-                      glm::length(glm::max(outside, Vec2(0))) - round);
-    }
-    default: {  // Form::Box
-      const Vec3 outside = glm::abs(p) - radius + round;
-      return scale * (std::min(std::max({outside.x, outside.y, outside.z}), 0.f) +
-                      glm::length(glm::max(outside, Vec3(0))) - round);
-    }
+    case Form::Ball: return scale * DistanceToBall(p, radius);
+    case Form::Limb: return scale * DistanceToLimb(p, to, radius.x, radius.y);
+    case Form::Disc: return scale * DistanceToDisc(p, radius.x, radius.y, round);
+    default: return scale * DistanceToBox(p, radius, round);
   }
 }
 
-/// Adds the lumps one after the other, and takes away those that carve. A soft minimum of two distances makes
-/// the lumps flow into each other.
+/// Returns how far the point is from the clay's surface; negative inside. Adds the lumps one after the other,
+/// and takes away those that carve.
 float Clay::Distance(Vec3 point) const {
   float distance = 1e3f;  // far outside, as there is no clay yet
   for (const Lump& lump : lumps) {
-    // Adding a lump takes the minimum of both distances. Carving takes max(distance, -lumpDistance), which is
-    // the same as -min(-distance, lumpDistance). So the same formula does both, with another sign.
-    const float lumpDistance = lump.Distance(point), sign = lump.carve ? -1.f : 1.f;
-    // 1 where both surfaces are equally near, and 0 where their distances differ by `blend` or more.
-    const float overlap = std::max(lump.blend - std::abs(distance * sign - lumpDistance), 0.f) / lump.blend;
-    distance = sign * (std::min(distance * sign, lumpDistance) - overlap * overlap * lump.blend / 4);
+    const float lumpDistance = lump.Distance(point);
+    if (lump.carve)  // only points outside this lump stay in the clay
+      distance = SoftMaximum(distance, -lumpDistance, lump.blend);
+    else
+      distance = SoftMinimum(distance, lumpDistance, lump.blend);
   }
   return distance;
 }
 
 Clay Clay::LumpsNear(Vec3 point, float reach) const {
-  float widestBlend = 0;  // a lump also changes the surface beside it, where it blends with others
+  float widestBlend = 0;
   for (const Lump& lump : lumps) widestBlend = std::max(widestBlend, lump.blend);
+  // A lump also changes the surface beside it, where it blends with other lumps. Those may blend with more
+  // lumps in turn, so search farther by the width of two blends.
+  const float searchRadius = reach + 2 * widestBlend;
   Clay near;
   for (const Lump& lump : lumps)
-    if (lump.Distance(point) < reach + 2 * widestBlend) near.lumps.push_back(lump);
+    if (lump.Distance(point) < searchRadius) near.lumps.push_back(lump);
   return near;
 }
 
@@ -144,10 +187,15 @@ void Clay::AttachToBones(Vertex& vertex) const {
     const float distance = lump.carve ? 1e9f : lump.Distance(vertex.at);
     if (distance < nearest[0]) {
       // The bone that was nearest until now becomes the second, unless it also moves this lump.
-      if (lump.bone != vertex.bones[0]) nearest[1] = nearest[0], vertex.bones[1] = vertex.bones[0];
-      nearest[0] = distance, vertex.bones[0] = lump.bone;
+      if (lump.bone != vertex.bones[0]) {
+        nearest[1] = nearest[0];
+        vertex.bones[1] = vertex.bones[0];
+      }
+      nearest[0] = distance;
+      vertex.bones[0] = lump.bone;
     } else if (distance < nearest[1] && lump.bone != vertex.bones[0]) {
-      nearest[1] = distance, vertex.bones[1] = lump.bone;
+      nearest[1] = distance;
+      vertex.bones[1] = lump.bone;
     }
   }
   // The first bone's share: a half if both are equally near, and nearly 1 if the second is far away.
@@ -158,16 +206,15 @@ Bounds Clay::Box() const {
   Bounds box;
   for (const Lump& lump : lumps) {
     if (lump.carve) continue;
-    const Vec3 r = lump.radius;
-    const Vec3 halfSize = lump.form == Lump::Form::Limb   ? Vec3(std::max(r.x, r.y))  // of its thicker end
-                          : lump.form == Lump::Form::Disc ? Vec3(r.x, r.y, r.x)
-                                                          : r;
+    const Vec3 halfSize = HalfSize(lump);
     Vec3 transformedHalfSize(lump.blend / 2);  // blending makes lumps a little thicker
     for (int axis = 0; axis < 3; ++axis)
       transformedHalfSize += glm::abs(Vec3(lump.transform[axis])) * halfSize[axis];
-    for (const Vec3 end : {Vec3(0), lump.to})  // only a limb has two different ends
-      for (const float side : {-1.f, 1.f})
-        box.Add(Vec3(lump.transform * Vec4(end, 1)) + transformedHalfSize * side);
+    for (const Vec3 end : {Vec3(0), lump.to}) {  // only a limb has two different ends
+      const Vec3 transformedEnd(lump.transform * Vec4(end, 1));
+      box.Add(transformedEnd - transformedHalfSize);
+      box.Add(transformedEnd + transformedHalfSize);
+    }
   }
   return box;
 }

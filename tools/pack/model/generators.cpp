@@ -35,40 +35,72 @@ std::vector<float> ReadRadii(const Line& line) {
 std::vector<Ring> UprightRings(const std::vector<Vec2>& profile) {
   std::vector<Ring> rings;
   for (const Vec2 point : profile)
-    rings.push_back({.at = {0, point.y, 0}, .x = {1, 0, 0}, .y = {0, 0, 1}, .size = point.x});
+    rings.push_back({.at = {0, point.y, 0}, .xAxis = {1, 0, 0}, .yAxis = {0, 0, 1}, .size = point.x});
   return rings;
+}
+
+/// A soft box has the corners 0 to 7. Bit 0 of this number is set for corners at the positive end of the x
+/// axis, bit 1 for the y axis, and bit 2 for the z axis.
+bool IsAtPositiveEnd(int corner, int axis) { return corner >> axis & 1; }
+/// Returns the corner at the other end of the edge that begins at this corner and follows the axis.
+int CornerAtPositiveEnd(int corner, int axis) { return corner | 1 << axis; }
+
+/// Returns the index of a corner's vertex. Each corner has three, for the three sides of the box that meet
+/// there: the vertex 0 is for the side at right angles to the x axis, and so on.
+Index SoftBoxVertex(int corner, int axis) { return Index(corner * 3 + axis); }
+
+/// Each vertex belongs to a corner of a box that is smaller by `round`, and is moved outward to one side.
+std::vector<Vertex> SoftBoxVertices(Vec3 half, float round) {
+  std::vector<Vertex> vertices;
+  for (int corner = 0; corner < 8; ++corner)
+    for (int axis = 0; axis < 3; ++axis) {
+      Vec3 ends(-1);  // 1 for each axis that has the corner at its positive end
+      for (int i = 0; i < 3; ++i)
+        if (IsAtPositiveEnd(corner, i)) ends[i] = 1;
+      Vec3 normal(0);
+      normal[axis] = ends[axis];
+      vertices.push_back({.at = (half - round) * ends + normal * round, .normal = normal});
+    }
+  return vertices;
+}
+
+/// The vertices may be in any order, as Shape::Finish() turns all triangles outward.
+void AddQuad(Index a, Index b, Index c, Index d, Shape& shape) {
+  shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
+}
+
+/// Adds the narrow facet along the edge of a soft box that begins at this corner and follows the axis.
+void AddEdgeFacet(int corner, int axis, Shape& shape) {
+  const int u = (axis + 1) % 3, v = (axis + 2) % 3;  // the axes of the two sides that meet at this edge
+  const int end = CornerAtPositiveEnd(corner, axis);
+  AddQuad(SoftBoxVertex(corner, u), SoftBoxVertex(end, u), SoftBoxVertex(end, v), SoftBoxVertex(corner, v),
+          shape);
+}
+
+/// Adds the side of a soft box that begins at this corner and is at right angles to the axis.
+void AddSide(int corner, int axis, Shape& shape) {
+  const int u = (axis + 1) % 3, v = (axis + 2) % 3;  // the axes that the side's edges follow
+  const int second = CornerAtPositiveEnd(corner, u), third = CornerAtPositiveEnd(second, v),
+            fourth = CornerAtPositiveEnd(corner, v);
+  AddQuad(SoftBoxVertex(corner, axis), SoftBoxVertex(second, axis), SoftBoxVertex(third, axis),
+          SoftBoxVertex(fourth, axis), shape);
 }
 
 /// A box around the origin, with an extra facet along each edge, so that shading makes the edges look round.
 Shape SoftBox(Vec3 half, float round) {
-  round = std::min({round, half.x, half.y, half.z});
   Shape shape;
-  // Bit 0 of a corner's number says on which side of the x axis it is, and so on. Each corner has three
-  // vertices, one for each side of the box that meets there.
-  const auto vertexAt = [](int corner, int axis) { return Index(corner * 3 + axis); };
-  for (int corner = 0; corner < 8; ++corner)
-    for (int axis = 0; axis < 3; ++axis) {
-      const Vec3 side(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
-      Vec3 normal(0);
-      normal[axis] = side[axis];
-      shape.vertices.push_back({.at = (half - round) * side + normal * round, .normal = normal});
-    }
-  // The corners may be in any order, as Shape::Finish() turns all triangles outward.
-  const auto addQuad = [&](Index a, Index b, Index c, Index d) {
-    shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
-  };
+  shape.vertices = SoftBoxVertices(half, std::min({round, half.x, half.y, half.z}));
   for (int corner = 0; corner < 8; ++corner) {
-    // The small triangle that cuts off the corner.
+    // A small triangle cuts off the corner.
     shape.indices.insert(shape.indices.end(),
-                         {vertexAt(corner, 0), vertexAt(corner, 1), vertexAt(corner, 2)});
+                         {SoftBoxVertex(corner, 0), SoftBoxVertex(corner, 1), SoftBoxVertex(corner, 2)});
+    // Edges and sides begin at the negative ends of the axes that they follow.
     for (int axis = 0; axis < 3; ++axis) {
-      const int u = (axis + 1) % 3, v = (axis + 2) % 3;  // the other two axes
-      const int uBit = 1 << u, vBit = 1 << v, neighbour = corner | 1 << axis;
-      if (neighbour != corner)  // the facet along the edge to the neighbour
-        addQuad(vertexAt(corner, u), vertexAt(neighbour, u), vertexAt(neighbour, v), vertexAt(corner, v));
-      if (!(corner & (uBit | vBit)))  // the whole side of the box, which begins at this corner
-        addQuad(vertexAt(corner, axis), vertexAt(corner | uBit, axis), vertexAt(corner | uBit | vBit, axis),
-                vertexAt(corner | vBit, axis));
+      const bool beginsEdge = !IsAtPositiveEnd(corner, axis);
+      const bool beginsSide =
+          !IsAtPositiveEnd(corner, (axis + 1) % 3) && !IsAtPositiveEnd(corner, (axis + 2) % 3);
+      if (beginsEdge) AddEdgeFacet(corner, axis, shape);
+      if (beginsSide) AddSide(corner, axis, shape);
     }
   }
   return shape;
@@ -77,11 +109,13 @@ Shape SoftBox(Vec3 half, float round) {
 /// Makes a round shape from the outline of its right half, as if it was turned on a lathe.
 Shape MakeLathe(const Line& line) {
   line.AllowOnly({placingWords, surfaceWords, "profile wide square sides soft cell"});
-  return Sweep(UprightRings(SmoothCurve(line.Points2("profile"), CurveSteps(line), /*closed=*/false)),
-               Superellipse(SideCount(line, 16), line.Number("square", 2), line.Vector("wide", Vec3(1))));
+  const std::vector<Vec2> profile = SmoothCurve(line.Points2("profile"), CurveSteps(line), /*closed=*/false);
+  const std::vector<Vec2> section =
+      Superellipse(SideCount(line, 16), line.Number("square", 2), line.Vector("wide", Vec3(1)));
+  return Sweep(UprightRings(profile), section);
 }
 
-/// Makes a tube along a path. Its ends are round.
+/// Makes a tube along a path. RingsAlong() gives it round ends.
 Shape MakeTube(const Line& line) {
   line.AllowOnly({placingWords, surfaceWords, "path r flat sides soft cell"});
   const std::vector<Vec3> path = line.Points3("path");
@@ -90,7 +124,7 @@ Shape MakeTube(const Line& line) {
   const int steps = isStraight ? 1 : CurveSteps(line);
   const int sides = SideCount(line, std::ranges::max(radii) > 0.06f ? 8 : 5);  // thin tubes need fewer
   return Sweep(RingsAlong(SmoothCurve(path, steps, /*closed=*/false), radii),
-               Superellipse(sides, /*square=*/2, {line.Number("flat", 1), 1}));
+               Oval(sides, {line.Number("flat", 1), 1}));
 }
 
 /// Makes a ball, and stretches it if it has several radii. Small balls have fewer triangles.
@@ -104,7 +138,7 @@ Shape MakeSphere(const Line& line) {
     const float angle = std::numbers::pi_v<float> * float(i) / float(rows);
     profile.emplace_back(i % rows ? std::sin(angle) : 0, -std::cos(angle));
   }
-  Shape ball = Sweep(UprightRings(profile), Superellipse(sides, /*square=*/2, Vec2(1)));
+  Shape ball = Sweep(UprightRings(profile), Oval(sides, Vec2(1)));
   for (Vertex& vertex : ball.vertices) vertex.normal = vertex.at;  // as the ball has the radius 1
   Shape stretched;
   stretched.Add(ball, Mat4(Vec4(radius.x, 0, 0, 0), Vec4(0, radius.y, 0, 0), Vec4(0, 0, radius.z, 0),
@@ -130,24 +164,70 @@ float DistanceToPath(Vec2 point, const std::vector<Vec2>& path) {
   return std::sqrt(leastSquared);
 }
 
-/// The outline of a flat mark, and its spine: the middle of a dab, or the line that a stroke follows.
-/// Triangles fill the space between them. Both have the same number of points.
+/// The area that a `paint` line colours. Each keyword of the line limits this area.
+struct PaintedArea {
+  explicit PaintedArea(const Line& line);
+  /// Returns roughly how far the point is from the area; negative inside.
+  float Distance(Vec3 point) const;
+
+  Vec3 radius;             // of an ellipsoid around 0,0,0
+  float lowest, highest;   // a range of heights
+  float stripes;           // paints this many stripes, which run outwards from the y axis; 0: no stripes
+  float bandHeight;        // paints every second of the bands that lie above each other; 0: no bands
+  std::vector<Vec2> path;  // a path on the ground; empty: no path
+  float pathWidth;         // from the middle of the path to each side
+};
+
+PaintedArea::PaintedArea(const Line& line)
+    : radius(line.Vector("r", Vec3(1e4f))),
+      lowest(line.Number("above", -1e9f)),
+      highest(line.Number("below", 1e9f)),
+      stripes(line.Number("stripes", 0)),
+      bandHeight(line.Number("bands", 0)),
+      pathWidth(line.Number("width", 1)) {
+  if (line.Has("path")) path = SmoothCurve(line.Points2("path"), /*steps=*/5, /*closed=*/false);
+}
+
+float PaintedArea::Distance(Vec3 p) const {
+  // A point is only inside the area if it is inside all limits. So the largest distance counts.
+  const float toEllipsoid = (glm::length(p / radius) - 1) * std::min({radius.x, radius.y, radius.z});
+  float distance = std::max({toEllipsoid, lowest - p.y, p.y - highest});
+  // The sine is negative in every second stripe or band. Its factor turns it into a rough distance.
+  if (stripes > 0) distance = std::max(distance, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
+  if (bandHeight > 0)
+    distance = std::max(distance, std::sin(p.y / bandHeight * std::numbers::pi_v<float>) * bandHeight / 3);
+  if (!path.empty()) {
+    const float unevenWidth = pathWidth * (1 + 0.12f * std::sin(p.x * 2.3f + p.z * 3.1f));  // wavy edges
+    distance = std::max(distance, DistanceToPath({p.x, p.z}, path) - unevenWidth);
+  }
+  return distance;
+}
+
+/// A flat mark: its outline, and its spine, which is the middle of a dab or the line that a stroke follows.
+/// Triangles fill the space between them. For this, each point of the outline has its own point on the spine.
 struct Mark {
   std::vector<Vec2> outline, spine;
 };
+
+Mark MakeDab(std::vector<Vec2> outline, Vec2 centre) {
+  const std::size_t count = outline.size();
+  return {.outline = std::move(outline), .spine = std::vector(count, centre)};
+}
 
 /// Reads a `stroke`: a line along path=, which is as wide as its radii r= say.
 Mark ReadStroke(const Line& line) {
   const std::vector<Ring> rings =
       RingsAlong(SmoothCurve(line.Points3("path"), CurveSteps(line), /*closed=*/false), ReadRadii(line));
   Mark mark;
-  const auto add = [&](const Ring& ring, float side) {
-    mark.outline.emplace_back(ring.at + ring.x * (ring.size * side));
+  // The outline follows one side of the path, and comes back along the other. The spine stays in the middle.
+  for (const Ring& ring : rings) {
+    mark.outline.emplace_back(ring.at + ring.xAxis * ring.size);
     mark.spine.emplace_back(ring.at);
-  };
-  // Along one side of the path, and back along the other.
-  for (const Ring& ring : rings) add(ring, 1);
-  for (auto ring = rings.rbegin(); ring != rings.rend(); ++ring) add(*ring, -1);
+  }
+  for (auto ring = rings.rbegin(); ring != rings.rend(); ++ring) {
+    mark.outline.emplace_back(ring->at - ring->xAxis * ring->size);
+    mark.spine.emplace_back(ring->at);
+  }
   return mark;
 }
 
@@ -162,9 +242,10 @@ Shape TrianglesNearLine(const Shape& surface, Vec3 point, Vec3 direction, float 
 }
 
 /// Projects the mark onto the surface, against the z axis of `transform`, and lifts it a little. Returns no
-/// triangles if the mark would hang over an edge. `rings` is the number of rows of triangles between the
+/// triangles if the mark would hang over an edge. `triangleRows` counts the rows of triangles between the
 /// mark's spine, which is the line or point in its middle, and its outline.
-Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float lift, const Shape& surface) {
+Shape ProjectMark(const Mark& mark, const Mat4& transform, Index triangleRows, float lift,
+                  const Shape& surface) {
   const Vec3 direction = -glm::normalize(Vec3(transform[2]));
   float radius = 0;
   for (const Vec2 point : mark.outline)
@@ -174,22 +255,22 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index rings, float li
   Shape projected;
   const auto count = Index(mark.outline.size());
   // Project the points row by row: first the spine, then those between it and the outline, last the outline.
-  // The spine has a point for each point of the outline.
-  for (Index i = 0; i < count * (rings + 1); ++i) {
-    const Vec2 point =
-        glm::mix(mark.spine[i % count], mark.outline[i % count], float(i / count) / float(rings));
-    auto vertex = near.Raycast(Vec3(transform * Vec4(point, 0, 1)), direction);
-    // The mark misses the surface here, or the surface is too steep.
-    if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) return {};
-    // If this point is far from the first one, the mark would hang over an edge.
-    if (i > 0 && glm::distance(vertex->at, projected.vertices[0].at) > radius * 4) return {};
-    vertex->at += vertex->normal * lift;
-    projected.vertices.push_back(*vertex);
-    const Index next = i / count * count + (i + 1) % count;  // the next point in the same row
-    // Two triangles connect both points to the next row.
-    if (i < count * rings)
-      projected.indices.insert(projected.indices.end(), {i, i + count, next + count, i, next + count, next});
-  }
+  for (Index row = 0; row <= triangleRows; ++row)
+    for (Index i = 0; i < count; ++i) {
+      const Vec2 point = glm::mix(mark.spine[i], mark.outline[i], float(row) / float(triangleRows));
+      auto vertex = near.Raycast(Vec3(transform * Vec4(point, 0, 1)), direction);
+      // The mark misses the surface here, or the surface is too steep.
+      if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) return {};
+      // If this point is far from the first one, the mark would hang over an edge.
+      const bool isFirst = projected.vertices.empty();
+      if (!isFirst && glm::distance(vertex->at, projected.vertices[0].at) > radius * 4) return {};
+      vertex->at += vertex->normal * lift;
+      projected.vertices.push_back(*vertex);
+      if (row == triangleRows) continue;
+      // Two triangles connect this point and the next one in the row to the next row.
+      const Index a = row * count + i, b = row * count + (i + 1) % count;
+      projected.indices.insert(projected.indices.end(), {a, a + count, b + count, a, b + count, b});
+    }
   return projected;
 }
 
@@ -255,8 +336,8 @@ Shape Builder::MakeSlab(const Line& line) const {
   const Vec2 centre = OutlineCentre(line);
   for (const Vec2 point : rim)
     rings.push_back({.at = Vec3(centre * (1 - point.x), half * point.y),
-                     .x = {1, 0, 0},
-                     .y = {0, 1, 0},
+                     .xAxis = {1, 0, 0},
+                     .yAxis = {0, 1, 0},
                      .size = point.x});
   return Sweep(rings, ReadOutline(line));
 }
@@ -302,11 +383,10 @@ Clay Builder::ReadClay(const Line& line) const {
 /// or else an oval with the radii r=.
 std::vector<Vec2> Builder::ReadOutline(const Line& line) const {
   if (line.Has("outline")) return SmoothCurve(line.Points2("outline", 3), CurveSteps(line), /*closed=*/true);
-  if (!line.Has("shape")) {
-    const Vec2 radius = line.Vector("r", Vec3(0.1f));
-    return Superellipse(SideCount(line, 16), /*square=*/2, radius);
-  }
-  return SmoothCurve(FindOutlineShape(line).Points2("outline", 3), CurveSteps(line), /*closed=*/true);
+  if (line.Has("shape"))
+    return SmoothCurve(FindOutlineShape(line).Points2("outline", 3), CurveSteps(line), /*closed=*/true);
+  const Vec2 radius = line.Vector("r", Vec3(0.1f));
+  return Oval(SideCount(line, 16), radius);
 }
 
 /// Returns the point from which triangles fill the line's outline. All of the outline must be visible from
@@ -324,43 +404,21 @@ const Line& Builder::FindOutlineShape(const Line& line) const {
   return *shape;
 }
 
-/// Gives a part of the shape another colour. Each keyword of the line limits the painted area: `r` to an
-/// ellipsoid, `above` and `below` to a range of heights, `path` to a path on the ground, `stripes` and
-/// `bands` to every second stripe or band.
+/// Gives a part of the shape another colour. At the border of this part, triangles are divided until their
+/// sides are about as long as `detail`, or as the line's own detail=.
 void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) const {
+  // `lift` is only for `cover` lines, which also select an area of the ground with this function.
   line.AllowOnly({placingWords, "c r above below path width stripes bands detail lift"});
-  std::vector<Mat4> toAreas = Copies(line);  // inverted below: from the shape to each painted area
-  for (Mat4& toArea : toAreas) toArea = glm::inverse(toArea);
-  const Vec3 radius = line.Vector("r", Vec3(1e4f));
-  const float thinnest = std::min({radius.x, radius.y, radius.z});
-  const float lowest = line.Number("above", -1e9f), highest = line.Number("below", 1e9f);
-  const float stripes = line.Number("stripes", 0), bands = line.Number("bands", 0),
-              width = line.Number("width", 1);
-  const std::vector<Vec2> path = line.Has("path")
-                                     ? SmoothCurve(line.Points2("path"), /*steps=*/5, /*closed=*/false)
-                                     : std::vector<Vec2>();
-  // Returns roughly how far a point is from the area; negative inside. The keyword that limits it most
-  // counts.
-  const auto distanceToArea = [&](Vec3 p) {
-    float distance = std::max({(glm::length(p / radius) - 1) * thinnest, lowest - p.y, p.y - highest});
-    // Stripes run outwards from the y axis, and bands lie above each other. The sine is negative in every
-    // second one. Its factor turns it into a rough distance.
-    if (stripes > 0) distance = std::max(distance, std::sin(std::atan2(p.z, p.x) * stripes) * 0.3f);
-    if (bands > 0)
-      distance = std::max(distance, std::sin(p.y / bands * std::numbers::pi_v<float>) * bands / 3);
-    if (path.empty()) return distance;
-    // Makes the edges of the path wavy.
-    const float unevenWidth = width * (1 + 0.12f * std::sin(p.x * 2.3f + p.z * 3.1f));
-    return std::max(distance, DistanceToPath({p.x, p.z}, path) - unevenWidth);
+  std::vector<Mat4> toCopies;  // from the shape to each copy of the area
+  for (const Mat4& copy : Copies(line)) toCopies.push_back(glm::inverse(copy));
+  const PaintedArea area(line);
+  const auto distanceToNearestCopy = [&](Vec3 point) {
+    float distance = 1e9f;
+    for (const Mat4& toCopy : toCopies)
+      distance = std::min(distance, area.Distance(Vec3(toCopy * Vec4(point, 1))));
+    return distance;
   };
-  shape.Paint(
-      [&](Vec3 point) {
-        float distance = 1e9f;
-        for (const Mat4& toArea : toAreas)
-          distance = std::min(distance, distanceToArea(Vec3(toArea * Vec4(point, 1))));
-        return distance;
-      },
-      tone, line.Number("detail", detail));
+  shape.Paint(distanceToNearestCopy, tone, line.Number("detail", detail));
 }
 
 /// Lays a mark onto the shape: a flat outline (`dab`) or a line (`stroke`). Leaves out copies that would hang
@@ -368,21 +426,16 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
 void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const {
   line.AllowOnly({placingWords, "c r outline shape path soft sides lift down bone rings"});
   const bool isStroke = line.head == "stroke";
-  Mark mark;
-  if (isStroke) {
-    mark = ReadStroke(line);
-  } else {
-    mark.outline = ReadOutline(line);
-    mark.spine.assign(mark.outline.size(), OutlineCentre(line));  // a dab's spine is a single point
-  }
+  const Mark mark = isStroke ? ReadStroke(line) : MakeDab(ReadOutline(line), OutlineCentre(line));
   const int tone = ToneOf(line);
   const float lift = line.Number("lift", 0.01f);
-  const auto rings = Index(WholeNumber(line, "rings", isStroke ? 1 : 2, /*least=*/1));
+  const auto triangleRows = Index(WholeNumber(line, "rings", isStroke ? 1 : 2, /*least=*/1));
   const std::vector<Mat4> copies = Copies(line);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    // A mark is projected against its z axis. With `down`, this axis points up.
+    // ProjectMark() moves the mark against its z axis until it meets the shape. With `down`, this axis points
+    // up, so the mark moves down.
     const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
-    Shape projected = ProjectMark(mark, transform, rings, lift, shape);
+    Shape projected = ProjectMark(mark, transform, triangleRows, lift, shape);
     if (projected.vertices.empty()) continue;  // it would hang over an edge
 
     // The second half of the copies is mirrored, so the bones of the other side move them.

@@ -58,10 +58,10 @@ std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& ton
     if (isNew) palette.push_back(PackTone(tones.at(std::size_t(vertex.tone))));
     vertices.push_back({.at = ToEngine(vertex.at),
                         .normal = ModelVertex::PackDirection(ToEngine(vertex.normal)),
-                        .hull = ModelVertex::PackDirection(ToEngine(vertex.hull)),
+                        .hull = ModelVertex::PackDirection(ToEngine(vertex.outlineDirection)),
                         .tone = std::uint8_t(paletteIndex->second),
                         .bones = {std::uint8_t(vertex.bones[0]), std::uint8_t(vertex.bones[1])},
-                        .sky = ToByte(vertex.sky),
+                        .sky = ToByte(vertex.visibleSky),
                         .share = ToByte(vertex.share)});
   }
   if (palette.size() > PackedMesh::mostTones || options.bones.size() > PackedMesh::mostBones)

@@ -31,6 +31,22 @@ void AddCutTriangle(const EdgeCuts& cuts, Index a, Index b, Index c, std::vector
   indices.insert(indices.end(), {a, b, c});
 }
 
+/// Returns a vertex on the edge from a to b, at this fraction of the way. Moves it out a little, so that the
+/// surface stays round.
+Vertex VertexBetween(const Vertex& a, const Vertex& b, float fraction) {
+  constexpr float roundness = 0.75f;  // 0 leaves the vertex on the straight edge
+  const Vec3 onEdge = glm::mix(a.at, b.at, fraction);
+  // A round surface lies between the edge and the planes that touch the surface at a and b.
+  const Vec3 fromPlaneA = a.normal * glm::dot(onEdge - a.at, a.normal);
+  const Vec3 fromPlaneB = b.normal * glm::dot(onEdge - b.at, b.normal);
+  Vertex between = a;
+  between.at = onEdge - roundness * glm::mix(fromPlaneA, fromPlaneB, fraction);
+  between.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
+  between.outlineDirection =
+      NormalisedOr(glm::mix(a.outlineDirection, b.outlineDirection, fraction), a.outlineDirection);
+  return between;
+}
+
 /// Returns a random offset from -1 to 1 on each axis, the same for equal points.
 Vec3 RandomOffset(Vec3 point) {
   std::uint64_t bits = PointKey(point) * 0x9e3779b97f4a7c15;
@@ -63,7 +79,7 @@ void Shape::Add(const Shape& other, const Mat4& transform) {
   for (Vertex vertex : other.vertices) {
     vertex.at = Vec3(transform * Vec4(vertex.at, 1));
     vertex.normal = NormalisedOr(normalMatrix * vertex.normal, vertex.normal);
-    vertex.hull = NormalisedOr(normalMatrix * vertex.hull, vertex.hull);
+    vertex.outlineDirection = NormalisedOr(normalMatrix * vertex.outlineDirection, vertex.outlineDirection);
     vertices.push_back(vertex);
   }
   // A mirrored triangle needs its corners in the opposite order to stay counter-clockwise.
@@ -75,12 +91,12 @@ void Shape::Add(const Shape& other, const Mat4& transform) {
 }
 
 void Shape::Finish() {
-  TurnOutward();
-  SetHulls();
+  TurnTrianglesOutward();
+  SetOutlineDirections();
 }
 
 /// Orders the corners of each triangle by the normals of its vertices. Drops triangles without an area.
-void Shape::TurnOutward() {
+void Shape::TurnTrianglesOutward() {
   const std::vector<Index> oldIndices = std::exchange(indices, {});
   for (std::size_t i = 0; i < oldIndices.size(); i += 3) {
     const Index first = oldIndices[i], second = oldIndices[i + 1], third = oldIndices[i + 2];
@@ -94,12 +110,13 @@ void Shape::TurnOutward() {
   }
 }
 
-/// Gives all vertices at the same point the same hull, so that the outline has no gaps at sharp edges.
-void Shape::SetHulls() {
+/// Gives all vertices at the same point the same direction, so that the outline has no gaps at sharp edges.
+void Shape::SetOutlineDirections() {
   std::unordered_map<std::uint64_t, Vec3> normalSums;
   for (const Vertex& vertex : vertices)
     normalSums.try_emplace(PointKey(vertex.at), 0).first->second += vertex.normal;
-  for (Vertex& vertex : vertices) vertex.hull = NormalisedOr(normalSums[PointKey(vertex.at)], vertex.normal);
+  for (Vertex& vertex : vertices)
+    vertex.outlineDirection = NormalisedOr(normalSums[PointKey(vertex.at)], vertex.normal);
 }
 
 /// Gives each triangle vertices of its own, as they can only have its normal if no other triangle uses them.
@@ -131,16 +148,7 @@ void Shape::SplitEdges(const std::function<float(Index, Index)>& cutAt) {
     if (fraction <= 0) continue;
     const bool isNew = cuts.try_emplace(EdgeKey(first, second), Index(vertices.size())).second;
     if (!isNew) continue;  // the triangle on the other side has already cut this edge
-    const Vertex a = vertices[first], b = vertices[second];
-    Vertex cut = a;
-    cut.at = glm::mix(a.at, b.at, fraction);
-    // Move the new vertex towards the planes that touch the surface at a and b, so that the surface stays
-    // round.
-    cut.at -= 0.75f * glm::mix(a.normal * glm::dot(cut.at - a.at, a.normal),
-                               b.normal * glm::dot(cut.at - b.at, b.normal), fraction);
-    cut.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
-    cut.hull = NormalisedOr(glm::mix(a.hull, b.hull, fraction), a.hull);
-    vertices.push_back(cut);
+    vertices.push_back(VertexBetween(vertices[first], vertices[second], fraction));
   }
   if (cuts.empty()) return;
   const std::vector<Index> oldIndices = std::exchange(indices, {});
@@ -181,7 +189,11 @@ void Shape::Paint(const std::function<float(Vec3)>& distanceToArea, int tone, fl
     const Index* corners = &indices[i / 3 * 3];
     if (!isOnBorder(indices[i]) || std::none_of(corners, corners + 3, isInside)) continue;
     const auto [copy, isNew] = paintedCopies.try_emplace(indices[i], Index(vertices.size()));
-    if (isNew) vertices.emplace_back(Vertex(vertices[indices[i]])).tone = tone;
+    if (isNew) {
+      Vertex painted = vertices[indices[i]];
+      painted.tone = tone;
+      vertices.push_back(painted);
+    }
     indices[i] = copy->second;
   }
   for (Index i = 0; i < distances.size(); ++i)
@@ -235,9 +247,12 @@ void Simplify(Shape& shape, float maxError, std::size_t targetCount) {
   // meshopt wants the error as a fraction of the shape's size.
   const float size = meshopt_simplifyScale(points, shape.vertices.size(), sizeof(Vertex));
   std::vector<Index> fewer(shape.indices.size());
-  fewer.resize(meshopt_simplify(fewer.data(), shape.indices.data(), shape.indices.size(), points,
-                                shape.vertices.size(), sizeof(Vertex), targetCount * 3, maxError / size,
-                                /*options=*/0, /*result_error=*/nullptr));
+  // This keeps the borders between tones in place, as the triangles on both sides share no vertices.
+  const std::size_t count =
+      meshopt_simplify(fewer.data(), shape.indices.data(), shape.indices.size(), points,
+                       shape.vertices.size(), sizeof(Vertex), targetCount * 3, maxError / size,
+                       /*options=*/0, /*result_error=*/nullptr);
+  fewer.resize(count);
   shape.indices = std::move(fewer);
   shape = shape.TrianglesWhere([](auto&, auto&, auto&) { return true; });  // drops unused vertices
 }

@@ -14,10 +14,10 @@ using Index = std::uint32_t;
 
 struct Vertex {
   Vec3 at{0}, normal{0, 1, 0};
-  Vec3 hull{0};     // direction in which the outline extends; vertices at the same point share it
-  float sky = 1;    // fraction of the sky that is visible from this point
-  float share = 1;  // weight of the first bone
-  int tone = 0;     // index in the kit's palette
+  Vec3 outlineDirection{0};  // from here to the outline; vertices at the same point share it
+  float visibleSky = 1;      // fraction of the sky that is visible from this point, for ambient light
+  float share = 1;           // weight of the first bone
+  int tone = 0;              // index in the kit's palette
   int bones[2] = {0, 0};
 };
 
@@ -38,12 +38,13 @@ struct Shape {
   Bounds Box() const;
   /// Adds a transformed copy of the other shape.
   void Add(const Shape& other, const Mat4& transform = Mat4(1));
-  /// Completes a generated shape: turns its triangles outward, and sets Vertex::hull.
+  /// Completes a generated shape: turns its triangles outward, and sets Vertex::outlineDirection.
   void Finish();
   /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
   /// Gives the surface the colour `tone` where `distanceToArea` is negative. `distanceToArea` returns the
-  /// approximate distance to the border. A smaller `detail` makes the border smoother.
+  /// approximate distance to the border. There, sides of triangles that are longer than `detail` are divided,
+  /// so a smaller `detail` makes the border smoother.
   void Paint(const std::function<float(Vec3)>& distanceToArea, int tone, float detail);
   /// Returns the first point at which a ray hits the front of a triangle.
   std::optional<Vertex> Raycast(Vec3 from, Vec3 direction) const;
@@ -52,8 +53,8 @@ struct Shape {
 
  private:
   void SplitEdges(const std::function<float(Index, Index)>& cutAt);
-  void TurnOutward();
-  void SetHulls();
+  void TurnTrianglesOutward();
+  void SetOutlineDirections();
 };
 
 /// Removes triangles until only `targetCount` are left, but moves no point further than `maxError`. Borders

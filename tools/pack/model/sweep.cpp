@@ -36,6 +36,32 @@ std::vector<Vec2> OutwardDirections(const std::vector<Vec2>& section) {
   return directions;
 }
 
+/// Returns the normal of the surface at a corner of the ring's section. `outward` points away from the
+/// section's middle. `slope` says how the surface leans: x is the growth of the section, and y the way ahead.
+Vec3 NormalAt(const Ring& ring, Vec3 ahead, Vec2 corner, Vec2 outward, Vec2 slope) {
+  const Vec3 outwardInSpace = ring.xAxis * outward.x + ring.yAxis * outward.y;
+  // When the section grows, corners far from its middle move outward faster than others.
+  const float distanceFromMiddle = std::abs(glm::dot(outward, corner));
+  // The surface goes outward by slope.x * distanceFromMiddle, and ahead by slope.y. The normal is at right
+  // angles to that, as (y, -x) is to (x, y).
+  return NormalisedOr(outwardInSpace * slope.y - ahead * slope.x * distanceFromMiddle, ahead);
+}
+
+/// Returns the radius at a point of a path. `fraction` says how far along the path the point is, and `radii`
+/// are the radii at evenly spread points.
+float RadiusAt(const std::vector<float>& radii, float fraction) {
+  const float index = fraction * float(radii.size() - 1);
+  const auto lower = std::size_t(index), upper = std::min(lower + 1, radii.size() - 1);
+  return glm::mix(radii[lower], radii[upper], index - float(lower));
+}
+
+/// Returns the direction at right angles to `ahead` that is nearest to `direction`.
+Vec3 TurnToRightAngle(Vec3 direction, Vec3 ahead) {
+  // If both are parallel, any direction at right angles to `ahead` is as near.
+  const Vec3 anyOther = glm::cross(ahead, Vec3(0.6f, 0, 0.8f));
+  return NormalisedOr(direction - ahead * glm::dot(direction, ahead), anyOther);
+}
+
 }  // namespace
 
 /// Makes a vertex for each ring and each corner of the section.
@@ -46,19 +72,14 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   for (std::size_t i = 0; i < rings.size(); ++i) {
     const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
                &after = rings[std::min(i + 1, rings.size() - 1)];
-    const Vec3 ahead = glm::cross(ring.y, ring.x);  // at right angles to the ring, towards the next one
-    // How the surface leans at this ring, as the sum of its directions before and after the ring. x is the
-    // growth of the section, and y the way ahead.
+    const Vec3 ahead = glm::cross(ring.yAxis, ring.xAxis);  // at right angles to the ring
+    // How the surface leans at this ring, as the sum of its slopes before and after the ring.
     const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
     for (std::size_t side = 0; side < sides; ++side) {
-      const Vec2 corner = section[side], outward = outwardDirections[side];
-      // How far this side moves outward when the section's scale grows by 1.
-      const float distanceFromMiddle = std::abs(glm::dot(outward, corner));
+      const Vec2 corner = section[side];
       Vertex vertex;
-      vertex.at = ring.at + (ring.x * corner.x + ring.y * corner.y) * ring.size;
-      // The normal points outward. It leans back where the surface widens, and ahead where it narrows.
-      vertex.normal = NormalisedOr(
-          (ring.x * outward.x + ring.y * outward.y) * slope.y - ahead * slope.x * distanceFromMiddle, ahead);
+      vertex.at = ring.at + (ring.xAxis * corner.x + ring.yAxis * corner.y) * ring.size;
+      vertex.normal = NormalAt(ring, ahead, corner, outwardDirections[side], slope);
       shape.vertices.push_back(vertex);
       if (i + 1 == rings.size()) continue;
       // Two triangles connect this side to the next ring.
@@ -93,25 +114,26 @@ std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& r
   Vec3 sideways = std::abs(overall.y) > 0.9f ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
   for (std::size_t i = 0; i <= last; ++i) {
     const Vec3 ahead = NormalisedOr(path[std::min(i + 1, last)] - path[i ? i - 1 : 0], overall);
-    // Only turn the last ring's axis until it is at right angles to the path, so that the tube doesn't twist.
-    // If the path now runs along this axis, take any other at right angles.
-    sideways =
-        NormalisedOr(sideways - ahead * glm::dot(sideways, ahead), glm::cross(ahead, Vec3(0.6f, 0, 0.8f)));
-    const float radiusIndex = float(i) / float(last) * float(radii.size() - 1);
-    const auto lower = std::size_t(radiusIndex), upper = std::min(lower + 1, radii.size() - 1);
-    const float radius = glm::mix(radii[lower], radii[upper], radiusIndex - float(lower));
+    // Turn the axis of the last ring only as far as needed, so that the tube doesn't twist.
+    sideways = TurnToRightAngle(sideways, ahead);
+    const float radius = RadiusAt(radii, float(i) / float(last));
     // Adds a ring on a ball around this point. `height` is -1 at the ball's back, where the ring is a point,
     // 0 at its widest place, and 1 at its front.
     const auto addRing = [&](float height) {
       rings.push_back({path[i] + ahead * radius * height, sideways, glm::cross(sideways, ahead),
                        radius * std::sqrt(1 - height * height)});
     };
-    const bool hasRoundCap = radius > 0.06f;  // a thin end looks pointed anyway
-    if (i == 0) addRing(-1);
-    if (i == 0 && hasRoundCap) addRing(-0.7f);
+    // A cap is half a ball at an end of the path. It has one ring more if it is large enough to look round.
+    const bool looksRound = radius > 0.06f;
+    if (i == 0) {
+      addRing(-1);
+      if (looksRound) addRing(-0.7f);
+    }
     addRing(0);
-    if (i == last && hasRoundCap) addRing(0.7f);
-    if (i == last) addRing(1);
+    if (i == last) {
+      if (looksRound) addRing(0.7f);
+      addRing(1);
+    }
   }
   return rings;
 }

@@ -6,7 +6,7 @@ namespace Pack::Model {
 
 /// Where Sweep() puts a copy of the cross-section: its centre, the directions of its axes, and its scale.
 struct Ring {
-  Vec3 at, x, y;
+  Vec3 at, xAxis, yAxis;
   float size;
 };
 
@@ -16,6 +16,7 @@ Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 
 /// Returns a superellipse with the exponent `square`: 2 makes an oval, 8 a box with round corners.
 std::vector<Vec2> Superellipse(int sides, float square, Vec2 radius);
+inline std::vector<Vec2> Oval(int sides, Vec2 radius) { return Superellipse(sides, /*square=*/2, radius); }
 
 /// Returns rings along a path, with round caps at both ends. The `radii` are spread evenly over the points of
 /// the path.

@@ -17,6 +17,15 @@ void ReadWidths(const Model::Line& part, float (&values)[4]) {
   if (wide.size() != 4) part.Fail("wide: expected 4 numbers, from the bottom to the top");
   std::ranges::copy(wide, values);
 }
+
+/// Returns the factor by which a squarer head stretches the face at the point x,y. This point is relative to
+/// the face's middle. Only the corners of the face are stretched.
+float CornerStretch(float x, float y, float squareness) {
+  // 1 or -1 at the corners of the face, and 0 straight above, below and beside its middle. With the 0.05, it
+  // is also small near the middle.
+  const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);
+  return 1 + squareness * diagonal * diagonal;
+}
 }  // namespace
 
 float Figure::Widths::At(float height) const {
@@ -80,30 +89,34 @@ Vec3 Figure::BendWithBody(Vec3 p) const {
 /// Returns where a point on the standard pet's head is on this pet. This pet's head may be wider, taller and
 /// squarer, and moves with the neck.
 Vec3 Figure::BendWithHead(Vec3 p) const {
-  const float wide = headWidths.At(p.y), x = p.x, y = p.y - faceMiddle;
-  const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);  // near 1 or -1 at the corners of the face
-  const float cornerStretch = 1 + headSquareness * diagonal * diagonal;  // pulls these corners outwards
-  // A wide head is also deeper, but less so.
-  const Vec3 fromNeck(x * cornerStretch * wide, (faceMiddle + y * cornerStretch - neck.y) * headHeight,
-                      p.z * glm::mix(1.f, wide, 0.4f));
+  const float stretch = CornerStretch(p.x, p.y - faceMiddle, headSquareness);
+  const float height = faceMiddle + (p.y - faceMiddle) * stretch;
+  const float wide = headWidths.At(p.y);
+  const float deep = glm::mix(1.f, wide, 0.4f);  // a wide head is also deeper, but less so
+  const Vec3 fromNeck(p.x * stretch * wide, (height - neck.y) * headHeight, p.z * deep);
   return BendWithBody(neck) + fromNeck * headSize;
+}
+
+/// Returns where a limb joins the body of this pet. A wide belly also pushes limbs outward that are above it,
+/// so these get the width of the waist.
+Vec3 Figure::BendLimbAnchor(Vec3 anchor) const {
+  const Vec3 belly = BendWithBody({anchor.x, std::min(anchor.y, waist), anchor.z});
+  return {belly.x, BendWithBody(anchor).y, belly.z};
 }
 
 /// The body and the head change their form. Limbs and hats keep it: they only change in size, and move with
 /// their anchor, the bone that joins them to the body or head.
 Vec3 Figure::BendPoint(Vec3 point, int bone) const {
   const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;
+  const Vec3 fromAnchor = point - anchor;
   switch (bendings[std::size_t(bone)]) {
     case Bending::Body: return BendWithBody(point);
     case Bending::Head: return BendWithHead(point);
     case Bending::Hat:  // as wide as the head just below its crown
-      return BendWithHead(anchor) + (point - anchor) * headSize * headWidths.At(crown - 0.15f);
-    case Bending::Limb: {  // moves outwards with the belly
-      const Vec3 belly = BendWithBody({anchor.x, std::min(anchor.y, waist), anchor.z});
-      return Vec3(belly.x, BendWithBody(anchor).y, belly.z) + (point - anchor) * limbSize;
-    }
-    case Bending::Leg:  // keeps its height, so that the feet stay on the ground
-      return {BendWithBody(anchor).x + (point.x - anchor.x) * limbSize, point.y, point.z * limbSize};
+      return BendWithHead(anchor) + fromAnchor * headSize * headWidths.At(crown - 0.15f);
+    case Bending::Limb: return BendLimbAnchor(anchor) + fromAnchor * limbSize;
+    case Bending::Leg:  // keeps its height, so that the feet stay on the ground; its anchor is at z = 0
+      return {BendWithBody(anchor).x + fromAnchor.x * limbSize, point.y, point.z * limbSize};
     case Bending::Floating: return point + BendWithBody(neck) - neck;  // moves with the neck
     default: return point;
   }
@@ -125,8 +138,8 @@ void Figure::Bend(Model::Shape& shape) const {
     const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));
     vertex.at = bentPoint;
     vertex.normal = Model::NormalisedOr(normalMatrix * vertex.normal, vertex.normal);
-    // `hull` is the direction in which the outline extends.
-    vertex.hull = Model::NormalisedOr(normalMatrix * vertex.hull, vertex.hull);
+    vertex.outlineDirection =
+        Model::NormalisedOr(normalMatrix * vertex.outlineDirection, vertex.outlineDirection);
   }
 }
 

@@ -18,15 +18,10 @@ std::string PointText(Model::Vec3 point) {
   return std::to_string(point.x) + ',' + std::to_string(point.y) + ',' + std::to_string(point.z);
 }
 
-/// Returns a group with the part's lines, placed at the point `at`, and with the settings of `place`.
-Line Placed(const Line& part, const Line& place, Model::Vec3 at) {
-  Line group{"group", {{"at", PointText(at)}}, part.children, part.file, part.number};
-  group.pairs.insert(group.pairs.end(), place.pairs.begin(), place.pairs.end());
-  return group;
-}
+/// Hats and lights are things of their own. The block "places" says where they go.
+bool IsPlacedThing(std::string_view block) { return block == "hat" || block == "light"; }
 
-/// Whether the skin has any clay. Without a ball or limb, the pet has no such skin.
-bool HasLumps(const Line& skin) { return skin.FindChild("ball") || skin.FindChild("limb"); }
+bool HasLumps(const Line& clay) { return clay.FindChild("ball") || clay.FindChild("limb"); }
 
 /// Returns several of the pet's settings in one text, to compare them.
 std::string SettingsOf(const Look& look, std::string_view keys) {
@@ -114,46 +109,54 @@ std::string Look::Colour(std::string_view role) const {
   return name;
 }
 
-Model::Vec3 Look::HatPlace() const {
-  return parts.Part("places", "hat", line).Vector("at", {}) + Model::Vec3(0, Number("lift", 0), 0);
-}
 Model::Vec3 Look::HandPlace() const { return parts.Part("places", "light", line).Vector("at", {}); }
 
-/// Adds the lines of the part. Lines that begin with the name of a skin describe clay, which flows together
-/// with the clay of the other parts in the same skin. All others go directly into the model.
-void Look::AddPart(const Line& part, Line& skins, Line& model) const {
-  for (const Line& child : part.children) {
-    const auto skin = std::ranges::find(skins.children, child.head, &Line::head);
-    if (skin == skins.children.end())
-      model.children.push_back(child);
-    else
-      skin->children.insert(skin->children.end(), child.children.begin(), child.children.end());
-  }
+/// Returns a group with the part's lines. The group is at the place with this name, such as "ear".
+Line Look::PlaceThing(const Line& part, std::string_view placeName) const {
+  const Line& place = parts.Part("places", placeName, line);
+  Model::Vec3 at = place.Vector("at", {});
+  if (place.Text("bone") == "Hat") at.y += Number("lift", 0);  // high wool lifts what is on top of it
+  Line group{"group", {{"at", PointText(at)}}, part.children, part.file, part.number};
+  group.pairs.insert(group.pairs.end(), place.pairs.begin(), place.pairs.end());
+  return group;
 }
 
-/// Puts together the clay of all parts in the same skin. A skin is the clay of one region, such as the face.
+/// Returns the clay of one region of the pet, such as the face: a skin. Parts describe their clay in lines
+/// that begin with the name of a skin. The clay of all parts flows together.
+Line Look::ClayOf(const Line& skin) const {
+  Line clay = skin;
+  clay.head = "clay";
+  for (const auto& [block, part] : chosenParts) {
+    if (IsPlacedThing(block)) continue;
+    for (const Line& child : part->children)
+      if (child.head == skin.head)
+        clay.children.insert(clay.children.end(), child.children.begin(), child.children.end());
+  }
+  return clay;
+}
+
 Line Look::ModelLines() const {
-  Line model{"group", {}, {}, line.file, line.number}, skins = parts.Block("skins");
+  Line model{"group", {}, {}, line.file, line.number};
   for (const Line::Pair& role : parts.Block("every").pairs)  // all colour roles, such as fur=cream
     model.pairs.push_back({role.key, Colour(role.key)});
+  const Line& skins = parts.Block("skins");
   for (const auto& [block, part] : chosenParts) {
-    if (block == "hat" || block == "light")  // a thing of its own, on the head or in the hand
-      model.children.push_back(
-          Placed(*part, parts.Part("places", block, line), block == "hat" ? HatPlace() : HandPlace()));
-    else
-      AddPart(*part, skins, model);
+    if (IsPlacedThing(block)) {
+      model.children.push_back(PlaceThing(*part, block));
+      continue;
+    }
+    for (const Line& child : part->children) {
+      const bool isClay = skins.FindChild(child.head) != nullptr;
+      if (!isClay) model.children.push_back(child);  // ClayOf() collects the clay below
+    }
   }
-  Engine::ForEachWord(trinketPlaces, [&](std::string_view placeName) {
-    const std::string trinket = Setting(placeName);
-    if (trinket.empty()) return;
-    const Line& place = parts.Part("places", placeName, line);
-    const float lift = place.Text("bone") == "Hat" ? Number("lift", 0) : 0;  // high wool raises hats
-    model.children.push_back(Placed(parts.Part("trinket", trinket, line), place,
-                                    place.Vector("at", {}) + Model::Vec3(0, lift, 0)));
+  Engine::ForEachWord(trinketPlaces, [&](std::string_view place) {
+    const std::string trinket = Setting(place);  // as in ear=flower
+    if (!trinket.empty()) model.children.push_back(PlaceThing(parts.Part("trinket", trinket, line), place));
   });
-  for (Line& skin : skins.children) {  // AddPart() has put the clay of all parts into them
-    skin.head = "clay";
-    if (HasLumps(skin)) model.children.push_back(std::move(skin));
+  for (const Line& skin : skins.children) {
+    Line clay = ClayOf(skin);
+    if (HasLumps(clay)) model.children.push_back(std::move(clay));  // else, the pet has no such skin
   }
   return model;
 }

@@ -45,15 +45,15 @@ class Look {
 
   /// Returns the pet as a group of lines for Model::Builder. The group's settings are the pet's colours.
   Line ModelLines() const;
-  /// Where the standard pet has its hat and its hand. Figure::BendPoint() tells where they are on this pet.
-  Model::Vec3 HatPlace() const;
+  /// Where the standard pet has its hand. Figure::BendPoint() tells where it is on this pet.
   Model::Vec3 HandPlace() const;
 
  private:
   void AddSettings(const Line& from) {
     settings.pairs.insert(settings.pairs.end(), from.pairs.begin(), from.pairs.end());
   }
-  void AddPart(const Line& part, Line& skins, Line& model) const;
+  Line PlaceThing(const Line& part, std::string_view placeName) const;
+  Line ClayOf(const Line& skin) const;
 
   const Line& line;
   const Facts& facts;

@@ -62,28 +62,41 @@ bool RemoveWord(Line& line, std::string_view word) {
                        [&](const Line::Pair& pair) { return pair.key.empty() && pair.value == word; }) > 0;
 }
 
+void ApplyToClay(Line& clay, const Fineness& fineness) {
+  const float cell = clay.Number("cell", 0.2f);
+  SetNumber(clay, "cell", cell * fineness.cellFactor);
+  // Things with larger cells are scaled down later, and their errors with them. So allow larger errors.
+  constexpr float largestUsualCell = 0.04f;
+  SetNumber(clay, "error", fineness.error * std::max(1.f, cell / largestUsualCell));
+}
+
+void ApplyToPaint(Line& paint, const Fineness& fineness) {
+  // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
+  const bool hasStraightBorders = !paint.Has("r") && !paint.Has("stripes");
+  constexpr float noFinerTriangles = 1e3f;  // only triangles that are larger than this are divided
+  SetNumber(paint, "detail",
+            hasStraightBorders ? noFinerTriangles
+                               : paint.Number("detail", fineness.paintDetail) * fineness.cellFactor);
+}
+
+/// Marks are flat things on the skin, such as eyes.
+void ApplyToMark(Line& mark, const Fineness& fineness) {
+  // The number of rows of triangles between the mark's middle and its outline.
+  if (!fineness.fine) SetNumber(mark, "rings", 1);
+  // `lift` is the mark's distance from the skin. Coarse skin is less exact, and would cover marks that are
+  // too near.
+  SetNumber(mark, "lift", mark.Number("lift", 0.01f) * fineness.liftFactor);
+}
+
 /// Changes the settings of a model's lines, such as `sides`, so that the model gets as many triangles as
 /// `fineness` asks for. Removes small parts, which are marked `fine`, from the coarse model.
 void ApplyFineness(Line& line, const Fineness& fineness) {
   std::erase_if(line.children, [&](const Line& child) { return !fineness.fine && child.Has("fine"); });
   RemoveWord(line, "fine");
   const std::string& head = line.head;
-  const bool isMark = head == "dab" || head == "stroke";  // flat things on the skin, such as eyes
-  if (head == "clay") {
-    const float cell = line.Number("cell", 0.2f);
-    SetNumber(line, "cell", cell * fineness.cellFactor);
-    // Things with larger cells are scaled down later, and their errors with them. So allow larger errors.
-    constexpr float largestUsualCell = 0.04f;
-    SetNumber(line, "error", fineness.error * std::max(1.f, cell / largestUsualCell));
-  }
-  if (head == "paint") {
-    // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
-    const bool hasStraightBorders = !line.Has("r") && !line.Has("stripes");
-    constexpr float noFinerTriangles = 1e3f;  // only triangles that are larger than this are divided
-    SetNumber(line, "detail",
-              hasStraightBorders ? noFinerTriangles
-                                 : line.Number("detail", fineness.paintDetail) * fineness.cellFactor);
-  }
+  const bool isMark = head == "dab" || head == "stroke";
+  if (head == "clay") ApplyToClay(line, fineness);
+  if (head == "paint") ApplyToPaint(line, fineness);
   // `sides` is the number of corners of a round outline, and `soft` the number of points on each part of a
   // curve.
   if (head == "lathe" || head == "sphere" || head == "dab")
@@ -92,20 +105,21 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
   // A coarse slab needs simple rims from the start, as Simplify() can't reduce them.
   if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);
-  if (isMark && !fineness.fine) SetNumber(line, "rings", 1);
-  if (isMark) SetNumber(line, "lift", line.Number("lift", 0.01f) * fineness.liftFactor);
+  if (isMark) ApplyToMark(line, fineness);
   for (Line& child : line.children) ApplyFineness(child, fineness);
 }
 
 /// The parts that pets are made of, and the kits for fine and coarse models. All pets share them.
 struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
-    for (const auto& [kit, fineness] : {std::pair(&fineKit, fineModel), std::pair(&coarseKit, coarseModel)}) {
-      Line things = parts.Block("things");
-      ApplyFineness(things, fineness);
-      things.children.push_back(parts.Block("colours"));
-      kit->Add(things);
-    }
+    AddThings(fineKit, fineModel);
+    AddThings(coarseKit, coarseModel);
+  }
+  void AddThings(Model::Kit& kit, const Fineness& fineness) {
+    Line things = parts.Block("things");
+    ApplyFineness(things, fineness);
+    things.children.push_back(parts.Block("colours"));
+    kit.Add(things);
   }
 
   Pets::Parts parts;
@@ -122,12 +136,13 @@ void RoundNormals(Shape& shape, Vec3 middle) {
 }
 
 /// Corrects triangles that Simplify() has turned inside out, as they would look like parts of the outline.
-void TurnOutward(Shape& shape) {
+void TurnTrianglesOutward(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
                         &c = shape.vertices[shape.indices[i + 2]];
-    // `hull` points outward from the surface, also where the triangle itself doesn't.
-    if (glm::dot(glm::cross(b.at - a.at, c.at - a.at), a.hull + b.hull + c.hull) < 0)
+    // `outlineDirection` points outward from the surface, also where the triangle itself doesn't.
+    if (glm::dot(glm::cross(b.at - a.at, c.at - a.at),
+                 a.outlineDirection + b.outlineDirection + c.outlineDirection) < 0)
       std::swap(shape.indices[i + 1], shape.indices[i + 2]);
   }
 }
@@ -144,7 +159,8 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
   Model::Simplify(shape, fineness.error / 4);
   const std::size_t budget = fineness.mostTriangles - std::min(marks.TriangleCount(), fineness.mostTriangles);
   Model::Simplify(shape, fineness.error * 4, budget);
-  TurnOutward(shape);
+  // Such large errors can turn triangles inside out. The marks have only had small ones.
+  TurnTrianglesOutward(shape);
   shape.Add(marks);
   if (shape.TriangleCount() <= fineness.mostTriangles) return;
   blamed.Fail("the pet has more than " + std::to_string(fineness.mostTriangles) +
@@ -177,8 +193,8 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& 
   }
   figure.Bend(whole);
   FitIntoBudget(whole, kit, fineness, model);
-  Model::BakeSky(whole, {.directions = 24, .pixels = 96, .smoothing = 3});
-  for (Model::Vertex& vertex : whole.vertices) vertex.sky = glm::mix(leastSky, 1.f, vertex.sky);
+  Model::BakeAmbientOcclusion(whole, {.directions = 24, .pixels = 96, .smoothingRounds = 4});
+  for (Model::Vertex& vertex : whole.vertices) vertex.visibleSky = glm::mix(leastSky, 1.f, vertex.visibleSky);
   return whole;
 }
 
@@ -207,13 +223,13 @@ std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, con
                      " uiScalingFactor=" + std::to_string(std::min(1.f, usualHeight / height)) +
                      "\n  +SkinnedRenderer mesh=" + modelFolder + id + " coarseMesh=" + modelFolder + id +
                      "-coarse bones=[" + bones + "] parents=[" + parents + "]\n";
-  const std::string shine = look.Setting("shine");
   if (const Line* light = look.Part("light")) {
     const Vec3 at = Model::ToEngine(
         figure.BendPoint(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
     text += "  +PetLiveliness lightAt=" + std::to_string(at.x) + ',' + std::to_string(at.y) + ',' +
             std::to_string(at.z) + '\n';
   }
+  const std::string shine = look.Setting("shine");
   if (!shine.empty()) {  // a colour, or a role such as "fur"
     const std::string colour =
         shine[0] == '#' ? shine : parts.Part("colours", look.Colour(shine), look.OwnLine()).Text("body");
@@ -229,23 +245,31 @@ struct PetOrder {
   Pets::Facts facts;
 };
 
+/// Returns where the pet's bones are at rest. They move the vertices of its mesh.
+std::vector<Model::Mat4> BonesAtRest(const Pets::Figure& figure) {
+  std::vector<Model::Mat4> bones;
+  for (std::size_t i = 0; i < figure.Bones().size(); ++i) {
+    const Vec3 pivotOnStandardPet = figure.Bones()[i].pivot;
+    bones.push_back(Model::Translation(figure.BendPoint(pivotOnStandardPet, int(i))));
+  }
+  return bones;
+}
+
 /// Makes the pet's template, its mesh, and a coarse mesh for pets that are far away.
 void MakePet(const PetOrder& order, Product& product) {
   const PetWorkshop& workshop = *order.workshop;
   const Pets::Look look(order.line, order.facts, workshop.parts);
   const Pets::Figure figure(workshop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
-                            look.Number("lift", 0));
-  Model::PackOptions options{.margin = motionMargin};      // room for jumps, which leave the mesh's box
-  for (std::size_t i = 0; i < figure.Bones().size(); ++i)  // where each bone's pivot is on this pet
-    options.bones.push_back(Model::Translation(figure.BendPoint(figure.Bones()[i].pivot, int(i))));
+                            /*hatLift=*/look.Number("lift", 0));
+  const Model::PackOptions options{.bones = BonesAtRest(figure), .margin = motionMargin};
   const Line model = look.ModelLines();
   const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineKit);
   const std::string path = modelFolder + order.line.head;
   const Shape fine = BuildPet(model, figure, workshop.fineKit, fineModel);
   product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(fine, palette, options));
-  product.Add(path + "-coarse", Engine::AssetKind::Mesh,
-              Model::PackMesh(BuildPet(model, figure, workshop.coarseKit, coarseModel), palette, options));
-  const std::string text = TemplateText(look, figure, workshop.parts, fine.Box().greatest.y);
+  const Shape coarse = BuildPet(model, figure, workshop.coarseKit, coarseModel);
+  product.Add(path + "-coarse", Engine::AssetKind::Mesh, Model::PackMesh(coarse, palette, options));
+  const std::string text = TemplateText(look, figure, workshop.parts, /*height=*/fine.Box().greatest.y);
   const auto bytes = std::as_bytes(std::span(text));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
               order.line.file + '/' + order.line.head + ".tree");
@@ -291,29 +315,35 @@ std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line
   return factsByPet;
 }
 
+/// Returns the bundle that contains the source.
+const Bundle& BundleOf(const Source& source, const Content& content) {
+  return *std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
+    return std::ranges::count(bundle.sources, source.file, &Source::file) > 0;
+  });
+}
+
 }  // namespace
 
 std::vector<Job> PlanPets(const Source& looksSource, const Content& content) {
   Mistakes mistakes;
   const Line looksFile = Model::ReadLines(looksSource);
-  // The bundle that contains looksSource.
-  const auto homeBundle = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
-    return std::ranges::count(bundle.sources, looksSource.file, &Source::file) > 0;
-  });
-  const auto workshop = std::make_shared<const PetWorkshop>(*homeBundle);
+  // All pets share the parts that are defined in the bundle of looksSource.
+  const auto workshop = std::make_shared<const PetWorkshop>(BundleOf(looksSource, content));
+  // The table of all pets is part of the game's rules, so it is in the main bundle.
   const Bundle& mainBundle = content.bundles[0];
   const auto petTable = ReadPetTable(mainBundle, looksFile, mistakes);
   std::vector<Pets::Look> looks;
   std::vector<Job> jobs{PlanBowl(workshop)};
   for (const Line& line : looksFile.children)
     mistakes.Collect([&] {
-      const auto facts = petTable.find(line.head);
-      if (facts == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
-      const bool isFirst = looksFile.FindChild(line.head) == &line;
-      if (!isFirst) line.Fail("duplicate pet " + line.head);
-      const Pets::Look& look = looks.emplace_back(line, facts->second, workshop->parts);
-      jobs.push_back({PetKey(look, *workshop), [order = PetOrder{workshop, line, facts->second}](
-                                                   Product& product) { MakePet(order, product); }});
+      const auto entry = petTable.find(line.head);
+      if (entry == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
+      const Line* firstLineOfPet = looksFile.FindChild(line.head);
+      if (&line != firstLineOfPet) line.Fail("duplicate pet " + line.head);
+      const Pets::Facts& facts = entry->second;  // the pet's kind, rarity and island
+      const Pets::Look& look = looks.emplace_back(line, facts, workshop->parts);
+      const PetOrder order{workshop, line, facts};
+      jobs.push_back({PetKey(look, *workshop), [order](Product& product) { MakePet(order, product); }});
     });
   Pets::CheckLooksDiffer(looks, mistakes);
   mistakes.ThrowIfAny();

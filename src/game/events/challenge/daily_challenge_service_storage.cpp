@@ -54,14 +54,17 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
     Engine::Log::Warning("The backend's daily challenge progress can't be read: the local progress is kept");
   }
   if (remote && (!playerData || ReplacesLocal(*remote))) return AdoptPlayerData(*remote);
-  if (!playerData) return;
-
-  // Don't send a failure to the backend if a wrong clock may have caused it. The challenge may still go on.
-  const bool mayStillRun = resumablePlayerData && resumablePlayerData->Id == playerData->Id;
-  const bool isBackendOutdated = !remote || IsBehindLocal(*remote);
-  if (isBackendOutdated && !mayStillRun)
+  const bool isBackendOutdated = playerData && (!remote || IsBehindLocal(*remote));
+  // Don't tell the backend that the player has failed the challenge, as long as this may be wrong.
+  if (isBackendOutdated && !MayChallengeStillRun())
     ActionService::Instance().EnqueueAction(
         std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
+}
+
+/// Whether the player's challenge may have ended only because the device's clock was wrong. In this case, the
+/// game has kept a copy of the progress in resumablePlayerData.
+bool DailyChallengeService::MayChallengeStillRun() const {
+  return resumablePlayerData && resumablePlayerData->Id == playerData->Id;
 }
 
 /// Replaces the player's progress on this device.

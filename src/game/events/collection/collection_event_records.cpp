@@ -7,6 +7,33 @@
 
 namespace com::kvib::qiv::vo::collectionevent {
 
+namespace {
+/// Parses the config's texts for the start and the end. If one of them isn't a date, reports it, and sets
+/// both dates to minDateTime.
+void ParseDates(CollectionEventVO& event) {
+  const std::string &startText = event.startDateUtc, &endText = event.endDateUtc;
+  event.StartDateUtc = Vexo::ParseDateTime(startText);
+  event.EndDateUtc = Vexo::ParseDateTime(endText);
+  const bool isStartBroken = event.StartDateUtc == Vexo::minDateTime;
+  const bool isEndBroken = event.EndDateUtc == Vexo::minDateTime;
+  if (!isStartBroken && !isEndBroken) return;
+  Platform::ReportCrash("Collection event config start and/or end date is broken!",
+                        '"' + (isStartBroken ? startText : endText) + "\" is not a date and time");
+  event.StartDateUtc = event.EndDateUtc = Vexo::minDateTime;
+}
+
+/// Finds the theme that the config names.
+void ParseTheme(CollectionEventVO& event) {
+  using QIV::Metagame::CollectionEventThemeId;
+  const std::string& themeName = event.themeId;
+  const auto theme = Engine::NamesOf<CollectionEventThemeId>::Value(themeName);
+  event.ThemeId = theme.value_or(CollectionEventThemeId::None);
+  if (!theme)
+    Platform::ReportCrash("Collection event theme does not exists!",
+                          "The theme " + themeName + " does not exists!");
+}
+}  // namespace
+
 void CollectionEventConfigRewardVO::Describe(Engine::Description<CollectionEventConfigRewardVO>& d) {
   using T = CollectionEventConfigRewardVO;
   d.Fields<&T::itemId, &T::cost>();
@@ -24,22 +51,8 @@ void CollectionEventVO::Describe(Engine::Description<CollectionEventVO>& d) {
 }
 
 void CollectionEventVO::AfterRead() {
-  StartDateUtc = Vexo::ParseDateTime(startDateUtc);
-  EndDateUtc = Vexo::ParseDateTime(endDateUtc);
-  if (StartDateUtc == Vexo::minDateTime || EndDateUtc == Vexo::minDateTime) {
-    const std::string& broken = StartDateUtc == Vexo::minDateTime ? startDateUtc : endDateUtc;
-    Platform::ReportCrash("Collection event config start and/or end date is broken!",
-                          '"' + broken + "\" is not a date and time");
-    StartDateUtc = EndDateUtc = Vexo::minDateTime;
-  }
-
-  using QIV::Metagame::CollectionEventThemeId;
-  const auto theme = Engine::NamesOf<CollectionEventThemeId>::Value(themeId);
-  ThemeId = theme.value_or(CollectionEventThemeId::None);
-  if (!theme)
-    Platform::ReportCrash("Collection event theme does not exists!",
-                          "The theme " + themeId + " does not exists!");
-
+  ParseDates(*this);
+  ParseTheme(*this);
   LastReward = rewards.empty() ? std::nullopt : std::optional(rewards.back());
 }
 

@@ -41,7 +41,8 @@ CollectionEventService::~CollectionEventService() = default;
 
 void CollectionEventService::Initialize() {
   using Self = CollectionEventService;
-  if (std::exchange(initialized, true)) return;
+  if (initialized) return;
+  initialized = true;
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::OnPauseApplication>(this));
   lib::message::MessageService::Instance().OnMessagesUpdated.RegisterListener(
       Listen<&Self::OnMessagesUpdated>(this));
@@ -102,27 +103,29 @@ Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
 
 /// Starts or ends the event for the player if the time has come. Also lets the player join a new event.
 void CollectionEventService::UpdateEventState() {
-  if (!IsAllowedToPlayWithoutEventRunningCheck()) {
+  const bool isParticipant = IsAllowedToPlayWithoutEventRunningCheck();
+  if (!isParticipant) {
     if (isRunning) {
       EndEvent();
       eventTimeLeft = -1;  // over for this player
     }
-    JoinNewEvent();  // a player without a group isn't allowed to play, either
+    JoinNewEvent();  // perhaps the player only lacks a group
     return;
   }
   const Vexo::DateTime now = ServerNow();
+  const bool hasBegun = collectionEvent->StartDateUtc <= now;
   const bool isOver = collectionEvent->EndDateUtc <= now;
   eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
   if (isRunning && isOver)
     EndEvent();  // the player gets the rewards later, in FinishCollectionEventAndGrantRewards
-  else if (!isRunning && !isOver && collectionEvent->StartDateUtc <= now)
+  else if (!isRunning && hasBegun && !isOver)
     StartEvent();
 }
 
 /// Joins an event that has just begun, or whose level the player has just reached, without waiting for the
 /// next messages from the backend. Tries each event only once.
 void CollectionEventService::JoinNewEvent() {
-  const bool hasNoGroup = messagesAreKnown && !messagePayload;
+  const bool hasNoGroup = messagesAreKnown && !PlayersGroup();
   if (hasNoGroup && MayJoin() && lastTriedEventId != collectionEvent->id) TryToJoinCollectionEvent();
 }
 

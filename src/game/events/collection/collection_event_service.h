@@ -62,6 +62,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
   /// Whether the event runs, and the player has joined a group and reached the required level.
   bool IsAllowedToPlay() const { return isRunning && IsAllowedToPlayWithoutEventRunningCheck(); }
+  /// Like IsAllowedToPlay, but doesn't check whether the event runs.
   bool IsAllowedToPlayWithoutEventRunningCheck() const;
   bool IsCollectionEventRunning() const { return isRunning; }
   /// Checks only the event's dates.
@@ -155,13 +156,17 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   int SecondsUntil(const vo::collectionevent::CollectionEventNotificationConfigVO& notification) const;
 
   static int TotalItems(const std::vector<ParticipantVO>& group);
-  bool HasJoinedCurrentEvent() const;
+  /// The player's group. Null if there is none, or if the game doesn't know it yet.
+  const Payload* PlayersGroup() const { return messagePayload ? &*messagePayload : nullptr; }
+  bool HasJoined(const EventVO& event) const;
+  bool HasJoinedCurrentEvent() const { return collectionEvent && HasJoined(*collectionEvent); }
   bool MayJoin() const;
   void TryToJoinCollectionEvent();
   void OnJoinedEvent();
   void OnMessagesUpdated();
   void InvetoryUpdated(InventoryService::Update update);
   void UpdateParticipants();
+  void UpdateTotalOfFinishingGroup();
   void SortByCollectedEventItems();
   ParticipantVO* FindPlayer();
   void LoadAndCacheFacebookInformation() const;
@@ -183,7 +188,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   Engine::RoutineHandle changeCheck;
 
-  std::optional<Payload> messagePayload;
+  std::optional<Payload> messagePayload;  // see PlayersGroup()
   std::vector<ParticipantVO> participants;
   std::vector<std::string> acceptedFacebookRequestsDuringThisSession;
   /// Invitations that the player couldn't accept yet. An invitation's link usually opens the game before the

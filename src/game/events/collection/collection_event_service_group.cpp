@@ -26,9 +26,9 @@ int SaturatedSum(int a, int b) {
   return static_cast<int>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT_MIN, INT_MAX));
 }
 
-/// Adds the items that are still to be submitted, as the item count from the backend doesn't include them
-/// yet.
-void AddUnsubmittedItems() {
+/// Adds the items that are still to be submitted to the player's item count, as the backend's count doesn't
+/// include them yet.
+void AddUnsubmittedItemsToCount() {
   vo::CurrencyVO* ownItems =
       InventoryService::Instance().GetCurrency(CollectionEventService::PLAYFAB_CURRENCY);
   if (!ownItems) return;
@@ -52,8 +52,8 @@ int CollectionEventService::TotalItems(const std::vector<ParticipantVO>& group) 
   return total;
 }
 
-bool CollectionEventService::HasJoinedCurrentEvent() const {
-  return collectionEvent && messagePayload && messagePayload->id == collectionEvent->id;
+bool CollectionEventService::HasJoined(const EventVO& event) const {
+  return PlayersGroup() && PlayersGroup()->id == event.id;
 }
 
 void CollectionEventService::Clear() {
@@ -132,22 +132,27 @@ void CollectionEventService::OnMessagesUpdated() {
 /// player's item count known, and the event can start.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   const bool hasBackendSentItemCount = !update.updatedFromCache && !update.itemUpdateOnly;
-  if (hasBackendSentItemCount) AddUnsubmittedItems();
+  if (hasBackendSentItemCount) AddUnsubmittedItemsToCount();
   PrepareCurrentRewards();
-  if (!messagePayload) return;
+  if (!PlayersGroup()) return;
   UpdateParticipants();
-  // Keep the higher total, as the player's item count becomes 0 when the backend finishes the event.
-  if (finishingGroup)
-    finishingGroup->totalItems = std::max(finishingGroup->totalItems, TotalItems(participants));
+  UpdateTotalOfFinishingGroup();
   // While the player joins a group, waits for OnJoinedEvent, which resets the player's item count first.
   if (!isJoining) UpdateEventState();
+}
+
+/// While a past event is being finished, the backend sets the player's item count to 0. So the group's total
+/// is only updated if it has become higher.
+void CollectionEventService::UpdateTotalOfFinishingGroup() {
+  if (finishingGroup)
+    finishingGroup->totalItems = std::max(finishingGroup->totalItems, TotalItems(participants));
 }
 
 void CollectionEventService::UpdateParticipants() {
   const UserService& user = UserService::Instance();
   participants.clear();
   // The group's message lists only the other members, so the player is added below.
-  for (const auto& other : messagePayload->participants)
+  for (const auto& other : PlayersGroup()->participants)
     participants.push_back({other.facebookId, other.playfabId, other.collectedItems});
   // CollectedItemAmount() is -1 while the number is unknown.
   participants.push_back({user.PlayFabFacebookId, user.PlayFabUserId(), std::max(CollectedItemAmount(), 0)});
@@ -198,7 +203,7 @@ void CollectionEventService::InviteFriends(ErrorCallback onError) {
   Platform::SocialRequest request{
       .message = text, .title = text, .data = FacebookService::AppRequestData(FB_APP_REQUEST_TYPE)};
   // Doesn't offer friends who are in the group already.
-  for (const auto& other : messagePayload->participants) request.excludeIds.push_back(other.facebookId);
+  for (const auto& other : PlayersGroup()->participants) request.excludeIds.push_back(other.facebookId);
   FacebookService::Instance().AppRequest(std::move(request), {.onError = std::move(onError)});
 }
 
@@ -213,7 +218,7 @@ void CollectionEventService::OnAppRequestProcessed(const std::string& requestId,
   }
   FacebookService::Instance().DeleteAppRequest(requestId);
   if (std::ranges::count(acceptedFacebookRequestsDuringThisSession, requestId) > 0) return;
-  const auto& others = messagePayload->participants;
+  const auto& others = PlayersGroup()->participants;
   using Member = vo::message::CollectionEventParticipantMessageVO;
   const bool isInviterInGroup = std::ranges::count(others, request.pfId, &Member::playfabId) > 0;
   const bool isGroupTooLarge = std::ssize(others) > config->maxFriendInvites;

@@ -37,12 +37,12 @@ void CollectionEventService::AssignRewardsToCollectionEventReward(EventVO& event
   // LastReward still has the original, which an earlier call may have replaced in `rewards`.
   event.rewards.back() = usesFallback ? fallback : *event.LastReward;
 
-  const bool hasJoined = messagePayload && messagePayload->id == event.id;
+  const bool hasJoined = HasJoined(event);
   for (std::size_t index = 0; index < event.rewards.size(); ++index) {
     RewardVO& reward = event.rewards[index];
     const auto* bundle = CatalogService::Instance().GetItemRewards(reward.itemId);
     if (bundle && !bundle->empty()) reward.Reward = bundle->front();
-    reward.AlreadyClaimed = hasJoined && IsClaimed(*messagePayload, index);
+    reward.AlreadyClaimed = hasJoined && IsClaimed(*PlayersGroup(), index);
   }
 }
 
@@ -88,7 +88,7 @@ void CollectionEventService::GrantReward(const RewardVO& reward, std::function<v
   grant->OnDone().RegisterListener(
       [this, index, generationAtRequest = accountGeneration, eventId = Id(), onDone = std::move(onDone)] {
         const bool isStillInGroup =
-            generationAtRequest == accountGeneration && messagePayload && messagePayload->id == eventId;
+            generationAtRequest == accountGeneration && PlayersGroup() && PlayersGroup()->id == eventId;
         if (isStillInGroup) MarkAsClaimed(index);
         if (onDone) onDone();
       });
@@ -109,9 +109,9 @@ void CollectionEventService::MarkAsClaimed(int rewardIndex) {
 /// If the player's group belongs to a past event, asks the backend for the rewards that the player hasn't
 /// claimed.
 void CollectionEventService::FinishCollectionEventAndGrantRewards() {
-  if (finishingGroup || !messagePayload || HasJoinedCurrentEvent()) return;
+  if (finishingGroup || !PlayersGroup() || HasJoinedCurrentEvent()) return;
   // Copies the group, as the request sets the player's own item count to 0.
-  finishingGroup = FinishingGroup{.payload = *messagePayload, .totalItems = TotalItems(participants)};
+  finishingGroup = FinishingGroup{.payload = *PlayersGroup(), .totalItems = TotalItems(participants)};
   auto request = std::make_shared<action::PlayFabFinishCollectionEventAndGrantRewards>();
   // If the player changes the account before the answer comes, the answer is ignored.
   request->OnDone().RegisterListener([this, generationAtRequest = accountGeneration] {
@@ -130,7 +130,7 @@ void CollectionEventService::OnEventFinished() {
   finishingGroup.reset();
   const std::string& eventId = group.payload.id;
   // Forgets the old group, unless the player is in the group of another event by now.
-  if (messagePayload && messagePayload->id == eventId) {
+  if (PlayersGroup() && PlayersGroup()->id == eventId) {
     MessageService::Instance().RemoveLocally(GroupMessage());
     messagePayload.reset();
   }

@@ -63,18 +63,23 @@ void CollectionEventThemeConfig::AfterRead() {
   AddDefaultTemplates();
 }
 
-/// Adds the templates in the folder with the theme's sprites. The game prefers templates that the theme
-/// names.
+/// Adds the templates in the folder with the theme's sprites, for those that the theme doesn't name itself.
 void CollectionEventThemeConfig::AddDefaultTemplates() {
-  if (!gameplay.HazardBubbleSkin)
-    gameplay.HazardBubbleSkin =
-        Engine::Template<QIV::Gameplay::CollectibleBubbleSkin>::Load(defaults.pictures + "/Skin");
-  const std::pair<DynamicUIElementId, const char*> decorations[] = {
-      {DynamicUIElementId::PCE_BackgroundDetails_v01, "/SceneLife"},
-      {DynamicUIElementId::PCE_BackgroundDetails_v02, "/Vessel"},
-      {DynamicUIElementId::PCE_BackgroundDetails_v03, "/Foot"}};
-  for (const auto& [id, name] : decorations)
-    if (auto decoration = Engine::Template<Engine::SceneObject>::Load(defaults.pictures + name))
+  using SkinTemplate = Engine::Template<QIV::Gameplay::CollectibleBubbleSkin>;
+  SkinTemplate& collectibleSkin = gameplay.HazardBubbleSkin;
+  if (!collectibleSkin) collectibleSkin = SkinTemplate::Load(defaults.pictures + "/Skin");
+
+  struct Decoration {
+    DynamicUIElementId id;
+    const char* fileName;
+  };
+  constexpr Decoration decorations[] = {{DynamicUIElementId::PCE_BackgroundDetails_v01, "/SceneLife"},
+                                        {DynamicUIElementId::PCE_BackgroundDetails_v02, "/Vessel"},
+                                        {DynamicUIElementId::PCE_BackgroundDetails_v03, "/Foot"}};
+  // The theme's own elements are in the list already. GetDynamicUIElementById returns the first one with an
+  // id, so it prefers them to these.
+  for (const auto& [id, fileName] : decorations)
+    if (auto decoration = Engine::Template<Engine::SceneObject>::Load(defaults.pictures + fileName))
       dynamicUI.DynamicUIElements.emplace_back(id, std::move(decoration));
 }
 

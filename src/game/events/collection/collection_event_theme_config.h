@@ -19,7 +19,7 @@ struct EventGeneralThemeConfig {
 
 struct EventGameplayThemeConfig {
   static void Describe(Engine::Description<EventGameplayThemeConfig>& d);
-  Engine::Template<QIV::Gameplay::CollectibleBubbleSkin> HazardBubbleSkin;
+  Engine::Template<QIV::Gameplay::CollectibleBubbleSkin> HazardBubbleSkin;  // of the collectible bubbles
 };
 
 struct EventRewardThemeConfig : EventThemePart {

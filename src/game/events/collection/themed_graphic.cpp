@@ -13,6 +13,12 @@ std::vector<ThemedGraphic*> ThemedGraphicsOf(Engine::SceneObject& root) {
   root.FindAllInSubtree(all, /*inactiveToo=*/true);
   return all;
 }
+
+/// Returns the theme's colour with this name or, if the theme has none, the template's colour.
+Engine::Colour ChooseColour(const EventThemePart& part, const std::string& name,
+                            Engine::Colour templateColour) {
+  return name.empty() ? templateColour : part.Colour(name).value_or(templateColour);
+}
 }  // namespace
 
 void ThemedGraphic::Describe(Engine::Description<ThemedGraphic>& d) {
@@ -39,23 +45,27 @@ void ThemedGraphic::RestoreAll(Engine::SceneObject& root) {
   }
 }
 
-/// Applies the sprite and colours that `part` has for this graphic's screen. Where it has none, applies those
-/// of the template. `material` is the name of the colour of a text's outline.
+/// Applies the sprite, the colours and the text that the theme has for this graphic. `part` is the theme's
+/// part for the graphic's screen. Where the theme has no sprite or colour, applies that of the template.
 void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
   if (!templateLook) templateLook = CurrentLook();
-  const auto findColour = [&](const std::string& standardName, const std::string& hardLevelName,
-                              Engine::Colour templateColour) {
-    const std::string& name = hardLevel && !hardLevelName.empty() ? hardLevelName : standardName;
-    return name.empty() ? templateColour : part.Colour(name).value_or(templateColour);
-  };
-  const auto themeSprite = sprite.empty() ? nullptr : part.Sprite(sprite);
-  // A theme can also hide an image, by setting its sprite to nothing.
-  const bool replacesSprite = themeSprite || part.OmitsSprite(sprite);
-  ApplyLook({.sprite = replacesSprite ? themeSprite : templateLook->sprite,
-             .colour = findColour(colour, hardColour, templateLook->colour),
-             .edge = findColour(material, hardMaterial, templateLook->edge)});
+  const std::string& colourName = hardLevel && !hardColour.empty() ? hardColour : colour;
+  // The theme calls the colour of a text's outline its material.
+  const std::string& edgeName = hardLevel && !hardMaterial.empty() ? hardMaterial : material;
+  ApplyLook({.sprite = ChooseSprite(part),
+             .colour = ChooseColour(part, colourName, templateLook->colour),
+             .edge = ChooseColour(part, edgeName, templateLook->edge)});
   if (!term.empty())
     Get<Engine::Text>()->SetKey(CollectionEventService::Instance().LocalizationPrefix() + '/' + term);
+}
+
+/// Returns the theme's sprite or, if the theme has none, the template's. Returns null if the theme hides the
+/// image.
+Engine::Asset<Engine::Sprite> ThemedGraphic::ChooseSprite(const Part& part) const {
+  if (sprite.empty()) return templateLook->sprite;
+  if (part.OmitsSprite(sprite)) return nullptr;
+  const auto themeSprite = part.Sprite(sprite);
+  return themeSprite ? themeSprite : templateLook->sprite;
 }
 
 ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
@@ -67,8 +77,8 @@ ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
           .edge = text ? text->Edge() : Engine::Colour()};
 }
 
-/// Changes only what the graphic takes from the theme: where the field `colour`, `material` or `sprite` is
-/// empty, the layout names no value of the theme.
+/// Changes only what the graphic takes from the theme: if `colour`, `material` or `sprite` is empty, the
+/// layout names no value of the theme for it.
 void ThemedGraphic::ApplyLook(const Look& look) {
   if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
   if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);

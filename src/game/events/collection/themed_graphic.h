@@ -39,6 +39,7 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   };
   void Reskin(const Part& part, bool hardLevel);
   Look CurrentLook() const;
+  Engine::Asset<Engine::Sprite> ChooseSprite(const Part& part) const;
   void ApplyLook(const Look& look);
 
   // Names of values in an EventThemePart, such as "HeadlineTextColor".

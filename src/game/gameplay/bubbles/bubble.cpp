@@ -21,7 +21,7 @@ void Bubble::Describe(Engine::Description<Bubble>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&Bubble::lifeTimeOverride, &Bubble::highlightType, &Bubble::lerpingToParentHexfieldDuration,
               &Bubble::indestructibilityComponents, &Bubble::radius>()
-      .Own<&Bubble::animator>();
+      .FieldsFromSameObject<&Bubble::animator>();
 }
 
 Bubble::Bubble() {
@@ -141,7 +141,7 @@ IBubble* Bubble::Drop(ExecutedTurnAction action) {
   if (IsProtected() || CurrentState() != Idle) return nullptr;
   ChangeState(Dropping);
   dropDuration.Restart();
-  Object().SetParent(nullptr);  // leaves its field, which then makes it a child of the rack
+  Object().SetParent(nullptr);  // until now, it was a child of its field
   onDropped.CallListeners();
   reasonForLeaving = action;
   parentHexField = nullptr;

@@ -9,11 +9,12 @@ void BubbleManager::Enabled() {
   if (!Engine::Routines::Current().IsRunning(routine)) routine = StartRoutine(Run());
 }
 
-/// Updates all bubbles once in each frame. While it is paused, no bubble pops or drops.
+/// Updates all bubbles once in each frame.
 Engine::Routine BubbleManager::Run() {
   for (;;) {
     OnUpdateDestroyedBubbles.CallListeners();
     OnUpdateLerpingBubbles.CallListeners();
+    // A pause holds the loop here. Until it ends, the lists above aren't called, either.
     while (Paused()) co_await Engine::NextFrame();
     OnUpdateAboutToBeMatchedBubbles.CallListeners();
     OnUpdateAboutToBeDestroyedBubbles.CallListeners();

@@ -54,7 +54,8 @@ bool BubbleColorTypeConverter::CheckIfBubbleTypeIsAColor(BubbleType type, bool r
   return isColor && (!thisColorShouldBeAllowedInThisLevel || Convert(type) != BubbleColor::None);
 }
 
-/// These types are in the list from the start, with a count of 0. Others are added when they are counted.
+/// Starts with the usual types, which have a count of 0. A new type needn't be listed here: all others are
+/// added when they are first counted.
 BubbleTypeCounter::BubbleTypeCounter() {
   using enum BubbleType;
   BeginWith({None,

@@ -78,7 +78,9 @@ const std::vector<IntVector2>& OffsetLineDrawByCube(Vec3 from, Vec3 to) {
     fields.push_back(CubeToOffset(CubeRoundFloat(from)));
     return fields;
   }
-  for (int i = 0; static_cast<float>(i) <= distance; ++i) {  // in steps of one field
+  // In steps of one field. Between the centres of two fields, `distance` is a whole number, so the last step
+  // reaches `to`.
+  for (int i = 0; static_cast<float>(i) <= distance; ++i) {
     const float fraction = std::min(1 / distance * static_cast<float>(i), 1.f);
     const IntVector2 field = CubeToOffset(CubeRoundFloat(Engine::Lerp(from, to, fraction)));
     if (std::find(fields.begin(), fields.end(), field) == fields.end()) fields.push_back(field);

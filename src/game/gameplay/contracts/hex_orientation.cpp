@@ -1,7 +1,6 @@
 #include "game/gameplay/contracts/hex_orientation.h"
 
 #include <cmath>
-#include <glm/geometric.hpp>
 
 namespace QIV::Gameplay::HexOrientation {
 
@@ -15,16 +14,15 @@ float UpperAngleBoundary(Direction d) {
 }
 
 Engine::Vec2 ToVector2(Direction d) {
-  using Engine::Vec2;
-  // UpRight points at the side between the hexagon's upper tip, which is at (0, 1), and its next corner.
-  const Vec2 nextCorner = glm::normalize(Vec2(1, 0.5f)), diagonal = glm::normalize(Vec2(0, 1) + nextCorner);
+  // Roughly the direction to the neighbour above on the right, which would be (0.5, 0.866).
+  constexpr Engine::Vec2 upRight{0.525731087f, 0.850650847f};
   switch (d) {
     case Direction::Left: return {-1, 0};
-    case Direction::UpLeft: return {-diagonal.x, diagonal.y};
-    case Direction::UpRight: return diagonal;
+    case Direction::UpLeft: return {-upRight.x, upRight.y};
+    case Direction::UpRight: return upRight;
     case Direction::Right: return {1, 0};
-    case Direction::DownRight: return {diagonal.x, -diagonal.y};
-    case Direction::DownLeft: return -diagonal;
+    case Direction::DownRight: return {upRight.x, -upRight.y};
+    case Direction::DownLeft: return -upRight;
     case Direction::Undefined: break;
   }
   return {0, 0};

@@ -16,17 +16,16 @@ void RackData::Describe(Engine::Description<RackData>& d) {
 
 int RackData::Rows() const { return std::min(static_cast<int>(rackContent.size()) / Columns(), MaxRows); }
 
-BubbleData* RackData::Item(int x, int y) {
-  if (Columns() < MaxColumns) {
-    const int first = (MaxColumns - Columns()) / 2;
-    // An odd row has one field less: don't read on into the next row.
-    if (x < first || x >= first + Columns() - (y % 2)) return nullptr;
-    x -= first;
-  }
-  // y >> 1 is the number of odd rows above, which have one field less.
-  const int index = x + y * Columns() - (y >> 1);
+BubbleData* RackData::Item(int column, int row) {
   // Rows() can be too low, as it takes all rows for equally long. So the row with the index Rows() may exist.
-  if (x < 0 || y < 0 || y > Rows() || index >= static_cast<int>(rackContent.size())) return nullptr;
+  if (row < 0 || row > Rows()) return nullptr;
+  // Odd rows have one field less than the others.
+  const int fieldsInRow = Columns() - row % 2, oddRowsAbove = row / 2;
+  const int firstColumn = (MaxColumns - Columns()) / 2;  // 0 unless the rack is narrower than others
+  const int positionInRow = column - firstColumn;
+  if (positionInRow < 0 || positionInRow >= fieldsInRow) return nullptr;
+  const int index = row * Columns() - oddRowsAbove + positionInRow;
+  if (index >= static_cast<int>(rackContent.size())) return nullptr;
   BubbleData& entry = rackContent[static_cast<std::size_t>(index)];
   return entry.BubbleType() == BubbleType::None ? nullptr : &entry;
 }

@@ -12,6 +12,11 @@ constexpr double maxTapSeconds = 0.2;          // with a longer touch, the playe
 constexpr float maxDoubleTapDistance = 1.25f;  // world units between the two taps
 
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
+
+/// Whether a tap there loads another bubble.
+bool LoadsBubble(AimingTouch::Place place) {
+  return place == AimingTouch::Place::WaitingBubble || place == AimingTouch::Place::SwapButton;
+}
 }  // namespace
 
 // ---- gestures
@@ -24,36 +29,41 @@ AimingTouch::Answer AimingTouch::FingerDown(const Finger& finger, bool launcherI
   // After a screen has closed, only taps near the last touch on that screen are hurried.
   isHurried = hurryAfterBanner.Running() || hurryAfterSpecialBubble.Running() ||
               (hurryAfterScreen.Running() && Distance(beganAt, screenTouchedAt) < maxDoubleTapDistance);
-  const bool swapButtonHandlesTouch = finger.onHud && finger.onSwapButton;
-  if (swapButtonHandlesTouch) return Answer::Nothing;
-  if (finger.onHud) return Answer::Cancel;
+  if (finger.place == Place::OtherControl) return Answer::Cancel;
+  if (finger.place == Place::SwapButton) return Answer::Nothing;  // this button handles its taps itself
   if (!launcherIsReady) return Answer::Nothing;
-  state = finger.onSwapButton ? State::OnSwapButton : State::Aiming;
-  return Answer::Aim;  // on the swap button, the launcher then finds that the aim isn't valid
+  state = finger.place == Place::WaitingBubble ? State::OnWaitingBubble : State::Aiming;
+  return Answer::Aim;  // on a waiting bubble, the launcher then finds that the aim isn't valid
 }
 
 AimingTouch::Answer AimingTouch::FingerMoved(const Finger& finger) {
   if (isCancelled) return Answer::Nothing;
   // Only the finger that began this touch may aim and shoot.
   if (finger.number != fingerNumber) return Answer::Cancel;
-  if (state == State::Aiming) {
-    UpdateHasMoved(finger.at);
-    return Answer::Aim;
+  if (state != State::Aiming) {
+    if (BeginsToAimAt(finger.place)) state = State::Aiming;  // its next movement returns Aim
+    return Answer::Nothing;
   }
-  // A finger that leaves the swap button for the rack begins to aim. Its next movement returns Aim.
-  const bool staysOnSwapButton = state == State::OnSwapButton && finger.onSwapButton;
-  if (!finger.onHud && !staysOnSwapButton) state = State::Aiming;
-  return Answer::Nothing;
+  UpdateHasMoved(finger.at);
+  return Answer::Aim;
+}
+
+/// Whether a finger that doesn't aim yet begins to aim when it moves to this place.
+bool AimingTouch::BeginsToAimAt(Place place) const {
+  const bool mayStillBeTap = state == State::OnWaitingBubble && place == Place::WaitingBubble;
+  const bool isOnHud = place == Place::SwapButton || place == Place::OtherControl;
+  return !mayStillBeTap && !isOnHud;
 }
 
 AimingTouch::Answer AimingTouch::FingerLifted(const Finger& finger, bool isTap) {
   const State lastState = std::exchange(state, State::Idle);
   const bool wasCancelled = std::exchange(isCancelled, false);
   if (wasCancelled) return Answer::Nothing;
-  if (lastState == State::OnSwapButton && finger.onSwapButton) return Answer::LoadBubble;
+  if (lastState == State::OnWaitingBubble && LoadsBubble(finger.place)) return Answer::LoadBubble;
   // The tap came just after the screen had changed, so it was probably not meant for the launcher.
   if (isTap && isHurried && !hasMoved) return Answer::Cancel;
-  UpdateHasMoved(finger.at);  // HasMoved decides whether a finger below the launcher may shoot
+  // The launcher asks for HasMoved() before it shoots, as a mere tap below the launcher doesn't shoot.
+  UpdateHasMoved(finger.at);
   return lastState == State::Aiming ? Answer::Shoot : Answer::Nothing;
 }
 
@@ -78,8 +88,7 @@ bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
 // ---- early fingers: they come down while the launcher can't be used
 
 void AimingTouch::RememberEarlyFinger(const Finger& finger) {
-  const bool isOnOtherButton = finger.onHud && !finger.onSwapButton;
-  if (isOnOtherButton) return;
+  if (finger.place == Place::OtherControl) return;
   earlyFinger = finger;
   earlyFingerCameAt = Vexo::Time::Now();
 }
@@ -87,22 +96,23 @@ void AimingTouch::RememberEarlyFinger(const Finger& finger) {
 /// Follows a finger that came down while the launcher couldn't be used. Returns Aim when the launcher is
 /// ready and the player isn't just tapping. Returns LoadBubble when the player has tapped the swap button or
 /// a waiting bubble.
-AimingTouch::Answer AimingTouch::FollowEarlyFinger(Vec3 at, bool isLifted, bool launcherIsReady) {
+AimingTouch::Answer AimingTouch::UpdateEarlyFinger(Vec3 at, bool isLifted, bool launcherIsReady) {
   if (!earlyFinger) return Answer::Nothing;
   const bool hasLeftItsPlace = Distance(at, earlyFinger->at) > minPullDistance;
+  const bool tapLoadsBubble = LoadsBubble(earlyFinger->place);
   if (isLifted) {
-    const bool wasOnSwapButton = earlyFinger->onSwapButton;
     earlyFinger.reset();
-    return wasOnSwapButton && !hasLeftItsPlace ? Answer::LoadBubble : Answer::Nothing;
+    return tapLoadsBubble && !hasLeftItsPlace ? Answer::LoadBubble : Answer::Nothing;
   }
   const bool mayBeTap = !hasLeftItsPlace && Vexo::Time::Now() - earlyFingerCameAt <= maxTapSeconds;
-  return launcherIsReady && !earlyFinger->onSwapButton && !mayBeTap ? Answer::Aim : Answer::Nothing;
+  return launcherIsReady && !tapLoadsBubble && !mayBeTap ? Answer::Aim : Answer::Nothing;
 }
 
-void AimingTouch::AimWithEarlyFinger() {
-  // The finger came down outside the swap button. So it aims, even if it is on the button now.
+/// Lets the gesture begin where the finger came down, not where it is now. It didn't come down on a waiting
+/// bubble, so it aims even if it is on one now.
+void AimingTouch::AimFromStartOfEarlyFinger() {
   beganAt = earlyFinger->at;
-  if (state == State::OnSwapButton) state = State::Aiming;
+  if (state == State::OnWaitingBubble) state = State::Aiming;
   earlyFinger.reset();
 }
 

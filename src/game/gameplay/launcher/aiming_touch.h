@@ -11,13 +11,19 @@ namespace QIV::Gameplay {
 /// returned Answer says.
 class AimingTouch {
  public:
-  enum class State { Idle, Aiming, OnSwapButton };
+  enum class State { Idle, Aiming, OnWaitingBubble };
   enum class Answer { Nothing, Aim, Shoot, LoadBubble, Cancel };
+  /// What a finger touches.
+  enum class Place {
+    Rack,           // or an empty part of the level
+    WaitingBubble,  // on the launcher; a tap loads this bubble
+    SwapButton,     // a tap loads the next bubble
+    OtherControl    // anything else that reacts to taps, such as the other buttons of the HUD
+  };
   struct Finger {
     int number = 0;      // negative for the animated finger of a tutorial
     Engine::Vec3 at{0};  // in the world
-    bool onHud = false;
-    bool onSwapButton = false;  // or on a waiting bubble beside it
+    Place place = Place::Rack;
   };
 
   State CurrentState() const { return state; }
@@ -38,9 +44,9 @@ class AimingTouch {
   // ---- a finger that comes down while the launcher can't be used
   void RememberEarlyFinger(const Finger& finger);
   void ForgetEarlyFinger() { earlyFinger.reset(); }
-  Answer FollowEarlyFinger(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
-  /// Call this after FollowEarlyFinger has returned Aim, when the finger's gesture has begun.
-  void AimWithEarlyFinger();
+  Answer UpdateEarlyFinger(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
+  /// Call this after UpdateEarlyFinger has returned Aim, when the finger's gesture has begun.
+  void AimFromStartOfEarlyFinger();
 
   // ---- a quick tap after these events may have been meant for something else
   void NoteOpenScreen(std::optional<Engine::Vec3> touchedAt);
@@ -49,6 +55,7 @@ class AimingTouch {
 
  private:
   void UpdateHasMoved(Engine::Vec3 at);
+  bool BeginsToAimAt(Place place) const;
 
   State state = State::Idle;
   int fingerNumber = 0;

@@ -212,18 +212,20 @@ void Hopper::ProcessPreGameBoostPurchase(ItemType type, int) {
 
 /// Called when the objective banner has closed.
 void Hopper::AddBubblesThatAwaitedBanner() {
-  for (const auto& [amount, onArrived] : std::exchange(purchasesAwaitingBanner, {})) {
+  const std::vector<PurchasedBubbles> purchases = std::exchange(purchasesAwaitingBanner, {});
+  for (const PurchasedBubbles& purchase : purchases) {
     DetermineNextBubbleColorAfterDesperateBuy();
-    StartLerpingAdditionalBubbles(amount, onArrived);
+    StartLerpingAdditionalBubbles(purchase.amount, purchase.onArrived);
   }
-  for (int amount : std::exchange(boostsAwaitingBanner, {})) {
+  const std::vector<int> boosts = std::exchange(boostsAwaitingBanner, {});
+  for (int amount : boosts) {
     pendingAdditionalHopperBubbles += amount;  // DesperateBuyHandler has already done this for purchases
     StartRoutine(AddBoostWhenTutorialsAllow(amount));
   }
 }
 
 Engine::Routine Hopper::AddBoostWhenTutorialsAllow(int amount) {
-  // Gives the tutorials time to react to the closed banner, too.
+  // The objective banner has just closed, which may also start a tutorial. Gives it time to queue its steps.
   co_await Engine::Seconds(0.15f);
   co_await Engine::Until([this] {
     const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
@@ -306,19 +308,21 @@ void Hopper::CountDownHopperCountForLevelEnd() {
   hopperCountDownTimeFrameAtEndOfLevel.Start();
 }
 
-/// Lets extra bubbles fly into the hopper. Soon after the last one has arrived, calls onLerpingIsDone.
 void Hopper::Update() {
   if (currentState == State::LerpingAdditionalBubbles) SpawnAdditionalBubbles();
-
-  // The text shows how many bubbles were added, for example "+5".
-  const float fractionOfTextTime = timeToShowAdditionalBubbleAmount.PercentagePassed();
   if (timeToShowAdditionalBubbleAmount.JustEnded() && addedBubblesText)
     addedBubblesText->Object().SetActive(false);
+  if (currentState != State::LerpingAdditionalBubbles) ReportAddedBubbles();
+}
 
-  // The player sees the text for a moment before the level goes on. At 1, the text has disappeared.
-  const bool isTextShownLongEnough = fractionOfTextTime >= 0.2f && fractionOfTextTime < 1;
-  const bool areBubblesFlying = currentState == State::LerpingAdditionalBubbles;
-  if (areBubblesFlying || !isTextShownLongEnough || onLerpingIsDone.ListenerCount() == 0) return;
+/// Calls onLerpingIsDone soon after the last extra bubble has arrived, so that the level goes on. Before
+/// that, the player sees for a moment how many were added.
+void Hopper::ReportAddedBubbles() {
+  if (onLerpingIsDone.ListenerCount() == 0) return;
+  // Each bubble that arrives starts this timer again, so it still runs when the last one has arrived.
+  const bool isAmountShown = timeToShowAdditionalBubbleAmount.Running();
+  const bool wasShownLongEnough = timeToShowAdditionalBubbleAmount.PercentagePassed() >= 0.2f;
+  if (!isAmountShown || !wasShownLongEnough) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }

@@ -98,6 +98,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void UpdateBasket();
   BubbleData& TakeNextBubble();
   void SpawnAdditionalBubbles();
+  void ReportAddedBubbles();
   void AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*);
   void ShowBoosterIcon(bool show);
   BubbleData& LevelBubbleAt(int index) const;

@@ -72,9 +72,8 @@ void Launcher::Initialize() {
   inputHandler->DebugSwapInput().RegisterListener(Listen<&Launcher::SecondFingerDown>(this));
   pregameBoost->OnPurchasedPreGameBoost().RegisterListener(
       Listen<&LauncherComponents::LauncherBubbleHolder::AddBubbleSlotAsPreGameBoost>(bubbleHolder.Get()));
-  // When the holder calls these lists, the launcher calls its own lists, too.
-  bubbleHolder->OnBubbleExchanged.RegisterListener(onBubbleExchanged.CachedAction_CallListeners());
-  bubbleHolder->OnBubblePlaced.RegisterListener(onSpawnedBubble.CachedAction_CallListeners());
+  bubbleHolder->OnBubbleExchanged.RegisterListener(Listen<&Launcher::ReportExchangedBubble>(this));
+  bubbleHolder->OnBubblePlaced.RegisterListener(Listen<&Launcher::ReportSpawnedBubble>(this));
   launcherState = LauncherState::Idle;
 }
 
@@ -89,8 +88,8 @@ void Launcher::Disabled() {
     inputHandler->OnTapInputReleased().DeregisterListener(Listen<&Launcher::ExecuteTapReaction>(this));
     inputHandler->DebugSwapInput().DeregisterListener(Listen<&Launcher::SecondFingerDown>(this));
   }
-  if (bubbleHolder)  // no longer passes this event on to the launcher's own list
-    bubbleHolder->OnBubbleExchanged.DeregisterListener(onBubbleExchanged.CachedAction_CallListeners());
+  if (bubbleHolder)
+    bubbleHolder->OnBubbleExchanged.DeregisterListener(Listen<&Launcher::ReportExchangedBubble>(this));
 }
 
 /// Called when the level is removed. Initialize prepares the launcher for the next one.
@@ -136,13 +135,12 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  // A touch that began on the swap button can't aim there. But once it aims from below the launcher, it may
-  // cross the button.
-  const bool mayCrossSwapButton =
-      inputStartPositionState == InputPositionState::Bottom || !IsOnSwapButton(touch.BeganAt());
-  if (!mayCrossSwapButton && IsOnSwapButton(input)) return InputPositionState::Invalid;
-  if (angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Top;
-  if (180 - angle <= upperAngleForDeadZoneFromTop) return InputPositionState::Bottom;
+  // A touch that began on the swap button can't aim there, unless it already aims from below the launcher.
+  const bool aimsFromBelow = inputStartPositionState == InputPositionState::Bottom;
+  const bool staysOnSwapButton = !aimsFromBelow && IsOnSwapButton(touch.BeganAt()) && IsOnSwapButton(input);
+  if (staysOnSwapButton) return InputPositionState::Invalid;
+  if (angle <= MaxAimAngle()) return InputPositionState::Top;
+  if (180 - angle <= MaxAimAngle()) return InputPositionState::Bottom;
   return InputPositionState::Invalid;
 }
 
@@ -156,27 +154,29 @@ Vec3 Launcher::DirectionTo(Vec3 point) const {
   return glm::length(toPoint) > 1e-4f ? glm::normalize(toPoint) : up;
 }
 
+/// Until it is lifted, a finger can only aim on the side of the launcher where it began to aim. Below the
+/// launcher, it must have moved: a mere tap there may be meant for something else.
+bool Launcher::MayAimFrom(InputPositionState position) const {
+  if (position != inputStartPositionState) return false;
+  const bool pullsFromBelow = position == InputPositionState::Bottom && touch.HasMoved();
+  return position == InputPositionState::Top || pullsFromBelow;
+}
+
 /// Aims with a touch at this point. Returns the direction, and whether the player may shoot there. Also fades
 /// the aim line in or out, and tells the listeners that the aim has started, moved or been cancelled.
 Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
-  Vec3 direction = DirectionTo(touchedPoint);
-  const float angle = AngleBetween(up, direction);
+  const Vec3 toFinger = DirectionTo(touchedPoint);
+  const float angle = AngleBetween(up, toFinger);
   const InputPositionState position = CheckCurrentPosition(angle, touchedPoint);
-  // Until it is lifted, a finger can only aim on the side of the launcher where it began to aim.
   if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
-
-  const bool hasChangedSides = position != inputStartPositionState;
-  const bool pullsFromBelow = position == InputPositionState::Bottom && touch.HasMoved();
-  const bool valid = !hasChangedSides && (position == InputPositionState::Top || pullsFromBelow);
+  const bool valid = MayAimFrom(position);
   const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
-  if (justStarted) onAimStarted.CallListeners(Vec2(direction));
+  if (justStarted) onAimStarted.CallListeners(Vec2(toFinger));
 
-  // A finger below the launcher aims the opposite way, as with a slingshot. An invalid aim never points
-  // down, wherever the finger is.
-  const bool aimsAwayFromFinger = valid ? pullsFromBelow : angle > 90;
-  if (aimsAwayFromFinger) direction = -direction;
-  smoothing.Add(direction, timespanToBufferInSeconds);
-  if (!justStarted) direction = smoothing.Mean(direction);
+  // A finger below the launcher aims the opposite way, as with a slingshot.
+  const Vec3 newDirection = angle > 90 ? -toFinger : toFinger;
+  smoothing.Add(newDirection, timespanToBufferInSeconds);
+  const Vec3 direction = justStarted ? newDirection : smoothing.Mean(newDirection);
   if (!valid) smoothing.Clear();  // the next aim begins without old directions
 
   lastInputState = valid ? position : InputPositionState::Invalid;
@@ -193,19 +193,20 @@ void Launcher::FadeAimLine(bool in) {
 
 void Launcher::AnnounceCancelledAim() { onAimCancelled.CallListeners(/*direction=*/{0, 1}); }
 
+static Vec3 TurnClockwise(Vec3 direction, float degrees) {
+  return glm::angleAxis(glm::radians(-degrees), Vec3(0, 0, 1)) * direction;
+}
+
 /// Returns the directions of the outer two bubbles, to the left and to the right of the middle one.
 Launcher::SideDirections Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
-  const float clockwiseSign = direction.x > 0 ? 1.f : direction.x < 0 ? -1.f : 0.f;
-  const float angle = AngleBetween(up, direction) * clockwiseSign;  // clockwise from straight up
+  // All angles are in degrees, clockwise from straight up. So they are negative on the left.
+  const float angle = AngleBetween(up, direction) * glm::sign(direction.x);
   // The outer bubbles fly no flatter than the player may aim.
-  const float maxAngle = std::max(std::abs(angle), upperAngleForDeadZoneFromTop);
-  // Turns `direction` until its angle is `wantedAngle`.
-  auto directionAt = [&](float wantedAngle) {
-    const float rotation = angle - std::clamp(wantedAngle, -maxAngle, maxAngle);  // counterclockwise
-    return glm::angleAxis(glm::radians(rotation), Vec3(0, 0, 1)) * direction;
-  };
-  return {directionAt(angle - angleDifferenceForShotsOfThree),
-          directionAt(angle + angleDifferenceForShotsOfThree)};
+  const float maxAngle = std::max(std::abs(angle), MaxAimAngle());
+  const float leftAngle = std::clamp(angle - angleDifferenceForShotsOfThree, -maxAngle, maxAngle);
+  const float rightAngle = std::clamp(angle + angleDifferenceForShotsOfThree, -maxAngle, maxAngle);
+  return {.left = TurnClockwise(direction, leftAngle - angle),
+          .right = TurnClockwise(direction, rightAngle - angle)};
 }
 
 // ---- gestures
@@ -223,15 +224,20 @@ bool Launcher::TutorialBlocksTouches() const {
   return tutorials && tutorials->BlocksTouches();
 }
 
+/// `isOnSwapButton` is also true on a waiting bubble, which isn't a part of the HUD.
+static AimingTouch::Place PlaceOfTouch(bool isOnHud, bool isOnSwapButton) {
+  using enum AimingTouch::Place;
+  if (isOnHud) return isOnSwapButton ? SwapButton : OtherControl;
+  return isOnSwapButton ? WaitingBubble : Rack;
+}
+
 /// Collects what AimingTouch has to know about a touch.
 AimingTouch::Finger Launcher::ToFinger(const InputInfo& info) const {
   const Vec3 at = info.SingleInputWorldPosition();
   const Vec2 pixel(info.SingleInputLastScreenPosition());
-  return {.number = info.Finger(),
-          .at = at,
-          .onHud = info.IsUIInput(),
-          .onSwapButton = bubbleHolder->WaitingBubbleAt(at) ||
-                          (gameplayUI && gameplayUI->InputPositionMatchesSwappingButton(pixel))};
+  const bool isOnSwapButton = bubbleHolder->WaitingBubbleAt(at) ||
+                              (gameplayUI && gameplayUI->InputPositionMatchesSwappingButton(pixel));
+  return {.number = info.Finger(), .at = at, .place = PlaceOfTouch(info.IsUIInput(), isOnSwapButton)};
 }
 
 bool Launcher::IsOnSwapButton(Vec3 point) const {
@@ -250,8 +256,8 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
   if (!aim.valid) return;
-  // By design, both lists are called twice when an aim begins: UpdateAim has already called them. This does
-  // no harm, because the listeners only change what the player sees.
+  // UpdateAim has just called both lists. They are called again in case a listener relies on that. For all
+  // others it makes no difference, as they only show that the player is aiming.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -405,8 +411,8 @@ Vec2 Launcher::ComputeLinearAimLineEnd(Vec2 start, Vec2 direction) const {
 
 // ---- shots
 
-/// Shoots the first bubble where the lifted finger has aimed. Does nothing if the aim isn't valid, or if the
-/// shot would be wasted.
+/// Shoots where the lifted finger has aimed. Does nothing if the aim isn't valid, or if the shot would be
+/// wasted.
 void Launcher::Launch(const InputInfo& info) {
   if (!AllowInput()) return;
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
@@ -417,16 +423,24 @@ void Launcher::Launch(const InputInfo& info) {
                            visualizer->CurrentHighlightedHexfieldCount() == 0;
   ClearLine();
   if (!aim.valid) return;
-  if (hitsNothing) return AnnounceCancelledAim();
+  if (hitsNothing)
+    AnnounceCancelledAim();
+  else
+    ShootFirstBubble(direction);
+}
+
+void Launcher::ShootFirstBubble(Vec3 direction) {
   onAim.CallListeners(Vec2(direction));  // turns the launcher's effects in this direction
 
-  shotInFlight.assign(1, ActiveBubble());  // RemoveTrappedShot watches these bubbles
+  ILaunchableBubble& bubble = *ActiveBubble();
+  shotInFlight.assign(1, &bubble);  // RemoveTrappedShot watches these bubbles
+  // The rack must know the shot before it flies, so that it notices when the bubble disappears.
   if (ShootThree())
-    LaunchSideBubbles(*ActiveBubble(), direction);
+    LaunchSideBubbles(bubble, direction);
   else
-    rack->Launched(/*bubblesLaunched=*/1, ActiveBubble());
+    rack->Launched(/*bubblesLaunched=*/1, &bubble);
 
-  ILaunchableBubble& bubble = *bubbleHolder->Dequeue();
+  bubbleHolder->Dequeue();
   const BubbleType type = bubble.Type();
   bubble.Launch(Vec2(direction), launchStrength);
   onLaunched.CallListeners();
@@ -463,6 +477,7 @@ void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   RemoveTrappedShot();
+  // A quick tap after the screen has closed was probably meant for the screen, so it mustn't shoot.
   if (IsCoveredByScreen()) touch.NoteOpenScreen(/*touchedAt=*/TouchedPoint());
   LoadRequestedBubble();
   FollowEarlyFinger();  // a finger that came down during the turn may aim now
@@ -470,13 +485,12 @@ void Launcher::Update() {
   if (touch.WasLiftedUnseen(inputHandler->TouchCount(), inputHandler->IsPaused())) UserInputCancel();
 }
 
-/// Remembers what a new finger touches, even during a turn, when gestures are paused.
-void Launcher::NoteNewFinger(Vec3 at) {
+/// Called even during a turn, when gestures are paused.
+void Launcher::RememberWhatFingerTouches(Vec3 at) {
   touchedBubble = bubbleHolder->WaitingBubbleAt(at);
   if (AllowInput()) return;
-  touch.RememberEarlyFinger({.at = at,
-                             .onHud = inputHandler->IsPointerOverUIObjectCheckedWithRayTrace(),
-                             .onSwapButton = IsOnSwapButton(at)});
+  const bool isOnHud = inputHandler->IsPointerOverUIObjectCheckedWithRayTrace();
+  touch.RememberEarlyFinger({.at = at, .place = PlaceOfTouch(isOnHud, IsOnSwapButton(at))});
 }
 
 /// Follows a finger that came down during a turn, so that it can aim as soon as the turn is over.
@@ -484,18 +498,19 @@ void Launcher::FollowEarlyFinger() {
   const auto touches = Engine::Input::Touches();
   if (!Initialized() || touches.empty()) return;
   const Vec3 at = *TouchedPoint();
-  if (touches[0].phase == Engine::Touch::Phase::Began) NoteNewFinger(at);
+  if (touches[0].phase == Engine::Touch::Phase::Began) RememberWhatFingerTouches(at);
   const bool mayNotAim = touches.size() > 1 || launcherState == LauncherState::Disabled ||
                          IsCoveredByScreen() || TutorialBlocksTouches();
   if (mayNotAim) return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
-  const Answer answer = touch.FollowEarlyFinger(at, isLifted, launcherIsReady);
-  // NoteNewFinger has stored the tapped bubble. LoadRequestedBubble loads it as soon as the turn is over.
+  const Answer answer = touch.UpdateEarlyFinger(at, isLifted, launcherIsReady);
+  // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
   if (answer == Answer::LoadBubble && touchedBubble) requestedBubble = touchedBubble;
-  if (answer != Answer::Aim) return;
-  inputHandler->TakeUpFinger();  // begins the finger's gesture, which the pause has held back
-  touch.AimWithEarlyFinger();
+  if (answer == Answer::Aim) {
+    inputHandler->TakeUpFinger();  // calls UserInputBegan, which the pause has prevented until now
+    touch.AimFromStartOfEarlyFinger();
+  }
 }
 
 /// Whether a UI screen covers the level and has paused its input. Returns false while the rack is busy,
@@ -539,26 +554,35 @@ bool Launcher::AskForSacrifice() {
 /// the launcher is only disabled.
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    UserInputCancel();  // ignores the current touch, which was meant for the previous bubble
-    // Also ignores a quick tap after it, unless the player has just tapped the special bubble's own button.
+    IgnoreEarlierTouches();
+    // A quick tap may still be meant for the previous bubble, unless the player has just tapped the button
+    // that loads this one.
     if (!options.isTapped) touch.NoteSpecialBubble();
-    // Forgets a finger that came down, and a bubble that was tapped, while the launcher was busy.
-    touch.ForgetEarlyFinger();
-    requestedBubble = nullptr;
-    if (options.addSlot) {
-      bubble->OnLaunchedBubble().RegisterOnce(
-          Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
-      bubbleHolder->AddBubbleSlot({.showVisuals = true});
-    }
-    bubbleHolder->EnqueueInFront(*bubble, options.shootThree, options.addSlot);
-    const auto resumeNormally = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
-    onLaunched.RegisterListener(resumeNormally);
-    bubbleHolder->OnBubbleExchanged.RegisterListener(resumeNormally);
+    LoadSpecialBubble(*bubble, options);
   } else {
     DeactivateLauncherState();
   }
   bubbleHolder->AllowSwapping = options.allowSwapping;
   if (options.showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();
+}
+
+/// Called when another bubble comes to the front. Earlier touches were meant for the previous one.
+void Launcher::IgnoreEarlierTouches() {
+  UserInputCancel();
+  touch.ForgetEarlyFinger();
+  requestedBubble = nullptr;
+}
+
+void Launcher::LoadSpecialBubble(ILaunchableBubble& bubble, const SpecialBubbleOptions& options) {
+  if (options.addSlot) {
+    bubble.OnLaunchedBubble().RegisterOnce(
+        Listen<&Launcher::RemoveLauncherSlotAfterSpecialBubbleLeftLauncher>(this));
+    bubbleHolder->AddBubbleSlot({.showVisuals = true});
+  }
+  bubbleHolder->EnqueueInFront(bubble, options.shootThree, options.addSlot);
+  const auto resumeNormally = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
+  onLaunched.RegisterListener(resumeNormally);
+  bubbleHolder->OnBubbleExchanged.RegisterListener(resumeNormally);
 }
 
 /// Undoes SpecialBubbleOverride when the special bubble is shot, swapped or taken back. After a special power

@@ -98,7 +98,8 @@ class Launcher : public Vexo::SceneBehaviour,
   InputPositionState CurrentInputStartPosition() const { return inputStartPositionState; }
   InputPositionState LastInputPosition() const { return lastInputState; }
   EventList<>& OnSpawnedBubble() { return onSpawnedBubble; }
-  float UpperAngleForDeadZoneFromTop() const { return upperAngleForDeadZoneFromTop; }
+  /// The largest angle, in degrees, between the aim and straight up. Flatter touches don't aim.
+  float MaxAimAngle() const { return upperAngleForDeadZoneFromTop; }
   ShotPrevisualizer* Visualizer() const { return visualizer.Get(); }
 
   // ---- gestures of the player and of the tutorial's finger
@@ -125,17 +126,23 @@ class Launcher : public Vexo::SceneBehaviour,
     bool valid;
   };
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
+  bool MayAimFrom(InputPositionState position) const;
   Engine::Vec3 DirectionTo(Engine::Vec3 point) const;  // from the bubble that is shot next
   Aim UpdateAim(Engine::Vec3 touchedPoint);
   void FadeAimLine(bool in);
   void AnnounceCancelledAim();
   void Launch(const InputInfo& info);
+  void ShootFirstBubble(Engine::Vec3 direction);
   void LaunchSideBubbles(ILaunchableBubble& middle, Engine::Vec3 direction);
   void RemoveTrappedShot();
   void ClearLine();
   void HideHighlights();
   void DrawAimLine(Engine::Vec3 direction);
+  void IgnoreEarlierTouches();
+  void LoadSpecialBubble(ILaunchableBubble& bubble, const SpecialBubbleOptions& options);
   void RegisterPermanentListeners();
+  void ReportExchangedBubble() { onBubbleExchanged.CallListeners(); }
+  void ReportSpawnedBubble() { onSpawnedBubble.CallListeners(); }
   void CancelTouchOnFocusChange(bool focused);
   void OnLevelEndedAndStartingCelebration(bool won);
   void NoteClosedBanner() { touch.NoteClosedBanner(); }
@@ -150,7 +157,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void InputReleased(const InputInfo& info, bool isTap);
   void LoadTouchedBubble();
   void LoadRequestedBubble();
-  void NoteNewFinger(Engine::Vec3 at);
+  void RememberWhatFingerTouches(Engine::Vec3 at);
   void FollowEarlyFinger();
   /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;

@@ -155,7 +155,7 @@ void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
 ILaunchableBubble* LauncherBubbleHolder::Dequeue() {
   ILaunchableBubble* bubble = FirstSlot().Bubble();
   FirstSlot().MakeEmpty();
-  launchDelay.SetDurationLength(0);  // only special bubbles have a delay
+  launchDelay.SetDurationLength(0);  // ends the delay that EnqueueInFront sets for a special bubble
   launchDelay.Restart();
   currentState = States::AfterDequeueDelay;
   return bubble;
@@ -167,24 +167,27 @@ void LauncherBubbleHolder::Refresh() {
   currentState = States::AfterDequeueDelay;
 }
 
-/// Fills the empty slots from `startingFromSlot` on: each takes the bubble of the slot behind it, and the
-/// last one gets a new bubble from the hopper. Then replaces bubbles whose colour has left the rack.
+/// Fills the empty slots from `startingFromSlot` on: the bubbles behind them move up, and new ones come from
+/// the hopper. Then replaces bubbles whose colour has left the rack.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
-  const auto slot = static_cast<std::size_t>(startingFromSlot);
-  const bool isLastSlot = slot + 1 == UsedSlots();
-  if (isLastSlot) {
-    FillSlot(slots[slot]);
-  } else if (slot < UsedSlots()) {
-    RefillSlots(startingFromSlot + 1);  // so that there is a bubble behind this slot
-    if (slots[slot].IsEmpty()) {
-      slots[slot].CopyBubbleOf(slots[slot + 1]);
-      slots[slot + 1].MakeEmpty();
-      RefillSlots(startingFromSlot + 1);  // the slot behind has just lost its bubble
-    }
-  }
+  const bool isLastSlot = startingFromSlot + 1 == static_cast<int>(UsedSlots());
+  if (isLastSlot)
+    FillSlot(Slots().back());
+  else
+    RefillFromSlotBehind(static_cast<std::size_t>(startingFromSlot));
   ReplaceBubblesOfMissingColors();
+}
+
+/// Fills this slot and all slots behind it.
+void LauncherBubbleHolder::RefillFromSlotBehind(std::size_t slot) {
+  const std::size_t slotBehind = slot + 1;
+  RefillSlots(static_cast<int>(slotBehind));  // first, as its bubble may be needed here
+  if (!slots[slot].IsEmpty()) return;
+  slots[slot].CopyBubbleOf(slots[slotBehind]);
+  slots[slotBehind].MakeEmpty();
+  RefillSlots(static_cast<int>(slotBehind));  // again, as it has just lost its bubble
 }
 
 /// Gets a bubble from the hopper for an empty slot.
@@ -264,7 +267,7 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (Slots().back().IsEmpty())
     Slots().back().ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // the shot has emptied the first slot; empties the last one instead
+    ChangeBubbles(/*reverse=*/false);  // moves the gap that the shot has left from the first slot to the last
   --extraSlots;
   slotWasRemoved = true;
 }
@@ -303,32 +306,42 @@ Engine::Routine LauncherBubbleHolder::MoveBubblesToNewHolderPosition(int slotAmo
 
 void LauncherBubbleHolder::Update() {
   UpdateSeenBubbles();
-  if (currentState == States::AfterDequeueDelay)
-    RefillAfterTurn();
-  else if (currentState == States::Reloading || currentState == States::ChangingPositions)
-    MoveBubblesToSlots();
-  else if (currentState == States::DequeuingAllForLevelEnd)
-    RemoveBubbleForLevelEnd();
-  else if (currentState == States::Idle && !FirstSlot().IsEmpty() && CurrentlyReloading())
-    RefillSlots();  // slots are empty, and the hopper has new bubbles for them
+  switch (currentState) {
+    case States::Uninitialized: break;
+    case States::Idle: LoadAddedBubbles(); break;
+    case States::AfterDequeueDelay: RefillAfterTurn(); break;
+    case States::Reloading:
+    case States::ChangingPositions: MoveBubblesToSlots(); break;
+    case States::DequeuingAllForLevelEnd: RemoveBubbleForLevelEnd(); break;
+  }
 }
 
-/// Called in each frame after a shot. Refills the slots when the turn is over and the charge bar has stopped
-/// moving.
+/// Called in each frame while the bubbles rest. Some slots stay empty when the hopper is. Fills them as soon
+/// as it has new bubbles. If even the first slot is empty, Refresh does this.
+void LauncherBubbleHolder::LoadAddedBubbles() {
+  const bool hasSlotsToFill = CurrentlyReloading();
+  if (hasSlotsToFill && !FirstSlot().IsEmpty()) RefillSlots();
+}
+
+/// Called in each frame after a shot. Refills the slots when the turn is over.
 void LauncherBubbleHolder::RefillAfterTurn() {
   const IRackEvents* rackEvents = gameplayService->RackEvents();
-  if (rackEvents && !rackEvents->IsReadyForNextMove()) return;
-  const IGameplayUI* ui = gameplayService->UI();
-  const ICharger* charger = ui ? ui->Charger() : nullptr;
-  // After a sacrifice, the next bubble is loaded before the charge arrives.
-  const bool waitsForCharge = charger && !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
-  // A full charge bar is about to load its special bubble, unless this bubble is already on the launcher or
-  // in the hopper. Nothing else is loaded or shot before that.
-  const bool waitsForSpecialPower =
-      charger && charger->Charged() && !ContainsSpecialPower() && !specialPowerIsInHopper;
-  if (waitsForCharge || waitsForSpecialPower) return;
+  const bool isTurnOver = !rackEvents || rackEvents->IsReadyForNextMove();
+  if (!isTurnOver || IsWaitingForCharger()) return;
   specialPowerIsInHopper = false;  // RefillSlots takes it out
   RefillSlots();
+}
+
+/// Whether the charge bar is still moving, or is full and about to load its special bubble. Nothing else is
+/// loaded before that.
+bool LauncherBubbleHolder::IsWaitingForCharger() const {
+  const IGameplayUI* ui = gameplayService->UI();
+  const ICharger* charger = ui ? ui->Charger() : nullptr;
+  if (!charger) return false;
+  // After a sacrifice, the next bubble is loaded before the charge arrives.
+  const bool isCharging = !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
+  const bool hasLoadedSpecialBubble = ContainsSpecialPower() || specialPowerIsInHopper;
+  return isCharging || (charger->Charged() && !hasLoadedSpecialBubble);
 }
 
 /// Lets the bubbles glide to their slots. The player may shoot when they have arrived.
@@ -340,8 +353,9 @@ void LauncherBubbleHolder::MoveBubblesToSlots() {
     RearrangeLayout(static_cast<int>(UsedSlots()));
   }
   for (std::size_t i = 0; i < UsedSlots(); ++i) {
-    // A swap can move an empty slot to the front, for example when only one bubble is left.
-    if (currentState == States::ChangingPositions && slots[i].IsEmpty()) RefillSlots(static_cast<int>(i));
+    // After a swap, an empty slot can be in front of a bubble. RefillSlots moves this bubble up.
+    const bool isGapAfterSwap = currentState == States::ChangingPositions && slots[i].IsEmpty();
+    if (isGapAfterSwap) RefillSlots(/*startingFromSlot=*/static_cast<int>(i));
     slots[i].Update();
   }
   if (!exchangeDuration.Running() && !launchDelay.Running()) currentState = States::Idle;

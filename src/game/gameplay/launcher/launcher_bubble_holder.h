@@ -75,13 +75,16 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   std::size_t UsedSlots() const { return std::size_t(basicBubbleSlotAmount + extraSlots); }
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
+  void RefillFromSlotBehind(std::size_t slot);
   void FillSlot(LauncherBubbleSlot& slot);
   void ReplaceBubblesOfMissingColors();
   void CheckColorsAfterTurn(int /*turn*/) { ReplaceBubblesOfMissingColors(); }
   void RearrangeLayout(int slotAmount);
   Engine::Routine MoveBubblesToNewHolderPosition(int slotAmount, bool towardsAlternative);
   void UpdateSeenBubbles();
+  void LoadAddedBubbles();
   void RefillAfterTurn();
+  bool IsWaitingForCharger() const;
   void MoveBubblesToSlots();
   void RemoveBubbleForLevelEnd();
 

@@ -37,8 +37,9 @@ struct ContinueOffer {
   GameplayMode mode;
   int objectiveValue, objectiveTarget;  // the player's progress, and the level's goal
   bool cheated;                         // opened by CheatDesperateBuy: a purchase is not reported
-  /// Call answer.DesperateAction if the player buys the offer, and answer.OnCanceledDesperateBuy if not.
-  IDesperateBuyCallback& answer;
+  /// Waits for the player's answer. Call its DesperateAction if the player buys the offer, and the listeners
+  /// of its OnCanceledDesperateBuy if not.
+  IDesperateBuyCallback& waitingLevel;
 };
 
 struct PowerUpUse {

@@ -13,11 +13,19 @@ namespace QIV::Metagame {
 
 using Engine::Listen;
 
+namespace {
+/// Whether the player is on the island, and nothing happens there.
+bool IsIslandAtRest() {
+  const MetagameService* metagame = ServiceLocator::GetMetagameService();
+  return metagame && metagame->IsAtRest();
+}
+}  // namespace
+
 void IslandEvents::Initialize() {
   Join(this);
   DailyChallengeService::Instance().OnDailyChallengeEnded.RegisterListener(
       Listen<&IslandEvents::OnDailyChallengeEnded>(this));
-  ServiceLocator::GetRoutineService()->StartRoutine(WatchForDueChallengeContent(this));
+  ServiceLocator::GetRoutineService()->StartRoutine(WatchForDueChallengeContent());
   WatchCollectionEvent();
 }
 
@@ -51,33 +59,30 @@ bool IslandEvents::ShowDailyChallengeReward(std::string_view themeName, const st
 
 /// Announces the end only on the island. After a level, the overview announces it.
 void IslandEvents::OnDailyChallengeEnded(const DailyChallengeService::Challenge&) {
-  MetagameService* metagame = ServiceLocator::GetMetagameService();
-  if (metagame && metagame->IsAtRest()) metagame->OnDailyChallengeEnded();
+  if (IsIslandAtRest()) ServiceLocator::GetMetagameService()->OnDailyChallengeEnded();
 }
 
-/// The welcome chain is the series of popups that greets the player on the island. If a challenge begins or
-/// ends while the player is there, runs the chain again. If rewards are pending after that, runs it once
-/// more.
-Engine::Routine IslandEvents::WatchForDueChallengeContent(Engine::Ref<IslandEvents> self) {
+/// Whether the island must still show that the daily challenge has begun, changed or ended.
+bool IslandEvents::IsChallengeContentDue() const {
+  return HasOldDailyChallenge() || DailyChallengeService::Instance().IsIntroductionDue() ||
+         HasEndedDailyChallenge();
+}
+
+/// If the daily challenge begins or ends while the player is on the island, runs the welcome chain again. The
+/// welcome chain is the series of popups that greets the player on the island.
+Engine::Routine IslandEvents::WatchForDueChallengeContent() {
   constexpr float minSecondsAtRest = 0.75f;  // longer than one popup takes to close and the next to open
-  float secondsAtRest = 0;
-  // Set in each frame in which content is due. It is still set after the content was shown, so the loop then
-  // also looks for rewards.
-  bool mustCheckAtRest = false;
-  while (self) {
-    MetagameService* metagame = ServiceLocator::GetMetagameService();
-    const bool isContentDue = self->HasOldDailyChallenge() ||
-                              DailyChallengeService::Instance().IsIntroductionDue() ||
-                              self->HasEndedDailyChallenge();
-    mustCheckAtRest |= isContentDue;
-    const bool isWaitingAtRest = mustCheckAtRest && metagame && metagame->IsAtRest();
-    secondsAtRest = isWaitingAtRest ? secondsAtRest + Engine::Frame::Delta() : 0;
-    if (secondsAtRest > minSecondsAtRest) {
-      secondsAtRest = 0;
-      mustCheckAtRest = false;
-      const bool hasMoreToShow = isContentDue || RewardService::Instance().HasPendingRewards();
-      if (hasMoreToShow) metagame->OnMetagameReadyForInteraction().CallListeners();  // runs the welcome chain
-    }
+  for (;;) {
+    co_await Engine::Until([this] { return IsChallengeContentDue(); });
+    float secondsAtRest = 0;
+    co_await Engine::Until([&secondsAtRest] {
+      secondsAtRest = IsIslandAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
+      return secondsAtRest > minSecondsAtRest;
+    });
+    // If the player has seen the content by now, the chain may still have a reward for it to show.
+    const bool hasMoreToShow = IsChallengeContentDue() || RewardService::Instance().HasPendingRewards();
+    if (hasMoreToShow)  // runs the welcome chain
+      ServiceLocator::GetMetagameService()->OnMetagameReadyForInteraction().CallListeners();
     co_await Engine::NextFrame();
   }
 }

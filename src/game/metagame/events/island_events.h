@@ -29,7 +29,8 @@ class IslandEvents : public Engine::Tracked, public IIslandEvents {
 
  private:
   void OnDailyChallengeEnded(const DailyChallengeVO&);
-  static Engine::Routine WatchForDueChallengeContent(Engine::Ref<IslandEvents> self);
+  bool IsChallengeContentDue() const;
+  Engine::Routine WatchForDueChallengeContent();
   void WatchCollectionEvent();
   void OnCollectionEventLevelNotReached();
   static Engine::Routine ShowRewardsOfFinishedGroups();

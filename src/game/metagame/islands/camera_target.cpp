@@ -33,7 +33,7 @@ bool CameraTarget::AnimateIn(const Flight& flight, const Engine::Listener<State>
   CameraService& camera = *ServiceLocator::GetCameraService();
   if (camera.AnimationState() != State::Idle) return false;
   if (flight.secondsBeforeReturn > 0) autoLeaveAfterSeconds.SetDurationLength(flight.secondsBeforeReturn);
-  stays = flight.stays;
+  staysUntilAnimateOut = flight.staysUntilAnimateOut;  // autoLeaveAfterSeconds then has no effect
   listener = onState;
   // This target's own settings take precedence over those of the flight.
   return camera.AnimateIn(distanceOverride > 0 ? distanceOverride : flight.distance,
@@ -61,7 +61,8 @@ void CameraTarget::EndPopupAndFlyBack() {
 
 void CameraTarget::OnStateChanged(State state) {
   hasCamera = state == State::AnimatingIn || state == State::OnTarget;
-  autoLeaveAfterSeconds.Reset(/*restartDirectly=*/state == State::OnTarget && LeavesByItself() && !stays);
+  const bool startsTimer = state == State::OnTarget && LeavesByItself();
+  autoLeaveAfterSeconds.Reset(/*restartDirectly=*/startsTimer);
   const Engine::Listener<State> onState = listener;  // copied, as the call may replace `listener`
   onState(state);
 }

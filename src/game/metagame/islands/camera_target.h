@@ -11,8 +11,8 @@ class CameraTarget : public Vexo::SceneBehaviour {
   /// What the caller asks for. The target's own overrides take precedence.
   struct Flight {
     float distance = 0, speed = 0, xAngle = 0;
-    float secondsBeforeReturn = -1;  // 0 or less: the target's own autoLeaveAfterSeconds
-    bool stays = false;              // until AnimateOut, without a time limit
+    float secondsBeforeReturn = -1;     // 0 or less: the target's own autoLeaveAfterSeconds
+    bool staysUntilAnimateOut = false;  // without a time limit, whatever autoLeaveAfterSeconds is
   };
   static void Describe(Engine::Description<CameraTarget>& d);
   static Flight PetZoom();
@@ -22,7 +22,8 @@ class CameraTarget : public Vexo::SceneBehaviour {
   void SetYAngle(float degrees) { yAngle = degrees; }
   float XAngleOverride() const { return xAngleOverride; }
   float DistanceOverride() const { return distanceOverride; }
-  bool LeavesByItself() const { return autoLeaveAfterSeconds.DurationLength() > 0; }
+  /// Whether the camera flies back after autoLeaveAfterSeconds. If not, it waits for AnimateOut.
+  bool LeavesByItself() const { return !staysUntilAnimateOut && autoLeaveAfterSeconds.DurationLength() > 0; }
 
   /// Flies the camera to this CameraTarget. During another flight, returns false and does nothing. `onState`
   /// is called with each state of the flight, up to Idle.
@@ -47,7 +48,7 @@ class CameraTarget : public Vexo::SceneBehaviour {
   Engine::Vec3 focusPointOffset{0};
 
   Engine::Listener<State> listener;
-  bool hasCamera = false, stays = false;
+  bool hasCamera = false, staysUntilAnimateOut = false;
 };
 
 }  // namespace QIV::Metagame

@@ -31,10 +31,19 @@ bool CameraIsAtRest() {
 }
 QIV::Metagame::UI::MetagameUI& IslandScreen() { return *ServiceLocator::GetMetagameService()->UI(); }
 
-// Completes FTUEPlayLevelThreeWait. During a camera flight, IslandUpgrade does that later.
+// Before level 3, the main tutorial waits until the player has recoloured an upgrade. Ends this wait. During
+// a camera flight, IslandUpgrade does that later.
 void OnColorStepCompleted(FTUEStep step) {
   if (step == FTUEStep::Contextual_CustomizationFirstColorChangeComplete && CameraIsAtRest())
     Steps::SetAsCompletedIfInProgress(FTUEStep::FTUEPlayLevelThreeWait);
+}
+
+/// Called when the player has chosen a colour. Shows the last text of the tutorial about colours, once.
+void EndColorTutorial() {
+  if (Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete)) return;
+  ServiceLocator::GetFTUEService()->Progress().OnFTUEStepCompleted.RegisterListener(
+      Listen<&OnColorStepCompleted>());
+  Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
 }
 }  // namespace
 
@@ -81,23 +90,28 @@ void ColorTintApplierView::ActivateColliders(bool on) {
 void ColorTintApplierView::OnInputBegan(const Press& press) {
   EndPress();
   // The colliders of all recolourable objects are off now, so any hit is a screen, a pet or the chest.
-  if (!CameraIsAtRest() || IslandScreen().IsCinematicModeActive() || !press.InputRaycastResults().empty() ||
+  const bool isOnOtherObject = !press.InputRaycastResults().empty();
+  if (isOnOtherObject || !CameraIsAtRest() || IslandScreen().IsCinematicModeActive() ||
       ServiceLocator::GetUIService()->PopupCount() > 0)
     return;
   touchStartPosition = press.SingleInputScreenPosition();
-  // Enables the colliders only to test whether the finger is on this upgrade.
-  ActivateColliders(true);
-  Engine::UIEvents::HitsAt(Engine::Vec2(touchStartPosition), hits);
-  ActivateColliders(false);
-  if (!IsTopmostHit(hits)) return;
-  FireEventTriggersOnce();
+  if (!IsTouchedAt(Engine::Vec2(touchStartPosition))) return;
+  NotifyContentOfFirstPress();  // does nothing on later presses
   touchStartTime = Vexo::Time::Now();
-  pressState = PressState::WaitingForColliders;
+  pressState = PressState::Pressed;
+}
+
+/// Whether this upgrade is the topmost object at this position. Enables the colliders only for this test.
+bool ColorTintApplierView::IsTouchedAt(Engine::Vec2 screenPosition) {
+  ActivateColliders(true);
+  Engine::UIEvents::HitsAt(screenPosition, hits);
+  ActivateColliders(false);
+  return IsTopmostHit(hits);
 }
 
 /// Lets content react to the first press on this upgrade: fires `OnEnter` of its event triggers, and then
 /// disables them.
-void ColorTintApplierView::FireEventTriggersOnce() {
+void ColorTintApplierView::NotifyContentOfFirstPress() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().FindAllInSubtree(triggers);
   for (Engine::EventTrigger* trigger : triggers) {
@@ -117,11 +131,10 @@ bool ColorTintApplierView::IsTopmostHit(const std::vector<Engine::UIHit>& result
 void ColorTintApplierView::OnTapAndHold(const Press& press) {
   // Idle: this press doesn't count here. BarShown: the bar itself calls OnProgressbarDone.
   if (pressState == PressState::Idle || pressState == PressState::BarShown) return;
-  Vexo::UIService& ui = *ServiceLocator::GetUIService();
-  if (!CameraIsAtRest() || ui.PopupCount() > 0 ||
-      glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD)
-    return EndPress();
-  if (pressState == PressState::WaitingForColliders) {
+  const bool hasMoved =
+      glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD;
+  if (hasMoved || !CameraIsAtRest() || ServiceLocator::GetUIService()->PopupCount() > 0) return EndPress();
+  if (pressState == PressState::Pressed) {
     // Despite the name, this time is in seconds.
     if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
     // All recolourable objects under the finger enable their colliders now. The next hit test finds the front
@@ -132,7 +145,13 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
   }
   if (!IsTopmostHit(press.InputRaycastResults())) return EndPress();
   pressState = PressState::BarShown;
-  ui.GetUIContainer<ActionDelayProgressbarView>().Show(
+  ShowProgressBar();
+}
+
+/// Shows a bar that fills while the finger rests on this upgrade. Then, or if the press ends early, the bar
+/// calls OnProgressbarDone.
+void ColorTintApplierView::ShowProgressBar() {
+  ServiceLocator::GetUIService()->GetUIContainer<ActionDelayProgressbarView>().Show(
       {.initialWait = PROGRESS_BAR_INITIAL_WAIT_TIME_MS,
        .chargeDuration = PROGRESS_BAR_ANIMATION_TIME_MS,
        .screenPosition =
@@ -174,10 +193,7 @@ bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback
     if (!self) return;
     self->OnColorPickerDialogClosed(index);
     if (onClosed) onClosed(index);
-    if (Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete)) return;
-    ServiceLocator::GetFTUEService()->Progress().OnFTUEStepCompleted.RegisterListener(
-        Listen<&OnColorStepCompleted>());
-    Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
+    EndColorTutorial();
   };
   ServiceLocator::GetUIService()->GetUIContainer<ColorPickerDialogView>().Show(preview, closed, colors,
                                                                                currentTintColorIndex, mode);

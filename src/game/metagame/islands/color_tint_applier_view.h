@@ -40,15 +40,17 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
 
  private:
   using Press = Vexo::Input::IInputInformation;
-  enum class PressState { Idle, WaitingForColliders, CollidersActive, BarShown };
+  enum class PressState { Idle, Pressed, CollidersActive, BarShown };
 
   void OnInputBegan(const Press& press);
   void OnTapAndHold(const Press& press);
   void OnTapAndHoldReleased(const Press&) { EndPress(); }
   void OnProgressbarDone(bool success);
   void EndPress();
+  bool IsTouchedAt(Engine::Vec2 screenPosition);
+  void ShowProgressBar();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
-  void FireEventTriggersOnce();
+  void NotifyContentOfFirstPress();
 
   Engine::Colour ColorAt(int index) const;
   void OnColorPickerDialogClosed(int index);

@@ -17,7 +17,7 @@ constexpr Engine::Colour coldDusk{0.74f, 0.76f, 0.96f}, warmDusk{0.92f, 0.91f, 1
 // multiples of the object's radius.
 constexpr float shrinkFromRadii = 20, vanishFromRadii = 10;
 // Without major upgrades, the sky's middle and horizon are mixed with this fraction of the colour above them.
-constexpr float coldSky = 0.35f;
+constexpr float maxBlendWithBandAbove = 0.35f;
 
 }  // namespace
 
@@ -62,11 +62,12 @@ void IslandLife::ColourSky() {
   const auto majorCount = static_cast<float>(majors->Children().size());
   const float warmth = majorCount > 0 ? shownMajors / majorCount : 1;  // 1 when all is built
   const float dawnFraction = dawn.size() == 3 ? std::clamp(shownMajors - (majorCount - 1), 0.f, 1.f) : 0;
+  // The fewer upgrades, the colder the evening: each band of the sky takes on some of the colour above it.
+  const float blendWithBandAbove = maxBlendWithBandAbove * (1 - warmth);
   // `band` is 0 for the top of the sky, 1 for its middle and 2 for the horizon.
   const auto colourOfBand = [&](std::size_t band) {
-    // The fewer upgrades, the colder the evening: each band takes on some of the colour above it.
-    const std::size_t bandAbove = band ? band - 1 : 0;
-    const Engine::Colour eveningColour = Lerp(evening[band], evening[bandAbove], coldSky * (1 - warmth));
+    const std::size_t bandAbove = band > 0 ? band - 1 : 0;
+    const Engine::Colour eveningColour = Lerp(evening[band], evening[bandAbove], blendWithBandAbove);
     return dawnFraction > 0 ? Lerp(eveningColour, dawn[band], dawnFraction) : eveningColour;
   };
   sky->top = colourOfBand(0);

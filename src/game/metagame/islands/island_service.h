@@ -87,13 +87,15 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   PetSpawnPoint* GetRandomSpawnPoint();
   void RefreshSpawnPointsAndRespawnPets();
   void UpdatePets();
-  void PlaceWaitingPets(int giftCount);
+  void PlaceMissingPets(int giftCount);
   bool IsOnIsland(PetId pet) const;
-  bool IsWaitingForPlace(PetId pet) const;
+  bool IsMissing(PetId pet) const;
   Pet* PlacePet(PetSpawnPoint& point, PetId pet, bool randomizeWelcomeAnimation);
+  void FlyToArrivingPet();
   void PetSpawnCameraAnimationHandling(CameraService::State state);
   void SpawnPetFromAnimation();
   void FinishArrival();
+  bool CompleteTutorialPurchase();
   void FlyXPToCounter(const PetSpawnPoint& point, int xp);
   void StartArrivalTutorialSteps();
   void CompleteArrivalTutorialSteps();
@@ -104,6 +106,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   void ListenToFeedingTaps(bool listen);
   Engine::Routine EndFeedingWhenPopupOpens();
   Engine::Routine ShowFeedingReward(PetId pet);
+  void FlyBackWhenPopupCloses();
   void OnFeedingRewardClosed(Vexo::UIContainer* popup);
   void FlyBackFromFeeding();
   void AskForNotifications();

@@ -20,7 +20,8 @@ using Audio::AudioActionNames;
 using Engine::Listen;
 
 namespace {
-constexpr CameraTarget::Flight feedingFlight{.distance = 20, .speed = 0.25f, .xAngle = 40, .stays = true};
+constexpr CameraTarget::Flight feedingFlight{
+    .distance = 20, .speed = 0.25f, .xAngle = 40, .staysUntilAnimateOut = true};
 constexpr float secondsBeforeMunching = 0.5f, secondsOfMunching = 1.5f;
 constexpr float secondsOfGiftOpening = 0.7f;  // until the reward popup covers the opened gift
 
@@ -64,10 +65,11 @@ void IslandService::OnFeedingFlightState(CameraService::State state) {
   } else if (state == CameraService::State::Idle) {
     ListenToFeedingTaps(false);
     StopRoutine(popupWatch);
-    // Still set if the flight ended before the player has tapped. The gift then disappears.
-    const auto pointOfUnfedPet = std::exchange(petFeedingSpawnPoint, {});
-    if (!pointOfUnfedPet) return AskForNotifications();  // the player has fed the pet
-    if (pointOfUnfedPet->Pet()) pointOfUnfedPet->Pet()->SetDooberableVisuals(false, ItemType::FeedPet);
+    const bool hasFedPet = !petFeedingSpawnPoint;  // cleared when the player has fed the pet
+    if (hasFedPet) return AskForNotifications();
+    // The flight has ended before the player tapped. The pet's gift disappears.
+    if (Pet* pet = petFeedingSpawnPoint->Pet()) pet->SetDooberableVisuals(false, ItemType::FeedPet);
+    petFeedingSpawnPoint = {};
   }
 }
 
@@ -110,26 +112,38 @@ void IslandService::OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInforma
   StartRoutine(ShowFeedingReward(pet.PetId()));
 }
 
-/// Opens the popup with the contents of the pet's gift. When that popup closes, the camera flies back.
+/// Opens the popup with the contents of the pet's gift, and then lets the camera fly back.
 Engine::Routine IslandService::ShowFeedingReward(PetId pet) {
-  Vexo::UIService& ui = *gameService->UI();
-  if (const auto& grants = Backend::DooberingService::Instance().LatestGrants(); !grants.empty()) {
+  const std::vector<Reward>& giftContents = Backend::DooberingService::Instance().LatestGrants();
+  const bool hasGift = !giftContents.empty();  // pets bring no gift while the player is offline
+  if (hasGift) {
     Audio::PlaySound(AudioActionNames::PlayPetGiftActivate);
     co_await Engine::Seconds(secondsOfGiftOpening);
     if (!petFeedingSpawnPoint) co_return;  // the camera flight was cancelled
-    ui.GetUIContainer<RewardUIContainer>().Show(grants, /*onContinue=*/{}, pet);
+    gameService->UI()->GetUIContainer<RewardUIContainer>().Show(giftContents, /*onContinue=*/{}, pet);
   }
-  if (ui.PopupCount() == 0) co_return FlyBackFromFeeding();
+  FlyBackWhenPopupCloses();
+}
+
+/// Lets the camera fly back from the fed pet: at once if no popup is open.
+void IslandService::FlyBackWhenPopupCloses() {
+  Vexo::UIService& ui = *gameService->UI();
+  if (ui.PopupCount() == 0) return FlyBackFromFeeding();
   CameraTarget::AllowPopupDuringFlight();  // otherwise, the popup's buttons wouldn't work
   ui.GetTopUIContainer()->OnClosed.RegisterOnce(Listen<&IslandService::OnFeedingRewardClosed>(this));
 }
 
 void IslandService::OnFeedingRewardClosed(Vexo::UIContainer*) {
-  if (const auto point = std::exchange(petFeedingSpawnPoint, {})) point->CameraTarget().EndPopupAndFlyBack();
+  if (!petFeedingSpawnPoint) return;  // the camera flight was cancelled
+  PetSpawnPoint& point = *petFeedingSpawnPoint;
+  petFeedingSpawnPoint = {};  // the feeding is over
+  point.CameraTarget().EndPopupAndFlyBack();
 }
 
 void IslandService::FlyBackFromFeeding() {
-  std::exchange(petFeedingSpawnPoint, {})->CameraTarget().AnimateOut();
+  PetSpawnPoint& point = *petFeedingSpawnPoint;
+  petFeedingSpawnPoint = {};  // the feeding is over
+  point.CameraTarget().AnimateOut();
 }
 
 /// Asks once, after a feeding in a certain level, whether the game may send notifications.

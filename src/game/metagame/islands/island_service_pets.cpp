@@ -90,7 +90,9 @@ bool IslandService::IsOnIsland(PetId pet) const {
   return std::ranges::any_of(pets, [pet](const auto& standing) { return standing->PetId() == pet; });
 }
 
-bool IslandService::IsWaitingForPlace(PetId pet) const {
+/// Whether the pet should be on the island, but isn't. A pet that is still to arrive or to be presented isn't
+/// missing yet.
+bool IslandService::IsMissing(PetId pet) const {
   return pet != latestPurchasedPet && !ServiceLocator::GetMetagameService()->HasYetToPresent(pet) &&
          !IsOnIsland(pet) && MayBeShown(pet);
 }
@@ -114,22 +116,27 @@ void IslandService::RefreshSpawnPointsAndRespawnPets() {
   ClearSpawnpoints();
   AddFreeSpawnPoints(alwaysAvailablePetSpawnPoints);
   AddSpawnPointsOfBuiltUpgrades();
-  latestPurchasedPet = PetId::None;  // otherwise, PlaceWaitingPets would skip this pet
-  PlaceWaitingPets(RandomGiftCount());
+  latestPurchasedPet = PetId::None;         // otherwise, PlaceMissingPets would skip this pet
+  const int giftCount = RandomGiftCount();  // some of the pets have a gift for the player
+  PlaceMissingPets(giftCount);
 }
 
 void IslandService::UpdatePets() {
-  if (shown) PlaceWaitingPets(/*giftCount=*/0);
+  if (shown) PlaceMissingPets(/*giftCount=*/0);
 }
 
 /// Places the island's pets that aren't shown yet, as long as there are free spawn points. The first
 /// `giftCount` of them get a gift, which the player collects with a tap.
-void IslandService::PlaceWaitingPets(int giftCount) {
+void IslandService::PlaceMissingPets(int giftCount) {
+  int giftsLeft = giftCount;
   for (const PetId id : data->AssociatedPetIDs()) {
-    PetSpawnPoint* point = IsWaitingForPlace(id) ? GetRandomSpawnPoint() : nullptr;
+    PetSpawnPoint* point = IsMissing(id) ? GetRandomSpawnPoint() : nullptr;
     Pet* pet = point ? PlacePet(*point, id, /*randomizeWelcomeAnimation=*/true) : nullptr;
     if (!pet) continue;
-    if (giftCount-- > 0) pet->SetDooberable(true);
+    if (giftsLeft > 0) {
+      pet->SetDooberable(true);  // gives the pet a gift
+      --giftsLeft;
+    }
     OnPetSpawned.CallListeners(*pet);
   }
 }
@@ -141,7 +148,7 @@ void IslandService::SetPurchasedPet(PetId pet) {
 }
 
 /// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears. If the
-/// pet lives on another island, travels there instead.
+/// pet lives on another island, or no spawn point is free, loads the pet's island instead.
 void IslandService::SpawnLatestPurchasedPet() {
   if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet)) return;
   if (spawnPointForLatestPurchasedPet) return;  // the pet is already arriving
@@ -154,11 +161,14 @@ void IslandService::SpawnLatestPurchasedPet() {
   const int homeIsland = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
   const bool hasHome = homeIsland >= 0;  // a pet without a home appears on the shown island
   const bool livesElsewhere = hasHome && homeIsland != IslandIndex();
-  spawnPointForLatestPurchasedPet = livesElsewhere ? nullptr : GetRandomSpawnPoint();
-  if (!spawnPointForLatestPurchasedPet) {  // the pet lives elsewhere, or there is no free spawn point
-    if (hasHome) gameService->Metagame()->TravelTo(homeIsland);  // that island places the pet after loading
-    return CompleteArrivalTutorialSteps();
-  }
+  if (!livesElsewhere) spawnPointForLatestPurchasedPet = GetRandomSpawnPoint();
+  if (spawnPointForLatestPurchasedPet) return FlyToArrivingPet();
+  // An island places all its pets anew after loading. So this also makes sense if the pet lives here.
+  if (hasHome) gameService->Metagame()->TravelTo(homeIsland);
+  CompleteArrivalTutorialSteps();
+}
+
+void IslandService::FlyToArrivingPet() {
   const bool isCameraFlying = spawnPointForLatestPurchasedPet->CameraTarget().AnimateIn(
       CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this));
   if (isCameraFlying)
@@ -202,19 +212,23 @@ void IslandService::FinishArrival() {
   spawnPointForLatestPurchasedPet = {};
   if (point.Pet()) point.Pet()->TriggerDooberVFX(ItemType::XP, xp);  // XP particles appear above the pet
 
-  // In the tutorial, the player buys two pets.
-  const FTUEStep purchaseStep = Steps::IsComplete(FTUEStep::IntroductionToThePetShop4)
-                                    ? FTUEStep::PetShopIntro2Step4
-                                    : FTUEStep::IntroductionToThePetShop4;
-  const bool isTutorialPurchase = !Steps::IsComplete(purchaseStep);
-  if (isTutorialPurchase) {
-    Steps::SetAsCompleted(purchaseStep);
+  // In the tutorial, the next step begins at once, so no XP fly to the counter.
+  const bool wasTutorialPurchase = CompleteTutorialPurchase();
+  if (!wasTutorialPurchase && xp > 0) FlyXPToCounter(point, xp);
+  CompleteArrivalTutorialSteps();
+}
+
+/// In the tutorial, the player buys two pets. Completes the step of the first purchase that isn't complete
+/// yet. Returns false if both are.
+bool IslandService::CompleteTutorialPurchase() {
+  for (const FTUEStep purchase : {FTUEStep::IntroductionToThePetShop4, FTUEStep::PetShopIntro2Step4}) {
+    if (Steps::IsComplete(purchase)) continue;
+    Steps::SetAsCompleted(purchase);
     // The counter may still show the coins from before the purchase.
     gameService->Metagame()->UI()->UpdateCoinCounter();
-  } else if (xp > 0) {
-    FlyXPToCounter(point, xp);
+    return true;
   }
-  CompleteArrivalTutorialSteps();
+  return false;
 }
 
 /// Lets XP fly from the pet at `point` to the counter of the island screen.

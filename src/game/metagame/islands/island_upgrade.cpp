@@ -21,8 +21,8 @@ void IslandUpgrade::Describe(Engine::Description<IslandUpgrade>& d) {
 void IslandUpgrade::InstantUpgrade() {
   if (playing) return;
   animator->SetEnabled(false);
-  add->SetActive(true);
-  remove->SetActive(false);
+  add->SetActive(true);      // the built look
+  remove->SetActive(false);  // what was there before
   ApplyCustomColor();
 }
 
@@ -43,7 +43,6 @@ void IslandUpgrade::Upgrade() {
 
 /// Called with each state of the camera's flight to this upgrade.
 void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
-  using Steps = FTUE::DurationExtensions;
   IIslandService& island = *Object().FindInSelfOrAncestors<IIslandService>();
   switch (state) {
     case CameraService::State::AnimatingIn: break;
@@ -52,17 +51,23 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
       island.KeepViewClear(false);
       island.ShowIslandUpgradeCompletedToaster(islandUpgradeId);
       break;
-    case CameraService::State::Idle:
-      playing = false;
-      StopRoutine(buildingAnimation);
-      // If the flight was cancelled early, the built look `add` isn't shown yet.
-      if (!add->ActiveSelf()) InstantUpgrade();
-      island.IslandUpgradeCompletedForceInput();  // the next tap closes the toaster
-      // The last step of the tutorial about recolouring an upgrade ends when the camera has flown back.
-      if (Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
-        Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
-      break;
+    case CameraService::State::Idle: FinishUpgrade(); break;
   }
+}
+
+/// Called when the camera has flown back, or when its flight was cancelled.
+void IslandUpgrade::FinishUpgrade() {
+  using Steps = FTUE::DurationExtensions;
+  playing = false;
+  StopRoutine(buildingAnimation);
+  const bool showsBuiltLook = add->ActiveSelf();  // false if the flight was cancelled early
+  if (!showsBuiltLook) InstantUpgrade();
+  // The next tap closes the toaster.
+  Object().FindInSelfOrAncestors<IIslandService>()->IslandUpgradeCompletedForceInput();
+  // Before level 3, the main tutorial waits until the player has recoloured an upgrade.
+  const bool hasRecoloured =
+      Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
+  if (hasRecoloured) Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
 }
 
 /// Builds the upgrade before the player's eyes. Then opens the colour picker, if the upgrade can be

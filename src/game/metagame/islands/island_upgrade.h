@@ -25,6 +25,7 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   void OnCameraStateChange(CameraService::State state);
   Engine::Routine PlayBuildingAnimation();
   void FlyBack();
+  void FinishUpgrade();
 
   std::string islandUpgradeId;
   std::vector<Engine::Ref<PetSpawnPoint>> spawnPoints;

@@ -39,7 +39,7 @@ void MetaGameElementPools::Initialize(IGameService& game) {
   initializeOnce(petHolderPool);
   initializeOnce(cameraFlashPool);
   for (MetagameParticlePool& entry : metagameParticlePools) initializeOnce(entry.Value);
-  petGraphicsPool->Initialize(petConfig);
+  petGraphicsPool->Initialize(petConfig);  // does nothing if it is initialized already
 }
 
 Vexo::PoolSystem::EmptySceneObjectPool& MetaGameElementPools::EmptySceneObjectPool() const {

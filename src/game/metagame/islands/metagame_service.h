@@ -117,7 +117,8 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void LoadFailedDialogClosed(Vexo::UIContainer* dialog);
 
   void InitializeWelcomeChain();
-  void ContinueWelcomeChain(Vexo::UIContainer*) { MetagameReadyForInteraction(); }
+  void ContinueWelcomeChain() { MetagameReadyForInteraction(); }
+  void OnWelcomePopupClosed(Vexo::UIContainer*) { ContinueWelcomeChain(); }
   void OnChallengeIntroductionClosed(Vexo::UIContainer* toaster);
   void ClaimPendingReward();
   void ShowClaimedReward(const RewardVO& reward);

@@ -171,7 +171,7 @@ void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   if (islandData->Index() == introduction->affectedIslandIndex)
     TriggerThreats();
   else
-    TravelTo(introduction->affectedIslandIndex);
+    TravelTo(introduction->affectedIslandIndex);  // after the arrival, the welcome chain triggers the threats
 }
 
 void MetagameService::ShowDailyChallengeEndedUI() {
@@ -183,42 +183,50 @@ void MetagameService::ShowDailyChallengeEndedUI() {
 /// Gets a reward from the backend, such as one for a daily challenge, and shows it once the island is at
 /// rest.
 void MetagameService::ClaimPendingReward() {
-  if (std::exchange(claimingReward, true)) return;  // the backend hasn't answered the last claim yet
-  // Holds `spinner`, so that the spinner is shown until the backend answers. `claimed` is null after a
-  // failure.
-  const auto onAnswer =
-      [self = Engine::Ref<MetagameService>(this),
-       spinner = Vexo::LoadingScreen::HoldSpinner(secondsToClaimReward)](const RewardVO* claimed) {
-        if (!self) return;
-        self->claimingReward = false;
-        if (claimed) self->WhenAtRest([=, reward = *claimed] { self->ShowClaimedReward(reward); });
-      };
-  const auto onFailure = [onAnswer](const RewardVO*) { onAnswer(nullptr); };
-  RewardService::Instance().ClaimNextPendingReward(onAnswer, onFailure);
+  if (claimingReward) return;  // the backend hasn't answered the last claim yet
+  claimingReward = true;
+  const Engine::Ref<MetagameService> self(this);
+  // Both callbacks hold the spinner, so it is shown until the backend answers.
+  const auto spinner = Vexo::LoadingScreen::HoldSpinner(secondsToClaimReward);
+  const auto onClaimed = [self, spinner](const RewardVO* claimed) {
+    if (!self) return;
+    self->claimingReward = false;
+    if (claimed) self->WhenAtRest([self, reward = *claimed] { self->ShowClaimedReward(reward); });
+  };
+  const auto onFailed = [self, spinner](const RewardVO*) {
+    if (self) self->claimingReward = false;  // a later run of the welcome chain claims the reward again
+  };
+  RewardService::Instance().ClaimNextPendingReward(onClaimed, onFailed);
 }
 
-/// Opens the popup with the reward. When that closes, opens the next popup that is due.
+/// Opens the popup with the reward. When that closes, continues the welcome chain, which opens the next popup
+/// that is due.
 void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   const auto* rewards = CatalogService::Instance().GetItemRewards(reward.ItemId);
-  if (!rewards || rewards->empty()) return MetagameReadyForInteraction();  // opens the next popup
+  if (!rewards || rewards->empty()) return ContinueWelcomeChain();
   // For the reward of a daily challenge, the popup suits the challenge's theme.
   const std::string_view theme = ChallengeThemeOf(reward);
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
     Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, /*onContinue=*/{});
-  if (Screens().PopupCount() > 0)
+  const bool isPopupOpen = Screens().PopupCount() > 0;  // false if its content is missing
+  if (isPopupOpen)
     Screens().GetTopUIContainer()->OnClosed.RegisterOnce(
-        Listen<&MetagameService::ContinueWelcomeChain>(this));
+        Listen<&MetagameService::OnWelcomePopupClosed>(this));
 }
 
-/// Shows the release notes. Beginners skip those of the current version.
+/// Shows the release notes, and then continues the welcome chain. Beginners never see the notes of the
+/// current version.
 void MetagameService::ShowWhatsNew() {
   const int levelNumber = Player().CurrentLevel + 1;  // counted from 1
-  if (levelNumber >= GameConfig::Config().WhatsNewMinLevel)
-    return Screens().GetUIContainer<WhatsNewUIContainer>().Show([self = Engine::Ref<MetagameService>(this)] {
-      if (self) self->ContinueWelcomeChain(nullptr);
-    });
-  Player().WhatsNewVersionDisplayed = whatsNewVersion;
-  Player().SaveUserData();
+  const bool isBeginner = levelNumber < GameConfig::Config().WhatsNewMinLevel;
+  if (isBeginner) {
+    Player().WhatsNewVersionDisplayed = whatsNewVersion;
+    Player().SaveUserData();
+    return;  // other popups wait until the chain runs again, for example after the next level
+  }
+  Screens().GetUIContainer<WhatsNewUIContainer>().Show([self = Engine::Ref<MetagameService>(this)] {
+    if (self) self->ContinueWelcomeChain();
+  });
 }
 
 void MetagameService::ShowPromotionWhenStoreIsReady() {

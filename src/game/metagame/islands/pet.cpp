@@ -40,10 +40,12 @@ void Pet::Initialize(IGameService& game, float colliderRadius, Id id, DooberEmit
   delayBeforeWave.Start();
 }
 
-// Resets the state, as the pool reuses this object for another pet.
+// Resets the state, as the pool reuses this object for another pet. A "doober" is the coin or gift above a
+// pet, which the player gets with a tap.
 void Pet::Clear() {
-  dooberable = petIsPlayingOnBackAnimations = false;
-  additionalDooberingCollider->SetEnabled(false);  // the tap area up to the pet's coin or gift
+  petIsPlayingOnBackAnimations = false;
+  dooberable = false;
+  additionalDooberingCollider->SetEnabled(false);  // the doober's own tap area
   for (auto* timer : {&pauseAfterTap, &waveTimer, &feedTimer, &delayBeforeWave})
     timer->Reset(/*restartDirectly=*/false);
   animator = {};
@@ -106,7 +108,7 @@ void Pet::FeedPet() {
 
 void Pet::TriggerFeedAnimation() {
   if (!animator || threatend) return;
-  petIsPlayingOnBackAnimations = false;
+  petIsPlayingOnBackAnimations = false;  // a fed pet no longer lies on its back
   feedTimer.Start();
   Fire(AnimationParameter::feeding_enter);
   RotateToBaseYAngle();
@@ -119,7 +121,7 @@ void Pet::RotateToBaseYAngle() {
   const Engine::Vec3 angles = Engine::ToEuler(model.LocalRotation());
   if (std::fabs(angles.y) < settings->FeedRotationMinimumAngle()) return;
   currentlyRotating = true;
-  baseRotation = model.LocalRotation();
+  startRotation = model.LocalRotation();
   targetRotation = Engine::FromEuler({angles.x, 0, angles.z});
   secondsRotating = 0;
 }
@@ -130,7 +132,7 @@ void Pet::ContinueRotation() {
   currentlyRotating = secondsRotating < settings->FeedRotationDuration();
   animator->GetTransform().SetLocalRotation(
       currentlyRotating
-          ? glm::slerp(baseRotation, targetRotation, secondsRotating / settings->FeedRotationDuration())
+          ? glm::slerp(startRotation, targetRotation, secondsRotating / settings->FeedRotationDuration())
           : targetRotation);
 }
 
@@ -165,7 +167,7 @@ void Pet::TriggerThreatAnimation(AnimationParameter animation) {
   Object().SetActive(true);
   threatend = true;
   threatAnimation = animation;
-  petIsPlayingOnBackAnimations = false;
+  petIsPlayingOnBackAnimations = false;  // after the reset, the pet no longer lies on its back
   for (auto* timer : {&waveTimer, &feedTimer, &delayBeforeWave}) timer->Reset(/*restartDirectly=*/false);
   if (dooberable) SetDooberable(false);  // a threatened pet has no gift for the player
   SetBool(animation, true);

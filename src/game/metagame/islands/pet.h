@@ -61,7 +61,7 @@ class Pet : public PetBase {
   Vexo::DurationGamePlay pauseAfterTap, waveTimer, feedTimer, delayBeforeWave;
   bool dooberable = false, threatend = false, currentlyRotating = false;
   AnimationParameter threatAnimation = AnimationParameter::none;
-  Engine::Quat baseRotation{1, 0, 0, 0}, targetRotation{1, 0, 0, 0};
+  Engine::Quat startRotation{1, 0, 0, 0}, targetRotation{1, 0, 0, 0};
   float secondsRotating = 0;
 };
 

@@ -37,7 +37,7 @@ void TreasureChest::Describe(Engine::Description<TreasureChest>& d) {
   using Self = TreasureChest;
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Self::triggerOpenSFXAfterSeconds>()
-      .Own<&Self::animator, &Self::cameraTarget>()
+      .FieldsFromSameObject<&Self::animator, &Self::cameraTarget>()
       .Operations<&Self::GrantTreasureChest, &Self::OpenRewardPopup>();
 }
 
@@ -110,13 +110,16 @@ void TreasureChest::HandleUnlockCameraAnimation(CameraService::State state) {
 void TreasureChest::PlayOpenSound() { Audio::PlaySound(Audio::AudioActionNames::PlayTreasureChestOpenSound); }
 
 void TreasureChest::OpenRewardPopup() {
-  Vexo::UIService& ui = *ServiceLocator::GetUIService();
   const std::string& bundleId =
       IslandUpgradeService::Instance().GetIslandUpgradeData()->TreasureChestBundleId;
   const std::vector<Reward>* rewards = CatalogService::Instance().GetItemRewards(bundleId);
-  const bool hasRewards = rewards && !rewards->empty();
-  if (!hasRewards) Engine::Log::Error("TreasureChest bundle not found for ID: " + bundleId);
-  if (!hasRewards || ui.PopupCount() > 0) return cameraTarget->AnimateOut();  // flies the camera back
+  if (!rewards || rewards->empty()) {
+    Engine::Log::Error("TreasureChest bundle not found for ID: " + bundleId);
+    return cameraTarget->AnimateOut();  // flies the camera back
+  }
+  // The popup only shows what GrantTreasureChest grants. So nothing is lost if another popup prevents it.
+  Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  if (ui.PopupCount() > 0) return cameraTarget->AnimateOut();
 
   CameraTarget::AllowPopupDuringFlight();  // otherwise, the popup's buttons wouldn't work
   auto& popup = ui.GetUIContainer<RewardUIContainer>();

@@ -43,19 +43,27 @@ void ConfirmLevelFailUI::Update() {
   if (timeTillAutoDisappearance.JustEnded()) CloseWhenUncovered();
 }
 
-/// Opens the screen that offers another try.
 void ConfirmLevelFailUI::Closed() {
   UIContainer::Closed();
   timeTillAutoDisappearance.Reset(/*restartDirectly=*/false);
   gameplayUI->SetGameplayUIActive(true);
   if (gameService->Gameplay()->State() != IGameplayService::States::Lost) return;  // the level was quit
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  const GameplayMode mode = gameService->Gameplay()->GameplayMode();
-  if (mode != GameplayMode::DailyChallenge)
-    gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Retry, mode);
-  else if (!IEventScreens::Get().ShowOverview(/*delay=*/0))
-    gameService->StartMetagame(/*levelWon=*/false);
+  OfferAnotherTry();
+  // The level's music goes on. If the game returns to the island, that starts its own music when it appears.
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
+}
+
+/// Opens the screen where the player can start the level again. In a daily challenge, this is the challenge's
+/// overview. If that can't open, returns to the island.
+void ConfirmLevelFailUI::OfferAnotherTry() {
+  const GameplayMode mode = gameService->Gameplay()->GameplayMode();
+  if (mode == GameplayMode::DailyChallenge) {
+    const bool isOverviewShown = IEventScreens::Get().ShowOverview(/*delay=*/0);
+    if (!isOverviewShown) gameService->StartMetagame(/*levelWon=*/false);
+  } else {
+    gameService->UI()->GetUIContainer<PreGameUI>().Show(*gameService, PreGameUI::PreGameUIState::Retry, mode);
+  }
 }
 
 }  // namespace QIV::Gameplay::UI

@@ -23,6 +23,8 @@ class ConfirmLevelFailUI : public QIV::UI::UIContainer {
   void Closed() override;
 
  private:
+  void OfferAnotherTry();
+
   Engine::Ref<Engine::Text> headingFail;
   Engine::Ref<Engine::SceneObject> infinitySymbol;
   Engine::Ref<Engine::Animator> heartAnimator;

@@ -26,28 +26,30 @@ using Backend::UserService;
 
 std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int collectiblesLeft) {
   namespace Text = Loc::ScriptLocalization::Gameplay;
-  if (offer.objectiveValue < 1) {
-    const bool collecting = offer.mode == GameplayMode::CollectionEvent && collectiblesLeft > 0;
-    return collecting ? FormatTerm(Text::DBCollection(), collectiblesLeft) : "";
+  const bool hasProgress = offer.objectiveValue > 0;
+  if (!hasProgress) {
+    const bool isCollecting = offer.mode == GameplayMode::CollectionEvent && collectiblesLeft > 0;
+    return isCollecting ? FormatTerm(Text::DBCollection(), collectiblesLeft) : "";
   }
-  const GameMode goal = offer.level.GameMode();
-  return FormatTerm(goal == GameMode::BeatTheBoss     ? Text::DBBossLevel()
-                    : goal == GameMode::RescueAnimals ? Text::DBAnimalrescue()
-                                                      : Text::DBClearthetop(),
-                    offer.objectiveTarget - offer.objectiveValue);
+  const int missing = offer.objectiveTarget - offer.objectiveValue;
+  switch (offer.level.GameMode()) {
+    case GameMode::BeatTheBoss: return FormatTerm(Text::DBBossLevel(), missing);
+    case GameMode::RescueAnimals: return FormatTerm(Text::DBAnimalrescue(), missing);
+    default: return FormatTerm(Text::DBClearthetop(), missing);
+  }
 }
 
 void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
-  level = &offer.answer;
+  waitingLevel = &offer.waitingLevel;
   levelId = offer.level.LevelId();
   currentlyCheating = offer.cheated;  // a purchase is then not reported
-  if (WinNoLongerCounts()) return level->OnCanceledDesperateBuy().CallListeners();  // the level is lost
+  if (IsLevelOutdated()) return LoseLevel();
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   const int bubbles = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID).intValue;
   if (!item || bubbles < 1) {
     Engine::Log::Error(
         "The catalog has no \"DesperateBuy\" with bubbles; the level is lost without an offer");
-    return level->OnCanceledDesperateBuy().CallListeners();
+    return LoseLevel();
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
@@ -76,8 +78,9 @@ void DesperateBuyOffer::ShowDialog(const ContinueOffer& offer, int bubbles, cons
                                   levelId);
 }
 
-/// Whether the event has ended, or another device has won this level of the daily challenge.
-bool DesperateBuyOffer::WinNoLongerCounts() const {
+/// Whether a win would earn nothing, as the event has ended, or another device has won this level of the
+/// daily challenge.
+bool DesperateBuyOffer::IsLevelOutdated() const {
   const GameplayMode mode = ServiceLocator::GetGameService()->Gameplay()->GameplayMode();
   const Engine::Asset<LevelData> levelToWin = LevelPlay::Current().GetCurrentLevelData(mode);
   return !levelToWin || (mode == GameplayMode::DailyChallenge && levelToWin->LevelId() != levelId);
@@ -86,7 +89,7 @@ bool DesperateBuyOffer::WinNoLongerCounts() const {
 /// Called when the player accepts the offer. Buys the bubbles if the player can pay. `screen` is null for
 /// developers, who buy without a dialog.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
-  if (screen && WinNoLongerCounts()) return CancelDesparatBuy(*screen);
+  if (screen && IsLevelOutdated()) return CancelDesparatBuy(*screen);
   if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
     GiveBubbles();
     return CloseIfOpen(screen);
@@ -99,47 +102,60 @@ void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
 void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {
   ++declineCount;
   screen.Close();
-  level->OnCanceledDesperateBuy().CallListeners();
+  LoseLevel();
 }
 
+void DesperateBuyOffer::LoseLevel() { waitingLevel->OnCanceledDesperateBuy().CallListeners(); }
+
 void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& session, int sessionLevelId) {
-  level = &session;
+  waitingLevel = &session;
   levelId = sessionLevelId;
   currentlyCheating = false;
   ConfirmDesparatBuy(nullptr);
 }
 
+/// Called when the player can pay: at once, or after buying gems. By then, the offer may no longer be valid.
 /// `screen` is the dialog with the offer; null for developers, who buy without one.
 void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
-  const bool hasDeclined = screen && !screen->InitializedOrOpen();  // the dialog has closed
-  if (!item || hasDeclined) return;
-  if (screen && WinNoLongerCounts()) return CancelDesparatBuy(*screen);
+  if (!item) return;
+  if (screen) {
+    const bool hasDeclined = !screen->InitializedOrOpen();  // the dialog has closed
+    if (hasDeclined) return;
+    if (IsLevelOutdated()) return CancelDesparatBuy(*screen);
+  }
   // The player may have paid already: an interrupted purchase has had no answer yet.
   if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
-  const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen.Get()});
-  if (!purchase) return;
-  const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(*item).price);
+  SendPurchase(*item, screen.Get());
+}
+
+/// Buys the bubbles, and gives them to the player when the backend has confirmed the purchase. If the player
+/// has declined the offer before that, the next offer is free instead.
+void DesperateBuyOffer::SendPurchase(const ItemVO& item, Vexo::UIContainer* screen) {
+  const auto purchase = PendingPurchase::Begin(DESPERATE_BUY_ID, {.dialog = screen});
+  if (!purchase) return;  // the last purchase hasn't been confirmed yet
+  const auto price = static_cast<int>(UserService::Instance().GetItemPriceAndCurrency(item).price);
   const auto onBought = [this, purchase, price, declinesAtPurchase = declineCount] {
     const bool hasDeclinedSince = declineCount != declinesAtPurchase;
-    if (!hasDeclinedSince)
-      GiveBubbles();
-    else
+    if (hasDeclinedSince)
       PaidContinue::SaveForLater();  // makes the next offer free
+    else
+      GiveBubbles();
     purchase->CloseDialog();
     if (!currentlyCheating) TrackPurchase(price);
   };
-  UserService::Instance().PurchaseItem(*item, purchase->WhenAnswered(onBought), purchase->WhenRefused());
+  UserService::Instance().PurchaseItem(item, purchase->WhenAnswered(onBought), purchase->WhenRefused());
 }
 
 void DesperateBuyOffer::GiveBubbles() {
   const auto& data = CatalogService::Instance().GetItemData(DESPERATE_BUY_ID);
-  level->DesperateAction(data.intValue, ItemTypeStringExtension::ToItemType(data.stringValue));
+  waitingLevel->DesperateAction(/*bubbles=*/data.intValue,
+                                /*powerUp=*/ItemTypeStringExtension::ToItemType(data.stringValue));
 }
 
 void DesperateBuyOffer::TrackPurchase(int price) {
   auto& tracker = DataCortexTrackingService::Instance();
-  tracker.SendGameEconomyEvent({.spendCurrency = "sc",
+  tracker.SendGameEconomyEvent({.spendCurrency = "sc",  // "soft currency", although the player pays in gems
                                 .spendType = "outflow",
                                 .spendAmount = price,
                                 .kingdom = "AdditionalHopperBubbles",

@@ -27,12 +27,14 @@ class DesperateBuyOffer : public Engine::Tracked {
 
  private:
   void ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item, int collectiblesLeft);
-  bool WinNoLongerCounts() const;
+  bool IsLevelOutdated() const;
+  void LoseLevel();
   void Buy(Engine::Ref<Vexo::UIContainer> screen);
+  void SendPurchase(const ItemVO& item, Vexo::UIContainer* screen);
   void GiveBubbles();
   void TrackPurchase(int price);
 
-  Engine::Ref<IDesperateBuyCallback> level;
+  Engine::Ref<IDesperateBuyCallback> waitingLevel;  // waits for the player's answer
   int levelId = 0;
   bool currentlyCheating = false;
   int declineCount = 0;

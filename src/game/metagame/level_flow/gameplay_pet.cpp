@@ -103,16 +103,20 @@ void GameplayPet::RepositionPetGraphics() {
 /// already given its reward, and still rests.
 void GameplayPet::GrantLevelStartReward() {
   UserService& user = UserService::Instance();
-  IGameplayService& level = *gameService->Gameplay();
-  if (level.State() != IGameplayService::States::Playing) return;
-  if (user.CurrentLevel + 1 < BackendSettings::Instance().petRewardsStartLevel) return;
+  if (gameService->Gameplay()->State() != IGameplayService::States::Playing) return;
+  const int levelNumber = user.CurrentLevel + 1;  // counted from 1, as is petRewardsStartLevel
+  if (levelNumber < BackendSettings::Instance().petRewardsStartLevel) return;
   const bool isExhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
   user.currentPetIfExhausted = isExhausted ? currentPet : PetId::None;
   if (isExhausted) return;
   pendingRestEnd = EndOfPetRest();  // the rest begins after the first turn
-
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
-  if (reward.itemId.empty()) return;
+  if (!reward.itemId.empty()) GiveToPlayer(reward);
+}
+
+/// Adds the reward's bubbles to the hopper, or starts its power-up.
+void GameplayPet::GiveToPlayer(const Reward& reward) {
+  IGameplayService& level = *gameService->Gameplay();
   switch (reward.itemType) {
     case ItemType::AdditionalHopperBubbles:
     case ItemType::AdditionalHopperBubbles1:
@@ -127,12 +131,14 @@ void GameplayPet::GrantLevelStartReward() {
 }
 
 /// Marks the pet as exhausted if it has given its reward in this level.
-void GameplayPet::StartPendingRest() {
-  const std::int64_t end = std::exchange(pendingRestEnd, 0);
-  if (end == 0) return;
+void GameplayPet::MarkExhaustedAfterReward() {
+  const bool hasGivenReward = pendingRestEnd != 0;
+  if (!hasGivenReward) return;
   auto& exhaustedPets = UserService::Instance().exhaustedPets;
   exhaustedPets.pets.push_back(currentPet);
-  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = end;  // all exhausted pets recover together
+  // All exhausted pets recover together.
+  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = pendingRestEnd;
+  pendingRestEnd = 0;  // so that the pet is marked only once
 }
 
 // ---- motions
@@ -147,7 +153,7 @@ void GameplayPet::SetAnimation(AnimationParameter parameter, bool value) {
 
 /// Called when a turn is over. The pet cheers if the shot was good.
 void GameplayPet::TurnResolved(TurnVariables turn) {
-  StartPendingRest();  // after the first turn, the pet's reward counts as used
+  MarkExhaustedAfterReward();  // the pet gives no other reward until it has rested
   const auto bubbles =
       static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
   if (bubbles >= settings->GreatShotBubbles())
@@ -159,9 +165,10 @@ void GameplayPet::TurnResolved(TurnVariables turn) {
 
 /// After a win, the pet waves until it disappears.
 void GameplayPet::LevelEndAnimationStarts(bool won) {
-  StartPendingRest();  // if the pet has given its reward in this level, it is now exhausted
+  MarkExhaustedAfterReward();  // in case the level has ended in its first turn
   DeactivateJiggleAnimation();
   if (!won) return;
+  // These are the animations of a pet on the island that greets the returning player.
   TriggerAnimation(AnimationParameter::welcomeBack_instant);
   TriggerAnimation(AnimationParameter::welcomeBack_wave);
   SetAnimation(AnimationParameter::welcomeBack_loop, true);

@@ -1,5 +1,6 @@
 // The pet that keeps the player company in a level.
 #pragma once
+#include "game/core/ids/reward.h"
 #include "game/core/time/duration.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
 #include "game/gameplay/contracts/turn.h"
@@ -25,7 +26,8 @@ class GameplayPet : public PetBase {
  private:
   void ListenToLevel(bool listen);
   void GrantLevelStartReward();
-  void StartPendingRest();
+  void GiveToPlayer(const Reward& reward);
+  void MarkExhaustedAfterReward();
   void RepositionPetGraphics();
 
   void TriggerAnimation(Metagame::AnimationParameter trigger);

@@ -90,8 +90,8 @@ void LevelPlay::Initialize(IGameService& gameService) {
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   gameService.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::CleanUpAfterLevel>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
-  // Subscribes for as long as this object lives.
-  session->CurrentTurn().Get(this, Listen<&LevelPlay::KeepLifeAfterFirstTurn>(this));
+  // Calls the listener in each turn. After the first, a player who quits no longer gets the life back.
+  session->CurrentTurn().Get(this, Listen<&LevelPlay::ForfeitLifeAfterFirstTurn>(this));
   powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
   preGameBoosts.Inject(gameService);
   CollectionEventViewManager::Instance().Init(session->Rack(), *session);
@@ -106,21 +106,31 @@ Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode m
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
 
-/// Returns the next level, and how many shots the player has in it (the "hopper"), which tuning and
-/// experiments can change. Contains no level if the event is over.
+/// Returns the next level, and what is special about it for this player. Contains no level if the event is
+/// over.
 Gameplay::LevelSetup LevelPlay::LevelToPlay(GameplayMode mode) {
-  const bool isStandard = mode == GameplayMode::Standard;
-  Gameplay::LevelSetup setup{.level = isStandard ? GetCurrentLevelData(mode) : nullptr};
-  if (!isStandard && eventLevels) setup = eventLevels->LevelToPlay(mode);
+  Gameplay::LevelSetup setup;
+  if (mode == GameplayMode::Standard)
+    setup = StandardLevelToPlay();
+  else if (eventLevels)
+    setup = eventLevels->LevelToPlay(mode);
   if (!setup.level) return {};
   const int id = setup.level->LevelId();
-  setup.number = isStandard ? UserService::Instance().CurrentLevel + 1 : 0;  // event levels have none
-  setup.tunedHopperSize = isStandard ? TunedHopperSize(id) : 0;
-  setup.hopperBonus = HopperBonus(id);
+  setup.hopperBonus = HopperBonus(id);  // more shots, for an experiment
   setup.hard = UserService::Instance().IsHardLevel(id);
   // How long a player without shots waits for the offer to buy more ("desperate buy").
   setup.delayDesperateBuy = GameData::Instance().DelayDesperateBuy();
   return setup;
+}
+
+/// Only standard levels have a number, and a number of shots ("hopper size") that the tuning server can
+/// change.
+Gameplay::LevelSetup LevelPlay::StandardLevelToPlay() const {
+  const Engine::Asset<Gameplay::LevelData> level = GetCurrentLevelData(GameplayMode::Standard);
+  if (!level) return {};
+  return {.level = level,
+          .number = UserService::Instance().CurrentLevel + 1,
+          .tunedHopperSize = TunedHopperSize(level->LevelId())};
 }
 
 /// Takes a life, reports the start, and prepares the pet and the power-up bar.
@@ -144,7 +154,7 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
 }
 
 /// After the first turn, a player who leaves the level no longer gets the life back.
-void LevelPlay::KeepLifeAfterFirstTurn(int turn) {
+void LevelPlay::ForfeitLifeAfterFirstTurn(int turn) {
   if (turn == 1) Engine::Settings::Delete(ReturnableLifeKey());
 }
 
@@ -164,18 +174,19 @@ void LevelPlay::ReactivateSupershotFTUE() {
 }
 
 /// Called when the banner with the level's goal has closed. Shows a pet beside the launcher. Pets that have
-/// already given their reward are exhausted: if all pets are, also tells the player so, once.
+/// already given their reward are exhausted: if all pets are, also tells the player so.
 void LevelPlay::ShowPet() {
   // The banner also closes at the level's end.
   if (!session->Level() || session->State() != Gameplay::IGameplayService::States::Playing) return;
   UserService& user = UserService::Instance();
-  // GetNextRestedPet chooses an exhausted pet only if all are exhausted. It also stores the chosen pet in
-  // currentPetIfExhausted.
-  Pet().Initialize(user.GetNextRestedPet(), *game);
-  const bool allAreExhausted = std::ranges::count(user.exhaustedPets.pets, user.currentPetIfExhausted) > 0;
-  if (allAreExhausted && !user.exhaustedPets.noticeShown &&
-      user.CurrentLevel >= Backend::BackendSettings::Instance().petsUsedLevelBarrier)
-    game->UI()->GetUIContainer<Gameplay::UI::UsedPetsInfoUI>().Show();
+  const auto chosenPet = user.GetNextRestedPet();
+  Pet().Initialize(chosenPet, *game);
+  // GetNextRestedPet chooses an exhausted pet only if all are exhausted.
+  const bool areAllExhausted = std::ranges::count(user.exhaustedPets.pets, chosenPet) > 0;
+  const bool mayShowNotice = !user.exhaustedPets.noticeShown &&
+                             user.CurrentLevel >= Backend::BackendSettings::Instance().petsUsedLevelBarrier;
+  if (areAllExhausted && mayShowNotice)
+    game->UI()->GetUIContainer<Gameplay::UI::UsedPetsInfoUI>().Show();  // sets noticeShown
 }
 
 Gameplay::ITutorialsInLevel* LevelPlay::Tutorials() const { return FTUE::FTUEService::Current(); }

@@ -69,10 +69,11 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Vexo::UIContainer* ShowResult(const Gameplay::LevelResult& result) override;
 
  private:
+  Gameplay::LevelSetup StandardLevelToPlay() const;
   int HopperBonus(int levelId) const;
   void GrantStandardWin(const Gameplay::LevelResult& result);
   void ShowPet();
-  void KeepLifeAfterFirstTurn(int turn);
+  void ForfeitLifeAfterFirstTurn(int turn);
   void ReactivateSupershotFTUE();
   void ShowSettings();
   void QuitGameplay();

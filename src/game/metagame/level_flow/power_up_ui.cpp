@@ -85,14 +85,14 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   if (!IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
   isPaused = false;
   ++levelsStarted;  // a power-up bought in an earlier level is then not armed in this one
+  if (!restart) freeUsesLeft = amountOfFreeFTUEItemsToGrant;
   // Added in each level, because PowerUp::Clear removes these listeners.
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
-  InitializeUI();  // updates the numbers on the buttons, as a tutorial with free uses may have ended
+  InitializeUI();
   if (restart) return;
-  freeFTUEUses = amountOfFreeFTUEItemsToGrant;
-  session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(
-      Listen<&PowerUpUI::InitializeUI>(this));  // by then, a tutorial may have unlocked a power-up
+  // While the rack scrolls into view, a tutorial may unlock a power-up. Its button must show this.
+  session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(Listen<&PowerUpUI::InitializeUI>(this));
 }
 
 /// At the first level, adds the listeners that stay for all levels, and hides buttons without a power-up.
@@ -129,12 +129,12 @@ void PowerUpUI::InitializeUI() {
   for (std::size_t i = 0; i < powerUps.size(); ++i)
     powerUpItemUIList[i]->Initialize(*powerUps[i], SupplyOf(powerUps[i]->ItemType(), level->GameplayMode()),
                                      infoIconTweenTimeInSeconds);
-  ShowFreeFTUEUses();
+  ShowFreeUsesLeft();
 }
 
-void PowerUpUI::ShowFreeFTUEUses() {
+void PowerUpUI::ShowFreeUsesLeft() {
   if (grantInfinitAmountofFreePowerupsForFTUE) return;
-  for (const auto& button : powerUpItemUIList) button->SetTutorialUses(freeFTUEUses);
+  for (const auto& button : powerUpItemUIList) button->SetTutorialUses(freeUsesLeft);
 }
 
 void PowerUpUI::LevelEnded(bool) {
@@ -148,7 +148,7 @@ void PowerUpUI::Clear() {
   panelIsOpen = panelHasClosed = showsSpecialPower = false;
   activeButton = nullptr;
   waitingGifts.clear();
-  // It would close the panel, which is closed now.
+  // PowerUpBubbleDespawned may still wait for this event to close the panel, which is closed now.
   level->RackEvents()->OnAllPendingEffectsFinished().DeregisterListener(
       Listen<&PowerUpUI::PowerUpBubbleDespawned>(this));
   for (const auto& button : powerUpItemUIList) button->Clear();
@@ -246,7 +246,7 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);
   // The tutorial waits for the first free use, so the player can't take this one back.
-  const bool isFirstFreeUse = armedSource == Source::Tutorial && freeFTUEUses >= amountOfFreeFTUEItemsToGrant;
+  const bool isFirstFreeUse = armedSource == Source::Tutorial && freeUsesLeft == amountOfFreeFTUEItemsToGrant;
   abortUIContainer->SetActive(request.canBePutBack && !isFirstFreeUse);
 }
 
@@ -279,16 +279,16 @@ void PowerUpUI::Abort() {
 
 // ---- the end of an armed power-up
 
-/// Called when the armed power-up is shot, or when the level ends before that, but never twice for the same
-/// one. Takes one use from its source.
+/// Takes one use from where the armed power-up came from. PowerUp calls this only once for each armed
+/// power-up: when it is shot, or when the level ends before that.
 void PowerUpUI::PowerUpFinished() {
   if (!activeButton) return;
-  if (armedSource == Source::Tutorial) --freeFTUEUses;
+  if (armedSource == Source::Tutorial) --freeUsesLeft;
   const bool isOwned = armedSource == Source::Inventory || armedSource == Source::Purchase;
   if (isOwned && activeButton->RemainingUses() > 0)
     UserService::Instance().ConsumeItem(
         InventoryService::Instance().GetItem(activeButton->PowerUp()->ItemType()));
-  ShowFreeFTUEUses();
+  ShowFreeUsesLeft();
   UpdateAllRemainingUsesForPowerUps();
   abortUIContainer->SetActive(false);
 }
@@ -304,12 +304,12 @@ void PowerUpUI::PowerUpBubbleDespawned() {
 }
 
 void PowerUpUI::HidePowerUpInfo() {
-  if (!std::exchange(panelIsOpen, false)) return;
+  if (!panelIsOpen) return;
+  panelIsOpen = false;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
-  const bool wasSpecialPower = std::exchange(showsSpecialPower, false);
   if (!IsPowerUpBarUnlocked())
     powerUpItemContainer->SetTrigger("out");  // hides the bar together with the panel
-  else if (wasSpecialPower)
+  else if (showsSpecialPower)
     powerUpItemContainer->SetTrigger("in");  // shows the bar again, which ShowPowerUpInfo has hidden
   else
     powerUpItemContainer->SetTrigger("info_out");  // closes the panel in front of the bar
@@ -345,7 +345,8 @@ void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
 /// Buys the power-up, and then arms it if the player is still in the same level.
 void PowerUpUI::BuyPowerUp(ItemType type, ItemPriceCurrency cost) {
   const std::string_view itemId = ItemTypeStringExtension::ToPlayfabString(type);
-  DataCortexTrackingService::Instance().SendButtonClickEvent(purchasePage, purchasePage, itemId);
+  DataCortexTrackingService::Instance().SendButtonClickEvent(/*pageName=*/purchasePage,
+                                                             /*buttonName=*/purchasePage, itemId);
   const auto purchase = PendingPurchase::Begin(itemId);
   if (!purchase) return;
   const auto price = static_cast<int>(cost.price);

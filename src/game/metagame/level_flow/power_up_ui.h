@@ -50,7 +50,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
 
   void SetUpOnce(IGameService& game, GameplayService& session);
   void InitializeUI();
-  void ShowFreeFTUEUses();
+  void ShowFreeUsesLeft();
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);
@@ -83,7 +83,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Source armedSource = Source::Gift;
   std::vector<ItemType> waitingGifts;               // free power-ups that are armed as soon as possible
   Vexo::DurationGamePlay giftDelay{0.3f};           // seconds before arming a gift: a tutorial may open first
-  int freeFTUEUses = amountOfFreeFTUEItemsToGrant;  // uses left, unless unlimited
+  int freeUsesLeft = amountOfFreeFTUEItemsToGrant;  // of a tutorial, unless unlimited
   bool isPaused = true, panelIsOpen = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;

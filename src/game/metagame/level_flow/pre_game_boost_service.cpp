@@ -46,8 +46,9 @@ bool PreGameBoostService::ValidatePurchase(std::string name) const {
 }
 
 void PreGameBoostService::TriggerSelectedPreGameBoosts() {
+  // The launcher and the hopper listen to this, and apply the boosts.
   for (const PreGameBoost& boost : currentlyActivePreGameBoosts)
-    onPurchasedPreGameBoost.CallListeners(boost.contentType, boost.grantedInGamePlus);
+    onBoostTriggered.CallListeners(boost.contentType, boost.grantedInGamePlus);
   service->Gameplay()->FirstBubbleShot().RegisterListener(
       Listen<&PreGameBoostService::ConsumePreGameBoosts>(this));
   service->OnMetagameStarted().RegisterListener(

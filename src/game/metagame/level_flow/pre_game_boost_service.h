@@ -53,7 +53,8 @@ class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostA
   void TriggerSelectedPreGameBoosts();
 
   // ---- ITriggerPreGameBoostAction
-  EventList<ItemType, int>& OnPurchasedPreGameBoost() override { return onPurchasedPreGameBoost; }
+  /// Despite its name, called when a level starts: once for each boost that the player has selected.
+  EventList<ItemType, int>& OnPurchasedPreGameBoost() override { return onBoostTriggered; }
   int GrantedInGamePlus(ItemType boost) const override;
 
  private:
@@ -62,7 +63,7 @@ class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostA
 
   Engine::Ref<IGameService> service;
   std::vector<PreGameBoost> currentlyActivePreGameBoosts;
-  EventList<ItemType, int> onPurchasedPreGameBoost{5};
+  EventList<ItemType, int> onBoostTriggered{5};
 };
 
 }  // namespace QIV::Gameplay

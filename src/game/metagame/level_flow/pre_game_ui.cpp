@@ -37,6 +37,15 @@ namespace {
 constexpr int lastLevelToStartImmediately = 4;  // counted from 0
 constexpr float secondsBetweenRedraws = 0.5f;
 
+/// An event's screen opens the pre-game screen with a reason of its own, which decides the mode.
+GameplayMode ModeFor(PreGameUI::PreGameUIState reason, GameplayMode requestedMode) {
+  switch (reason) {
+    case PreGameUI::PreGameUIState::CollectionEventStandard: return GameplayMode::CollectionEvent;
+    case PreGameUI::PreGameUIState::DailyChallengeStandard: return GameplayMode::DailyChallenge;
+    default: return requestedMode;
+  }
+}
+
 /// Calls `play` if the player has a life. Otherwise, opens the out-of-lives dialog, and calls `play` only if
 /// the player gets new lives there.
 void CallIfPlayerHasLife(std::function<void()> play) {
@@ -77,32 +86,35 @@ void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mod
   if (isLevelLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
   InitializeOnce(game);
   isStartingGameplay = isLevelLoading = false;
-  const bool isRetry = reason == PreGameUIState::Retry;
   // Remembers to which screen the player returns after the level. A retry doesn't change this.
-  if (!isRetry) game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
-  // An event's screen opens this one with a reason of its own, which decides the mode.
-  gameplayMode = reason == PreGameUIState::CollectionEventStandard  ? GameplayMode::CollectionEvent
-                 : reason == PreGameUIState::DailyChallengeStandard ? GameplayMode::DailyChallenge
-                                                                    : mode;
+  if (reason != PreGameUIState::Retry)
+    game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
+  gameplayMode = ModeFor(reason, mode);
   LevelPlay::Current().PreGameBoost().ClearCurrentlyActivePreGameBoosts();
   const Engine::Asset<LevelData> levelData = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
-  if (!levelData) {  // the daily challenge or the collection event is over
-    if (!game.IsMetagameActive()) QIV::UI::UIHelper::LeaveFinishedLevel(game, /*levelWon=*/false);
-    return;
-  }
+  if (levelData)
+    ShowLevel(*levelData, reason);
+  else if (!game.IsMetagameActive())  // the event ended while the player was in one of its levels
+    QIV::UI::UIHelper::LeaveFinishedLevel(game, /*levelWon=*/false);
+}
 
+/// Opens the screen for this level. The game's first levels start immediately.
+void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
   FinishClosingNow();  // the screen may still be closing
-  shownAfterRetry = isRetry;
-  shownLevelId = levelData->LevelId();
+  shownAfterRetry = reason == PreGameUIState::Retry;
+  shownLevelId = levelData.LevelId();
   ShowPanelOf(reason);
-  DrawLevel(*levelData);
-  game.Input()->Pause(this, {.gestures = true});
+  DrawLevel(levelData);
+  gameService->Input()->Pause(this, {.gestures = true});
   Show();
   UserService& user = UserService::Instance();
-  const int levelForTutorials = gameplayMode == GameplayMode::Standard ? user.CurrentLevel : -1;  // -1: none
+  // The levels of events have no tutorials.
+  const int levelForTutorials = gameplayMode == GameplayMode::Standard ? user.CurrentLevel : -1;
   FTUE::FireLevelEvent(FTUE::LevelEvent::PreGameScreenOpened, levelForTutorials);
   if (user.CurrentLevel <= lastLevelToStartImmediately) return StartGameplay(/*immediately=*/true);
-  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);  // again, as a tutorial may have begun by now
+  // PreGameScreenOpened may have begun a boost's tutorial, which makes the boost free. Its button must show
+  // this.
+  InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;  // the game saves this, but never reads it
 }
@@ -163,7 +175,8 @@ void PreGameUI::CloseClicked() {
 
 /// After a lost level, closing this screen also leaves the level.
 void PreGameUI::Close() {
-  const bool leavesLostLevel = std::exchange(shownAfterRetry, false);
+  const bool leavesLostLevel = shownAfterRetry;
+  shownAfterRetry = false;
   UIContainer::Close();
   if (!leavesLostLevel) return;
   DataCortexTrackingService::Instance().SendLevelFailEvent("cancel");
@@ -216,19 +229,11 @@ void PreGameUI::RestartLevel() {
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
 
-/// Starts the level with the selected boosts. If the event's next level has changed, closes the screen
-/// instead.
+/// Starts the level with the selected boosts. If an event's level can't be played any more, only closes the
+/// screen.
 void PreGameUI::StartWithBoosts() {
   if (isStartingGameplay || !InitializedOrOpen()) return;  // a second tap, or the screen has closed
-  if (IsShownLevelOutdated()) {
-    // If nothing is open below this screen, the player would see an empty one. So the game returns to the
-    // island. After a lost level, Close() itself leaves the level.
-    const bool mustReturnToIsland =
-        !shownAfterRetry && !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
-    Close();
-    if (mustReturnToIsland) gameService->StartMetagame(/*levelWon=*/false);
-    return;
-  }
+  if (IsShownLevelOutdated()) return CloseOutdatedLevel();
   SelectPreGameBoosts();
   StartGameplay(/*immediately=*/false);
 }
@@ -240,55 +245,63 @@ bool PreGameUI::IsShownLevelOutdated() const {
   return !next || next->LevelId() != shownLevelId;
 }
 
-/// After a lost level, restarts that level. Otherwise, loads the next one. With `immediately`, this screen
-/// disappears without its closing animation.
+/// Closes the screen without starting its level. If the player would then see no screen at all, returns to
+/// the island.
+void PreGameUI::CloseOutdatedLevel() {
+  const bool isAfterLostLevel = shownAfterRetry;
+  const bool isOnlyScreen = !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
+  Close();  // after a lost level, this also leaves the level
+  if (isOnlyScreen && !isAfterLostLevel) gameService->StartMetagame(/*levelWon=*/false);
+}
+
+/// Restarts the lost level, or loads a new one. With `immediately`, this screen disappears without its
+/// closing animation.
 void PreGameUI::StartGameplay(bool immediately) {
   isStartingGameplay = true;
-  const bool isRetry = std::exchange(shownAfterRetry, false);  // otherwise, Close() would leave the level
-  if (immediately) InstantClose();
+  const bool isRetry = shownAfterRetry;
+  shownAfterRetry = false;  // so that closing this screen doesn't leave the lost level
+  if (immediately)
+    InstantClose();
+  else if (isRetry)
+    Close();  // otherwise, LoadLevel closes the screen behind the loading screen
   if (isRetry) {
-    if (!immediately) Close();
     gameService->Gameplay()->RestartLevel();
-    return OnStartGameplay();
+    OnStartGameplay();
+  } else {
+    LoadLevel();
   }
+}
+
+/// Loads and starts the level. Meanwhile, the loading screen covers the game, and all other screens close.
+void PreGameUI::LoadLevel() {
   isLevelLoading = true;
-  // Called when the loading screen covers the game, before the level starts.
-  const auto whileCovered = [this] {
-    ClosePopupsAbove(this);      // a notice may have opened in the meantime
-    if (Open()) InstantClose();  // unless `immediately` has closed it already
-    // Closes the last level's HUD and all popups now, while the loading screen covers them.
-    if (!gameService->IsMetagameActive())
-      gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
+  const auto closeCoveredScreens = [this] {
+    ClosePopupsAbove(this);  // a notice may have opened in the meantime
+    if (Open()) InstantClose();
+    const bool comesFromLevel = !gameService->IsMetagameActive();
+    if (comesFromLevel) gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
   };
-  gameService->StartGameplay(/*onDoneStarting=*/[this] { OnStartGameplay(); }, /*onDoneLoading=*/whileCovered,
-                             gameplayMode);
+  gameService->StartGameplay(/*onDoneStarting=*/[this] { OnStartGameplay(); },
+                             /*onDoneLoading=*/closeCoveredScreens, gameplayMode);
 }
 
 /// Called when the level has started.
 void PreGameUI::OnStartGameplay() {
   isLevelLoading = false;
   LevelPlay::Current().PreGameBoost().TriggerSelectedPreGameBoosts();
-  IGameplayService& session = *gameService->Gameplay();
-  // The last level's listeners may still be there.
-  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
-  session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
-  // A player who left the last level without using the ad's free power-up gets it again in the next standard
-  // level.
-  if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
-    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
+  RepeatUnusedAdReward();
 }
 
 // ---- the ad after a lost level
 
 /// Shows the button that offers an ad, or the time until the next ad, or neither.
 void PreGameUI::UpdateButtonSetup() {
+  if (CurrentState() == State::Closing) return;  // the player would still see the buttons change
   const auto& ads = *ServiceLocator::GetAdService();
   // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
   const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
   const bool isAdOffered = isOffline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
   const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);  // -1: the player needn't wait
-  const bool isClosing = Open() && !InitializedOrOpen();
-  if (isClosing) return;  // the buttons would change while the player still sees them
   adButton->SetActive(isAdOffered);
   adText->SetActive(isAdOffered);
   noAdButton->SetActive(!isAdOffered && secondsToNextAd >= 0);
@@ -308,7 +321,8 @@ void PreGameUI::PlayAd() {
   if (isStartingGameplay || !InitializedOrOpen()) return;
   auto& ads = *ServiceLocator::GetAdService();
   if (ads.IsAdAvailable(AdId::LevelFailed)) {
-    if (std::exchange(isAdPlaying, true)) return;
+    if (isAdPlaying) return;
+    isAdPlaying = true;
     ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
     ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
     ads.PlayAd(AdId::LevelFailed);
@@ -357,19 +371,31 @@ void PreGameUI::GrantAdReward() {
 }
 
 /// Gives the ad's free power-up. If the player then leaves before the first shot, the next standard level
-/// calls this again.
+/// calls this again: see RepeatUnusedAdReward.
 void PreGameUI::GivePowerUpOfAd() {
   GameplayService& session = LevelPlay::Current().Session();
   if (!session.Level() || session.State() != IGameplayService::States::Playing) return;
-  // OnStartGameplay may have registered this function.
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   adRewardIsUnused = true;
   session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
   const auto* powerUpAd = ServiceLocator::GetAdService()->GetAdConfigEntry(
       [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
-  // PowerUpUI then arms the power-up, as if it came with the purchase of more shots (a "desperate buy").
+  // When this event is called, PowerUpUI arms the power-up. The event is named after an offer of more shots
+  // (a "desperate buy"), which can also include a free power-up.
   session.OnSuccessfulDesperateBuy().CallListeners(
       {.powerUp = powerUpAd ? powerUpAd->rewardItemType : ItemType::Undefined});
+}
+
+/// A player who got a free power-up for an ad, but left the level before the first shot, gets it again in the
+/// next standard level.
+void PreGameUI::RepeatUnusedAdReward() {
+  IGameplayService& session = *gameService->Gameplay();
+  // If the player left the last level early, these listeners still wait for its banner and for its first
+  // shot.
+  session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
+  session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
+  if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
+    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
 }
 
 void PreGameUI::ForgetAdReward() {

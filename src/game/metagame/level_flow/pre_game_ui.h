@@ -99,6 +99,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   using AdId = QIV::AdId;
 
   void InitializeOnce(IGameService& game);
+  void ShowLevel(const LevelData& levelData, PreGameUIState reason);
   void ShowPanelOf(PreGameUIState reason);
   void DrawLevel(const LevelData& levelData);
   void DrawGems(int gems) { QIV::UI::AppendGrouped(number.Clear(), gems).Draw(*gemAmount); }
@@ -117,7 +118,9 @@ class PreGameUI : public QIV::UI::UIContainer {
 
   void StartWithBoosts();
   bool IsShownLevelOutdated() const;
+  void CloseOutdatedLevel();
   void StartGameplay(bool immediately);
+  void LoadLevel();
   void OnStartGameplay();
 
   // the ad after a lost level
@@ -129,6 +132,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void AdClosed(AdId placement);
   void GrantAdReward();
   void GivePowerUpOfAd();
+  void RepeatUnusedAdReward();
   void MarkAdRewardUsed() { adRewardIsUnused = false; }
 
   // ---- set up by content

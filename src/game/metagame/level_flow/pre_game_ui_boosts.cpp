@@ -25,8 +25,8 @@ namespace {
 enum class BoostTutorial {
   NotStarted,
   Running,
-  Completed,  // but not saved yet: the boost is still free, and is selected for the player
-  Over,
+  Completed,  // the boost is still free, and is selected for the player
+  Over,       // completed, and saved in the player's record
 };
 
 BoostTutorial TutorialStateOf(ItemType boost) {
@@ -36,10 +36,10 @@ BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
   if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
   if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
-  // In the state Completed, the screen selects the boost for the player. The boost with more shots skips this
-  // state, so that it is never selected in this way.
-  const bool isOver = progress.HasFTUEStepBeenSaved(step) || boost == ItemType::AdditionalHopperBubbles;
-  return isOver ? BoostTutorial::Over : BoostTutorial::Completed;
+  if (progress.HasFTUEStepBeenSaved(step)) return BoostTutorial::Over;
+  // The step is completed, but it is only saved when the player wins the tutorial's level. Until then, the
+  // screen selects the boost for the player, except for the boost with more shots.
+  return boost == ItemType::AdditionalHopperBubbles ? BoostTutorial::Over : BoostTutorial::Completed;
 }
 
 FTUE::ArrowID ArrowOf(ItemType boost) {

@@ -26,7 +26,7 @@ class PetBase : public Vexo::PoolSystem::ScenePoolItem,
   Engine::Asset<Metagame::PetAnimationSettings> settings;
   /// One of the tables of `settings`.
   Metagame::PetAnimationSettings::PetAnimationProbabilityRange* randomAnimationProbabilities = nullptr;
-  bool petIsPlayingOnBackAnimations = false;
+  bool petIsPlayingOnBackAnimations = false;  // whether the pet lies on its back
   IGameService* gameService = nullptr;
 
  private:

@@ -27,7 +27,6 @@ const PetShaderIds& ShaderIds() {
 /// Checks that a model's state machine has the parameters and clips that the code uses.
 void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Report& report) {
   using Kind = Engine::Machine::Kind;
-  namespace Extension = Metagame::AnimationParameterExtension;
   const auto* model = root.Get<PetGraphicsTemplate>();
   if (!model || !model->AnimationStateMachine() || !model->AnimationStateMachine()->GetMachine()) return;
   const Engine::Machine& machine = *model->AnimationStateMachine()->GetMachine();
@@ -38,11 +37,13 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Repo
       report(place + "missing parameter \"" + std::string(kindName) + ' ' + std::string(name) +
              "\", which all pets need");
   };
-  for (const auto parameter : Engine::NamesOf<Metagame::AnimationParameter>::Values()) {
-    if (Extension::IsBool(parameter))
-      requireParameter(Extension::ToGCFreeString(parameter), Kind::Bool, "bool");
-    else if (parameter != Metagame::AnimationParameter::none)
-      requireParameter(Extension::ToGCFreeString(parameter), Kind::Trigger, "trigger");
+  using PetParameters = Engine::NamesOf<Metagame::AnimationParameter>;
+  for (const auto parameter : PetParameters::Values()) {
+    if (parameter == Metagame::AnimationParameter::none) continue;
+    if (Metagame::AnimationParameterExtension::IsBool(parameter))
+      requireParameter(PetParameters::Name(parameter), Kind::Bool, "bool");
+    else
+      requireParameter(PetParameters::Name(parameter), Kind::Trigger, "trigger");
   }
   requireParameter(shadowPoseTrigger, Kind::Trigger, "trigger");
   requireParameter(kindParameter, Kind::Int, "int");
@@ -57,7 +58,7 @@ void PetGraphicsTemplate::Describe(Engine::Description<PetGraphicsTemplate>& d) 
   d.Base<ScenePoolItem>()
       .Fields<&T::renderers, &T::feedingBowlBone, &T::groundShadow, &T::feedingBowlTemplate,
               &T::uiScalingFactor, &T::particles, &T::animalType>()
-      .Own<&T::animationTimeRandomizer, &T::animator>();
+      .FieldsFromSameObject<&T::animationTimeRandomizer, &T::animator>();
 }
 
 float PetGraphicsTemplate::ScaleIn(const PetConfiguration::PetScaling& scaling) const {
@@ -94,7 +95,7 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
   InitializeParticleSystemVariablesIfNecessary();
   ToggleShadowing(inPetList ? shadowing : PetShadowing::None);
   particles.SetSorting(environment, sortingLayerId, sortingOrder);
-  SetMaterialsForPetList(inPetList ? cutoffs : Cutoffs{});
+  SetCutoffs(inPetList ? cutoffs : Cutoffs{});
   const bool onIsland = environment == DisplayEnvironment::Island;
   if (auto* liveliness = Get<PetLiveliness>()) liveliness->SetChinUp(onIsland);
   if (groundShadow) groundShadow->SetActive(onIsland);
@@ -106,29 +107,35 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, in
 }
 
 void PetGraphicsTemplate::ToggleShadowing(PetShadowing shadowing) {
-  const bool wasShadowed = std::exchange(shadowed, shadowing != PetShadowing::None);
+  const bool wasShadowed = shadowed;
+  shadowed = shadowing != PetShadowing::None;
   SetOnMaterials(ShaderIds().shadowing, shadowed ? shadowingStrength : 0.f);
   if (!shadowed) {
     if (wasShadowed) animator->ResetTrigger(shadowPoseTrigger);  // the trigger may not have been consumed yet
     animator->SetEnabled(true);
     return;
   }
+  SetShadowColors(shadowing);
+  if (wasShadowed) return;  // the pet already stands still, or soon will
+  animator->SetTrigger(shadowPoseTrigger);
+  StopAnimatorWhenPosed();
+}
+
+void PetGraphicsTemplate::SetShadowColors(PetShadowing shadowing) {
   const bool unlocked = shadowing == PetShadowing::UnlockedShadowing;
   SetOnMaterials(ShaderIds().innerShadowColor,
                  unlocked ? colors.unlockedSectionInnerShadowColor : colors.lockedSectionInnerShadowColor);
   SetOnMaterials(ShaderIds().outerShadowColor,
                  unlocked ? colors.unlockedSectionOuterShadowColor : colors.lockedSectionOuterShadowColor);
-  if (wasShadowed) return;
-  animator->SetTrigger(shadowPoseTrigger);
-  StopAnimating();  // waits until the model has taken the pose
 }
 
-// Stops the animator when the model has taken the pose of darkened pets. Does nothing if the model is no
-// longer darkened.
-void PetGraphicsTemplate::StopAnimating() {
+// Calls itself in each frame until the model has taken the pose of darkened pets. Then stops the animator.
+// Does nothing if the model is no longer darkened.
+void PetGraphicsTemplate::StopAnimatorWhenPosed() {
   if (!shadowed) return;
   if (animator->Get<bool>(shadowPoseTrigger))
-    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&PetGraphicsTemplate::StopAnimating>(this), 1);
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&PetGraphicsTemplate::StopAnimatorWhenPosed>(this),
+                                            1);
   else
     animator->SetEnabled(false);
 }
@@ -140,12 +147,10 @@ void PetGraphicsTemplate::SetMaterialInstances(const MaterialList& materials) {
   for (const auto& renderer : renderers)
     for (int slot = 0; slot < renderer->SlotCount(); ++slot)
       renderer->SetMaterial(materials.at(nextMaterial++), slot);
-  // The new materials must be cut off at the same heights as the old ones.
-  SetMaterialsForPetList(currentDisplayEnvironment == DisplayEnvironment::PetList ? currentCutoffs
-                                                                                  : Cutoffs{});
+  SetCutoffs(currentCutoffs);  // on the new materials
 }
 
-void PetGraphicsTemplate::SetMaterialsForPetList(Cutoffs cutoffs) {
+void PetGraphicsTemplate::SetCutoffs(Cutoffs cutoffs) {
   currentCutoffs = cutoffs;
   SetOnMaterials(ShaderIds().upperEnd, cutoffs.upper);
   SetOnMaterials(ShaderIds().lowerEnd, cutoffs.lower);
@@ -160,7 +165,7 @@ void PetGraphicsTemplate::PlayInitialAnimationWithRandomizedStartTime() {
   if (animationTimeRandomizer) animationTimeRandomizer->RandomizeInitialAnimation();
 }
 
-// Lists the materials, which the pool then replaces with its own copies.
+// Lists the materials of the model. The pool then copies them, and passes its copies to SetMaterialInstances.
 void PetGraphicsTemplate::InitializeOnAddedToPool() {
   ScenePoolItem::InitializeOnAddedToPool();
   materialsToSet.clear();

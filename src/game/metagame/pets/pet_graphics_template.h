@@ -46,8 +46,8 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
   void Inject(const PetShadowingColors& shadowingColors) { colors = shadowingColors; }
 
   void SetMaterialInstances(const MaterialList& materials);
-  void SetMaterialsForPetList(Cutoffs cutoffs);
-  void SetMaterialsForNotOnPetList() { SetMaterialsForPetList({}); }
+  void SetMaterialsForPetList(Cutoffs cutoffs) { SetCutoffs(cutoffs); }
+  void SetMaterialsForNotOnPetList() { SetCutoffs({}); }
   void InitializeParticleSystemVariablesIfNecessary() { particles.Initialize(); }
   void PlayInitialAnimationWithRandomizedStartTime();
 
@@ -59,7 +59,9 @@ class PetGraphicsTemplate : public Vexo::PoolSystem::ScenePoolItem, public Vexo:
  private:
   template <class T>
   void SetOnMaterials(int id, T value);
-  void StopAnimating();
+  void SetCutoffs(Cutoffs cutoffs);
+  void SetShadowColors(PetShadowing shadowing);
+  void StopAnimatorWhenPosed();
 
   std::vector<Engine::Ref<Engine::Renderer>> renderers;
   Engine::Ref<Engine::SceneObject> feedingBowlBone;

@@ -12,6 +12,7 @@ using Engine::Vec3;
 ENGINE_REGISTER(PetLiveliness);
 
 namespace {
+/// The names of the bones in the models, in the order of PetLiveliness::Bone.
 constexpr std::string_view livelyBones[] = {"Root", "Body", "Head", "Arm",  "ArmR",  "Ear",   "EarR",
                                             "Tail", "Tip",  "Eyes", "Shut", "Happy", "Mouth", "Smile",
                                             "Gasp", "Hat",  "Held", "Paw",  "Aura"};
@@ -25,7 +26,7 @@ constexpr float auraDegreesPerSecond = 28, hoverBob = 0.05f, hoverPace = 1.9f;
 void PetLiveliness::Describe(Engine::Description<PetLiveliness>& d) {
   using L = PetLiveliness;
   d.Base<Behaviour>()
-      .Own<&L::animator, &L::renderer>()
+      .FieldsFromSameObject<&L::animator, &L::renderer>()
       .Fields<&L::bones, &L::shadow, &L::light, &L::lightAt, &L::hover>();
 }
 
@@ -52,7 +53,8 @@ void PetLiveliness::Enabled() {
 }
 
 void PetLiveliness::Update() {
-  if (!animator->IsEnabled() || !std::exchange(areBonesChanged, false)) return;
+  if (!animator->IsEnabled() || !areBonesChanged) return;
+  areBonesChanged = false;
   for (const PosedBone& bone : bonePoses) {
     bone.transform->SetLocalPosition(bone.position);
     bone.transform->SetLocalAngles(bone.angles);
@@ -69,14 +71,13 @@ void PetLiveliness::LateUpdate() {
   time += seconds;
   if (animator->State().tag == "still") {  // the pose of the darkened pets in the pet shop
     height = {.value = bonePoses[Root].position.y, .speed = 0};  // no part lags behind the height
-    KeepUpright(Held, ArmR, 0);
-    KeepUpright(Paw, Arm, 0);
+    KeepHeldThingsUpright(/*swingDegrees=*/0);
   } else {
     SwingLooseParts(seconds);
-    ShowOnlyLargest(Mouth);                             // of the three mouths
-    if (ShowOnlyLargest(Eyes) == Eyes) Blink(seconds);  // only open eyes blink
-    if (chinUp)  // lifts the head, but less when the whole pet is tilted
-      Turn(Head, {chinUpDegrees * std::max(std::cos(glm::radians(bonePoses[Root].angles.x)), 0.f), 0, 0});
+    ShowOnlyLargest(Mouth);  // of the three mouths
+    const Bone shownEyes = ShowOnlyLargest(OpenEyes);
+    if (shownEyes == OpenEyes) Blink(seconds);
+    if (chinUp) LiftHead();
     Turn(Aura, {0, std::fmod(time * auraDegreesPerSecond, 360.f), 0});
   }
   if (hover > 0) Raise(Root, hover + hoverBob * std::sin(time * hoverPace));
@@ -89,6 +90,12 @@ void PetLiveliness::RememberPose() {
             bone.transform->LocalScale()};
 }
 
+/// Lifts the head less when the whole pet is tilted.
+void PetLiveliness::LiftHead() {
+  const float uprightFraction = std::max(std::cos(glm::radians(bonePoses[Root].angles.x)), 0.f);
+  Turn(Head, {chinUpDegrees * uprightFraction, 0, 0});
+}
+
 /// The shadow shrinks when the pet rises. The light moves with the lamp that the pet holds:
 /// `lightAt` is its position in the rest pose.
 void PetLiveliness::PlaceShadowAndLight() {
@@ -97,16 +104,17 @@ void PetLiveliness::PlaceShadowAndLight() {
     shadow->GetTransform().SetLocalScale(bonePoses[Root].scale.x / (1 + std::max(root.y, 0.f) * 0.7f));
   if (light)
     light->GetTransform().SetLocalPosition(
-        renderer->MovedByBone(bonePoses[Held].transform->Object(), lightAt));
+        renderer->MovedByBone(bonePoses[HeldLight].transform->Object(), lightAt));
 }
 
 /// Ears, tail, hat and the things that the pet holds follow the body's movement with a delay, as if on
 /// springs.
 void PetLiveliness::SwingLooseParts(float seconds) {
+  const Vec3 headAngles = bonePoses[Body].angles + bonePoses[Head].angles;  // the head turns with the body
+  const float headRoll = bonePoses[Root].angles.z + headAngles.z;
   // Each lag is how far the sprung value is behind the pose: in degrees, or in units for the height.
-  const Vec3 headAngles = bonePoses[Body].angles + bonePoses[Head].angles;
   const float heightLag = height.Lag(bonePoses[Root].position.y, seconds, /*maxLag=*/0.2f);
-  const float rollLag = roll.Lag(bonePoses[Root].angles.z + headAngles.z, seconds, /*maxLag=*/16);
+  const float rollLag = roll.Lag(headRoll, seconds, /*maxLag=*/16);
   const float yawLag = yaw.Lag(headAngles.y, seconds, /*maxLag=*/20);
   const float tailLag = wag.Lag(bonePoses[Tail].angles.z, seconds, /*maxLag=*/25);
   // The factors say how far each part swings. When the pet rises or falls, its ears turn in opposite
@@ -114,18 +122,21 @@ void PetLiveliness::SwingLooseParts(float seconds) {
   Turn(Ear, {0, yawLag * 0.6f, rollLag + heightLag * earDegreesPerUnit});
   Turn(EarR, {0, yawLag * 0.6f, rollLag - heightLag * earDegreesPerUnit});
   Turn(Tail, {0, 0, heightLag * earDegreesPerUnit});
-  Turn(Tip, {0, 0, tailLag * 1.4f + rollLag});
+  Turn(TailTip, {0, 0, tailLag * 1.4f + rollLag});
   Turn(Hat, {0, 0, rollLag * 0.6f});
   Raise(Hat, std::max(heightLag, 0.f) * 0.6f);
-  // Held is the bone of the thing in one hand, and Paw that of the thing in the other.
-  KeepUpright(Held, ArmR, -rollLag * 0.7f);
-  KeepUpright(Paw, Arm, rollLag * 0.7f);
+  KeepHeldThingsUpright(/*swingDegrees=*/rollLag * 0.7f);
 }
 
-void PetLiveliness::KeepUpright(Bone held, Bone arm, float swing) {
+void PetLiveliness::KeepHeldThingsUpright(float swingDegrees) {
+  KeepUpright(HeldLight, ArmR, -swingDegrees);
+  KeepUpright(HeldTrinket, Arm, swingDegrees);
+}
+
+void PetLiveliness::KeepUpright(Bone held, Bone arm, float swingDegrees) {
   Engine::Transform& thing = *bonePoses[held].transform;
   thing.SetLocalRotation(glm::inverse(bonePoses[arm].transform->LocalRotation()) *
-                         Engine::FromEuler({0, 0, swing}));
+                         Engine::FromEuler({0, 0, swingDegrees}));
   thing.SetLocalScale(1 / bonePoses[arm].scale.y);
 }
 
@@ -146,10 +157,9 @@ void PetLiveliness::Blink(float seconds) {
   if (secondsUntilEndOfBlink > blinkSeconds) return;
   // Falls from 1 to 0 in the first half of the blink, and rises again in the second half.
   const float openFraction = std::abs(secondsUntilEndOfBlink / blinkSeconds * 2 - 1);
-  // The bone Eyes holds the open eyes, and the bone Shut the closed ones.
   const bool isShut = openFraction < 0.55f;
-  bonePoses[Eyes].transform->SetLocalScale(isShut ? Vec3(0) : Vec3(1, openFraction, 1));
-  if (isShut) bonePoses[Shut].transform->SetLocalScale(1);
+  bonePoses[OpenEyes].transform->SetLocalScale(isShut ? Vec3(0) : Vec3(1, openFraction, 1));
+  bonePoses[ShutEyes].transform->SetLocalScale(isShut ? 1.f : 0.f);
 }
 
 }  // namespace QIV

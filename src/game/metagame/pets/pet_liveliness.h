@@ -22,6 +22,7 @@ class PetLiveliness : public Engine::Behaviour {
   void LateUpdate() override;
 
  private:
+  /// The bones that this class moves, in the order of `livelyBones`. "R" is the other one of a pair.
   enum Bone {
     Root,
     Body,
@@ -31,16 +32,16 @@ class PetLiveliness : public Engine::Behaviour {
     Ear,
     EarR,
     Tail,
-    Tip,
-    Eyes,
-    Shut,
-    Happy,
+    TailTip,
+    OpenEyes,
+    ShutEyes,
+    HappyEyes,
     Mouth,
-    Smile,
-    Gasp,
+    SmilingMouth,
+    GaspingMouth,
     Hat,
-    Held,
-    Paw,
+    HeldLight,
+    HeldTrinket,
     Aura,
     boneCount
   };
@@ -58,11 +59,15 @@ class PetLiveliness : public Engine::Behaviour {
   void RememberPose();
   void PlaceShadowAndLight();
   void SwingLooseParts(float seconds);
+  void LiftHead();
   /// The eyes and the mouth have three bones each, for different moods. `first` is the first of the three.
   /// Shows and returns the bone that the animation has made largest, and hides the other two.
   Bone ShowOnlyLargest(Bone first);
+  /// Keeps the light in one hand and the trinket in the other upright when the arms turn. Both things swing
+  /// by `swingDegrees`, in opposite directions.
+  void KeepHeldThingsUpright(float swingDegrees);
   /// Keeps the bone `held` upright and at the same size when the bone `arm` turns or grows.
-  void KeepUpright(Bone held, Bone arm, float swing);
+  void KeepUpright(Bone held, Bone arm, float swingDegrees);
   void Blink(float seconds);
   void Turn(Bone bone, Engine::Vec3 degrees) {
     bonePoses[bone].transform->SetLocalAngles(bonePoses[bone].angles + degrees);

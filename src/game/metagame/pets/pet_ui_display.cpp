@@ -93,7 +93,6 @@ void PetUIDisplay::Disabled() {
 /// Takes the pet's model from its pool, and begins its first animation while the model grows to its full
 /// size.
 void PetUIDisplay::SpawnModel() {
-  using Metagame::GenericAnimationParameter;
   currentState = State::ScalingPetUp;
   Metagame::PetGraphicsPools& pools = *ServiceLocator::GetPetGraphicsPools();
   petTemplateHolder = &pools.EmptySceneObjectPool().Spawn("Pet in a screen", &pools.Object());
@@ -103,20 +102,24 @@ void PetUIDisplay::SpawnModel() {
   petTemplateInstance->GetTransform().SetLocalPosition({0, 0, 0});
   petTemplateInstance->Object().SetLayerInSubtree(Object().Layer());
   upscaleDurationFor3DPets.Start();
+  PlayFirstAnimation();
+}
 
+void PetUIDisplay::PlayFirstAnimation() {
+  using Metagame::GenericAnimationParameter;
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
   const auto firstAnimation = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
   petIsOnItsBack = false;
   // The beginning of another animation must not look like the end of an idle motion.
   idleTimer.SetSkipNextExecution(firstAnimation != GenericAnimationParameter::Idle);
-  if (firstAnimation != GenericAnimationParameter::Idle) {
-    Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
-  } else {  // with random times, so that the pets of a list don't move in step
+  if (firstAnimation == GenericAnimationParameter::Idle) {
+    // All times are random, so that the pets of a list don't move in step.
     petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
-    // normalisedTime counts rounds of the animation, but is taken as seconds here.
-    delayToFirstAnimationChange.SetDurationLength(
-        Engine::Random::Visuals().Float(0, animator.State().normalisedTime));
+    const float maxDelaySeconds = animator.State().normalisedTime;  // the random start time: 0 to 1
+    delayToFirstAnimationChange.SetDurationLength(Engine::Random::Visuals().Float(0, maxDelaySeconds));
     delayToFirstAnimationChange.Start();
+  } else {
+    Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
   }
   idleTimer.Watch(animator.State());
 }
@@ -154,55 +157,72 @@ void PetUIDisplay::ChangeIdleAnimation() {
 void PetUIDisplay::AdjustPetPositionAndRotation() {
   const Engine::Camera* camera = ServiceLocator::GetMainCamera();
   if (!camera) return;
-  const Engine::Transform& base = petBasePosition->GetTransform();
-  const Engine::Vec3 onScreen = camera->WorldToScreen(base.Position());
-  SetupForEnvironmentForPetTemplate(*camera);  // before ScaleIn, whose result depends on the environment
-  const float size =
-      sizeFactor * petTemplateInstance->UIScalingFactor() *
-      petTemplateInstance->ScaleIn(ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling());
-  // Makes a pet of size 1 `height` units of the canvas high.
-  const float canvasScale = height * base.Scale().y / modelHeight;
+  SetupForEnvironmentForPetTemplate(*camera);  // before ModelSize, which depends on the environment
+  const float size = ModelSize();
+  const float canvasScale = CanvasScale();
   // The pet stands in front of the screen's panel. A large pet needs more distance, or the panel would hide
   // its back.
   const float distanceToPanel = std::max(zDistanceToCanvas, size * canvasScale * modelDepth);
+  // The z of a position on the screen is its distance to the camera.
+  const Engine::Vec3 onScreen = camera->WorldToScreen(petBasePosition->GetTransform().Position());
   const float distanceToCamera = onScreen.z - distanceToPanel;
   petTemplateHolder->GetTransform().SetPosition(
       camera->ScreenToWorld({onScreen.x, onScreen.y, distanceToCamera}));
   RotateModel(*camera);
 
-  // With perspective, a closer pet would look larger. If `height` is 0, `size` is the scale in the world.
-  const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / onScreen.z : 1;
-  const float screenScale = height > 0 ? canvasScale * perspectiveScale : 1;
-  // `growth` rises from 0 to 1 while the pet appears.
-  petTemplateInstance->GetTransform().SetLocalScale(growth * size * screenScale);
+  float scale = growth * size;  // `growth` rises from 0 to 1 while the pet appears
+  if (height > 0) {             // the size is set on the canvas, not in the world
+    // With perspective, the pet would look larger than on the panel, as it is closer to the camera.
+    const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / onScreen.z : 1;
+    scale *= canvasScale * perspectiveScale;
+  }
+  petTemplateInstance->GetTransform().SetLocalScale(scale);
+}
+
+/// Returns how large the pet is, where 1 is the usual size. If `height` is 0, this is its scale in the world.
+float PetUIDisplay::ModelSize() const {
+  const auto& scaling = ServiceLocator::GetPetGraphicsPools()->Configuration().Scaling();
+  return sizeFactor * petTemplateInstance->UIScalingFactor() * petTemplateInstance->ScaleIn(scaling);
+}
+
+/// Returns the scale that makes a pet of size 1 `height` units of the canvas high.
+float PetUIDisplay::CanvasScale() const {
+  return height * petBasePosition->GetTransform().Scale().y / modelHeight;
 }
 
 /// Turns the model as `petBasePosition` is turned, and tilts it. A pet that is higher on the screen is tilted
 /// more.
 void PetUIDisplay::RotateModel(const Engine::Camera& camera) {
   const Engine::Transform& base = petBasePosition->GetTransform();
-  const float tilt = camera.WorldToViewport(base.Position()).y * rotationFixDegrees;
-  Engine::Transform& holder = petTemplateHolder->GetTransform();
-  holder.SetRotation(petHolder->GetTransform().Rotation());
-  petTemplateInstance->GetTransform().SetRotation(base.Rotation());
-  // Tilts the holder only now, so that the model, its child, tilts with it.
-  holder.SetRotation(holder.Rotation() * Engine::FromEuler({tilt, 0, 0}));
+  Engine::Transform& model = petTemplateInstance->GetTransform();
+  Engine::Transform& parentOfModel = petTemplateHolder->GetTransform();
+  parentOfModel.SetRotation(petHolder->GetTransform().Rotation());
+  model.SetRotation(base.Rotation());
+  // Tilts the parent last, because setting the model's rotation would undo its tilt.
+  const float tiltDegrees = camera.WorldToViewport(base.Position()).y * rotationFixDegrees;
+  parentOfModel.SetRotation(parentOfModel.Rotation() * Engine::FromEuler({tiltDegrees, 0, 0}));
 }
 
 /// Prepares the model for the screen's layer. In the pet shop's list, also cuts it off at the list's ends.
+/// Called in each frame, but SetupForEnvironment only has an effect in the first one.
 void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camera) {
   using Environment = PetGraphicsTemplate::DisplayEnvironment;
   if (!parentContainer) return;
   const int layer = parentContainer->SortingLayerID(), order = parentContainer->SortingOrder();
   if (!topViewPortPosition && !bottomViewPortPosition)
     return petTemplateInstance->SetupForEnvironment(Environment::GenericUI, layer, order);
+  const PetGraphicsTemplate::Cutoffs cutoffs = CutoffsOfList(camera);
+  petTemplateInstance->SetupForEnvironment(Environment::PetList, layer, order, cutoffs, currentShadowing);
+  petTemplateInstance->SetMaterialsForPetList(cutoffs);  // follows the list, which may move
+}
+
+PetGraphicsTemplate::Cutoffs PetUIDisplay::CutoffsOfList(const Engine::Camera& camera) const {
   PetGraphicsTemplate::Cutoffs cutoffs;
   if (topViewPortPosition)
     cutoffs.upper = camera.WorldToViewport(topViewPortPosition->GetTransform().Position()).y;
   if (bottomViewPortPosition)
     cutoffs.lower = camera.WorldToViewport(bottomViewPortPosition->GetTransform().Position()).y;
-  petTemplateInstance->SetupForEnvironment(Environment::PetList, layer, order, cutoffs, currentShadowing);
-  petTemplateInstance->SetMaterialsForPetList(cutoffs);  // in every frame, as the list may move
+  return cutoffs;
 }
 
 void PetUIDisplay::ParentContainerClosing(Vexo::UIContainer*) {

@@ -59,12 +59,16 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
 
  private:
   void SpawnModel();
+  void PlayFirstAnimation();
   void DespawnModel();
   void ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& curve, float end);
   void ChangeIdleAnimation();
   void AdjustPetPositionAndRotation();
+  float ModelSize() const;
+  float CanvasScale() const;
   void RotateModel(const Engine::Camera& camera);
   void SetupForEnvironmentForPetTemplate(const Engine::Camera& camera);
+  PetGraphicsTemplate::Cutoffs CutoffsOfList(const Engine::Camera& camera) const;
   void ParentContainerClosing(Vexo::UIContainer*);
   void ParentContainerClosed(Vexo::UIContainer*) { Clear(); }
   void ForgetParentContainer();

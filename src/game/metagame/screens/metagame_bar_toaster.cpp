@@ -17,6 +17,7 @@ constexpr float secondsBeforeTapsCount = 0.1f;  // so that the tap that opens th
 std::string_view TermOf(MetagameProgressState state) {
   switch (state) {
     case MetagameProgressState::BarNotFull: break;
+    // The island is complete, but its chest is still closed.
     case MetagameProgressState::LockedChess: return "Island/ProgressBarCompleteNotClaimedChest";
     case MetagameProgressState::Complete: return "Island/ProgressBarComplete";
     case MetagameProgressState::FirstIntroFTUE: return "Island/ProgressBarFTUE";

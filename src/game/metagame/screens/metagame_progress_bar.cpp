@@ -110,27 +110,14 @@ void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool show
 void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
   if (island) islandData = island;
   if (!islandData) return;
-  tween = tween && Object().Active();       // a hidden bar changes at once
-  if (!tween) StopRoutine(nextBarRoutine);  // its animation would change the width again
-
-  const MetagameProgress& progress = *Get<MetagameProgress>();
-  const float points = progress.GetProgressPoints(*islandData);
-  const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*islandData));
-  const int starsGained = StarsAt(points, *islandData);
-  const bool starsChanged = starsGained != StarsAt(lastProgressPoints, *islandData);
-  lastProgressPoints = points;
-  for (std::size_t i = 0; i < stars.size(); ++i)
-    UpdateStar(*stars[i], /*isFull=*/static_cast<int>(i) < starsGained, /*showEffect=*/tween);
-  barCompletion =
-      starsGained == MetagameProgress::stars ? 1 : std::fmod(points, pointsPerStar) / pointsPerStar;
-
+  tween = tween && Object().Active();  // a hidden bar changes at once
+  const bool starsChanged = UpdateStars(/*showEffect=*/tween);
   if (starsChanged && tween) {
-    // Fills the bar. BeginNextBar then empties it, and calls this function again.
     StopRoutine(nextBarRoutine);
-    const float secondsToFill = UpdateToWidth(maxWidth, tween);
-    nextBarRoutine = StartRoutine(BeginNextBar(secondsToFill));
+    nextBarRoutine = StartRoutine(FillAndBeginNextBar());  // calls this function again at its end
     return;
   }
+  if (!tween) StopRoutine(nextBarRoutine);  // its animation would change the width again
   const float width = FillWidth(barCompletion, minWidth, maxWidth);
   if (width == lastWidth) return;
   UpdateToWidth(width, tween);
@@ -138,6 +125,20 @@ void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
     StopRoutine(shineRoutine);
     shineRoutine = StartRoutine(Shine());
   }
+}
+
+bool MetagameProgressBar::UpdateStars(bool showEffect) {
+  const MetagameProgress& progress = *Get<MetagameProgress>();
+  const float points = progress.GetProgressPoints(*islandData);
+  const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*islandData));
+  const int starsGained = StarsAt(points, *islandData);
+  const bool starsChanged = starsGained != StarsAt(lastProgressPoints, *islandData);
+  lastProgressPoints = points;
+  for (std::size_t i = 0; i < stars.size(); ++i)
+    UpdateStar(*stars[i], /*isFull=*/static_cast<int>(i) < starsGained, showEffect);
+  barCompletion =
+      starsGained == MetagameProgress::stars ? 1 : std::fmod(points, pointsPerStar) / pointsPerStar;
+  return starsChanged;
 }
 
 float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
@@ -157,11 +158,13 @@ float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
   return grows ? secondsToGrow : secondsToShrink;
 }
 
-// Empties the full bar, and then shows the progress towards the next star.
-Engine::Routine MetagameProgressBar::BeginNextBar(float secondsToFill) {
+// For a new star, fills the bar and empties it again. Then shows the progress towards the next star.
+Engine::Routine MetagameProgressBar::FillAndBeginNextBar() {
+  const float secondsToFill = UpdateToWidth(maxWidth, /*tween=*/true);
   co_await Engine::Seconds(secondsToFill + secondsWhileFull);
-  co_await Engine::Seconds(UpdateToWidth(0, /*tween=*/true));
-  UpdateWidth(nullptr, /*tween=*/true);
+  const float secondsToEmpty = UpdateToWidth(0, /*tween=*/true);
+  co_await Engine::Seconds(secondsToEmpty);
+  UpdateWidth(/*island=*/nullptr, /*tween=*/true);
 }
 
 Engine::Routine MetagameProgressBar::Shine() {
@@ -178,23 +181,24 @@ void MetagameProgressBar::ToggleToaster() {
   if (Engine::Frame::Time() - lastToggled <= double(secondsBetweenToasters)) return;
   lastToggled = Engine::Frame::Time();
   auto& upgrades = IslandUpgradeService::Instance();
-  // LockedChess means that the island is complete, but its chest is still closed.
-  const MetagameProgressState state = upgrades.WasTreasureChestGranted() ? MetagameProgressState::Complete
-                                      : upgrades.IsTreasureChestAvailable()
-                                          ? MetagameProgressState::LockedChess
-                                          : MetagameProgressState::BarNotFull;
+  auto state = MetagameProgressState::BarNotFull;
+  if (upgrades.WasTreasureChestGranted())
+    state = MetagameProgressState::Complete;
+  else if (upgrades.IsTreasureChestAvailable())
+    state = MetagameProgressState::LockedChess;  // the island is complete, but its chest is still closed
   ServiceLocator::GetUIService()->GetUIContainer<MetagameBarToaster>().Show(state, *this, /*showMask=*/true);
 }
 
 void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorState&) {
   MetagameProgressBar* bar = MetagameProgressBar::Instance();
   if (!bar || !bar->Object().Active()) return;
-  // The third star appears when the chest is open and the camera is back. Before that, the chest's reward
-  // would hide the star.
+  // The third star must wait until the chest is open and the camera is back, or the chest's reward would hide
+  // it. TreasureChest then updates the bar.
   const bool mayShowThirdStar =
       IslandUpgradeService::Instance().WasTreasureChestGranted() &&
       ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle;
-  if (mayShowThirdStar || !bar->JustUnlocked3rdStar()) bar->UpdateWidth(/*island=*/nullptr, /*tween=*/true);
+  if (bar->JustUnlocked3rdStar() && !mayShowThirdStar) return;
+  bar->UpdateWidth(/*island=*/nullptr, /*tween=*/true);
 }
 
 // ---- In the island selection

@@ -40,11 +40,13 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
 
  private:
   int StarsAt(float points, const IslandData& island) const;
+  /// Shows the island's stars, and updates barCompletion. Returns whether the number of stars has changed.
+  bool UpdateStars(bool showEffect);
   void UpdateStar(Engine::Image& star, bool isFull, bool showEffect);
   /// Sets the width of the bar's filled part. With `tween`, animates growth, but never shrinking. Returns the
   /// seconds to wait before the next change.
   float UpdateToWidth(float width, bool tween);
-  Engine::Routine BeginNextBar(float secondsToFill);
+  Engine::Routine FillAndBeginNextBar();
   Engine::Routine Shine();
 
   Engine::Ref<Engine::Image> islandIcon;

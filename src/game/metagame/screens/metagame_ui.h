@@ -117,6 +117,8 @@ class MetagameUI : public Vexo::UIContainer {
   void ToggleFeedButton(bool enable);
   void OnPetFed() { ToggleFeedButton(false); }
   void OnIslandInitialized(IIslandService&);
+  void EndFeedingTutorial();
+  void TravelToIslandWithPets();
   void FeedAfterTravel();
 
   PromotionButton* FindPromotionButton(Promotion kind);

@@ -92,22 +92,28 @@ void MetagameUI::ToggleFeedButton(bool enable) {
 }
 
 void MetagameUI::FeedPets() {
-  using Steps = FTUE::DurationExtensions;
   if (gameService->UI()->PopupCount() > 0) return;
-  if (!PurchaseFlow::RequireLogin()) {
-    // Without a login, the player can't feed pets, so the tutorial about feeding ends.
-    if (Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) {
-      Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
-      Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);
-    }
-    return;
-  }
+  // Fed pets give rewards, for which the player must be logged in. If not, this shows the offline notice.
+  if (!PurchaseFlow::RequireLogin()) return EndFeedingTutorial();
   const IIslandService* island = gameService->Island();
-  // CheckPetFeeding starts the feeding if it is due.
-  if (island && HasPetToFeed(*island)) return Backend::DooberingService::Instance().CheckPetFeeding();
+  if (island && HasPetToFeed(*island)) {
+    Backend::DooberingService::Instance().CheckPetFeeding();  // starts the feeding if it is due
+  } else {
+    triggerPetFeeding = true;  // FeedAfterTravel then feeds the pets of the other island
+    TravelToIslandWithPets();
+  }
+}
 
-  // Travels to the nearest earlier island with pets. FeedAfterTravel then feeds them.
-  triggerPetFeeding = true;
+/// Without a login, the player can't feed pets, so the tutorial must not wait for this.
+void MetagameUI::EndFeedingTutorial() {
+  using Steps = FTUE::DurationExtensions;
+  if (!Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) return;
+  Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
+  Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);
+}
+
+/// Travels to the nearest earlier island with pets.
+void MetagameUI::TravelToIslandWithPets() {
   for (int index = Backend::UserService::Instance().CurrentIsland - 1; index >= 0; --index)
     if (!ServiceLocator::GetBackendService()->GetIslandData(index)->AssociatedPetIDs().empty())
       return gameService->Metagame()->TravelTo(index);
@@ -117,11 +123,13 @@ void MetagameUI::OnIslandInitialized(IIslandService&) {
   Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
 }
 
-// Waits until the intro zoom has begun. Otherwise, the camera would return to its first, distant position
-// after the feeding.
+// Feeds the pets if the player has travelled here to do this.
 void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
-  if (metagameService->StartMetagameCameraZoomState() == CameraZoom::Start) {
+  // Tries again in the next frame until the intro zoom has begun. Otherwise, the camera would return to its
+  // first, distant position after the feeding.
+  const bool hasZoomBegun = metagameService->StartMetagameCameraZoomState() != CameraZoom::Start;
+  if (!hasZoomBegun) {
     Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this),
                                             /*frameDelay=*/1);
     return;

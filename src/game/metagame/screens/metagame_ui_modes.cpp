@@ -21,7 +21,7 @@
 namespace QIV::Metagame::UI {
 
 namespace {
-constexpr float secondsOfFrame = 0.1f;
+constexpr float secondsToDrawFrameImage = 0.1f;
 
 std::string IslandImagePath() { return Engine::Files::DataFolder() + "/" + MetagameUI::IslandImageName; }
 }  // namespace
@@ -59,8 +59,8 @@ void MetagameUI::ShareIsland() {
   const Engine::Vec2 screen = Engine::Rect::Of(Object())->Size();
   frameImage->SetSize(Engine::Vec2(std::min(screen.x, screen.y)));
   frameImage->Object().SetActive(true);
-  // frameImage was only just activated, and isn't drawn yet.
-  CallLater(Engine::Listen<&MetagameUI::TakePicture>(this), secondsOfFrame);
+  // The frame appears in the picture, so it must be drawn first.
+  CallLater(Engine::Listen<&MetagameUI::TakePicture>(this), secondsToDrawFrameImage);
 }
 
 void MetagameUI::TakePicture() {
@@ -94,6 +94,7 @@ void MetagameUI::ShowScreenShotConfirm() {
 void MetagameUI::SharePicture() {
   namespace Terms = Loc::ScriptLocalization::NativeShare;
   ToggleCinematicMode(false);  // shows the island's usual buttons again
+  // Players of all platforms share the link to the Android version.
   NativeShareService::Share(FormatTerm(Terms::IslandShareMessage(), Terms::androidLink()), IslandImagePath(),
                             /*subject=*/"");
   Backend::EventTrigger::SocialShare(Backend::EventTriggerEnum::IslandShare);

@@ -41,6 +41,8 @@ ENGINE_REGISTER(OrderBoardItem, OrderBoardItemPool);
 
 namespace {
 
+constexpr std::string_view firstUpgrade = "major1", secondUpgrade = "major2";
+
 /// Returns the upgrade's own sprite, or else an icon of its model.
 Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& upgrade, bool isMajor) {
   if (upgrade.Sprite) return upgrade.Sprite;
@@ -48,6 +50,17 @@ Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& up
   const Metagame::IslandUpgrade* built = island ? island->FindUpgrade(upgrade.Id, isMajor) : nullptr;
   auto* icon = built ? built->Object().FindInSubtree<UI::ModelIcon>(/*inactiveToo=*/true) : nullptr;
   return icon ? icon->Sprite() : Engine::Asset<Engine::Sprite>();
+}
+
+/// Whether the tutorial wants the player to buy this upgrade, and the player hasn't done so yet. The tutorial
+/// has a lesson about the first major upgrade, and a later one about the second.
+bool IsWantedByTutorial(std::string_view upgradeId) {
+  using FTUE::FTUEStep;
+  using Steps = FTUE::DurationExtensions;
+  if (upgradeId == firstUpgrade) return !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard);
+  if (upgradeId != secondUpgrade) return false;
+  const bool hasLessonBegun = Steps::IsComplete(FTUEStep::CustomizationXPButton);
+  return hasLessonBegun && !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard);
 }
 
 }  // namespace
@@ -123,18 +136,11 @@ void OrderBoardItem::Purchase() {
 
 /// Lets the tutorial's arrow point at this item's button, if the tutorial is about this upgrade.
 void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
-  using FTUE::FTUEStep;
-  using Steps = FTUE::DurationExtensions;
-  // One lesson of the tutorial asks the player to buy the first major upgrade, and a later one the second.
-  const bool isFirst = upgrade.Id == "major1", isSecond = upgrade.Id == "major2";
   // This only marks the place of the arrow. The tutorial decides when the arrow appears.
-  purchaseButtonArrowHolder->SetActive(isFirst || isSecond);
-  const bool mustBuyFirst = isFirst && !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard);
-  const bool mustBuySecond = isSecond && Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
-                             !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard);
-  if (!mustBuyFirst && !mustBuySecond) return;
-  // The tutorial's toaster opens above the board. PopupOpenedOnTop keeps this item visible under it.
-  tutorialBoard = &parentContainer;
+  purchaseButtonArrowHolder->SetActive(upgrade.Id == firstUpgrade || upgrade.Id == secondUpgrade);
+  if (!IsWantedByTutorial(upgrade.Id)) return;
+  // The tutorial's toaster opens above the order board. PopupOpenedOnTop keeps this item visible under it.
+  tutorialBoard = &parentContainer;  // for Despawned, which removes the listener
   parentContainer.OnPopupOpenedOnTop.RegisterListener(
       Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
 }
@@ -151,8 +157,10 @@ void OrderBoardItem::Despawned() {
   isMinor = false;
   onBought = {};
   purchaseButtonArrowHolder->SetActive(false);
-  if (Vexo::UIContainer* board = std::exchange(tutorialBoard, nullptr).Get())
-    board->OnPopupOpenedOnTop.DeregisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+  if (tutorialBoard)
+    tutorialBoard->OnPopupOpenedOnTop.DeregisterListener(
+        Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+  tutorialBoard = nullptr;
 }
 
 }  // namespace QIV

@@ -65,24 +65,33 @@ void OrderBoardUI::ListUpgrades() {
     }
 }
 
+/// When everything on this island is built, offers the next island. If the player already has that, or this
+/// is the last island, shows a board that says so.
 void OrderBoardUI::ShowIslandState() {
   IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
-  const bool complete = upgrades.IsIslandFullyUpgraded(), last = upgrades.IsLastIsland();
-  const bool offersNext = complete && !last && !upgrades.IsNextIslandUnlocked();
-  if (offersNext)
+  const bool isComplete = upgrades.IsIslandFullyUpgraded(), isLastIsland = upgrades.IsLastIsland();
+  const bool isReadyForNextIsland = isComplete && !isLastIsland;
+  const bool ownsNextIsland = upgrades.IsNextIslandUnlocked();
+  if (isReadyForNextIsland && !ownsNextIsland)
     AddItem().Initialize(upgrades.GetIslandUpgradeData()->NextIslandUnlock, [this] { BuyNextIsland(); });
-  completedOrderBoard->SetActive(complete && !last && !offersNext);
-  completedOrderBoardLastIsland->SetActive(complete && last);
-  // On the completed board, a picture of the latest island invites the player to travel there.
-  if (const auto* latest = Backend::UserService::Instance().GetActiveIsland())
-    nextIsland->SetSprite(latest->Sprite());
+  completedOrderBoard->SetActive(isReadyForNextIsland && ownsNextIsland);
+  completedOrderBoardLastIsland->SetActive(isComplete && isLastIsland);
+  ShowPictureOfLatestIsland();
+}
+
+/// The board for a completed island invites the player to travel to the latest unlocked island, and shows a
+/// picture of that.
+void OrderBoardUI::ShowPictureOfLatestIsland() {
+  const auto* latestIsland = Backend::UserService::Instance().GetActiveIsland();
+  if (latestIsland) nextIsland->SetSprite(latestIsland->Sprite());
 }
 
 void OrderBoardUI::FitPanel() {
-  const float aroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
-  const float wanted = itemPool->ActiveItemCount() > 0 ? aroundList + Engine::Rect::Of(*content)->Height()
-                                                       : greatestPanelHeight;
-  panel->SetSize({panel->Width(), std::min(wanted, greatestPanelHeight)});
+  const float heightAroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
+  const float wantedHeight = itemPool->ActiveItemCount() > 0
+                                 ? heightAroundList + Engine::Rect::Of(*content)->Height()
+                                 : greatestPanelHeight;
+  panel->SetSize({panel->Width(), std::min(wantedHeight, greatestPanelHeight)});
   scrollView->SetVerticalPosition(1);
 }
 

@@ -24,6 +24,7 @@ class OrderBoardUI : public UI::UIContainer {
   OrderBoardItem& AddItem();
   void ListUpgrades();
   void ShowIslandState();
+  void ShowPictureOfLatestIsland();
   void FitPanel();
   void ContinueTutorial();
   void BuyNextIsland();

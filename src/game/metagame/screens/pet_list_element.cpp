@@ -13,7 +13,8 @@ namespace QIV::UI {
 
 void PetListElementPool::Describe(Engine::Description<PetListElementPool>& d) { d.Base<ScenePool>(); }
 
-using FTUE::DurationExtensions, FTUE::FTUEStep;
+using FTUE::FTUEStep;
+using Steps = FTUE::DurationExtensions;
 
 namespace {
 constexpr Backend::Data::PetData::PetId firstPet{20}, secondPet{51};  // sold by the tutorials
@@ -65,16 +66,18 @@ void PetListElement::UpdatePetShadowing() {
 void PetListElement::ShowAvailability(bool pageIsUnlocked) {
   const bool isOwnedOrForSale = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
   petDisplay3D->ToggleShadowing(isOwnedOrForSale ? PetShadowing::None : PetShadowing::UnlockedShadowing);
-  ShowTextsAndColours(isOwnedOrForSale);
+  ApplyLook(isOwnedOrForSale);
+  ShowTextsAndPrice(isOwnedOrForSale);
   ShowBonusItem(isOwnedOrForSale);
 }
 
 bool PetListElement::IsTutorialsPet() const {
-  if (!DurationExtensions::IsComplete(FTUEStep::IntroductionToThePetShop3)) return offer.id == firstPet;
-  return offer.id == secondPet && !DurationExtensions::IsComplete(FTUEStep::FTUEBuySecondPet);
+  if (!Steps::IsComplete(FTUEStep::IntroductionToThePetShop3)) return offer.id == firstPet;
+  return offer.id == secondPet && !Steps::IsComplete(FTUEStep::FTUEBuySecondPet);
 }
 
-void PetListElement::ShowTextsAndColours(bool isOwnedOrForSale) {
+/// Gives the tile the look of the pet's rarity, or the locked look.
+void PetListElement::ApplyLook(bool isOwnedOrForSale) {
   const Look* byRarity[] = {&common, &uncommon, &rare, &mythic};
   const auto rarity = static_cast<std::size_t>(offer.data.rarity);
   const Look& look = isOwnedOrForSale && rarity < std::size(byRarity) ? *byRarity[rarity] : locked;
@@ -85,7 +88,9 @@ void PetListElement::ShowTextsAndColours(bool isOwnedOrForSale) {
     text->SetColour(look.text);
     text->SetFont(look.font);
   }
+}
 
+void PetListElement::ShowTextsAndPrice(bool isOwnedOrForSale) {
   petName->Object().SetActive(isOwnedOrForSale);
   petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(offer.id));
   petText->Object().SetActive(offer.owned);
@@ -99,11 +104,11 @@ void PetListElement::ShowTextsAndColours(bool isOwnedOrForSale) {
   button->SetActive(isOwnedOrForSale && !offer.owned);
   petPrice->Set(QIV::UI::Grouped(offer.cost.price));
   petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
-  // Points out the pets that became available at the player's current level.
-  highlighter->SetActive(!offer.owned && offer.missingLevels == 0 &&
-                         DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
+  const bool isNewInShop = !offer.owned && offer.missingLevels == 0;  // unlocked by the last won level
+  highlighter->SetActive(isNewInShop && Steps::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 
+/// Shows the item that the pet brings into a level. `petIcon` is the picture of this item.
 void PetListElement::ShowBonusItem(bool isOwnedOrForSale) {
   const ItemType item = CatalogHelper::GetPetBonusItem(offer.id).itemType;
   petIcon->Object().SetActive(item != ItemType::Undefined);
@@ -119,13 +124,14 @@ void PetListElement::ShowBonusItem(bool isOwnedOrForSale) {
 
 void PetListElement::TapCard() {
   const auto callback = elementButtonCallback;  // a copy, as the tile may return to its pool before the call
-  const bool isInLesson = purchaseButtonArrowHolder->ActiveSelf();
-  const bool hasPriceButton = button->Active();
-  if (isInLesson || !hasPriceButton) {
-    UserAcceptedPurchase();
-  } else {
+  const bool isSoldByTutorial = purchaseButtonArrowHolder->ActiveSelf();
+  const bool isForSale = button->Active();  // the price button
+  if (isForSale && !isSoldByTutorial) {
     parentUIContainer->PlayButtonSound();
     priceHint->SetTrigger("Show");
+  } else {
+    // Buys the tutorial's pet, shows the stats of an owned pet, or says why a pet can't be bought.
+    UserAcceptedPurchase();
   }
   if (callback) callback();
 }
@@ -142,8 +148,8 @@ void PetListElement::UserAcceptedPurchase() {
 }
 
 void PetListElement::RewindTutorial() {
-  if (!DurationExtensions::IsInProgress(FTUEStep::IntroductionToThePetShop4) &&
-      !DurationExtensions::IsInProgress(FTUEStep::PetShopIntro2Step4))
+  if (!Steps::IsInProgress(FTUEStep::IntroductionToThePetShop4) &&
+      !Steps::IsInProgress(FTUEStep::PetShopIntro2Step4))
     return;
   ServiceLocator::GetFTUEService()->RewindOneStep();
   purchaseButtonArrowHolder->SetActive(true);

@@ -48,7 +48,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
     Engine::Asset<Engine::Font> font;  // for the pet's number and name
   };
   void ShowAvailability(bool pageIsUnlocked);
-  void ShowTextsAndColours(bool isOwnedOrForSale);
+  void ApplyLook(bool isOwnedOrForSale);
+  void ShowTextsAndPrice(bool isOwnedOrForSale);
   void ShowBonusItem(bool isOwnedOrForSale);
   bool IsTutorialsPet() const;
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {

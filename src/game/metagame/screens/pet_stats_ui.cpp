@@ -112,9 +112,11 @@ void PetStatsUI::ShowBonusItem(PetId id) {
                                : "");
   if (!hasBonus) return;
   BonusItem->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(bonus.itemType));
-  bonusItemAmount->Set(GrantedAmountText(ItemTypeStringExtension::IsPreGameBoost(bonus.itemType)
-                                             ? CatalogHelper::GetAdditionalBubblesAmount(bonus.itemType)
-                                             : bonus.amount));
+  // A boost adds several bubbles to the level. Shows their number, not the number of boosts.
+  const int amount = ItemTypeStringExtension::IsPreGameBoost(bonus.itemType)
+                         ? CatalogHelper::GetAdditionalBubblesAmount(bonus.itemType)
+                         : bonus.amount;
+  bonusItemAmount->Set(GrantedAmountText(amount));
 }
 
 Engine::Routine PetStatsUI::CloseInNextFrame() {

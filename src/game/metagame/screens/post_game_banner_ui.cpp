@@ -28,6 +28,14 @@ constexpr FTUEStep stepBeforeFirstBanner = FTUEStep::FinishedLevel1Step3ShowingF
 
 bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
 
+int CoinsToShow(const Gameplay::PostGameReward& won) {
+  int coins = 0;
+  if (won.rewards)
+    for (const Reward& reward : *won.rewards)
+      if (reward.itemType == ItemType::Coins) coins = reward.amount;  // a level has one reward of coins
+  return coins + std::max(won.bonusCoins, 0);
+}
+
 }  // namespace
 
 void PostGameBannerUI::Describe(Engine::Description<PostGameBannerUI>& d) {
@@ -42,17 +50,23 @@ void PostGameBannerUI::Describe(Engine::Description<PostGameBannerUI>& d) {
 
 void PostGameBannerUI::Show(IGameService& game) {
   gameService = &game;
-  if (StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear)) {
+  const bool isTutorialReady = StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear);
+  const bool isAlreadyWaiting = StepHasStarted(stepBeforeFirstBanner);  // for the end of this step
+  if (isTutorialReady) {
     SetUpAndShow();
     UIContainer::Opened();  // doesn't wait for the opening animation
-  } else if (!StepHasStarted(stepBeforeFirstBanner)) {
-    // The tutorial isn't ready for the banner. Opens and closes it at once, which only fires the events that
-    // the tutorial waits for. The player sees the banner later.
-    UIContainer::Show();
-    Opened();
-    InstantClose();
+  } else if (!isAlreadyWaiting) {
+    FireEventsForTutorial();
     ShowAfterTutorialStep();
-  }  // otherwise, that step is in progress, and the banner already waits for its end
+  }
+}
+
+/// The tutorial waits until a banner has opened and closed. So this opens an empty one, and closes it before
+/// the player sees it.
+void PostGameBannerUI::FireEventsForTutorial() {
+  UIContainer::Show();
+  Opened();
+  InstantClose();
 }
 
 void PostGameBannerUI::ShowAfterTutorialStep() {
@@ -78,27 +92,23 @@ void PostGameBannerUI::SetUpAndShow() {
   FinishClosingNow();
   // If the last banner has only just closed, its ClearReward would delete the new reward.
   CancelDelayedCalls(Engine::Listen<&PostGameBannerUI::ClearReward>(this));
-  const Gameplay::PostGameReward& won = LevelPlay::CurrentPostGameReward();
-  const int bonusCoins = std::max(won.bonusCoins, 0);
-  totalCoinsToGrant = bonusCoins;
-  if (won.rewards)
-    for (const Reward& reward : *won.rewards)
-      if (reward.itemType == ItemType::Coins) totalCoinsToGrant = reward.amount + bonusCoins;
-
-  const auto items = IIslandEvents::Current().ItemsWonInLastLevel();
-  totalCollectionEventCurrencyToGrant = items ? items->amount : 0;
-  collectionEventContainer->SetActive(items.has_value());
-  if (items) {
-    collectionEventCurrencyImage->SetSprite(items->icon);
-    collectionEventCurrencyLabel->SetKey(items->localizationPrefix + "/CEPostGame");
-  }
-  QIV::UI::AppendGrouped(amount.Clear(), totalCoinsToGrant).Draw(*coinAmount);
-  QIV::UI::AppendGrouped(amount.Clear(), totalCollectionEventCurrencyToGrant)
-      .Draw(*collectionEventCurrencyAmount);
-
+  totalCoinsToGrant = CoinsToShow(LevelPlay::CurrentPostGameReward());
+  coinAmount->Set(QIV::UI::Grouped(totalCoinsToGrant));
+  ShowEventItems();
   gameService->Input()->OnTapInputReleased().RegisterListener(
       Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
   UIContainer::Show();
+}
+
+/// During a collection event, also shows the items that the player has won for it.
+void PostGameBannerUI::ShowEventItems() {
+  const auto items = IIslandEvents::Current().ItemsWonInLastLevel();
+  totalCollectionEventCurrencyToGrant = items ? items->amount : 0;
+  collectionEventCurrencyAmount->Set(QIV::UI::Grouped(totalCollectionEventCurrencyToGrant));
+  collectionEventContainer->SetActive(items.has_value());
+  if (!items) return;
+  collectionEventCurrencyImage->SetSprite(items->icon);
+  collectionEventCurrencyLabel->SetKey(items->localizationPrefix + "/CEPostGame");
 }
 
 void PostGameBannerUI::Enabled() {

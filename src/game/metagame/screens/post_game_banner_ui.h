@@ -6,7 +6,6 @@
 #include "game/core/input/i_event_input.h"
 #include "game/core/time/duration.h"
 #include "game/ui/ui_container.h"
-#include "game/util/string_builder.h"
 
 namespace QIV::Metagame::UI {
 
@@ -30,7 +29,9 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   void Closed() override;
 
  private:
+  void FireEventsForTutorial();
   void SetUpAndShow();
+  void ShowEventItems();
   void ShowAfterTutorialStep();
   Engine::Routine AwaitTutorialStep();
   void StartCoinFlight();
@@ -47,7 +48,6 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   float animationDelay = 0;
   bool animationIsDone = false, dooberingStarted = false;
   int totalCoinsToGrant = 0, totalCollectionEventCurrencyToGrant = 0;
-  Vexo::GCFree::Strings::StringBuilder amount{6};
   Engine::Ref<IGameService> gameService;
   Engine::RoutineHandle delayedShow;
 };

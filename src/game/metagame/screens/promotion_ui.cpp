@@ -14,6 +14,7 @@
 #include "game/metagame/shop/shop_texts.h"
 #include "game/metagame/shop/store_readiness.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/ui/sprite_configuration.h"
@@ -49,9 +50,16 @@ bool IsPetPromotion(Promotion kind) {
 bool IsChestPromotion(Promotion kind) {
   return kind >= Promotion::CurrencyOffer && kind <= Promotion::PreGameBoostOffer;
 }
-/// Tells the island which pet will arrive next. None means that no pet will arrive.
-void AnnounceNextPet(PromotionUI::PetId pet) {
+/// Tells the island that this pet arrives when the screen closes, so that the island doesn't place it before.
+/// None means that no pet will arrive.
+void LetIslandExpectPet(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
+}
+/// Whether the player has no place for a pet, but can build one. When everything is built, pets are sold
+/// although they can't be placed.
+bool MustBuildPlaceForPet() {
+  return !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
+         IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft();
 }
 }  // namespace
 
@@ -75,22 +83,27 @@ void PromotionUI::Show(IGameService& game, const PromotionBundleData& bundle, bo
   const bool isPopupOpen = top && top->Type() == Type();  // this screen is a popup, too
   if (isPopupOpen || !PurchaseFlow::RequireLogin()) return;
   FinishClosingNow();
-  const CatalogService& catalog = CatalogService::Instance();
-  // A player who already owns the exclusive pet sees the bundle's fallback offer instead.
-  const bool ownsOfferedPet =
-      bundle.promotionKind == Promotion::ExclusivePetOffer &&
-      InventoryService::Instance().ContainsItem(catalog.GetPetItemReward(bundle.itemIdInCatalogue));
-  itemId = ownsOfferedPet ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
-  itemIdToOverride = ownsOfferedPet ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
-  promotionKind = ownsOfferedPet ? bundle.fallbackPromotionKind : bundle.promotionKind;
-  const auto* listed = catalog.GetItemRewards(itemId);
-  rewards = listed ? *listed : std::vector<Reward>();
+  ChooseOffer(bundle);
   data = bundle;
   manuallyOpened = openedManually;
   Track("show");
   WhenStoreIsReady(storeTimeout, [self = Engine::Ref<PromotionUI>(this)] {
     if (self) self->Setup();
   });
+}
+
+/// Chooses what to sell from the bundle. A player who already owns its exclusive pet gets its fallback offer.
+void PromotionUI::ChooseOffer(const PromotionBundleData& bundle) {
+  const CatalogService& catalog = CatalogService::Instance();
+  const bool ownsOfferedPet =
+      bundle.promotionKind == Promotion::ExclusivePetOffer &&
+      InventoryService::Instance().ContainsItem(catalog.GetPetItemReward(bundle.itemIdInCatalogue));
+  itemId = ownsOfferedPet ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
+  // The regular item, whose price is shown crossed out.
+  itemIdToOverride = ownsOfferedPet ? bundle.fallbackItemIdToOverride : bundle.itemIdToOverride;
+  promotionKind = ownsOfferedPet ? bundle.fallbackPromotionKind : bundle.promotionKind;
+  const auto* itemRewards = catalog.GetItemRewards(itemId);
+  rewards = itemRewards ? *itemRewards : std::vector<Reward>();
 }
 
 void PromotionUI::ShowPopupFromQueue() {
@@ -160,10 +173,10 @@ void PromotionUI::ShowContent() {
   ShowRewards();
   const bool hasPet = petId != PetId::None;  // ShowRewards has set petId
   petPanel->SetActive(hasPet);
-  petContent->SetActive(hasPet && hasChest);
-  heartObject->SetActive(hasPet && isLivesOffer);
-  chestContent->SetActive(!hasPet && hasChest);
-  powerUpContent->SetActive(!hasPet && isLivesOffer);
+  petContent->SetActive(hasPet && hasChest);           // the small chest
+  heartObject->SetActive(hasPet && isLivesOffer);      // the small heart
+  chestContent->SetActive(!hasPet && hasChest);        // the large chest
+  powerUpContent->SetActive(!hasPet && isLivesOffer);  // the large heart, despite the name
   diamondContent->SetActive(isGemOffer);
 }
 
@@ -255,12 +268,8 @@ void PromotionUI::Buy() {
   if (stage != Stage::Offering) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!PurchaseFlow::RequireLogin()) return;
-  const bool holdsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
-  const bool lacksPlace = holdsPet && !Backend::UserService::Instance().HasFreeSpaceForNewPets();
-  // AllPlacesForPetsAreTaken also means that building can't add places any more. Then the pet is sold
-  // although it can't be placed.
-  const bool mustBuildFirst = lacksPlace && !UI::AllPlacesForPetsAreTaken();
-  if (mustBuildFirst) return UI::ShowIslandFullDialog();
+  const bool containsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
+  if (containsPet && MustBuildPlaceForPet()) return UI::ShowIslandFullDialog();
   PurchaseBundle();
 }
 
@@ -274,7 +283,7 @@ void PromotionUI::PurchaseBundle() {
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
-  AnnounceNextPet(petId);  // so that the island doesn't place the pet before this screen closes
+  LetIslandExpectPet(petId);
 }
 
 void PromotionUI::OnPurchaseSuccessful() {
@@ -287,7 +296,9 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  if (petId != PetId::None) AnnounceNextPet(petId);  // again, as Closed may have withdrawn it
+  // If the player has closed this screen before the purchase was confirmed, Closed has told the island that
+  // no pet will arrive. So tell the island again.
+  if (petId != PetId::None) LetIslandExpectPet(petId);
   // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
@@ -334,8 +345,8 @@ void PromotionUI::Closed() {
   const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
   stage = Stage::Offering;
   UIContainer::Closed();
-  // Without a purchase, no pet arrives, although PurchaseBundle may have announced one.
-  if (!spawnPurchasedPet) return AnnounceNextPet(PetId::None);
+  // Without a purchase, no pet arrives, although PurchaseBundle may have told the island to expect one.
+  if (!spawnPurchasedPet) return LetIslandExpectPet(PetId::None);
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }

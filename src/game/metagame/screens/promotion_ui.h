@@ -54,6 +54,7 @@ class PromotionUI : public UI::UIContainer {
   void Closed() override;
 
  private:
+  void ChooseOffer(const PromotionBundleData& bundle);
   void Setup();
   void ShowTexts();
   void ShowPrices();

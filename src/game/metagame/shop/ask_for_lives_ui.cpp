@@ -56,7 +56,9 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
     // Calls the listener now, and whenever the number of lives changes.
     LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }
-  if (PurchaseFlow::RequireLogin()) ShowViewOrAskFriends(autoAskForLives);
+  // Without a login to the backend, RequireLogin shows the offline notice and returns false.
+  if (!PurchaseFlow::RequireLogin()) return;
+  ShowViewOrAskFriends(autoAskForLives);
 }
 
 /// Opens the dialog with one of its three views: the lives are full, friends have sent some, or friends can

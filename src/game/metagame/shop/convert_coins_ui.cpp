@@ -104,24 +104,30 @@ void ConvertCoinsUI::Confirm() {
   // The player may have earned the missing coins on another device.
   if (user.Coins.Value() >= coinPrice) return FinishConversion(timesShown);
   if (user.Gems.Value() < gemCost) return OpenDiamondShop();
-  const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
-  if (!purchase) return;
+  SendConversion();
+}
 
-  const auto action =
-      std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
+/// Asks the backend to take the gems and grant the coins.
+void ConvertCoinsUI::SendConversion() {
+  const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
+  if (!purchase) return;  // the backend hasn't answered the last request yet
   // If the dialog has been opened again since this tap, FinishConversion leaves it open.
-  action->RegisterOnDoneCallback(
-      purchase->WhenAnswered([self = Engine::Ref<ConvertCoinsUI>(this), timesShownAtTap = timesShown] {
-        if (self) self->FinishConversion(timesShownAtTap);
-      }));
-  const auto refused = purchase->WhenRefused([] {
+  const auto finish = [self = Engine::Ref<ConvertCoinsUI>(this), timesShownAtTap = timesShown] {
+    if (self) self->FinishConversion(timesShownAtTap);
+  };
+  const auto showError = [] {
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
         Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
-  });
-  // Updates the balances before the notice appears, as outdated ones may have caused the error.
-  action->RegisterErrorEvent([refused](const std::string&) {
-    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true, refused);
-  });
+  };
+  // Outdated balances may have caused the error, so updates them first. Then, shows the error if the player
+  // still waits.
+  const auto updateAndShowError = [onUpdated = purchase->WhenRefused(showError)](const std::string&) {
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true, onUpdated);
+  };
+  const auto action =
+      std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
+  action->RegisterOnDoneCallback(purchase->WhenAnswered(finish));
+  action->RegisterErrorEvent(updateAndShowError);
   ActionService::Instance().ExecuteImmediate(action);
 }
 

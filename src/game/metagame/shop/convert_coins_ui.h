@@ -35,6 +35,7 @@ class ConvertCoinsUI : public UI::UIContainer {
   void BalanceChanged(int);
   void UpdateCost();
   void ShowCloseButtons(bool visible);
+  void SendConversion();
   void FinishConversion(int timesShownAtTap);
 
   Engine::Ref<Engine::Text> coinText, gemText, coinAmount, diamondAmount;

@@ -35,14 +35,14 @@ void DiamondShopItem::Show(DiamondShopItemVO record) {
   UpdatePrice();
 }
 
-/// Shows how many gems or coins the player gets.
+/// Shows how many gems or coins the player gets. If the offer contains both, shows the number of gems.
 void DiamondShopItem::UpdateContents() {
-  const bool givesGems = shopItemVO.gemAmount > 0;
+  const bool givesGems = shopItemVO.gemAmount > 0, givesCoins = shopItemVO.coinAmount > 0;
   amountText->Set(QIV::UI::Grouped(givesGems ? shopItemVO.gemAmount : shopItemVO.coinAmount));
+  coinBackground->SetActive(givesCoins);
+  gemsBackground->SetActive(givesGems);
   coinCurrencyImage->SetActive(!givesGems);
   gemsCurrencyImage->SetActive(givesGems);
-  coinBackground->SetActive(shopItemVO.coinAmount > 0);
-  gemsBackground->SetActive(givesGems);
   // Larger offers have a picture with more coins or gems.
   const auto showImageOfTier = [tier = static_cast<std::size_t>(shopItemVO.tier)](const Objects& images,
                                                                                   bool visible) {

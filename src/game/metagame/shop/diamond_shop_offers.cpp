@@ -28,24 +28,30 @@ const ItemVO* PromotedItem(const ItemVO& item) {
   return nullptr;
 }
 
+/// Sets the price in gems or real money. A free item has a price of 0 in real money, as IsFree expects.
+void SetPrice(DiamondShopItemVO& offer, const ItemVO& item) {
+  const bool costsMoney = item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass;
+  const bool costsGems = !costsMoney && Vexo::FindValue(item.VirtualCurrencyPrices, gemsCode);
+  offer.priceCurrency = costsGems ? gemsCode : realMoneyCode;
+  const bool isFree = !costsMoney && !costsGems;
+  offer.priceAmount = isFree ? 0 : AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
+  if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // daily gems are free
+    Engine::Log::Warning("VirtualCurrencyPrices is null for item with id: " + item.ItemId);
+}
+
 /// Describes how the shop offers an item of the catalog. If a promotion sells something else instead,
 /// describes that.
 /// The currency codes are "CO" for coins, and "CI" for the items of a collection event.
 DiamondShopItemVO OfferFor(const ItemVO& regular) {
   const ItemVO* promoted = PromotedItem(regular);
   const ItemVO& item = promoted ? *promoted : regular;
-  const bool costsMoney = item.ItemClass == InAppPurchaseService::InAppPurchaseItemClass;
-  const bool costsGems = !costsMoney && Vexo::FindValue(item.VirtualCurrencyPrices, gemsCode);
   DiamondShopItemVO offer{.gemAmount = AmountOf(item.BundledVirtualCurrencies, gemsCode),
                           .coinAmount = AmountOf(item.BundledVirtualCurrencies, "CO"),
                           .bannerId = CatalogService::Instance().GetItemData(regular.ItemId).banner,
                           .itemId = item.ItemId,
-                          .priceCurrency = std::string(costsGems ? gemsCode : realMoneyCode),
                           .collectibleItemAmount = AmountOf(item.BundledVirtualCurrencies, "CI"),
                           .isSpecialOffer = promoted != nullptr};
-  if (costsGems || costsMoney) offer.priceAmount = AmountOf(item.VirtualCurrencyPrices, offer.priceCurrency);
-  if (item.VirtualCurrencyPrices.empty() && !item.HasTag("DailyReset"))  // daily gems are free
-    Engine::Log::Warning("VirtualCurrencyPrices is null for item with id: " + item.ItemId);
+  SetPrice(offer, item);
   if (promoted) {
     const InAppPurchaseService& store = InAppPurchaseService::Instance();
     offer.discount =

@@ -23,7 +23,8 @@
 namespace QIV::Metagame::UI {
 
 using Backend::InAppPurchaseService, Backend::UserService, Engine::Listen;
-using FTUE::ArrowID, FTUE::DurationExtensions, FTUE::FTUEStep;
+using FTUE::ArrowID, FTUE::FTUEStep;
+using Steps = FTUE::DurationExtensions;
 ENGINE_REGISTER(DiamondShopUI);
 
 namespace {
@@ -39,7 +40,7 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
 /// Whether the shop is still open. If it isn't, a late answer must not open a popup.
 bool IsStillOpen(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
-void EndDailyGemsTutorial() { DurationExtensions::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
+void EndDailyGemsTutorial() { Steps::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
 }  // namespace
 
 void DiamondShopUI::Describe(Engine::Description<DiamondShopUI>& d) {
@@ -69,7 +70,7 @@ void DiamondShopUI::Show(IGameService&, std::function<void()> onStorePurchase) {
   if (!PurchaseFlow::RequireLogin()) return;
   WhenStoreIsReady(storeTimeout, [self = Engine::Ref<DiamondShopUI>(this), onStorePurchase] {
     if (!self) return;
-    self->afterNextPurchase = onStorePurchase;
+    self->onStorePurchase = onStorePurchase;
     self->OpenShop();
   });
 }
@@ -117,12 +118,13 @@ void DiamondShopUI::Setup() {
 /// Starts the next step of the tutorial about the daily free gems, and of the one about event items, if they
 /// are due.
 void DiamondShopUI::TriggerTutorials() {
+  // Starts the first of these steps that isn't complete.
   for (const FTUEStep step :
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
-    if (DurationExtensions::TryTrigger(step)) break;  // false if the step is already complete
+    if (Steps::TryTrigger(step)) break;
   if (CollectionEventService::Instance().IsAllowedToPlay() &&
-      DurationExtensions::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
-    DurationExtensions::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
+      Steps::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
+    Steps::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
 }
 
 void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
@@ -138,24 +140,29 @@ void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
     BuyWithGems(offer);
 }
 
-/// Closes the shop, and starts the purchase in the device's store.
+/// Closes the shop, and starts the purchase in the device's store. While another purchase is pending, the
+/// store only shows a notice.
 void DiamondShopUI::BuyWithMoney(const std::string& itemId) {
   Engine::Log::Info("Start IAP process");
   InAppPurchaseService& store = InAppPurchaseService::Instance();
-  if (store.IsAllowedToMakePurchase()) {
-    afterRunningPurchase = afterNextPurchase;  // a copy, as Close() clears afterNextPurchase
-    store.OnPurchaseSuccessful.RegisterListener(Listen<&DiamondShopUI::OnStorePurchaseSuccessful>(this));
-  }
+  // Close clears the callback that was passed to Show, but a purchase that starts now still needs it.
+  if (store.IsAllowedToMakePurchase()) KeepCallbackForPurchase();
   OnPurchaseStarted.CallListeners();
   Close();
-  store.BuyProduct(itemId);  // while another purchase is pending, this only shows a notice
+  store.BuyProduct(itemId);
 }
 
-/// After a purchase, PurchaseStatusUI opens. When it closes, it calls the `onStorePurchase` that was passed
-/// to DiamondShopUI::Show.
+void DiamondShopUI::KeepCallbackForPurchase() {
+  onPendingPurchase = onStorePurchase;
+  InAppPurchaseService::Instance().OnPurchaseSuccessful.RegisterListener(
+      Listen<&DiamondShopUI::OnStorePurchaseSuccessful>(this));
+}
+
+/// After a purchase, PurchaseStatusUI shows the result. Calls the callback when that screen closes.
 void DiamondShopUI::OnStorePurchaseSuccessful() {
   ServiceLocator::GetUIService()->GetUIContainer<QIV::UI::PurchaseStatusUI>().CallWhenClosed(
-      std::exchange(afterRunningPurchase, {}));
+      std::move(onPendingPurchase));
+  onPendingPurchase = {};
 }
 
 /// Buys coins for gems, and then shows whether this has worked.
@@ -210,7 +217,7 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
 void DiamondShopUI::Close() {
   if (!InitializedOrOpen()) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
-  afterNextPurchase = {};
+  onStorePurchase = {};
   OnPurchaseStarted.Clear();
   UIContainer::Close();
 }

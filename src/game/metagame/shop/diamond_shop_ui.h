@@ -32,6 +32,7 @@ class DiamondShopUI : public QIV::UI::UIContainer {
   void TriggerTutorials();
   void OnItemClicked(DiamondShopItem& item);
   void BuyWithMoney(const std::string& itemId);
+  void KeepCallbackForPurchase();
   void BuyWithGems(const DiamondShopItemVO& offer);
   void GrantDailyFreeDiamonds(const std::string& itemId);
   void OnStorePurchaseSuccessful();
@@ -43,7 +44,8 @@ class DiamondShopUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> coinsText, gemsText;
 
   Items shopItemButtonsCoins, shopItemButtonsGems;
-  std::function<void()> afterNextPurchase, afterRunningPurchase;
+  std::function<void()> onStorePurchase;    // passed to Show
+  std::function<void()> onPendingPurchase;  // the onStorePurchase of the purchase that the store carries out
 };
 
 }  // namespace QIV::Metagame::UI

@@ -27,6 +27,7 @@ int PiecesIn(const PurchaseConfirmUI::ItemVO& item) {
 }
 }  // namespace
 
+/// Names that end in DB belong to the "desperate buy": the offer of more bubbles before a level is lost.
 void PurchaseConfirmUI::Describe(Engine::Description<PurchaseConfirmUI>& d) {
   using P = PurchaseConfirmUI;
   d.Base<UIContainer>()
@@ -161,6 +162,7 @@ void PurchaseConfirmUI::Update() {
     timer->Set(std::to_string(left));
     oldDisplayedTimerNumber = left;
   }
+  // Only the offer of more bubbles in a level (a "desperate buy") has an objective to show.
   if (!desperateBuy || !timerDuration.Ended()) return;
   if (!offer.objective.empty()) description->Set(offer.objective);
   timerContainer->SetActive(false);

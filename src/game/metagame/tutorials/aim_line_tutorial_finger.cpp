@@ -43,24 +43,41 @@ Engine::Vec2 AimLineTutorialFinger::CurrentFingerTipUIPosition() const {
   return Engine::Vec2(ServiceLocator::GetMainCamera()->WorldToScreen(fingerTip->GetTransform().Position()));
 }
 
-// Moves the fake touch along with the animated finger, as long as the tutorial shows the finger's step.
+// Shows and moves the finger while the tutorial shows the finger's step.
 void AimLineTutorialFinger::Update() {
-  const Vexo::FTUE::UIFlowElementComponent* showing =
-      DurationExtensions::IsInProgress(fingerStep) ? ServiceLocator::GetFTUEService()->ShowingComponent()
-                                                   : nullptr;
-  if (!showing || showing->Step() != fingerStep) return Deactivate();
-  if (!showAimLine) return Activate();  // the finger isn't aiming yet
-  if (LauncherOfTheLevel().CurrentState() == Gameplay::Launcher::LauncherState::Idle)
-    return Deactivate();  // the launcher has cancelled this touch, as it does when the game loses the focus
-  fakeInputInfo.last = std::exchange(fakeInputInfo.current, CurrentFingerTipUIPosition());
+  if (!IsFingersTurn()) {
+    Deactivate();
+  } else if (!showAimLine) {
+    if (MayActivate()) Activate();
+  } else if (LauncherOfTheLevel().CurrentState() == Gameplay::Launcher::LauncherState::Idle) {
+    Deactivate();  // the launcher has cancelled the fake touch, as it does when the game loses the focus
+  } else {
+    MoveFakeTouch();
+  }
+}
+
+// Whether the player sees the step of the tutorial that explains how to aim.
+bool AimLineTutorialFinger::IsFingersTurn() {
+  if (!DurationExtensions::IsInProgress(fingerStep)) return false;
+  const Vexo::FTUE::UIFlowElementComponent* shown = ServiceLocator::GetFTUEService()->ShowingComponent();
+  return shown && shown->Step() == fingerStep;
+}
+
+// Whether the launcher is ready to aim, and the player doesn't touch the screen.
+bool AimLineTutorialFinger::MayActivate() {
+  const auto& input = *ServiceLocator::GetInputService();
+  return LauncherOfTheLevel().AllowInput() && !input.IsPaused() && input.TouchCount() == 0;
+}
+
+// Lets the launcher aim where the animated finger points.
+void AimLineTutorialFinger::MoveFakeTouch() {
+  fakeInputInfo.last = fakeInputInfo.current;
+  fakeInputInfo.current = CurrentFingerTipUIPosition();
   LauncherOfTheLevel().UserInputUpdated(fakeInputInfo);
 }
 
-// Shows the finger, and begins a fake touch with which the launcher aims. Waits while the player touches the
-// screen.
+// Shows the finger, and begins a fake touch with which the launcher aims.
 void AimLineTutorialFinger::Activate() {
-  const auto& input = *ServiceLocator::GetInputService();
-  if (!LauncherOfTheLevel().AllowInput() || input.IsPaused() || input.TouchCount() > 0) return;
   showAimLine = true;
   animatorHolder->Get<Engine::Canvas>()->SetCamera(ServiceLocator::GetMainCamera());
   animatorHolder->SetActive(true);
@@ -74,7 +91,8 @@ void AimLineTutorialFinger::Activate() {
 }
 
 void AimLineTutorialFinger::Deactivate() {
-  if (!std::exchange(showAimLine, false)) return;
+  if (!showAimLine) return;
+  showAimLine = false;
   animatorHolder->SetActive(false);
   ServiceLocator::GetInputService()->OnInputBegan().DeregisterListener(
       Engine::Listen<&AimLineTutorialFinger::ActualUserInputBegan>(this));

@@ -36,7 +36,10 @@ class AimLineTutorialFinger : public Vexo::SceneBehaviour {
     std::vector<Engine::UIHit> hits;
   };
 
+  static bool IsFingersTurn();
+  static bool MayActivate();
   void Activate();
+  void MoveFakeTouch();
   void Deactivate();
   void ActualUserInputBegan(const Vexo::Input::IInputInformation& info);
 

@@ -24,12 +24,13 @@ ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
   /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
-  /// to the play button, which use SkipPassedLevels instead.
+  /// to the play button, which use SkipStepsOfPassedLevels instead.
   bool (*isDone)() = nullptr;
   /// Continues the lesson once `isDone` is true. If `resume` is null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;
 
   bool LeadsToPlayButton() const { return !isDone; }
+  bool IsTaskDone() const { return isDone && isDone(); }
 };
 
 namespace {
@@ -64,7 +65,7 @@ bool HasClaimedFreeGems() {
 
 void MetagameFTUE::Describe(Engine::Description<MetagameFTUE>& d) {
   d.Base<Vexo::SceneBehaviour>()
-      .Own<&MetagameFTUE::ftueService>()
+      .FieldsFromSameObject<&MetagameFTUE::ftueService>()
       .Fields<&MetagameFTUE::secondsAtRestBeforeRepair>();
 }
 
@@ -137,7 +138,6 @@ void MetagameFTUE::Created() {
       Engine::Listen<&MetagameFTUE::OnGameplayStarted>(this));
 }
 
-// Notices when something has interrupted the current lesson, and continues it.
 void MetagameFTUE::Update() {
   const IGameService& game = *ServiceLocator::GetGameService();
   secondsAtRest = IslandIsAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
@@ -145,19 +145,15 @@ void MetagameFTUE::Update() {
   IntroducePetList();
   HoldButtonsBetweenSteps();  // so that a quick tap can't disturb the change to the next step
   const bool hasRestedLongEnough = HasRestedLongEnough();
-  // Once after each start of the game, grants the tutorial's reward if the player has seen but not received
-  // it.
-  if (hasRestedLongEnough && !askedForReward && ftueService->IsOnline()) {
-    askedForReward = true;
-    FTUE::RewardGrantingFlowElement::GrantIfOwed();
-  }
+  if (hasRestedLongEnough) GrantOwedReward();
+  if (const Lesson* lesson = CurrentLesson()) ContinueLesson(*lesson, hasRestedLongEnough);
+}
 
-  const Lesson* lesson = CurrentLesson();
-  if (!lesson || SkipWhatIsDone(*lesson, hasRestedLongEnough)) return;
-  if (hasRestedLongEnough && IsStuck(*lesson)) {
-    secondsAtRest = 0;
-    Resume(*lesson);
-  }
+// Once after each start of the game, grants the tutorial's reward if the player has seen but not received it.
+void MetagameFTUE::GrantOwedReward() {
+  if (askedForReward || !ftueService->IsOnline()) return;
+  askedForReward = true;
+  FTUE::RewardGrantingFlowElement::GrantIfOwed();
 }
 
 // Whether the island has been at rest for so long that an interrupted lesson won't continue by itself. The
@@ -170,26 +166,33 @@ bool MetagameFTUE::HasRestedLongEnough() {
   return true;
 }
 
-// A lesson leads the player to one task, such as buying a pet, with arrows that show where to tap. If the
-// player has already done the task, skips the steps that ask for it. Returns whether it has skipped any.
-bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool hasRestedLongEnough) {
+// A lesson leads the player to one task, such as buying a pet, with arrows that show where to tap. Skips the
+// steps that the player no longer needs. If something has interrupted the lesson, resumes it.
+void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough) {
   const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // A step that waits for the backend or the store waits in vain if the player doesn't get logged in.
+  // A lesson about the play button is over when the player has won its level. Any other lesson only ends like
+  // this if it waits in vain for the backend or the store.
+  if (lesson.LeadsToPlayButton() || (hasRestedLongEnough && WaitsInVainForService())) {
+    ftueService->SkipStepsOfPassedLevels(Backend::UserService::Instance().CurrentLevel);
+    const bool hasSkippedSteps = ftueService->CurrentlyActiveFTUEFlowStep() != step;
+    if (hasSkippedSteps) return;
+  }
+  // After the last arrow, the player has just done the task, and the lesson continues by itself.
+  const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
+  if (arrowsAreLeft && lesson.IsTaskDone()) {
+    // A lesson with `resume` still has something to show after its arrows.
+    ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
+  } else if (hasRestedLongEnough && IsStuck(lesson)) {
+    secondsAtRest = 0;
+    Resume(lesson);
+  }
+}
+
+// Whether the current step needs the backend or the store, but the player doesn't get logged in.
+bool MetagameFTUE::WaitsInVainForService() const {
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
-  const bool waitsInVain = hasRestedLongEnough && !loginMayCome && ftueService->WaitsForService();
-  if (lesson.LeadsToPlayButton() || waitsInVain) {
-    // Skips this lesson if the player has already won the level that it leads to.
-    ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
-    if (ftueService->CurrentlyActiveFTUEFlowStep() != step) return true;
-  }
-  if (lesson.LeadsToPlayButton()) return false;  // there is nothing else to skip: `isDone` is null
-  // After the last arrow, the player has just done what the lesson asks. The lesson then continues by itself.
-  const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
-  if (!arrowsAreLeft || !lesson.isDone()) return false;
-  // A lesson with `resume` still has something to show after its arrows.
-  ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
-  return true;
+  return !loginMayCome && ftueService->WaitsForService();
 }
 
 // Whether the lesson has begun, but can't continue. Call this only while the island is at rest: the lesson
@@ -197,22 +200,26 @@ bool MetagameFTUE::SkipWhatIsDone(const Lesson& lesson, bool hasRestedLongEnough
 bool MetagameFTUE::IsStuck(const Lesson& lesson) const {
   if (ftueService->CurrentlyActiveFTUEFlowStep() == lesson.first) return false;
   if (!ftueService->CurrentAndNextContextuals().empty()) return false;
+  if (!lesson.LeadsToPlayButton()) return true;
   // Repeat a lesson about the play button only once, and not after the player has played a level.
-  return !lesson.LeadsToPlayButton() || (!playedALevel && !timesResumed.ContainsKey(lesson.first));
+  const bool wasRepeated = timesResumed.ContainsKey(lesson.first);
+  return !playedALevel && !wasRepeated;
 }
 
-// Starts the lesson again or, if the player has done what it asks, continues after that.
+// Starts the lesson again or, if the player has done its task, continues after that. Skips a lesson that gets
+// stuck each time.
 void MetagameFTUE::Resume(const Lesson& lesson) {
   int timesBefore = 0;
   timesResumed.TryGetValue(lesson.first, timesBefore);
   timesResumed.Set(lesson.first, timesBefore + 1);
-  // No limit is needed here: for a lesson about the play button, IsStuck returns true only once.
-  if (lesson.LeadsToPlayButton()) return ftueService->RewindTo(lesson.first);
   if (timesBefore >= maxTimesResumed)
-    return ftueService->SkipThrough(lesson.last);  // it gets stuck each time
-  if (!lesson.isDone()) return ftueService->RewindTo(lesson.first);
-  if (lesson.resume) return lesson.resume();
-  ftueService->SkipThrough(lesson.last);
+    ftueService->SkipThrough(lesson.last);
+  else if (!lesson.IsTaskDone())
+    ftueService->RewindTo(lesson.first);
+  else if (lesson.resume)
+    lesson.resume();
+  else
+    ftueService->SkipThrough(lesson.last);
 }
 
 // Shows the toaster about the finished first upgrade again, unless the player has won more levels since then.
@@ -227,17 +234,19 @@ void MetagameFTUE::ResumeFirstUpgrade() {
 // Continues the lesson about colours. It begins when the player has built the second major upgrade.
 void MetagameFTUE::ResumeColorCustomization() {
   using Steps = FTUE::DurationExtensions;
-  // The player has applied a colour, but may not have seen the text that follows.
-  if (Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton) &&
-      Steps::TryTrigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
-    return;
+  const bool hasAppliedColour =
+      Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton);
+  const bool hasSeenLastText = Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
+  if (hasAppliedColour && !hasSeenLastText)
+    return Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
   IslandUpgrade* secondUpgrade =
       ServiceLocator::GetMetagameService()->IslandService()->FindUpgrade("major2", /*isMajor=*/true);
-  if (secondUpgrade && IsMajorBuilt("major2") &&
-      Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors &&
-      !Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete))
-    return secondUpgrade->Upgrade();  // plays its animation again, and opens the colour picker
-  Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);  // ends the lesson
+  const bool isBuilt = secondUpgrade && IsMajorBuilt("major2");
+  const bool isTimeForColours = Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors;
+  if (isBuilt && isTimeForColours && !hasSeenLastText)
+    return secondUpgrade->Upgrade();  // plays the building animation again, and opens the colour picker
+  // End the lesson by completing its last step.
+  Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
 // During the main tutorial, the island's buttons ignore taps until the island has been at rest for a moment.

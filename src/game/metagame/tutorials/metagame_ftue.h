@@ -24,7 +24,9 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   static std::span<const Lesson> Lessons();
   const Lesson* CurrentLesson() const;
   bool HasRestedLongEnough();
-  bool SkipWhatIsDone(const Lesson& lesson, bool hasRestedLongEnough);
+  void GrantOwedReward();
+  void ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough);
+  bool WaitsInVainForService() const;
   bool IsStuck(const Lesson& lesson) const;
   void Resume(const Lesson& lesson);
   static void ResumeFirstUpgrade();

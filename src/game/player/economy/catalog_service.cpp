@@ -35,6 +35,13 @@ Record ReadCustomData(const vo::ItemVO& item) {
   }
 }
 
+/// Adds the reward unless it is empty or already in the list. BundledItems repeats the id of an item that is
+/// included several times, but the item's reward has the whole amount.
+void AddOnce(std::vector<Reward>& rewards, const Reward& reward) {
+  const bool isEmpty = reward.amount < 1 || reward.itemType == ItemType::Undefined;
+  if (!isEmpty && std::ranges::count(rewards, reward) == 0) rewards.push_back(reward);
+}
+
 }  // namespace
 
 CatalogService::CatalogService()
@@ -137,34 +144,34 @@ void CatalogService::ProcessItemRewardsAndData() {
 /// Returns what the player gets with the item: the contents of a bundle, or else the item itself.
 std::vector<Reward> CatalogService::ProcessItemRewards(const vo::ItemVO& item) const {
   std::vector<Reward> rewards;
-  // BundledItems repeats the id of an item that is included several times. Its reward has the whole amount,
-  // and is added only once.
-  const auto addOnce = [&](Reward reward) {
-    if (reward.amount >= 1 && reward.itemType != ItemType::Undefined &&
-        std::ranges::count(rewards, reward) == 0)
-      rewards.push_back(std::move(reward));
-  };
   if (!item.IsBundle) {
-    addOnce({ToItemType(item.ItemId), 1});
+    AddOnce(rewards, {ToItemType(item.ItemId), 1});
     return rewards;
   }
   for (const auto& [code, amount] : item.BundledVirtualCurrencies)
     if (const ItemType type = ToItemType(code); type != ItemType::Undefined)
       rewards.push_back({type, ClampToInt(amount)});
-  for (const std::string& id : item.BundledItems) {
-    const vo::ItemVO* bundled = GetItem(id);
-    if (!bundled)
-      Engine::Log::Warning("The bundle " + item.ItemId + " contains " + id +
-                           ", which is missing from the catalog");
-    else if (!bundled->BundledItems.empty())  // a bundle in the bundle
-      for (const std::string& innerId : bundled->BundledItems)
-        addOnce({ToItemType(innerId), CountInBundle(*bundled, innerId)});
-    else if (bundled->IsPet())  // its amount is the number of its PetId
-      addOnce({ItemType::Pet, static_cast<int>(QIV::ItemTypeStringExtension::ToPetId(id)), id});
-    else
-      addOnce({ToItemType(id), CountInBundle(item, id), id});
-  }
+  for (const std::string& id : item.BundledItems) AddBundledItem(rewards, item, id);
   return rewards;
+}
+
+/// Adds the reward for one of the items in `bundle`. If this item is a bundle, too, adds its contents.
+void CatalogService::AddBundledItem(std::vector<Reward>& rewards, const vo::ItemVO& bundle,
+                                    const std::string& itemId) const {
+  const vo::ItemVO* item = GetItem(itemId);
+  if (!item)
+    return Engine::Log::Warning("The bundle " + bundle.ItemId + " contains " + itemId +
+                                ", which is missing from the catalog");
+  if (!item->BundledItems.empty()) {
+    for (const std::string& innerId : item->BundledItems)
+      AddOnce(rewards, {ToItemType(innerId), CountInBundle(*item, innerId)});
+  } else if (item->IsPet()) {
+    // Nobody owns a pet twice, so the amount of its reward says instead which pet it is.
+    const int petNumber = static_cast<int>(QIV::ItemTypeStringExtension::ToPetId(itemId));
+    AddOnce(rewards, {ItemType::Pet, petNumber, itemId});
+  } else {
+    AddOnce(rewards, {ToItemType(itemId), CountInBundle(bundle, itemId), itemId});
+  }
 }
 
 void CatalogService::LoadCacheFromDisk() {

@@ -59,6 +59,8 @@ class CatalogService : public Vexo::Singleton<CatalogService> {
   const Details& DetailsOf(std::string_view itemId) const;
   void ProcessItemRewardsAndData();
   std::vector<QIV::Reward> ProcessItemRewards(const vo::ItemVO& item) const;
+  void AddBundledItem(std::vector<QIV::Reward>& rewards, const vo::ItemVO& bundle,
+                      const std::string& itemId) const;
 
   bool initialized = false;
   vo::CatalogCacheVO catalog;

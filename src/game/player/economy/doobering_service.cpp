@@ -155,12 +155,13 @@ void DooberingService::OnApplicationPause(bool pause) {
 /// Schedules a notification for the time when the pets can be fed again.
 void DooberingService::ScheduleFeedPetsNotification() {
   auto* notifications = ServiceLocator::GetNotificationService();
-  const std::int64_t nextGrant = UserService::Instance().dooberingData.nextGrant;
-  if (!notifications || !ServiceLocator::GetGameService() ||
-      nextGrant <= DateUtilities::GetCurrentLocalTimestamp())
-    return;
-  notifications->ScheduleLocalNotification(DateUtilities::ConvertFromUnixTimestamp(nextGrant),
-                                           Loc::ScriptLocalization::Notifications::PetFeeding());
+  if (!notifications || !ServiceLocator::GetGameService()) return;
+  // Both timestamps are in the player's time zone, as the notification's date must be.
+  const std::int64_t nextFeeding = UserService::Instance().dooberingData.nextGrant;
+  const std::int64_t now = DateUtilities::GetCurrentLocalTimestamp();
+  if (nextFeeding <= now) return;
+  const Vexo::DateTime feedingDate = DateUtilities::ConvertFromUnixTimestamp(nextFeeding);
+  notifications->ScheduleLocalNotification(feedingDate, Loc::ScriptLocalization::Notifications::PetFeeding());
 }
 
 }  // namespace QIV::Backend

@@ -118,14 +118,14 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
 /// lives is known.
 bool LivesService::AddRechargedLives() {
   if (!Lives.HasValue() || Lives.Value() >= maxLives) return false;
-  LimitWaitForNextLife();
+  LimitWaitForNextLife();  // a wrong clock may have made the wait too long
   const double secondsOverdue = -NextLifeGainInSeconds();
-  if (secondsOverdue <= 0) return false;
-  // One life at nextLifeGain, and one more for each recharge period since.
+  if (secondsOverdue <= 0) return false;  // the next life hasn't recharged yet
+  // One life was due at that time, and one more has recharged in each period since.
   const double rechargedLives = std::floor(secondsOverdue / RechargeRateInSeconds()) + 1;
-  // This also sets nextLifeGain, the time when the next life will have recharged. It keeps countedAt, the
-  // time when the player last gained or used a life.
-  SetLivesKeepingCountedAt(static_cast<int>(std::min<double>(Lives.Value() + rechargedLives, maxLives)));
+  const double newTotal = std::min<double>(Lives.Value() + rechargedLives, maxLives);
+  // This also sets when the next life is due. Only countedAt stays, as the backend recharges lives, too.
+  SetLivesKeepingCountedAt(static_cast<int>(newTotal));
   return true;
 }
 

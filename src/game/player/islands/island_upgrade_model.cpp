@@ -78,13 +78,16 @@ void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
   }
 }
 
-/// Loads the progress from SAVE_FILE_OLD, and writes it to SAVE_FILE.
+/// Loads the progress from SAVE_FILE_OLD, and writes it to SAVE_FILE. Does nothing if the old file can't be
+/// read.
 void IslandUpgradeModel::ConvertOldFile() {
   try {
-    SetUserIslandUpgradeDataJson(
-        lib::util::FileHelper::ReadEncryptedJsonFile(
-            OldFilePath(), Platform::ServiceSettings::Text(islandFileSalt.setting, islandFileSalt.fallback))
-            .value_or(""));
+    const std::string password =
+        Platform::ServiceSettings::Text(islandFileSalt.setting, islandFileSalt.fallback);
+    const std::optional<std::string> json =
+        lib::util::FileHelper::ReadEncryptedJsonFile(OldFilePath(), password);
+    if (!json) return;
+    SetUserIslandUpgradeDataJson(*json);
     SaveUserIslandUpgradeDataToDisk();
   } catch (const std::exception& fault) {
     Platform::ReportCrash(crashReportTitle, fault.what(), Engine::StackOfThrow());

@@ -29,17 +29,24 @@ ISocial::Then ListenerFor(QIV::Backend::ActionBaseGeneric& action,
 
 /// Succeeds with a token that is still valid. If there is none, the player has to log in.
 void FacebookLoginAction::Send() {
-  auto& user = QIV::Backend::UserService::Instance();
   const bool hadValidToken = TimeLeft(SocialClient().CurrentToken()).count() > 0;
-  // The record has the token that the Facebook client had when this action was created.
-  const bool hasLostToken = !hadValidToken && TimeLeft(record.accessToken).count() > 0;
-  if (hasLostToken) user.UpdateFacebookToken(user.FacebookToken);  // gives the stored token to the client
+  if (!hadValidToken) RestoreLostToken();
+  const auto token = SocialClient().CurrentToken();
+  if (TimeLeft(token).count() <= 0) return LogIn();
+  // Refresh a token that was just restored, or that expires soon.
+  if (!hadValidToken || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
+  Succeed(*token);
+}
 
-  if (const auto token = SocialClient().CurrentToken(); TimeLeft(token).count() > 0) {
-    // Refresh a token that was just restored, or that expires soon.
-    if (!hadValidToken || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
-    return Succeed(*token);
-  }
+/// The Facebook client may have lost its token since this action was created. Then this gives the client the
+/// copy from the player's record.
+void FacebookLoginAction::RestoreLostToken() {
+  auto& user = QIV::Backend::UserService::Instance();
+  const bool hadTokenAtCreation = TimeLeft(record.accessToken).count() > 0;
+  if (hadTokenAtCreation) user.UpdateFacebookToken(user.FacebookToken);
+}
+
+void FacebookLoginAction::LogIn() {
   const auto finishLogin = [this](const SocialResult& result) {
     const auto token = SocialClient().CurrentToken();
     if (!result.Succeeded() || !token) {

@@ -26,6 +26,8 @@ class FacebookLoginAction : public QIV::Backend::ActionBase<Platform::SocialToke
 
  private:
   void Send() override;
+  void RestoreLostToken();
+  void LogIn();
   void RefreshToken();
 
   vo::FacebookLoginVO record;

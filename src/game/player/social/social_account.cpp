@@ -199,10 +199,10 @@ void SocialAccount::SwitchToLinkedAccount(const Token& token, const Action& afte
 
 /// Creates a new backend account with a new device id, and links the Facebook account to it.
 void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLinking) {
-  const std::string deviceId = StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
-  const auto replaceAccount = [deviceId] {
+  const std::string newDeviceId = StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
+  const auto replaceAccount = [newDeviceId] {
     UserService& user = UserService::Instance();
-    user.ForgetAccount(deviceId);
+    user.ForgetAccount(newDeviceId);  // also sets the device id
     // ForgetAccount keeps these three.
     user.softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
     user.Coins.Set(0);
@@ -219,7 +219,7 @@ void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLi
     // success, FinishLinking sets it.
     LinkFacebookAccount(token, afterLinking, LoadingScreen::HoldSpinner(linkTimeout));
   };
-  SwitchAccount({.deviceId = deviceId, .onLoggedIn = replaceAccount, .onImported = showNewAccount});
+  SwitchAccount({.deviceId = newDeviceId, .onLoggedIn = replaceAccount, .onImported = showNewAccount});
 }
 
 /// Loads the new account's island behind the loading screen.

@@ -10,9 +10,10 @@ namespace {
 
 using Answer = AimingTouch::Answer;
 using Finger = AimingTouch::Finger;
+using Place = AimingTouch::Place;
 
-constexpr Finger onWaitingBubble{.at = {-2.2f, -1.5f, 0}, .onSwapButton = true}, onRack{.at = {0, 8, 0}},
-    onHud{.at = {-2.2f, -4, 0}, .onHud = true};
+constexpr Finger onWaitingBubble{.at = {-2.2f, -1.5f, 0}, .place = Place::WaitingBubble},
+    onRack{.at = {0, 8, 0}}, onHud{.at = {-2.2f, -4, 0}, .place = Place::OtherControl};
 
 TEST(AimingTouch, ATouchOnAWaitingBubbleLoadsItOnlyIfItStaysThere) {
   const struct {
@@ -66,10 +67,10 @@ TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadA
     AimingTouch touch;
     touch.RememberEarlyFinger(c.down);
     world.Play(c.seconds);
-    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/false),
+    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/false),
               Answer::Nothing);
-    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/true), c.whenReady);
-    EXPECT_EQ(touch.FollowEarlyFinger(c.end.at, /*isLifted=*/true, /*launcherIsReady=*/false), c.whenLifted);
+    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/true), c.whenReady);
+    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/true, /*launcherIsReady=*/false), c.whenLifted);
   }
 }
 

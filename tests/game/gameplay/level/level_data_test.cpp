@@ -26,6 +26,14 @@ TEST(LevelData, ReadsRewardsAndTakesItsNumberFromItsFile) {
   EXPECT_THROW(LevelData::Read(LevelWith("level 40 clear 11"), "Levels/103.level"), Engine::ContentError);
 }
 
+TEST(LevelData, ARowOfTheRackEndsBeforeTheNextOneBegins) {
+  const auto level = LevelData::Read(LevelWith("level 1 clear 11"), "test");
+  RackData& rack = level->RackData();
+  EXPECT_NE(rack.Item(0, 2), nullptr);
+  EXPECT_EQ(rack.Item(10, 1), nullptr) << "row 1 has only 10 fields";
+  EXPECT_EQ(rack.Item(11, 0), nullptr);
+}
+
 TEST(LevelData, TakesSeedsFromTextsOnlyWhenAllAreNumbers) {
   const auto level = LevelData::Read(LevelWith("level 1 clear 11"), "test");
   using Texts = std::vector<std::string>;

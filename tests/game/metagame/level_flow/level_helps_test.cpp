@@ -318,6 +318,8 @@ TEST(BoostsAndPowerUps, AFreeOneOfATutorialIsUsedBeforeThePlayersOwn) {
     ASSERT_TRUE(game.Shoot());
   }
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1);
+  bar.Initialize(*ServiceLocator::GetGameService(), LevelPlay::Current().Session(), /*restart=*/false);
+  EXPECT_EQ(button.CurrentSupply(), Supply::Tutorial) << "the next level must show the new free uses at once";
 }
 
 TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
@@ -511,7 +513,7 @@ TEST(ContinueOffer, ShowsAtOnceWhatIsMissing) {
                                       .objectiveValue = 9,
                                       .objectiveTarget = 11,  // so 2 are missing
                                       .cheated = true,        // a purchase would not be reported
-                                      .answer = game.Level()};
+                                      .waitingLevel = game.Level()};
   LevelPlay::Current().DesperateBuy().Show(offer, /*collectiblesLeft=*/0);
   auto& screen = ServiceLocator::GetUIService()->GetCachedUIContainer<PurchaseConfirmUI>().Object();
   // With a countdown, this text would come only at its end.

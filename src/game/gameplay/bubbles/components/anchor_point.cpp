@@ -147,11 +147,12 @@ void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& ownField
 void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
   using Self = BubbleComponentAnchorPoint;
   IBubble& whole = neighbour.Whole();
+  const bool isAlreadyKnown = std::ranges::find(directNeighbours, &whole) != directNeighbours.end();
+  if (isAlreadyKnown) return;
+  directNeighbours.push_back(&whole);
   whole.OnMatched().RegisterListener(Listen<&Self::DirectNeighbourMatched>(this));
   whole.OnAboutToBeDestroyed().RegisterListener(Listen<&Self::DirectNeighbourAboutToBeDestroyed>(this));
   whole.OnDespawnedWithReference().RegisterListener(Listen<&Self::StopListeningToNeighbour>(this));
-  if (std::ranges::find(directNeighbours, &whole) == directNeighbours.end())
-    directNeighbours.push_back(&whole);
 }
 
 void BubbleComponentAnchorPoint::StopListeningToNeighbour(IBubble* neighbour) {
@@ -214,17 +215,18 @@ void BubbleComponentAnchorPoint::UpdateVisuals() {
 /// Called at the end of a turn. If dropIfAlone is set, an anchor without neighbours drops.
 void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField) {
   UpdateVisuals();
-  if (!dropIfAlone || ownField->HasNeighbourWithBubble()) return;
-  ownField->Anchors().clear();  // it no longer holds itself
-  IRackForFields& rackForFields = *ownField->Rack();
-  // The bubble isn't destroyed, but this call starts a new resolution step. Otherwise, the check below would
-  // use older results.
-  rackForFields.BubbleWasDestroyed(ownField->Row(), *bubble, *ownField, /*changeScoreAndObjective=*/false);
-  // Searches for something that holds the bubble. All bubbles of the anchor proxy row hang from the top, so
-  // the search can end there. But the row must lie above this bubble, or else it would count as holding
-  // itself.
-  const int rowThatHolds = std::min(rackForFields.AnchorProxyRow(), ownField->Row() - 1);
-  ownField->CheckConnectionToAnchor(rowThatHolds, /*radius=*/1);  // if nothing holds it, the rack drops it
+  const bool isAlone = !ownField->HasNeighbourWithBubble();
+  if (dropIfAlone && isAlone) StopHoldingItself(*ownField);
+}
+
+/// Lets a lone anchor drop, like any other bubble that nothing holds.
+void BubbleComponentAnchorPoint::StopHoldingItself(RackHexField& ownField) {
+  ownField.Anchors().clear();
+  // The anchor isn't destroyed, but this makes the rack forget what earlier searches have found.
+  ownField.Rack()->BubbleWasDestroyed(ownField.Row(), *bubble, ownField, /*changeScoreAndObjective=*/false);
+  // The new search finds that the anchor isn't connected to the row above. So the rack will drop it.
+  const int rowAbove = ownField.Row() - 1;
+  ownField.CheckConnectionToAnchor(rowAbove, RackHexField::onlyThisField);
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -40,6 +40,7 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
   void NotificationAfterBubbleWasPlacedInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
   void ResolveBubbleComponents(RackHexField* parent);
+  void StopHoldingItself(RackHexField& ownField);
   void ThisBubbleWasJustRemovedFromItsParentHexField(RackHexField* field, IBubble* anchorBubble);
   void BubbleOnAnchoredFieldWasRemoved(RackHexField* field, IBubble* formerBubble);
   void DirectNeighbourMatched(IBubble* neighbour);

@@ -26,16 +26,21 @@ void BubbleComponentBiggerThan1Bubble<T>::Created() {
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   using Self = BubbleComponentBiggerThan1Bubble;
-  // On a cover (a big bubble that hides others), GetEventOrder() lets these listeners be called before those
-  // of other components.
-  this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this),
-                                                          this->GetEventOrder());
-  this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), this->GetEventOrder());
-  const auto covered = static_cast<std::size_t>(AmountOfFieldsToBeCoveredAccordingToData());
-  fieldsOfTheProxies.reserve(covered);
-  proxies.reserve(covered);
+  const int order = this->GetEventOrder();
+  this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this), order);
+  this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), order);
+  ReserveLists();
+  Clear();
+}
+
+/// The bubble has a proxy in each field that it covers around its centre. FillNeighboursWithProxies fills
+/// these lists when the bubble is placed.
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::ReserveLists() {
+  const auto coveredFields = static_cast<std::size_t>(AmountOfFieldsToBeCoveredAccordingToData());
+  fieldsOfTheProxies.reserve(coveredFields);
+  proxies.reserve(coveredFields);
   surroundingHexFields.reserve(static_cast<std::size_t>(AmountOfSurroundingFieldsAccordingToData()));
-  Clear();  // FillNeighboursWithProxies fills these lists when the bubble is placed
 }
 
 template <class T>

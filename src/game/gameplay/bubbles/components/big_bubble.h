@@ -26,6 +26,7 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   std::vector<RackHexField*> surroundingHexFields;  // directly around the bubble; may contain nulls
 
  private:
+  void ReserveLists();
   void AboutToBeMatched(const PendingMatch& match);
   void LeaveTheRack();
   void PlayPopSound(IBubble*);

@@ -21,7 +21,7 @@ ENGINE_REGISTER(BubbleComponentBossData, BubbleComponentBoss, BubbleComponentSta
 void BubbleComponentBoss::Describe(Engine::Description<BubbleComponentBoss>& d) {
   using Self = BubbleComponentBoss;
   d.Base<BubbleComponent>()
-      .Own<&Self::colorFaker, &Self::indestructibilityComponent>()
+      .FieldsFromSameObject<&Self::colorFaker, &Self::indestructibilityComponent>()
       .Fields<&Self::delayBeforeDestruction, &Self::animator, &Self::hitAnimationTrigger>();
 }
 
@@ -90,19 +90,27 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   }
 }
 
-/// Destroys the boss, and the bubble that has defeated him.
+/// Destroys the bubble that has defeated the boss, and then the boss.
 void BubbleComponentBoss::Burst(RackHexField& field) {
   currentState = States::Destroyed;
   indestructibilityComponent->SwitchDestructibility(/*indestructible=*/false);
+  DestroyMatchingNeighbour();
+  const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
+  const bool isDestroyed = field.DestroyBubble(/*triggerMatchedParticles=*/true);
+  if (isDestroyed)
+    gameplayService->BubblePool().GetMatchingPFX(*bubble, position);  // also shows the effect
+  else
+    BecomeUndefeated();
+}
+
+void BubbleComponentBoss::DestroyMatchingNeighbour() {
   RackHexField* matchingNeighbour = neighbourWithBubbleThatMatchedBoss;
   neighbourWithBubbleThatMatchedBoss = nullptr;
   if (matchingNeighbour) matchingNeighbour->DestroyBubble(/*triggerMatchedParticles=*/true);
-  const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
-  if (field.DestroyBubble(/*triggerMatchedParticles=*/true)) {
-    gameplayService->BubblePool().GetMatchingPFX(*bubble, position);  // also shows the effect
-    return;
-  }
-  // Another component has prevented the destruction. So the boss stays undefeated, and can be hit again.
+}
+
+/// Called when another component has prevented the boss's destruction. He can then be defeated again.
+void BubbleComponentBoss::BecomeUndefeated() {
   indestructibilityComponent->SwitchDestructibility(/*indestructible=*/true);
   currentState = States::BossIsInDaHouse;
 }

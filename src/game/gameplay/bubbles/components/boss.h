@@ -34,6 +34,8 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
   void PlayHit() const;
   void ResolveBubbleComponents(RackHexField* field);
   void Burst(RackHexField& field);
+  void DestroyMatchingNeighbour();
+  void BecomeUndefeated();
 
   Engine::Ref<BubbleComponentFakeColor> colorFaker;
   Engine::Ref<BubbleComponentIndestructibility> indestructibilityComponent;

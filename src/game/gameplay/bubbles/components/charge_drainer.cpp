@@ -48,9 +48,11 @@ void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool
 
 void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
   if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
-  // The new bubble may be gone already. If it was matched, it doesn't drain the bar. If another
-  // component of this bubble has destroyed it, it does: then the state is already WaitingToDrain.
-  if (!newcomerField->CurrentBubble() && currentState != States::WaitingToDrain) return;
+  // A new bubble that was matched doesn't drain the bar. One that other components of this bubble have
+  // destroyed does: OtherComponentAttemptedBubbleDestruction has set the state for it.
+  const bool isGone = !newcomerField->CurrentBubble();
+  const bool wasDestroyedByThisBubble = currentState == States::WaitingToDrain;
+  if (isGone && !wasDestroyedByThisBubble) return;
   currentState = States::WaitingToDrain;
   if (turnWaits) return;
   turnWaits = true;
@@ -67,7 +69,7 @@ bool BubbleComponentChargeDrainer::DrainingFinished() {
   return !turnWaits;
 }
 
-/// Takes charge from the charge bar. An effect flies from the bar to this bubble, and the turn waits for it.
+/// Takes charge from the charge bar, and lets an effect fly from the bar to this bubble.
 void BubbleComponentChargeDrainer::Drain() {
   currentState = States::Initialized;
   const IGameplayUI* ui = gameplayService->UI();
@@ -75,12 +77,18 @@ void BubbleComponentChargeDrainer::Drain() {
   if (charger && charger->Charged()) return;  // a full bar keeps its charge
   gameplayService->DrainCharger(drainAmountInPercent);
   Audio::PlaySound(Audio::AudioActionNames::PlayChargeIsDrainedSound);
-  const Engine::Vec3 position = GetTransform().Position();
-  ShowEffect(drainPFX);
+  ShowEffect(drainPFX);  // on this bubble
+  const Engine::Vec3 start = charger ? charger->WorldPosition() : GetTransform().Position();
+  StartFlyingEffect(start);
+}
+
+/// Lets an effect fly from `start` to this bubble. The turn waits until it arrives.
+void BubbleComponentChargeDrainer::StartFlyingEffect(Engine::Vec3 start) {
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
-  auto* effect = pool.GetSpecialPFX(lerpingFromChargbarPFX, charger ? charger->WorldPosition() : position);
-  if (!effect) return;  // no effect to wait for
-  swarm = &pool.SwarmLerperPool()->Spawn(position);
+  auto* effect = pool.GetSpecialPFX(lerpingFromChargbarPFX, start);
+  if (!effect) return;  // nothing to wait for
+  // The swarm moves the effect. It only has this one element, and its own position doesn't matter.
+  swarm = &pool.SwarmLerperPool()->Spawn(GetTransform().Position());
   swarm->SwitchSettings(lerperSettings);
   swarm->OnTransformReachedTarget.RegisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));

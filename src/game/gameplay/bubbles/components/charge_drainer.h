@@ -34,6 +34,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   bool DrainingFinished();
   void Drain();
+  void StartFlyingEffect(Engine::Vec3 start);
   void LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked*);
   void ReturnSwarmToPool();
 

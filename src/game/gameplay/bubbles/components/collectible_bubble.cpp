@@ -27,8 +27,8 @@ bool CollectibleSkinCopy::CopyFrom(const CollectibleBubbleSkin& newOriginal, Eng
   return true;
 }
 
-void CollectibleSkinCopy::Show(bool show) {
-  if (copy) copy->Object().SetActive(show);
+void CollectibleSkinCopy::SetVisible(bool visible) {
+  if (copy) copy->Object().SetActive(visible);
 }
 
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
@@ -49,7 +49,7 @@ void BubbleComponentCollectibleBubble::Created() {
 void BubbleComponentCollectibleBubble::Initialized(const BubbleComponentDataList&,
                                                    IGameplayServiceForBubbles* level, IRackForBubbles*) {
   gameplayService = level;
-  skinCopy.Show(true);
+  skinCopy.SetVisible(true);
 }
 
 /// Called when the bubble leaves the rack. The effect then shows the collectible in place of the bubble.
@@ -57,10 +57,11 @@ void BubbleComponentCollectibleBubble::ShowCollectibleRising() {
   auto* effect =
       gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::CollectionHazardHit, GetTransform().Position());
   auto* risingCollectible = effect ? effect->Get<FoundCollectible>() : nullptr;
-  if (!risingCollectible || !skinCopy.Original()) return;
+  const CollectibleBubbleSkin* eventSkin = skinCopy.Original();
+  if (!risingCollectible || !eventSkin) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
-  risingCollectible->Show(*skinCopy.Original());
-  skinCopy.Show(false);
+  risingCollectible->Show(*eventSkin);
+  skinCopy.SetVisible(false);  // from now on, the effect shows the collectible
 }
 
 /// Shows the collectible in this skin. Its words stay on the screen, and don't appear if they would cover

@@ -5,12 +5,13 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-/// Shows a copy of a collection event's skin. Makes a new copy only when another skin is needed.
+/// Shows a copy of a collection event's skin (the original). Makes a new copy only when another skin is
+/// needed.
 class CollectibleSkinCopy {
  public:
   /// Adds a copy of the skin as a child of `parent`. Returns false if there already is one.
   bool CopyFrom(const CollectibleBubbleSkin& newOriginal, Engine::SceneObject& parent);
-  void Show(bool show);
+  void SetVisible(bool visible);
   const CollectibleBubbleSkin* Original() const { return original.Get(); }
 
  private:

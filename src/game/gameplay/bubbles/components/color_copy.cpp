@@ -47,7 +47,7 @@ void BubbleComponentColorCopy::Initialize() {
 
 void BubbleComponentColorCopy::Clear() {
   colorAnimator.Clear(shownColor);
-  shownColor = BubbleColor::Random;
+  shownColor = uncolored;
   currentState = States::Initialized;
 }
 
@@ -60,30 +60,40 @@ void BubbleComponentColorCopy::NotificationAfterBubbleLerpedIntoPlaceInNeighbour
     ChangeColor(coloured->Color());
 }
 
-/// Turns the bubble into a blocker without a colour. BubbleColor::Random stands for "no colour" here.
+/// Turns the bubble into a blocker without a colour, as it was at first. It can then take a colour again.
 void BubbleComponentColorCopy::RemoveColor() {
   currentState = States::Initialized;
   bubble->SetStatus(uncoloredBlockerBubbleStatus);
-  if (coloredBubble->Color() != BubbleColor::Random) {
-    coloredBubble->SwitchColor(BubbleColor::Random, gameplayService->ColorTypeConverter().Convert(
-                                                        bubble->Type(), BubbleColor::Random));
+  if (coloredBubble->Color() != uncolored) {
+    const BubbleType uncoloredType = gameplayService->ColorTypeConverter().Convert(bubble->Type(), uncolored);
+    coloredBubble->SwitchColor(uncolored, uncoloredType);
     UpdateClusters();
   }
-  colorAnimator.Change(shownColor, BubbleColor::Random);
+  ShowUncolored();
+}
+
+void BubbleComponentColorCopy::ShowUncolored() {
+  colorAnimator.Change(shownColor, uncolored);
   if (colorSwitcher) colorSwitcher->Hide();
-  if (colorSwitcherForUncolored) colorSwitcherForUncolored->Show(BubbleColor::Random);
-  shownColor = BubbleColor::Random;
+  if (colorSwitcherForUncolored) colorSwitcherForUncolored->Show(uncolored);
+  shownColor = uncolored;
 }
 
 void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
-  if (to == BubbleColor::Random) return RemoveColor();
+  if (to == uncolored) return RemoveColor();
   const bool isWaiting = currentState == States::WaitingForColorTransition;
-  if (!isWaiting && currentState != States::Initialized) return;
+  const bool isUncolored = currentState == States::Initialized || isWaiting;
+  if (!isUncolored) return;
   if (RackHexField* field = bubble->ParentHexField())
     KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
-  if (isWaiting) return StartTransition(to);  // another new neighbour ends the wait
+  if (isWaiting)
+    StartTransition(to);  // the second colour in a turn replaces the first, and appears at once
+  else
+    StartTransitionAfterOthers(to);
+}
 
-  // If several bubbles change colour in a turn, each begins a little later than the one before.
+/// If several bubbles change colour in a turn, each begins a little later than the one before.
+void BubbleComponentColorCopy::StartTransitionAfterOthers(BubbleColor to) {
   const int earlierTransitions = TransitionsThisTurn();
   ++TransitionsThisTurn();
   if (earlierTransitions == 0) return StartTransition(to);
@@ -124,12 +134,13 @@ void BubbleComponentColorCopy::OnAnimationFinished() {
 /// Called by the rack in each frame, while the turn waits. Starts a delayed change of colour when its time
 /// has come. Returns true when the change is done, or when the bubble has left the rack.
 bool BubbleComponentColorCopy::WaitForColorTransition() {
-  if (currentState == States::WaitingForColorTransition) {
-    if (!delayDurationForColorSwitcher.Ended()) return false;
-    StartTransition(colorToChangeToAfterDelay);
-  }
-  if (colorSwitcher && durationForColorSwitcher.Ended()) OnAnimationFinished();
-  return currentState != States::ColorTransition;  // when the bubble leaves the rack, Clear ends this state
+  if (currentState == States::WaitingForColorTransition && delayDurationForColorSwitcher.Ended())
+    StartTransition(colorToChangeToAfterDelay);  // the state becomes ColorTransition
+  if (currentState == States::ColorTransition && colorSwitcher && durationForColorSwitcher.Ended())
+    OnAnimationFinished();  // the state becomes Colored
+  const bool isStillChanging =
+      currentState == States::WaitingForColorTransition || currentState == States::ColorTransition;
+  return !isStillChanging;
 }
 
 /// Called when the bubble's colour changes. Only this component may change it.
@@ -138,8 +149,8 @@ void BubbleComponentColorCopy::ColorSwitched(BubbleColor newColor) {
     case States::Uninitialized:
       Engine::Log::Error("Bubble color was switched before BubbleComponenColorCopy on it was initialized!");
       break;
-    case States::Initialized:  // this bubble starts without a colour, even if the level gives it one
-      if (newColor != BubbleColor::Random) RemoveColor();
+    case States::Initialized:  // the level has given the bubble a colour, but it must start without one
+      if (newColor != uncolored) RemoveColor();
       break;
     case States::WaitingForColorTransition:
       Engine::Log::Error(

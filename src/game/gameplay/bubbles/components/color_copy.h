@@ -34,6 +34,8 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   void Initialize() override;
   void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
   void RemoveColor();
+  void ShowUncolored();
+  void StartTransitionAfterOthers(BubbleColor to);
   void StartTransition(BubbleColor to);
   void UpdateClusters();
   bool WaitForColorTransition();
@@ -41,14 +43,17 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   void ResolveBubbleComponents(RackHexField*);
   void Clear();
 
+  static constexpr BubbleColor uncolored = BubbleColor::Random;  // stands for "no colour" in this class
+
   ColorAnimator colorAnimator;
+  // The graphics of the coloured and of the uncoloured bubble. One of them is shown.
   Engine::Ref<BubbleGraphics> colorSwitcher, colorSwitcherForUncolored;
   Vexo::DurationGamePlay durationForColorSwitcher{0.3f};
   float relativeDelayBettweenColorChangers = 0.5f;  // as a fraction of durationForColorSwitcher
   BubbleStatus uncoloredBlockerBubbleStatus = BubbleStatus::Blocker;
 
   States currentState = States::Uninitialized;
-  BubbleColor shownColor = BubbleColor::Random;
+  BubbleColor shownColor = uncolored;
   Vexo::DurationGamePlay delayDurationForColorSwitcher;
   BubbleColor colorToChangeToAfterDelay = BubbleColor::None;
 };

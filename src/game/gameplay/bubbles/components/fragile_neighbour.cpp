@@ -9,6 +9,11 @@ using Engine::Listen;
 
 ENGINE_REGISTER(BubbleComponentFragileNeighbourData, BubbleComponentFragileNeighbour);
 
+/// Whether the new bubble has already hit another bad bubble, whose spikes have then marked it.
+static bool HasHitBadBubble(IBubble& newcomer) {
+  return std::ranges::count(newcomer.AffectedByHazards(), BubbleType::BadBubble) > 0;
+}
+
 void BubbleComponentFragileNeighbour::Describe(Engine::Description<BubbleComponentFragileNeighbour>& d) {
   using Self = BubbleComponentFragileNeighbour;
   d.Base<BubbleComponent>()
@@ -47,14 +52,10 @@ void BubbleComponentFragileNeighbour::Clear() {
 void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
   if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
   if (noDamageFromMatchedBubbles && newcomerField->CurrentBubbleJustMatched()) return;
-  // If several bad bubbles touch the new bubble, only the first of them takes damage. Its spikes then add
-  // BadBubble to the new bubble's hazards.
-  if (IBubble* newcomer = newcomerField->CurrentBubble();
-      newcomer && bubble->Type() == BubbleType::BadBubble) {
-    const auto& hazards = newcomer->AffectedByHazards();
-    const bool hasHurtAnother = std::ranges::find(hazards, BubbleType::BadBubble) != hazards.end();
-    if (hasHurtAnother) return;
-  }
+  // If the new bubble touches several bad bubbles, only the first of them takes damage.
+  const bool isBadBubble = bubble->Type() == BubbleType::BadBubble;
+  IBubble* newcomer = newcomerField->CurrentBubble();
+  if (isBadBubble && newcomer && HasHitBadBubble(*newcomer)) return;
   // Other components of this bubble may still react to the new neighbour, so the damage waits for them.
   if (suicideDelayingComponents.empty())
     TakeDamage();

@@ -56,16 +56,16 @@ void BubbleComponentGrumpyGhost::RackWasConstructed() {
     if (RackHexField* neighbour = ownField->Neighbour(d)) BubbleWasPlacedInNeighbourHood(ownField, neighbour);
 }
 
-// A new neighbour gets the state that all neighbours had at the start of the level. It keeps this state until
-// the ghost changes.
+/// A new neighbour begins with the state that all neighbours had at the start of the level, whatever state
+/// the ghost has now. It follows the ghost from the ghost's next change on.
 void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour) {
   IBubble* newcomer = neighbour->CurrentBubble();
   if (!newcomer || !BubbleTypeExtension::IsBasicColoredOrRandomType(newcomer->Type())) return;
   auto* component = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   if (!component || component->Follows(*this)) return;
   surroundingBubbles.push_back(component);
-  const bool ghostStartsTransparent = Data().FadeAtStart();
-  component->Follow(*this, /*solid=*/ghostStartsTransparent);  // neighbours are solid while the ghost isn't
+  const bool neighboursStartSolid = Data().FadeAtStart();  // if the ghost itself starts see-through
+  component->Follow(*this, /*solid=*/neighboursStartSolid);
 }
 
 void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit) {
@@ -76,14 +76,17 @@ void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit)
 
 /// Plays the ghost's transition, and changes its picture a little later.
 void BubbleComponentGrumpyGhost::ExecuteVisualChange(bool transparent) {
-  // These lists are named after the ghost's neighbours, which become opaque when the ghost becomes
-  // transparent.
-  auto& animatorsByColor = transparent ? transitionToOpaqueAnimations : transitionToTransparentAnimations;
-  if (const auto* animator = animatorsByColor.Find(coloredBubble->Color());
-      animator && *animator && (*animator)->Ready())
-    (*animator)->SetTrigger(transitionAnimationName);
+  const auto* animator = AnimatorsForChange(/*toTransparent=*/transparent).Find(coloredBubble->Color());
+  if (animator && *animator && (*animator)->Ready()) (*animator)->SetTrigger(transitionAnimationName);
   StopRoutine(visualChange);
   visualChange = StartRoutine(DelayVisualChange(transparent));
+}
+
+/// Returns the animators for a change of the ghost, by colour. The two lists are named after the ghost's
+/// neighbours, which become opaque when the ghost becomes transparent.
+BubbleComponentGrumpyGhost::BubbleColorAnimationDictionary& BubbleComponentGrumpyGhost::AnimatorsForChange(
+    bool toTransparent) {
+  return toTransparent ? transitionToOpaqueAnimations : transitionToTransparentAnimations;
 }
 
 Engine::Routine BubbleComponentGrumpyGhost::DelayVisualChange(bool transparent) {

@@ -33,6 +33,7 @@ class BubbleComponentGrumpyGhost : public BubbleComponentEthereal {
  private:
   void RackWasConstructed();
   void BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour);
+  BubbleColorAnimationDictionary& AnimatorsForChange(bool toTransparent);
   Engine::Routine DelayVisualChange(bool transparent);
 
   float targetAlphaValueOpaqueOfSurroundingGhost = 1, targetAlphaValueTransparentOfSurroundingGhost = 0.5f;
@@ -50,7 +51,8 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleComponentDynamicEthereal>& d) {
     d.Base<Vexo::SceneBehaviour>()
-        .Own<&BubbleComponentDynamicEthereal::bubble, &BubbleComponentDynamicEthereal::bubblePhysics>();
+        .FieldsFromSameObject<&BubbleComponentDynamicEthereal::bubble,
+                              &BubbleComponentDynamicEthereal::bubblePhysics>();
   }
   BubbleComponentDynamicEthereal() { ghosts.reserve(6); }
   void Created() override;

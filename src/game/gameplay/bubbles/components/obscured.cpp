@@ -42,8 +42,8 @@ void BubbleComponentObscured::Created() {
 
 /// Hides the bubble under oil.
 void BubbleComponentObscured::Initialize() {
-  // While the rack is being built, the bubble doesn't have all its neighbours yet.
-  if (bubble->WasPlacedOnRackSinceStart())
+  const bool wasCreatedInField = bubble->WasPlacedOnRackSinceStart();
+  if (wasCreatedInField)  // then the rack is still being built, and some neighbours may be missing
     rack->OnRackHasBeenCostructed().RegisterOnce(
         Listen<&BubbleComponentObscured::RackHasBeenConstructed>(this));
   if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->SetTrigger("Obscured");
@@ -56,11 +56,7 @@ void BubbleComponentObscured::Clear() {
   currentClearingReason = ClearingReasons::None;
   if (RackHexField* ownField = bubble->ParentHexField())
     StopListeningToNeighbours(ownField, /*removedBubble=*/nullptr);
-  // A large neighbour may already have left these fields. But it is still in this list.
-  for (IBubble* neighbour : neighboursListenedTo)
-    neighbour->OnPreparingForMatching().DeregisterListener(
-        Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
-  neighboursListenedTo.clear();
+  StopListeningToFormerNeighbours();
 }
 
 bool BubbleComponentObscured::StillValidAndPausing() const {
@@ -85,10 +81,11 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
 /// If the neighbour is matched, the oil on this bubble clears, too.
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
   IBubble& whole = neighbour.CurrentBubble()->Whole();  // the field may hold only a part of a big bubble
+  const bool isInList = std::ranges::find(neighboursListenedTo, &whole) != neighboursListenedTo.end();
+  if (!isInList) neighboursListenedTo.push_back(&whole);
+  // The list also has former neighbours, whose listener may be gone. Registering it twice has no effect.
   whole.OnPreparingForMatching().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
-  if (std::ranges::find(neighboursListenedTo, &whole) == neighboursListenedTo.end())
-    neighboursListenedTo.push_back(&whole);
   neighbour.OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
 }
@@ -111,6 +108,14 @@ void BubbleComponentObscured::StopListeningToNeighbours(RackHexField* ownField, 
       StopListeningToNeighbour(neighbour, neighbour->CurrentBubble());
 }
 
+/// Some bubbles that have left the neighbouring fields still have their listener, for example big ones.
+void BubbleComponentObscured::StopListeningToFormerNeighbours() {
+  for (IBubble* neighbour : neighboursListenedTo)
+    neighbour->OnPreparingForMatching().DeregisterListener(
+        Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
+  neighboursListenedTo.clear();
+}
+
 // ---- why the layer clears
 
 /// Called when a bubble has settled beside this one. If this bubble itself has settled, both fields are the
@@ -130,15 +135,19 @@ void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
   const bool isWaitingForMatchedNeighbour =
       currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
   if (currentState != States::Initialized && !isWaitingForMatchedNeighbour) return;
-  const float length = clearingDelayFactorOnMatch * match.delay;
-  clearingDelayOnMatch.SetDurationLength(length);
-  // The oil on neighbours of matched bubbles waits for the longest of these delays.
-  auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();
-  if (!longestDelayOfMatch.Running() || length > longestDelayOfMatch.TimeRemaining()) {
-    longestDelayOfMatch.SetDurationLength(length);
-    longestDelayOfMatch.Restart();
-  }
+  const float delay = clearingDelayFactorOnMatch * match.delay;
+  clearingDelayOnMatch.SetDurationLength(delay);
+  ExtendLongestClearingDelay(delay);
   ScheduleReveal(ClearingReasons::BubbleMatched, clearingDelayOnMatch);
+}
+
+/// The oil on neighbours of matched bubbles waits for the longest delay of all matched bubbles. Makes sure
+/// that it lasts at least this long from now on.
+void BubbleComponentObscured::ExtendLongestClearingDelay(float seconds) {
+  auto& longestDelay = LongestClearingDelayForMatchingThisTurn();
+  if (longestDelay.Running() && longestDelay.TimeRemaining() >= seconds) return;
+  longestDelay.SetDurationLength(seconds);
+  longestDelay.Restart();
 }
 
 /// Called when a neighbour is matched. The oil clears after that on the matched bubbles.
@@ -170,9 +179,11 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
 /// function returns true, which is when the oil is gone.
 bool BubbleComponentObscured::WaitForReveal() {
   switch (currentState) {
-    case States::WaitingForReveal:
-      if (HasWaitedForMatches() && currentClearingDelay->Ended()) Reveal();
+    case States::WaitingForReveal: {
+      const bool mayClear = UpdateMatchTimers();
+      if (mayClear && currentClearingDelay->Ended()) Reveal();
       return false;
+    }
     case States::Revealing:
       if (durationForClearing.Ended()) OnAnimationFinished();
       return currentState == States::Revealed;
@@ -187,23 +198,23 @@ bool BubbleComponentObscured::WaitForReveal() {
   return true;
 }
 
-/// Returns true when this bubble's oil no longer has to wait for other oil that a match clears. Call this in
-/// each frame, because it also starts and resets the timers.
-bool BubbleComponentObscured::HasWaitedForMatches() {
-  auto& longestDelayOfMatch = LongestClearingDelayForMatchingThisTurn();  // shared by all bubbles under oil
-  // First, the oil on the matched bubbles clears. The oil on their neighbours waits for the last of them.
-  if (currentClearingReason == ClearingReasons::NeighbourMatched && longestDelayOfMatch.Running())
-    return false;
-  // Then, all oil that is left waits for a gap.
+/// Matched bubbles lose their oil first, and the oil on their neighbours waits for the last of them. Then all
+/// oil that is left waits for a gap. Returns true when this bubble's oil needn't wait any longer. Call this
+/// in each frame, as it also starts and resets the timers.
+bool BubbleComponentObscured::UpdateMatchTimers() {
+  auto& longestDelay = LongestClearingDelayForMatchingThisTurn();
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
-  if (longestDelayOfMatch.JustEnded()) {  // true in one frame only
+  const bool waitsForMatchedBubbles =
+      currentClearingReason == ClearingReasons::NeighbourMatched && longestDelay.Running();
+  if (waitsForMatchedBubbles) return false;
+  if (longestDelay.JustEnded()) {  // true in one frame only
     gap.Restart();
     return false;
   }
   if (gap.Running()) return false;
   if (gap.JustEnded()) {  // the next match measures its own longest delay
-    longestDelayOfMatch.SetDurationLength(0);
-    longestDelayOfMatch.Reset(/*restartDirectly=*/false);
+    longestDelay.SetDurationLength(0);
+    longestDelay.Reset(/*restartDirectly=*/false);
   }
   return true;
 }

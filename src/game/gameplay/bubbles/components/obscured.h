@@ -37,6 +37,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
   void ListenToNeighbour(RackHexField& neighbour);
   void StopListeningToNeighbour(RackHexField* neighbour, IBubble* formerBubble);
   void StopListeningToNeighbours(RackHexField* ownField, IBubble*);
+  void StopListeningToFormerNeighbours();
 
   void NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField);
   void AboutToBeMatched(const PendingMatch& match);
@@ -45,7 +46,8 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   void ScheduleReveal(ClearingReasons reason, Vexo::DurationGamePlay& clearingDelay);
   bool WaitForReveal();
-  bool HasWaitedForMatches();
+  static void ExtendLongestClearingDelay(float seconds);
+  bool UpdateMatchTimers();
   void Reveal();
 
   Engine::Ref<Engine::Animator> obscuredLayerAnimator;  // with the triggers "Obscured" and "Clear"

@@ -192,6 +192,7 @@ void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
   if (!wasPopped) return;  // for example, because the cover fell off the rack
   currentState = State::Despawned;
   if (!fieldOfCover || !fieldOfCover->Rack()) return;  // the level is over
+  // The same rack as `rack`, but with the functions for fields.
   IRackForFields& rackForFields = *fieldOfCover->Rack();
   for (RackHexField& field : HexCircle::Filled(*fieldOfCover, coverRadius)) {
     if (!MayBeReplaced(field)) continue;

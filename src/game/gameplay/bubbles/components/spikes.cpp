@@ -12,6 +12,13 @@ using Engine::Listen, Engine::Vec3;
 
 ENGINE_REGISTER(BubbleComponentSpikesData, BubbleComponentSpikes);
 
+/// A new bubble damages only one bad bubble. So this marks it, and the BubbleComponentFragileNeighbour of
+/// other bad bubbles beside it then ignores it.
+static void MarkAsHitByBadBubble(IBubble& newcomer) {
+  std::vector<BubbleType>& hazards = newcomer.AffectedByHazards();
+  if (std::ranges::count(hazards, BubbleType::BadBubble) == 0) hazards.push_back(BubbleType::BadBubble);
+}
+
 void BubbleComponentSpikes::Describe(Engine::Description<BubbleComponentSpikes>& d) {
   using Self = BubbleComponentSpikes;
   d.Base<BubbleComponent>()
@@ -46,13 +53,8 @@ void BubbleComponentSpikes::Clear() {
 /// Called when a bubble has landed beside this one. Destroys it at once, or while the turn waits.
 void BubbleComponentSpikes::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
   if (!IsComponentActive() || !newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
-  // Marks the new bubble, so that other bad bubbles beside it take no damage.
-  if (IBubble* newcomer = newcomerField->CurrentBubble();
-      newcomer && bubble->Type() == BubbleType::BadBubble) {
-    auto& hazards = newcomer->AffectedByHazards();
-    if (std::find(hazards.begin(), hazards.end(), BubbleType::BadBubble) == hazards.end())
-      hazards.push_back(BubbleType::BadBubble);
-  }
+  IBubble* newcomer = newcomerField->CurrentBubble();
+  if (newcomer && bubble->Type() == BubbleType::BadBubble) MarkAsHitByBadBubble(*newcomer);
   spikesField = ownField;
   victimField = newcomerField;
   if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
@@ -69,23 +71,28 @@ void BubbleComponentSpikes::ExecuteEffect() {
   const bool removed = suckInOtherBubble ? victimField->TakeCurrentBubbleOutAndTreatAsDestruction() != nullptr
                                          : victimField->DestroyBubble(/*triggerMatchedParticles=*/false);
   if (removed) {
-    BubbleTemplatesPool& effects = gameplayService->BubblePool();
-    // GetSpecialPFX also shows the effect.
-    effects.GetSpecialPFX(pfxOnOtherBubble, *victimField);
-    effects.GetSpecialPFX(pfxOnThisBubble, *spikesField);
-    if (animator && animator->Ready()) animator->SetTrigger(animationTriggerOnPoppingAnotherBubble);
+    ShowHit();
     // Doesn't suck in special powers and power-ups, because they would explode inside this bubble.
     if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
-      StartSuckingIn(*newcomer);
+      PrepareSuckingIn(*newcomer);
     } else {
-      newcomer->Despawn();
+      newcomer->Despawn();  // so far, it has only left the rack
       Audio::PlaySound(Audio::AudioActionNames::PlaySpikesPrickSound);
     }
   }
   onAttemptedToDestroyNewNeigbour.CallListeners(removed);
 }
 
-void BubbleComponentSpikes::StartSuckingIn(IBubble& newcomer) {
+void BubbleComponentSpikes::ShowHit() const {
+  BubbleTemplatesPool& effects = gameplayService->BubblePool();
+  // GetSpecialPFX also shows the effect.
+  effects.GetSpecialPFX(pfxOnOtherBubble, *victimField);
+  effects.GetSpecialPFX(pfxOnThisBubble, *spikesField);
+  if (animator && animator->Ready()) animator->SetTrigger(animationTriggerOnPoppingAnotherBubble);
+}
+
+/// Makes the new neighbour ready for its way into this bubble, which ReactiveAnimationFinished then starts.
+void BubbleComponentSpikes::PrepareSuckingIn(IBubble& newcomer) {
   newcomer.BubbleObject().SetParent(&spikesField->Object());  // positions are now relative to this bubble
   newcomer.OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
   const Engine::Transform& transform = newcomer.BubbleObject().GetTransform();
@@ -94,21 +101,21 @@ void BubbleComponentSpikes::StartSuckingIn(IBubble& newcomer) {
   Audio::PlaySound(Audio::AudioActionNames::PlayBubbleIsSwallowedSound);
 }
 
-/// Called by the rack in each frame. Sucks in the new neighbour, and returns true when it is gone. Until
-/// then, the turn waits.
+/// Called by the rack in each frame until it returns true. Meanwhile, the turn waits. Destroys the new
+/// neighbour at once, or sucks it in, which takes a few frames.
 bool BubbleComponentSpikes::ReactiveAnimationFinished() {
   if (currentState == States::WaitingForDelayedExecution) ExecuteEffect();  // may set WaitingToSuckIn
   if (currentState == States::WaitingToSuckIn) {
     suckingInDuration.Restart();
     currentState = States::SuckingIn;
   }
-  if (currentState == States::SuckingIn) {
-    if (!suckingInDuration.Ended()) {
-      SuckIn();
-      return false;
-    }
-    DespawnSuckedInBubble();
+  if (currentState == States::SuckingIn && !suckingInDuration.Ended()) {
+    SuckIn();
+    return false;
   }
+  if (currentState == States::SuckingIn) DespawnSuckedInBubble();
+
+  // The neighbour is gone, or this bubble itself has left the rack.
   currentState = States::Initialized;
   turnWaits = false;
   // Tells the bubble's other components that the hit may now destroy it.

@@ -40,7 +40,8 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   void Clear();
   void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   void ExecuteEffect();
-  void StartSuckingIn(IBubble& newcomer);
+  void ShowHit() const;
+  void PrepareSuckingIn(IBubble& newcomer);
   void SuckIn();
   void DespawnSuckedInBubble();
   bool ReactiveAnimationFinished();

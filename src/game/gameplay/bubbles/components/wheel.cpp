@@ -77,26 +77,29 @@ static bool IsBlocked(const RackHexField& wheel) {
 void BubbleComponentWheel::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized) {
     Engine::Log::Error("Resolving component in wrong state");
-  } else if (currentState == States::Rotating) {
-    ContinueInNextFrame();
-  } else if (const int turn = gameplayService->CurrentTurn(); lastFullyResolvedTurn < turn) {  // not done yet
-    const bool mayRotate = IsTurnToAct(Data().WheelTurnAmount()) && !IsBlocked(*field);
-    if (!mayRotate) {
-      lastFullyResolvedTurn = turn;  // the wheel is done with this turn
-      return;
-    }
-    rackHexField = field;
-    FindBubblesToRotate();
-    Audio::PlaySound(Audio::AudioActionNames::PlayWheelTurnsSound);
-    if (wind) wind->SetActive(true);
-    animationDuration.Restart();
-    currentState = States::Rotating;
-    ContinueInNextFrame();
+    return;
   }
+  if (currentState == States::Rotating) return ContinueInNextFrame();
+
+  const int turn = gameplayService->CurrentTurn();
+  const bool isDoneWithTurn = lastFullyResolvedTurn >= turn;
+  if (isDoneWithTurn) return;
+  const bool mayRotate = IsTurnToAct(Data().WheelTurnAmount()) && !IsBlocked(*field);
+  if (!mayRotate) {
+    lastFullyResolvedTurn = turn;
+    return;
+  }
+  rackHexField = field;
+  PrepareBubbleMoves();
+  Audio::PlaySound(Audio::AudioActionNames::PlayWheelTurnsSound);
+  if (wind) wind->SetActive(true);
+  animationDuration.Restart();
+  currentState = States::Rotating;
+  ContinueInNextFrame();
 }
 
-/// Each bubble around the wheel will move to the next field.
-void BubbleComponentWheel::FindBubblesToRotate() {
+/// Stores for each bubble around the wheel that it moves to the next field. Update then animates these moves.
+void BubbleComponentWheel::PrepareBubbleMoves() {
   neighbourBubblesToAnimate.clear();
   fieldsInRing.clear();
   for (RackHexField& field : HexCircle::Ring(*rackHexField, rotationRadius)) fieldsInRing.push_back(&field);
@@ -104,17 +107,17 @@ void BubbleComponentWheel::FindBubblesToRotate() {
     const RackHexField& field = *fieldsInRing[i];
     const RackHexField& nextClockwise = *fieldsInRing[(i + 1) % fieldsInRing.size()];
     if (Data().RotateClockwise())
-      AnimateBubble(field, nextClockwise);
+      PrepareBubbleMove(field, nextClockwise);
     else
-      AnimateBubble(nextClockwise, field);
+      PrepareBubbleMove(nextClockwise, field);
   }
 }
 
 /// Does nothing if `from` is empty.
-void BubbleComponentWheel::AnimateBubble(const RackHexField& from, const RackHexField& to) {
+void BubbleComponentWheel::PrepareBubbleMove(const RackHexField& from, const RackHexField& to) {
   IBubble* neighbour = from.CurrentBubble();
   if (!neighbour) return;
-  neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
+  neighbour->OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // both animations would move it
   neighbourBubblesToAnimate.push_back(
       {neighbour, neighbour->BubbleObject().GetTransform().Position(), to.GetTransform().Position()});
 }
@@ -138,21 +141,12 @@ void BubbleComponentWheel::Update() {
         Engine::Lerp(movingBubble.startPosition, movingBubble.targetPosition, progress));
 }
 
-/// Gives the bubbles their new fields, and checks which of them still hang from something.
+/// Gives the bubbles their new fields, and ends the wheel's part of the turn.
 void BubbleComponentWheel::WheelRotationFinished() {
-  IRackForFields& rackForFields = *rackHexField->Rack();
   const int topRowOfRing = rackHexField->Row() - 1;
-  rackForFields.BubblesAreAboutToMove(/*fromRow=*/topRowOfRing);
-  // A new resolution step makes the rack forget which bubbles are connected. One begins before the bubbles
-  // move, and one after that.
-  rack->TriggerNextResolutionStep();
+  rackHexField->Rack()->BubblesAreAboutToMove(/*fromRow=*/topRowOfRing);
   RotateBubbles();
-  rack->TriggerNextResolutionStep();
-  // Finds out which bubbles on and around the ring are now loose. All bubbles of the anchor proxy row are
-  // connected to the top, so the search can end there.
-  rackHexField->CheckConnectionToAnchor(rackForFields.AnchorProxyRow(), /*radius=*/rotationRadius + 1);
-  // The next wheel may reconnect what this one has cut off.
-  rackForFields.BubblesAboutToDropNeedARecheckFirst();
+  FindLooseBubbles();
   currentState = States::Initialized;
   lastFullyResolvedTurn = gameplayService->CurrentTurn();
   // The wheel has kept its bubble's other components waiting. Now they can act.
@@ -161,6 +155,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
 
 /// Gives each bubble in the ring around the wheel the next field of the ring.
 void BubbleComponentWheel::RotateBubbles() {
+  rack->TriggerNextResolutionStep();  // makes the rack forget which bubbles are connected to its top
   bubblesInRing.clear();
   auto fields = HexCircle::Ring(*rackHexField, rotationRadius);
   for (RackHexField& field : fields)
@@ -174,6 +169,16 @@ void BubbleComponentWheel::RotateBubbles() {
     if (newBubble) rack->AssignNewBubble(&field, newBubble, SpawningState::Relocated);
     ++i;
   }
+}
+
+/// Finds the bubbles on and around the ring that nothing holds any more. The rack drops them later.
+void BubbleComponentWheel::FindLooseBubbles() {
+  rack->TriggerNextResolutionStep();  // forgets what the rack has found out while the bubbles moved
+  IRackForFields& rackForFields = *rackHexField->Rack();
+  // The search can end at the row whose bubbles are all connected to the top.
+  rackHexField->CheckConnectionToAnchor(rackForFields.RowConnectedToTop(), /*radius=*/rotationRadius + 1);
+  // The next wheel may reconnect what this one has cut off.
+  rackForFields.BubblesAboutToDropNeedARecheckFirst();
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

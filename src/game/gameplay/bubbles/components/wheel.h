@@ -42,10 +42,11 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   };
   void Initialize() override;
   void ResolveBubbleComponents(RackHexField* field);
-  void FindBubblesToRotate();
-  void AnimateBubble(const RackHexField& from, const RackHexField& to);
+  void PrepareBubbleMoves();
+  void PrepareBubbleMove(const RackHexField& from, const RackHexField& to);
   void WheelRotationFinished();
   void RotateBubbles();
+  void FindLooseBubbles();
   void TurnVisuals(float degrees);
   void Clear();
 

@@ -45,39 +45,44 @@ void BubbleAnimationTrigger::SetupEvents() {
   PlayClipsOfEvent(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
 }
 
-/// Plays the clips that the template lists for the event. The next shot waits for those that are counted as
-/// running. With `atStart`, the bubble has only just appeared, and plays no transition.
+/// Plays the clips that the template lists for the event.
 void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
-  const auto [event, atStart] = request;
-  for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex) {
-    if (pairs[pairIndex].initialEvent != event) continue;
-    StopPlaying();
-    switch (event) {
-      case BubbleEvent::OnSpawnerSpawns:
-      case BubbleEvent::OnBossBeeSpawns:
-        CountAsRunning(Kind::Spawn);
-        PlayClips(pairIndex, /*skipWaitingTime=*/false, [this] { StopCounting(Kind::Spawn); });
-        break;
-      case BubbleEvent::OnDynamicBlockerChangedStateToColored:
-      case BubbleEvent::OnDynamicBlockerChangedStateToBlocker:
-        if (!atStart) CountAsRunning(Kind::ActiveBlocker);
-        currentQueue = StartRoutine(
-            ProcessAnimationQueue(pairIndex, atStart, [this] { StopCounting(Kind::ActiveBlocker); }));
-        break;
-      case BubbleEvent::OnGhostMaterializes:
-      case BubbleEvent::OnGhostDematerializes:
-        currentQueue = StartRoutine(ProcessAnimationQueue(pairIndex, atStart, /*onDone=*/nullptr));
-        break;
-      case BubbleEvent::OnSpawn:
-      case BubbleEvent::OnHitByBubble:
-      case BubbleEvent::OnDestroy:
-      case BubbleEvent::OnRotatorRotates:
-      case BubbleEvent::OnWoodbubbleGetsDamaged:
-      case BubbleEvent::OnHurtBossBee:
-        // If a new bubble has several idle clips, the first one begins without the usual pause.
-        PlayClips(pairIndex, /*skipWaitingTime=*/event == BubbleEvent::OnSpawn);
-        break;
-    }
+  for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex)
+    if (pairs[pairIndex].initialEvent == request.event) PlayInsteadOfCurrentClip(pairIndex, request.atStart);
+}
+
+/// The next shot waits for the clips that are counted as running. With `atStart`, the bubble has only just
+/// appeared, and plays no transition.
+void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(PairIndex pairIndex, bool atStart) {
+  StopPlaying();
+  const BubbleEvent event = pairs[pairIndex].initialEvent;
+  switch (event) {
+    case BubbleEvent::OnSpawnerSpawns:
+    case BubbleEvent::OnBossBeeSpawns:
+      CountAsRunning(Kind::Spawn);
+      PlayClips(pairIndex, /*skipWaitingTime=*/false, [this] { StopCounting(Kind::Spawn); });
+      break;
+    // The next four events change the bubble's state. So its clips are a queue: first a transition to the new
+    // state, then clips that loop in this state.
+    case BubbleEvent::OnDynamicBlockerChangedStateToColored:
+    case BubbleEvent::OnDynamicBlockerChangedStateToBlocker:
+      if (!atStart) CountAsRunning(Kind::ActiveBlocker);
+      currentQueue = StartRoutine(
+          ProcessAnimationQueue(pairIndex, atStart, [this] { StopCounting(Kind::ActiveBlocker); }));
+      break;
+    case BubbleEvent::OnGhostMaterializes:
+    case BubbleEvent::OnGhostDematerializes:
+      currentQueue = StartRoutine(ProcessAnimationQueue(pairIndex, atStart, /*onDone=*/nullptr));
+      break;
+    case BubbleEvent::OnSpawn:
+    case BubbleEvent::OnHitByBubble:
+    case BubbleEvent::OnDestroy:
+    case BubbleEvent::OnRotatorRotates:
+    case BubbleEvent::OnWoodbubbleGetsDamaged:
+    case BubbleEvent::OnHurtBossBee:
+      // If a new bubble has several idle clips, the first one begins without the usual pause.
+      PlayClips(pairIndex, /*skipWaitingTime=*/event == BubbleEvent::OnSpawn);
+      break;
   }
 }
 
@@ -111,9 +116,9 @@ void BubbleAnimationTrigger::TriggerIdle() {
 /// Plays the transition clips once each, then the looping ones.
 Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(PairIndex pairIndex, bool skipNonloopables,
                                                               std::function<void()> onDone) {
-  for (std::size_t i = 0; !skipNonloopables && i < pairs[pairIndex].animations.size(); ++i) {
+  for (std::size_t i = 0; i < pairs[pairIndex].animations.size(); ++i) {
     const AnimationSettings& clip = pairs[pairIndex].animations[i];
-    if (clip.loop) continue;
+    if (clip.loop || skipNonloopables) continue;
     currentlyScheduledIdle = StartRoutine(PlayOffsetAnimation(clip.name, clip.offset, clip.speed, onDone));
     co_await Engine::Ended(currentlyScheduledIdle);
   }
@@ -123,7 +128,7 @@ Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(PairIndex pairInde
 /// Plays looping clips for ever. Each time, chooses the next one at random, by weight.
 Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(PairIndex pairIndex,
                                                                       bool skipWaitingTime) {
-  for (;; skipWaitingTime = false) {
+  while (true) {
     const auto& animations = pairs[pairIndex].animations;
     const int totalWeight = GetSummedPropability(animations);
     const int targetWeight = totalWeight > 0 ? Engine::Random::Visuals().Int(0, totalWeight)
@@ -135,6 +140,7 @@ Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(PairIndex 
     else
       co_await Engine::Seconds(
           Engine::Random::Visuals().Float(clip->minTimeInBetweenLoops, clip->maxTimeInBetweenLoops));
+    skipWaitingTime = false;  // only the first clip begins immediately
     animator->SetTimeScale(clip->speed);
     animator->Play(clip->name);
   }
@@ -149,8 +155,11 @@ int BubbleAnimationTrigger::GetSummedPropability(const std::vector<AnimationSett
 const AnimationSettings* BubbleAnimationTrigger::GetElementWithThatProbability(
     const std::vector<AnimationSettings>& from, int targetWeight) {
   int sum = 0;
-  for (const AnimationSettings& clip : from)
-    if (clip.loop && (sum += clip.weighting) > targetWeight) return &clip;
+  for (const AnimationSettings& clip : from) {
+    if (!clip.loop) continue;
+    sum += clip.weighting;
+    if (sum > targetWeight) return &clip;
+  }
   return nullptr;
 }
 
@@ -167,10 +176,15 @@ void BubbleAnimationTrigger::Despawned() {
 }
 
 void BubbleAnimationTrigger::CountAsRunning(Kind kind) {
-  if (!std::exchange(counted[static_cast<std::size_t>(kind)], true)) RunningAnimations::Began(kind);
+  bool& isCounted = counted[static_cast<std::size_t>(kind)];
+  if (!isCounted) RunningAnimations::Began(kind);
+  isCounted = true;
 }
+
 void BubbleAnimationTrigger::StopCounting(Kind kind) {
-  if (std::exchange(counted[static_cast<std::size_t>(kind)], false)) RunningAnimations::Ended(kind);
+  bool& isCounted = counted[static_cast<std::size_t>(kind)];
+  if (isCounted) RunningAnimations::Ended(kind);
+  isCounted = false;
 }
 
 }  // namespace QIV::Gameplay

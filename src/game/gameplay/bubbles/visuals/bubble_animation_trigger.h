@@ -45,6 +45,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   }
   void PlayClipsOf(AnimationRequest request);
   void PlayClipsOfEvent(BubbleEvent event) { PlayClipsOf({event}); }
+  void PlayInsteadOfCurrentClip(PairIndex pairIndex, bool atStart);
   void PlayClips(PairIndex pairIndex, bool skipWaitingTime, std::function<void()> onDone = nullptr);
   Engine::Routine ProcessAnimationQueue(PairIndex pairIndex, bool skipNonloopables,
                                         std::function<void()> onDone);

@@ -37,7 +37,10 @@ void LauncherPreviewPathRenderer::Initialize(Launcher& owner) {
 
 /// Shows the aim line for a shot in this direction.
 void LauncherPreviewPathRenderer::PreviewShot(Vec3 direction, Engine::Colour color, BubbleType type) {
-  if (!launcher->AllowInput()) return HideNoTargetSign();
+  if (!launcher->AllowInput()) {
+    HideNoTargetSign();  // an earlier aim line stays until the launcher calls Clear
+    return;
+  }
   for (auto& segment : aimLineSegmentList) segment->UpdateMaterial(aimLineConfiguration->MaterialFor(type));
   const Vec3 origin = launcher->BubbleHolder().FirstSlot().BubblePosition();
   currentPreviewPoints.clear();
@@ -159,15 +162,16 @@ void LauncherPreviewPathRenderer::ClearHighlights() const {
 
 /// Shows a segment between each two points of the path, and hides the others.
 void LauncherPreviewPathRenderer::AimLineAssignPoints(Engine::Colour color) {
-  const std::size_t usedSegments = currentPreviewPoints.size() - 1;
-  for (std::size_t i = 0; i < aimLineSegmentList.size(); ++i) {
-    auto& segment = *aimLineSegmentList[i];
-    if (i >= usedSegments) {
+  const std::vector<Vec3>& points = currentPreviewPoints;
+  for (std::size_t start = 0; start < aimLineSegmentList.size(); ++start) {
+    AimLineSegmentView& segment = *aimLineSegmentList[start];
+    const std::size_t end = start + 1;
+    if (end >= points.size()) {
       segment.ResetLineSegment();
       continue;
     }
-    segment.SetLinePoints({currentPreviewPoints[i], width}, {currentPreviewPoints[i + 1], width},
-                          /*isLastLineSegment=*/i + 1 == usedSegments);
+    const bool isLastSegment = end + 1 == points.size();
+    segment.SetLinePoints({points[start], width}, {points[end], width}, isLastSegment);
     segment.UpdateColor(color);
   }
 }

@@ -14,14 +14,14 @@ void DynamicUIElement::Describe(Engine::Description<DynamicUIElement>& d) {
 
 void DynamicUIElement::UpdateContent() {
   const auto theme = ThemedGraphic::ActiveTheme();
-  const auto decorationTemplate = theme ? theme->DynamicUI().GetDynamicUIElementById(id) : nullptr;
-  const bool isShownAlready =
-      decorationTemplate && decorationTemplate.Tree()->Number() == shownTemplateNumber;
-  if (isShownAlready) return;
+  const auto decoration = theme ? theme->DynamicUI().GetDynamicUIElementById(id) : nullptr;
+  // Each loaded file has a number of its own.
+  const int templateNumber = decoration ? decoration.Tree()->Number() : noTemplate;
+  if (templateNumber == shownTemplateNumber) return;  // this decoration is already shown
   RemoveContent();
-  if (!decorationTemplate) return;
-  shownTemplateNumber = decorationTemplate.Tree()->Number();
-  content = &decorationTemplate.Instantiate({.parent = &Object()});
+  if (!decoration) return;
+  shownTemplateNumber = templateNumber;
+  content = &decoration.Instantiate({.parent = &Object()});
 }
 
 void DynamicUIElement::RemoveContent() {

@@ -32,6 +32,13 @@ Engine::Asset<DailyChallengesThemeConfig> VisibleThemeConfig() {
   return DailyChallengesThemeConfig::GetConfigById(themeId);
 }
 
+/// Returns the theme whose threats are leaving. Null after the challenge's last theme, as the overview has
+/// then already shown its dialogue.
+Engine::Asset<DailyChallengesThemeConfig> FinishedThemeWithDialogue() {
+  const auto& finished = DailyChallengeService::Instance().OldDailyChallenge();
+  return finished ? DailyChallengesThemeConfig::GetConfigById(finished->Theme) : nullptr;
+}
+
 CameraLookAtTarget* CameraLookAt() {
   const CameraService* cameras = ServiceLocator::GetCameraService();
   return cameras && cameras->MetagameCamera() ? cameras->MetagameCamera()->Get<CameraLookAtTarget>()
@@ -94,9 +101,9 @@ bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine:
   return true;
 }
 
-/// Remembers the flight's new state, and returns whether the camera has just flown back. Returns false if the
-/// flight was cancelled because a level began or the player travelled to another island.
-bool DailyChallengeThreatContent::HasFlownBack(State newState) {
+/// Returns whether the camera has just flown back. Returns false if the flight was cancelled because a level
+/// began or the player travelled to another island.
+bool DailyChallengeThreatContent::UpdateFlightState(State newState) {
   const State oldState = flightState;
   flightState = newState;
   if (newState == State::AnimatingOut || newState == State::Idle) StopLookingAtThreat();
@@ -124,7 +131,8 @@ bool DailyChallengeThreatContent::PlayIntroductionAnimation() {
 }
 
 void DailyChallengeThreatContent::IntroductionHandler(State state) {
-  if (HasFlownBack(state)) FinishIntroduction();
+  const bool hasFlownBack = UpdateFlightState(state);
+  if (hasFlownBack) FinishIntroduction();
 }
 
 void DailyChallengeThreatContent::FinishIntroduction() {
@@ -150,22 +158,24 @@ bool DailyChallengeThreatContent::PlayOutroAnimation() {
   return true;
 }
 
-/// Called with each state of the camera's flight to the leaving threats. When the camera is back, a character
-/// comments on the finished theme.
+/// Called with each state of the camera's flight to the leaving threats.
 void DailyChallengeThreatContent::OutroHandler(State state) {
-  if (!HasFlownBack(state)) return;
-  DailyChallengeService& service = DailyChallengeService::Instance();
-  // OldDailyChallenge is the theme that was just finished. After the last theme, it is empty, and the
-  // overview has already shown the dialogue.
-  Engine::Asset<DailyChallengesThemeConfig> themeWithDialogue;
-  if (service.OldDailyChallenge()) themeWithDialogue = VisibleThemeConfig();
-  service.SetOutroDone();  // clears OldDailyChallenge: VisibleThemeConfig would now return the next theme
-  if (!themeWithDialogue) return FinishOutro();
+  const bool hasFlownBack = UpdateFlightState(state);
+  if (!hasFlownBack) return;
+  const auto finishedTheme = FinishedThemeWithDialogue();
+  DailyChallengeService::Instance().SetOutroDone();  // forgets the finished theme
+  if (finishedTheme)
+    ShowOutroDialogue(finishedTheme->LocalizationPrefix());
+  else
+    FinishOutro();
+}
+
+/// A character comments on the finished theme, whose texts begin with `localizationPrefix`.
+void DailyChallengeThreatContent::ShowOutroDialogue(const std::string& localizationPrefix) {
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
-  toaster.Show(
-      FTUE::TalkingHeadCharacter::HeroCharacter,
-      Loc::ScriptLocalization::Get(themeWithDialogue->LocalizationPrefix() + "/challenge_completed_dialogue"),
-      {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
+               Loc::ScriptLocalization::Get(localizationPrefix + "/challenge_completed_dialogue"),
+               {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   toaster.OnClosed.RegisterOnce(Listen<&DailyChallengeThreatContent::OnOutroToasterClosed>(this));
 }
 

@@ -46,9 +46,10 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   using State = Metagame::CameraTarget::State;
 
   bool FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler);
-  bool HasFlownBack(State newState);
+  bool UpdateFlightState(State newState);
   void IntroductionHandler(State state);
   void OutroHandler(State state);
+  void ShowOutroDialogue(const std::string& localizationPrefix);
   void OnOutroToasterClosed(Vexo::UIContainer* toaster);
   void FinishOutro();
 

@@ -35,19 +35,28 @@ void DailyChallengeThreatController::Created() {
   service.OnRemotePlayerDataAdopted.RegisterListener(Listen<&Self::OnRemotePlayerDataAdopted>(this));
 }
 
-// Called when the island appears. A threat that the player knows is there at once. A new threat arrives
-// later, in TriggerContent.
+// Called when the island appears.
 void DailyChallengeThreatController::Enabled() {
   RemoveOutdatedThreat();
-  if (!IsIntroduced()) {
-    RemoveThreat();  // so that the threat arrives again if its introduction was cancelled
-    // Once a speaker has announced the threat, it waits here, hidden, until TriggerContent.
-    if (DailyChallengeService::Instance().IsIntroDialogDone()) Init();
-    return;
-  }
+  if (IsIntroduced())
+    ShowKnownThreat();
+  else
+    PrepareThreatToArrive();
+}
+
+/// Shows a threat that the player has already seen arrive.
+void DailyChallengeThreatController::ShowKnownThreat() {
   Init();  // spawns the current threat, unless it is there already
   SetWaitingForIntroduction(false);
   SkipArrivalAnimation();
+}
+
+/// Once a speaker has announced the threat, it waits on the island, hidden, until TriggerContent lets it
+/// arrive.
+void DailyChallengeThreatController::PrepareThreatToArrive() {
+  RemoveThreat();  // it may already be visible if its arrival was cancelled
+  const bool isAnnounced = DailyChallengeService::Instance().IsIntroDialogDone();
+  if (isAnnounced) Init();  // spawns the threat, hidden
 }
 
 /// Whether the player has seen the threat arrive. While the outro is due, the threat is still that of the
@@ -150,7 +159,7 @@ void DailyChallengeThreatController::PlayIntroduction() {
     return;
   }
   const bool isCameraFlying = threatContent->PlayIntroductionAnimation();
-  // If the camera is on another flight, the threat stays hidden until the next call.
+  // If the camera is on another flight, the threat stays hidden. IslandEvents soon tries again.
   if (isCameraFlying) SetWaitingForIntroduction(false);
 }
 
@@ -162,7 +171,8 @@ void DailyChallengeThreatController::PlayOutro() {
     DailyChallengeThreatContent::ContinueAfterOutro();
     return;
   }
-  if (!threatContent->PlayOutroAnimation()) return;  // the camera is on another flight
+  const bool isCameraFlying = threatContent->PlayOutroAnimation();
+  if (!isCameraFlying) return;  // the camera is on another flight, so IslandEvents soon tries again
   for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
   CallLater(Listen<&DailyChallengeThreatController::CalmThreatenedPet>(this), secondsUntilPetIsFree);
 }

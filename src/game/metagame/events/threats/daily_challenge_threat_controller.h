@@ -55,6 +55,8 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   bool HasThreat() const { return spawnedThemeId != ThemeId::None; }
   void RemoveThreat();
   void RemoveOutdatedThreat();
+  void ShowKnownThreat();
+  void PrepareThreatToArrive();
   void SetWaitingForIntroduction(bool waiting);
   void SkipArrivalAnimation();
   void PlayIntroduction();
