@@ -128,7 +128,7 @@ bool CanAffordSomething(int coins) {
 
 /// When the player returns to the island, or the coins change there, updates what was earned and spent.
 void UpdateStandingOnIsland(Ledger& ledger, LedgerListener& listener, const Earnings& earnings) {
-  const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(Sight::TopScreen());
   const bool hasJustArrived = isOnIsland && !listener.wasOnIsland;
   const bool haveCoinsChanged =
       isOnIsland && ledger.now.coins != Backend::UserService::Instance().Coins.Value();
