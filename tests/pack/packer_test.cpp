@@ -62,7 +62,8 @@ class Sprites {
 TEST_F(Packer, DrawsAPictureWithTheSettingsInItsFolder) {
   Write({{"game/ui/mark.svg", drawing},
          {"game/ui/pictures.tree", "raster=2 pixelsPerUnit=80\nmark size=40 pivot=0,1\n"},
-         {"game/plain.svg", drawing}});
+         {"game/ui/plain.svg", drawing},
+         {"game/elsewhere.svg", drawing}});
   ASSERT_EQ(Pack(), "");
   const auto bundle = Open();
   const Sprites sprites(*bundle);
@@ -72,9 +73,11 @@ TEST_F(Packer, DrawsAPictureWithTheSettingsInItsFolder) {
   EXPECT_EQ(mark.pixelsPerUnit, 80);
   EXPECT_EQ(mark.width, 40 * 2) << "raster=2 must make two texels of each pixel";
 
-  const PackedSprite& plain = sprites["plain"];
-  EXPECT_EQ(plain.size, Vec2(20, 10)) << "without settings, a picture must have the size of its drawing";
-  EXPECT_EQ(plain.pixelsPerUnit, 100);
+  const PackedSprite& plain = sprites["ui/plain"];
+  EXPECT_EQ(plain.size, Vec2(20, 10))
+      << "without a line of its own, a picture must be as large as its drawing";
+  EXPECT_EQ(plain.width, 20 * 2) << "raster=2 must apply to the whole folder";
+  EXPECT_EQ(sprites["elsewhere"].pixelsPerUnit, 100);
 }
 
 TEST_F(Packer, MultipliesColoursByTheirOpacityAndRepeatsThePicturesEdge) {
