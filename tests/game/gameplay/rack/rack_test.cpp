@@ -279,10 +279,10 @@ TEST(HexCircle, VisitsEachFieldAtItsDistanceOnceAroundAnyCentre) {
   }
 }
 
-// Searches for a connection to the top end at the anchor proxy row, whose bubbles are usually all connected.
+// Searches for a connection to the top end at a row whose bubbles are usually all connected to it already.
 // The first shot settles in this row, but hangs only on the yellow bubbles (4) below it. The second one pops
 // these.
-TEST(Rack, DropsABubbleInTheAnchorProxyRowWhenItsOnlyNeighboursPop) {
+TEST(Rack, DropsABubbleInTheRowConnectedToTopWhenItsOnlyNeighboursPop) {
   LevelForTests level;
   level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
   RackHexField& leftmostYellow = *level.rack->Item(2, 3);
