@@ -1,4 +1,6 @@
 // Life on the island, in the whole game: in the end the camera must always rest and input be free.
+#include <set>
+
 #include "engine/describe/json.h"
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/island_game.h"
@@ -26,13 +28,22 @@ class IslandLifeTest : public testing::Test, public IslandGame {
   static Engine::SceneObject& BuiltObject(const char* major) {
     return *Island().FindUpgrade(major, /*isMajor=*/true)->Object().Child("Add");
   }
-  static bool HasColour(const char* major, std::size_t color) {
+  static bool HasColour(const char* major, std::size_t index) {
     return BuiltObject(major).Get<ColorTintApplierView>()->CurrentTintColor() ==
-           Island().ColorsForItemCustomisation()[color];
+           Island().ColorsForItemCustomisation()[index];
   }
   static Engine::Vec2 CottagePixel() { return PixelOf(BuiltObject(cottage).Get<Engine::Volume>()->Middle()); }
   static std::string_view ChestState() {
     return Engine::World::Current().FindByName("Chest")->Get<Engine::Animator>()->State().name;
+  }
+  static bool IsToasterOnTop() {
+    return Screens().PopupCount() > 0 && Screens().GetTopUIContainer()->Class().name == "ImageToaster";
+  }
+  /// Opens a dialog, and closes it by its button. Then the island must take taps again.
+  testing::AssertionResult DialogCanBeClosed() {
+    Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
+    if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
+    return IslandTakesTapsAgain();
   }
   /// Taps the toaster away, if one has come.
   testing::AssertionResult CloseToasterAndAwaitIsland() {
@@ -51,20 +62,28 @@ class IslandLifeTest : public testing::Test, public IslandGame {
   }
 };
 
-TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
-  const Engine::Vec3 middle = Island().RotationCenter()->GetTransform().Position();
+TEST_F(IslandLifeTest, AnUpgradeIsBuiltBeforeThePlayersEyes) {
   BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_FALSE(BuiltObject("major1").Active());
-  // The camera shows the upgrade in the middle, above the colour picker.
-  const Engine::Vec2 seen = PixelOf(
-      Island().FindUpgrade("major1", /*isMajor=*/true)->Object().Child("Target")->GetTransform().Position());
-  EXPECT_NEAR(seen.x, 540, 50);
-  EXPECT_NEAR(seen.y, 960 + 175, 50);  // 960 is half of the screen's height
+  EXPECT_FALSE(BuiltObject("major1").Active()) << "it must not be there before the camera";
+  ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
+  EXPECT_TRUE(BuiltObject("major1").Active()) << "it must be there before the camera flies back";
+  EXPECT_TRUE(CloseToasterAndAwaitIsland());
+}
+
+TEST_F(IslandLifeTest, TheCameraShowsANewUpgradeAboveTheColourPickerAndThenTurnsAroundTheIslandAgain) {
+  const Engine::Vec3 middleOfIsland = Island().RotationCenter()->GetTransform().Position();
+  BuyUpgrade("major1", /*isMajor=*/true);
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  const Engine::SceneObject& upgrade = Island().FindUpgrade("major1", /*isMajor=*/true)->Object();
+  const Engine::Vec2 seenAt = PixelOf(upgrade.Child("Target")->GetTransform().Position());
+  constexpr Engine::Vec2 middleOfScreen{540, 960};
+  EXPECT_NEAR(seenAt.x, middleOfScreen.x, 50);
+  EXPECT_NEAR(seenAt.y, middleOfScreen.y + 175, 50);
+
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
-  EXPECT_TRUE(BuiltObject("major1").Active());
   Play(3);
-  EXPECT_EQ(Island().RotationCenter()->GetTransform().Position(), middle);
+  EXPECT_EQ(Island().RotationCenter()->GetTransform().Position(), middleOfIsland);
 }
 
 TEST(GivesWayToCamera, ShrinksAFlyingObjectThatComesCloseToTheCamera) {
@@ -92,8 +111,8 @@ TEST_F(IslandLifeTest, TheColourPickedAfterBuildingOutlivesARestart) {
   Kill();
   ASSERT_TRUE(Arrive());
   EXPECT_TRUE(BuiltObject(cottage).Active());
-  EXPECT_TRUE(HasColour(cottage, /*index=*/2));
-  EXPECT_FALSE(BuiltObject("major3").Active());
+  EXPECT_TRUE(HasColour(cottage, /*index=*/2));  // "Color3"
+  EXPECT_FALSE(BuiltObject("major3").Active()) << "an upgrade that wasn't bought must not be there";
 }
 
 TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
@@ -188,19 +207,24 @@ TEST_F(IslandLifeTest, APetWithoutAModelTakesNoPlaceFromOthers) {
   expectedErrors.assign(places, "Pet999 has no model, so it is not placed");
 }
 
+// Major upgrades bring places for pets.
 TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
-  MarkBuilt(/*majors=*/99, /*minors=*/0);  // as an import does it
-  constexpr std::size_t pets = 6;          // more than the open island has places for
+  MarkBuilt(/*majors=*/all, /*minors=*/0);  // on the other device; the open island doesn't know yet
+  constexpr std::size_t pets = 6;           // more than the open island has places for
   for (std::size_t i = 0; i < pets; ++i) {
     BuyPet();
     User().OnPetsUpdated.CallListeners();
   }
   ASSERT_LT(Island().Pets().size(), pets);
-  // The first import brings the new places. The second one must not bring them again.
-  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();
+
+  // The progress of the other device is loaded twice, but must bring the places only once.
+  for (int i = 0; i < 2; ++i) User().OnProgressLoaded.CallListeners();
   EXPECT_TRUE(Island().HasFreeSpaceForNewPets());
   User().OnPetsUpdated.CallListeners();
   EXPECT_EQ(Island().Pets().size(), pets);
+  std::set<const Engine::SceneObject*> places;
+  for (const auto& pet : Island().Pets()) places.insert(pet->Object().Parent());
+  EXPECT_EQ(places.size(), pets) << "each pet must have a place of its own";
 }
 
 TEST_F(IslandLifeTest, ASpeechBubbleThatIsActiveSaysSomethingNowAndThen) {
@@ -255,32 +279,36 @@ TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
   }
 }
 
-TEST_F(IslandLifeTest, ADialogThatOpensDuringACameraFlightCanBeClosed) {
+TEST_F(IslandLifeTest, ADialogThatOpensWhilePetsAreFedCanBeClosedAndThePetsCanBeFedAgain) {
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
-  const auto dialogCanBeClosed = [&] {
-    Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
-    if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
-    return IslandTakesTapsAgain();
-  };
-  for (const double seconds : {0.1, 5.}) {  // while the camera flies to the pets, and when it is there
-    SCOPED_TRACE(seconds);
+  const struct {
+    const char* name;
+    double secondsAfterStart;
+  } cases[] = {{"while the camera flies to the pet", 0.1}, {"when the camera is at the pet", 5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
     Island().FeedPets();
-    Play(seconds);
-    ASSERT_TRUE(dialogCanBeClosed());
+    EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "a pet must be fed now";
+    Play(c.secondsAfterStart);
+    ASSERT_TRUE(DialogCanBeClosed());
+    EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "the dialog must have ended the feeding";
   }
   Island().FeedPets();
-  EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "the pets must still be hungry";
-  ASSERT_TRUE(ReloadAndAwaitIsland());
+  EXPECT_TRUE(Island().PetFeedingSpawnPoint());
+}
 
+TEST_F(IslandLifeTest, ADialogThatOpensAboveTheToasterOfANewBuildingCanBeClosed) {
   BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  ASSERT_GT(Screens().PopupCount(), 0) << "the building's toaster must be open";
-  ASSERT_TRUE(dialogCanBeClosed());
+  ASSERT_TRUE(IsToasterOnTop());
+  EXPECT_TRUE(DialogCanBeClosed());
 }
 
-TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
+// Opens each popup at different times: 0, 0.1, 0.2 … seconds after the upgrade was bought, until the camera
+// is back before the popup opens.
+TEST_F(IslandLifeTest, APopupThatOpensAtAnyTimeWhileAnUpgradeIsBuiltCanBeClosed) {
   const auto presentPet = [] {
     Screens().GetUIContainer<QIV::Metagame::UI::PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true,
                                                                    /*section=*/0);
@@ -288,7 +316,7 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
   const struct {
     std::string name;
     std::function<void()> open;
-    const char* button;
+    const char* closeButton;
   } cases[] = {{"a dialog", [] { Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text"); },
                 "Dialog/Confirm"},
                {"a screen that pauses the gestures",
@@ -297,8 +325,9 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
                   Screens().GetUIContainer<QIV::OutOfLivesUI>().Show({});
                 },
                 "OutOfLivesUI/Close"},
-               {"a pet", presentPet, "PetStatsUI/Continue"},
-               {"a late pet", [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
+               {"a new pet", presentPet, "PetStatsUI/Continue"},
+               {"a new pet that waits until the island is at rest",
+                [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
   const auto* site =
       Island().FindUpgrade("major1", /*isMajor=*/true)->Object().FindInSubtree<QIV::Metagame::CameraTarget>();
   const Engine::Quat fromBehind = Engine::FromEuler({30, site->YAngle() + 180, 0});
@@ -314,8 +343,8 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
       isCameraAway = Cameras().AnimationState() != State::Idle;
       c.open();
       ASSERT_TRUE(AwaitCamera(State::Idle));
-      if (Screens().GetTopUIContainer()->Class().name == "ImageToaster") Press(sky, 0.5);
-      ASSERT_TRUE(Tap(c.button));
+      if (IsToasterOnTop()) Press(sky, 0.5);  // closes the toaster about the new building
+      ASSERT_TRUE(Tap(c.closeButton));
       ASSERT_TRUE(IslandTakesTapsAgain());
     }
   }
@@ -403,7 +432,7 @@ TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
   while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(ReloadAndAwaitIsland());
   EXPECT_EQ(ChestState(), "Ready");
-  Upgrades().GrantTreasureChest();  // without tapping the chest
+  Upgrades().GrantTreasureChest();  // without a tap on the chest, as if another device had opened it
   ASSERT_TRUE(EmptyQueue());
   Play(0.1);
   EXPECT_EQ(ChestState(), "Opened");
@@ -433,29 +462,30 @@ TEST_F(IslandLifeTest, TheCameraLeavesAChestWhoseBundleTheCatalogLacks) {
   expectedErrors = {"TreasureChest bundle not found for ID: Unknown"};
 }
 
-TEST_F(IslandLifeTest, TravellingDuringACameraFlightLeavesNothingPaused) {
+TEST_F(IslandLifeTest, LeavingTheIslandDuringACameraFlightLeavesNothingPausedAndNoPetBehind) {
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   const std::pair<const char*, std::function<void()>> flights[] = {
-      {"feeding", [] { Island().FeedPets(); }},
-      {"building", [] { BuyUpgrade("major1", /*isMajor=*/true); }},
-      {"arrival", [this] { Island().SetPurchasedPet(BuyPet()), Island().SpawnLatestPurchasedPet(); }}};
+      {"to a pet that is fed", [] { Island().FeedPets(); }},
+      {"to a new building", [] { BuyUpgrade("major1", /*isMajor=*/true); }},
+      {"to a new pet", [this] { Island().SetPurchasedPet(BuyPet()), Island().SpawnLatestPurchasedPet(); }}};
   for (const auto& [name, begin] : flights) {
     SCOPED_TRACE(name);
     begin();
     ASSERT_EQ(Cameras().AnimationState(), State::AnimatingIn);
     ASSERT_TRUE(ReloadAndAwaitIsland());
     ASSERT_TRUE(IslandTakesTapsAgain());
-    EXPECT_EQ(Island().Pets().size(), Island().IslandData()->AssociatedPetIDs().size());
+    EXPECT_EQ(Island().Pets().size(), Island().IslandData()->AssociatedPetIDs().size())
+        << "all pets of the island must be there, even the new one";
   }
 }
 
-TEST_F(IslandLifeTest, TravellingClosesTheToasterAboutANewBuilding) {
+TEST_F(IslandLifeTest, LeavingTheIslandClosesTheToasterAboutANewBuilding) {
   BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
-  ASSERT_EQ(Screens().PopupCount(), 1);
+  ASSERT_TRUE(IsToasterOnTop());
   Metagame().ReloadIsland();
-  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "the travel must not wait for a tap";
+  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "the island must not wait for a tap";
 }
 
 }  // namespace
