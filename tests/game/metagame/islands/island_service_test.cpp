@@ -210,14 +210,13 @@ TEST_F(IslandLifeTest, APetWithoutAModelTakesNoPlaceFromOthers) {
 // Major upgrades bring places for pets.
 TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
   MarkBuilt(/*majors=*/all, /*minors=*/0);  // on the other device; the open island doesn't know yet
-  constexpr std::size_t pets = 6;           // more than the open island has places for
-  for (std::size_t i = 0; i < pets; ++i) {
-    BuyPet();
-    User().OnPetsUpdated.CallListeners();
-  }
+  // Only one place stays free.
+  const auto pets = static_cast<std::size_t>(Island().IslandData()->CurrentlyAvailableSpawnPoints() - 1);
+  for (std::size_t i = 0; i < pets; ++i) BuyPet();
+  User().OnPetsUpdated.CallListeners();
   ASSERT_LT(Island().Pets().size(), pets);
 
-  // The progress of the other device is loaded twice, but must bring the places only once.
+  // The other device's progress is loaded twice, but must bring its places only once.
   for (int i = 0; i < 2; ++i) User().OnProgressLoaded.CallListeners();
   EXPECT_TRUE(Island().HasFreeSpaceForNewPets());
   User().OnPetsUpdated.CallListeners();
