@@ -378,7 +378,7 @@ TEST(GameplayService, ALevelCanBeRestartedInAnyFrameOfATurn) {
     level.ShootColourTo(3, farFromTheOnes);
     EXPECT_EQ(clearedFields.count, 0) << "the shot before the restart still pops bubbles";
     level.ShootColourTo(1, besideTheOnes);
-    EXPECT_EQ(clearedFields.count, 2);
+    EXPECT_EQ(clearedFields.count, 2) << "the two 1s of the top row must be counted";
   }
 }
 

@@ -45,6 +45,11 @@ class IslandLifeTest : public testing::Test, public IslandGame {
     if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
     return IslandTakesTapsAgain();
   }
+  /// The chest can be opened once all is built and every place has its pet.
+  void MakeChestReady() {
+    MarkAllBuilt();
+    while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  }
   /// Taps the toaster away, if one has come.
   testing::AssertionResult CloseToasterAndAwaitIsland() {
     if (auto back = AwaitCamera(State::Idle); !back) return back;
@@ -129,7 +134,7 @@ TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
   EXPECT_TRUE(showsCoin());
 
-  Press(CottagePixel(), 1);
+  Press(CottagePixel(), 1);  // opens the colour picker
   Play(0.5);
   EXPECT_FALSE(showsCoin());
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
@@ -137,9 +142,8 @@ TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
   EXPECT_TRUE(showsCoin());
 }
 
-TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
-  MarkBuilt(/*majors=*/2, /*minors=*/0);
-  Upgrades().Model().SetCustomColorForUpgrade(0, cottage, 7);  // from a version with more colours
+TEST_F(IslandLifeTest, OnlyASteadyLongPressOnABuildingOpensTheColourPicker) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
   ASSERT_TRUE(ReloadAndAwaitIsland());
   Play(2);
   const auto opened = [this] { return Play(0.5), CanTap("ColorPickerDialogView/Apply"); };
@@ -160,26 +164,47 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
   EXPECT_FALSE(BuiltObject(cottage).Get<Engine::Volume>()->IsEnabled())
       << "the building must take hits only during a press";
 
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
-  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1));
+  Press(CottagePixel(), 0.7);
+  EXPECT_TRUE(opened());
+}
+
+TEST_F(IslandLifeTest, TheColourPickerDoesNotOpenIfADialogHasComeUpDuringThePress) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  Play(2);
+  const Engine::Vec2 pixel = CottagePixel();
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1))
+      << "a long press must show the bar that fills";
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
   Play(1);
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, start});
-  EXPECT_FALSE(opened()) << "the picker must not open when a dialog has come up meanwhile";
-  Screens().CloseAllPopups();
-  Play(1);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+  Play(0.5);
+  EXPECT_FALSE(CanTap("ColorPickerDialogView/Apply"));
+}
 
+TEST_F(IslandLifeTest, IfTheSavedColourIsNoLongerOfferedCancellingThePickerChoosesTheLastOne) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
+  constexpr int colourOfOtherVersion = 7;
+  Upgrades().Model().SetCustomColorForUpgrade(/*islandIndex=*/0, cottage, colourOfOtherVersion);
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  Play(2);
   Press(CottagePixel(), 0.7);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Color1"));
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
-  EXPECT_TRUE(HasColour(cottage, /*index=*/2)) << "an unknown colour must become the last one offered";
-  ASSERT_TRUE(IslandTakesTapsAgain());
+  ASSERT_EQ(Island().ColorsForItemCustomisation().size(), 3u);
+  EXPECT_TRUE(HasColour(cottage, /*index=*/2));
+  EXPECT_TRUE(IslandTakesTapsAgain());
+}
 
+TEST_F(IslandLifeTest, TheIslandsButtonsComeBackEvenIfTheColourPickerIsClosedWithAllPopups) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  Play(2);
   Press(CottagePixel(), 0.7);
-  ASSERT_TRUE(opened());
+  ASSERT_TRUE(Until([] { return CanTap("ColorPickerDialogView/Apply"); }, 1));
   Screens().CloseAllPopups();
-  EXPECT_TRUE(Until([] { return CanTap("MetagameUI/Play"); }, 2))
-      << "the buttons must come back however the picker closes";
+  EXPECT_TRUE(Until([] { return CanTap("MetagameUI/Play"); }, 2));
 }
 
 TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
@@ -251,21 +276,24 @@ TEST_F(IslandLifeTest, ATappedPetGivesItsCoinsOnce) {
   EXPECT_EQ(CoinsOnBackend(), afterFirstTap);
 }
 
-TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
+TEST_F(IslandLifeTest, FeedingDoesNotBeginWithoutPetsOrWhileADialogIsOpen) {
   Island().FeedPets();
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "without pets, feeding must not move the camera";
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "there is no pet yet";
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
   Island().FeedPets();
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "feeding must not begin while a dialog is open";
-  Screens().CloseAllPopups();
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "a dialog is open";
+}
+
+TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
+  BuyPet();
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   for (const bool online : {true, false}) {
     SCOPED_TRACE(online ? "online" : "offline");
     Island().FeedPets();
     Play(10);
-    ASSERT_EQ(Cameras().AnimationState(), State::OnTarget)
-        << "feeding must wait for a tap, longer than a new pet's arrival takes";
+    ASSERT_EQ(Cameras().AnimationState(), State::OnTarget) << "the camera must wait for a tap";
     SetOnline(online);
     Press(sky, 0.4);
     const auto& gifts = QIV::Backend::DooberingService::Instance().LatestGrants();
@@ -352,7 +380,7 @@ TEST_F(IslandLifeTest, APopupThatOpensAtAnyTimeWhileAnUpgradeIsBuiltCanBeClosed)
 TEST_F(IslandLifeTest, ATapAfterABuildingDoesNotCloseTheTextOfALesson) {
   auto& toaster = Screens().GetCachedUIContainer<Vexo::FTUE::ImageToaster>();
   toaster.Show(Vexo::FTUE::TalkingHeadCharacter::None, "Follow the arrow", {});
-  Island().IslandUpgradeCompletedForceInput();
+  Island().IslandUpgradeCompletedForceInput();  // lets the next tap close the toaster about a building
   Press(sky, 0.5);
   EXPECT_TRUE(toaster.InitializedOrOpen()) << "only the lesson may close its own text";
 }
@@ -376,18 +404,22 @@ TEST_F(IslandLifeTest, ABoughtPetArrivesOnceAndAtFullSize) {
   EXPECT_NEAR(Island().Pets()[1]->GetTransform().Scale().y, 1, 0.01);
 }
 
-TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
+TEST_F(IslandLifeTest, TheChestStaysLockedUntilEveryPlaceHasItsPet) {
   MarkAllBuilt();
-  while (static_cast<int>(Island().IslandData()->AssociatedPetIDs().size()) + 1 <
-         Island().IslandData()->TotalSpawnPoints())
-    ASSERT_NE(BuyPet(), PetId::None);
+  const int places = Island().IslandData()->TotalSpawnPoints();
+  for (int pets = 0; pets < places - 1; ++pets) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "a dialog must say that a pet is missing";
   ASSERT_TRUE(IslandTakesTapsAgain());
   EXPECT_EQ(ChestState(), "Locked");
+
   BuyPet();
   Play(0.1);
   EXPECT_EQ(ChestState(), "Ready");
+}
+
+TEST_F(IslandLifeTest, TheChestOpensOnceAndOnlyOnline) {
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   SetOnline(false);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Confirm")) << "a dialog must say that the game is offline";
@@ -401,16 +433,15 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
   ASSERT_TRUE(IslandTakesTapsAgain());
   EXPECT_TRUE(Upgrades().WasTreasureChestGranted());
   EXPECT_EQ(CoinsOnBackend(), User().Coins.Value());
+
   ASSERT_TRUE(ReloadAndAwaitIsland());
   ASSERT_TRUE(Tap("Chest"));
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle);
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "an opened chest must not open again";
   EXPECT_EQ(ChestState(), "Opened");
 }
 
 TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   {
     const Engine::HttpRoute failing = Answering("ExecuteCloudScript", 503);
     ASSERT_TRUE(Tap("Chest"));
@@ -426,9 +457,7 @@ TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
 }
 
 TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   ASSERT_TRUE(ReloadAndAwaitIsland());
   EXPECT_EQ(ChestState(), "Ready");
   Upgrades().GrantTreasureChest();  // without a tap on the chest, as if another device had opened it
@@ -440,9 +469,7 @@ TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
 }
 
 TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message");
@@ -451,9 +478,7 @@ TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
 }
 
 TEST_F(IslandLifeTest, TheCameraLeavesAChestWhoseBundleTheCatalogLacks) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Island().IslandData()->IslandUpgrade().TreasureChestBundleId = "Unknown";
