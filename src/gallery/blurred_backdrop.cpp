@@ -11,7 +11,7 @@ namespace {
 class BlurredBackdrop : public Behaviour {
  public:
   static void Describe(Description<BlurredBackdrop>& d) {
-    d.Base<Behaviour>().Fields<&BlurredBackdrop::camera>().Own<&BlurredBackdrop::image>();
+    d.Base<Behaviour>().Fields<&BlurredBackdrop::camera>().FieldsFromSameObject<&BlurredBackdrop::image>();
   }
   /// Renders the camera once with its blur effect, and shows the result as an image.
   void Started() override {

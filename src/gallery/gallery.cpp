@@ -42,6 +42,7 @@ std::vector<std::string> Gallery::PageNames() {
     for (const BundleEntry& entry : bundle->File().Entries())
       if (entry.kind == AssetKind::Text && entry.path.starts_with(pagesFolder) && entry.Extension() == "tree")
         pages.emplace_back(entry.path.substr(pagesFolder.size()));
+  std::ranges::sort(pages);
   return pages;
 }
 

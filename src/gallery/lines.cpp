@@ -16,7 +16,7 @@ constexpr float width = 0.5f;
 class Ribbon : public Behaviour {
  public:
   static void Describe(Description<Ribbon>& d) {
-    d.Base<Behaviour>().Fields<&Ribbon::length, &Ribbon::high>().Own<&Ribbon::renderer>();
+    d.Base<Behaviour>().Fields<&Ribbon::length, &Ribbon::high>().FieldsFromSameObject<&Ribbon::renderer>();
   }
   void Created() override {
     mesh->MarkDynamic();

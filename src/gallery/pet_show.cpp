@@ -12,7 +12,7 @@ class PetShow : public Engine::Behaviour {
   static void Describe(Engine::Description<PetShow>& d) {
     using S = PetShow;
     d.Base<Behaviour>()
-        .Own<&S::container>()
+        .FieldsFromSameObject<&S::container>()
         .Fields<&S::pools, &S::star, &S::neighbours, &S::listBottom, &S::petName, &S::motionName>()
         .Operations<&S::TurnPet, &S::TurnFamily, &S::TurnMotion, &S::TurnAround>();
   }

@@ -27,7 +27,7 @@ constexpr float secondsBetweenShots = 0.45f, secondsToGrow = 0.3f;
 constexpr int dotCount = 26;
 constexpr float dotSpacing = 0.55f;
 
-constexpr int rackLayer = 28, wallLayer = 29, shotLayer = 30, fallingLayer = 31;
+constexpr int defaultLayer = 0, rackLayer = 28, wallLayer = 29, shotLayer = 30, fallingLayer = 31;
 
 class ShootingRange : public Behaviour {
  public:
@@ -48,6 +48,7 @@ class ShootingRange : public Behaviour {
   void MakeRack();
   void MakeShot();
   void MakeAimDots();
+  static void AddSprite(SceneObject& dot, const Asset<Sprite>& sprite, Colour colour);
   SceneObject& Make(const char* name, Vec2 at, int layer);
   Body& MakeBubble(Vec2 at, std::size_t colour);
   void MakeWall(Vec2 at, Vec2 size);
@@ -104,7 +105,7 @@ void ShootingRange::MakeRack() {
 }
 
 void ShootingRange::MakeShot() {
-  shot = &MakeBubble(muzzle, 0);
+  shot = &MakeBubble(muzzle, /*colour=*/0);
   shot->Object().SetLayer(shotLayer);
   shot->Get<Collider>()->SetRadius(shotRadius);
   shot->Get<SpriteRenderer>()->SetOrder(1);  // between the launcher's back and front
@@ -120,14 +121,17 @@ void ShootingRange::MakeShot() {
 /// Each dot has two parts: a glow, and a core in front of it.
 void ShootingRange::MakeAimDots() {
   for (int i = 0; i < dotCount; ++i) {
-    SceneObject& dot = Make("Dot", muzzle, 0);
+    SceneObject& dot = Make("Dot", muzzle, defaultLayer);
     aimDots.push_back(&dot.GetTransform());
-    for (const auto& [sprite, colour] : {std::pair(glow, Colour{}), std::pair(core, Colour::Hex(0xffd0cb))}) {
-      auto& renderer = World::Current().Make("Part", &dot).Add<SpriteRenderer>();
-      renderer.SetSprite(sprite);
-      renderer.SetColour(colour);
-    }
+    AddSprite(dot, glow, Colour{});
+    AddSprite(dot, core, Colour::Hex(0xffd0cb));
   }
+}
+
+void ShootingRange::AddSprite(SceneObject& dot, const Asset<Sprite>& sprite, Colour colour) {
+  auto& renderer = World::Current().Make("Part", &dot).Add<SpriteRenderer>();
+  renderer.SetSprite(sprite);
+  renderer.SetColour(colour);
 }
 
 SceneObject& ShootingRange::Make(const char* name, Vec2 at, int layer) {

@@ -21,7 +21,7 @@ const Bench::Figure machines("100 state machines: allocations per frame", "", Be
   std::vector<Animator*> animators;
   for (int i = 0; i < 100; ++i) animators.push_back(Instantiate(*lamp).Get<Animator>());
   int frame = 0;
-  return Bench::Allocations(600, [&] {
+  return Bench::AllocationsPerCall(/*calls=*/600, [&] {
     if (frame % 50 == 0)  // switch all lamps on or off
       for (Animator* animator : animators) animator->Set("On", frame % 100 == 0);
     ++frame;

@@ -110,8 +110,9 @@ const Bench::Figure manyAccounts(
           ticket = TicketOf(backend->Answer(LoginCall("", 1)));
         }
         void Measure() {
-          best = std::min(best, Bench::Microseconds(
-                                    20, [&] { BodyOfSuccess(backend->Answer(AddCoinCall("", ticket))); }));
+          best = std::min(
+              best, Bench::MicrosecondsPerCall(
+                        /*calls=*/20, [&] { BodyOfSuccess(backend->Answer(AddCoinCall("", ticket))); }));
         }
         Platform::EmbeddedBackend::Options options;
         std::optional<Platform::EmbeddedBackend> backend;

@@ -35,36 +35,36 @@ struct Figure {
   Process process;
 };
 
-/// Microseconds per call, averaged over `times` calls. Takes the best of seven runs, as other programs use
-/// the machine too.
+/// Measures seven runs, each with this many calls. Returns the average time of a call in the fastest run, as
+/// other programs slow down some runs.
 template <class F>
-double Microseconds(int times, F&& call) {
+double MicrosecondsPerCall(int calls, F&& call) {
   double best = 1e30;
   for (int run = 0; run < 7; ++run) {
     const auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < times; ++i) call();
+    for (int i = 0; i < calls; ++i) call();
     const std::chrono::duration<double, std::micro> taken = std::chrono::steady_clock::now() - start;
-    best = std::min(best, taken.count() / times);
+    best = std::min(best, taken.count() / calls);
   }
   return best;
 }
 
 template <class F>
-double Milliseconds(int times, F&& call) {
-  return Microseconds(times, call) / 1e3;
+double MillisecondsPerCall(int calls, F&& call) {
+  return MicrosecondsPerCall(calls, call) / 1e3;
 }
 template <class F>
-double Seconds(int times, F&& call) {
-  return Microseconds(times, call) / 1e6;
+double SecondsPerCall(int calls, F&& call) {
+  return MicrosecondsPerCall(calls, call) / 1e6;
 }
 
-/// Heap allocations of one call, after a warm-up.
+/// Returns the average number of heap allocations of a call, after a first call that isn't counted.
 template <class F>
-double Allocations(int times, F&& call) {
+double AllocationsPerCall(int calls, F&& call) {
   call();
   const std::uint64_t before = Engine::Memory::Allocations();
-  for (int i = 0; i < times; ++i) call();
-  return double(Engine::Memory::Allocations() - before) / times;
+  for (int i = 0; i < calls; ++i) call();
+  return double(Engine::Memory::Allocations() - before) / calls;
 }
 
 }  // namespace Bench

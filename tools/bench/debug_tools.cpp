@@ -22,7 +22,7 @@ double MicrosecondsOfConsoleFrame(int lines) {
   console.ShowFullscreen();
   for (int i = 0; i < lines; ++i) Engine::Log::Info("line " + std::to_string(i));
   world.Step();
-  return Bench::Microseconds(10, [&] {
+  return Bench::MicrosecondsPerCall(/*calls=*/10, [&] {
     Engine::Log::Info("one more line");
     world.Step();
     Engine::Graphics::Wait();

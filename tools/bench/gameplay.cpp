@@ -47,7 +47,7 @@ class RobotOnLevel3 {
 const Bench::Figure shotsFigure("30 turns: time to compute them", "ms", Bench::AtMost(1000), [] {
   RobotOnLevel3 robot;
   robot.StartLevel();
-  return Bench::Milliseconds(1, [&] {
+  return Bench::MillisecondsPerCall(/*calls=*/1, [&] {
     for (int level = 0; level < 2; ++level) robot.StartLevel(), robot.Shoot(15);
   });
 });
@@ -82,7 +82,7 @@ const Bench::Figure deadColors("loaded bubbles whose colour has left the rack", 
 const Bench::Figure frame("full rack at rest: time to compute a frame", "us", Bench::AtMost(1000), [] {
   RobotOnLevel3 robot;
   robot.StartLevel();
-  return Bench::Microseconds(600, [] { Engine::StepFrame(1 / 60.); });
+  return Bench::MicrosecondsPerCall(/*calls=*/600, [] { Engine::StepFrame(1 / 60.); });
 });
 
 const Bench::Figure heap("50 turns: allocations after warm-up", "", Bench::AtMost(0), [] {

@@ -218,7 +218,7 @@ double AllocationsOfTappedPets() {
       }
   };
   tapAll(), tapAll();  // the first taps may allocate memory that is reused later
-  return Bench::Allocations(1, tapAll);
+  return Bench::AllocationsPerCall(/*calls=*/1, tapAll);
 }
 
 const Bench::Figure figures[] = {

@@ -23,6 +23,8 @@ namespace fs = std::filesystem;
 using Engine::Graphics, Gallery::IslandShow;
 
 constexpr int petsOnAnIsland = 16;
+/// The first frames upload models and let lists grow to their full size, so they aren't measured.
+constexpr int warmUpFrames = 4;
 
 struct Window {
   int width = 1080, height = 1920;
@@ -40,7 +42,7 @@ double LargestOfAnyIsland(Window window, F&& measure) {
     IslandShow show(data);
     show.SetBuilt(static_cast<int>(show.Upgrades().size()));
     show.AddPets(petsOnAnIsland);
-    for (int i = 0; i < 4; ++i) world.Step();
+    for (int frame = 0; frame < warmUpFrames; ++frame) world.Step();
     largest = std::max(largest, double(measure(world)));
   }
   return largest;
@@ -65,7 +67,7 @@ double LargestIncreaseByThreat(F&& measure) {
 }
 
 double FrameMilliseconds(Engine::TestWorld& world) {
-  return Bench::Milliseconds(1, [&] {
+  return Bench::MillisecondsPerCall(/*calls=*/1, [&] {
     world.Step();
     Graphics::Wait();
   });
@@ -156,7 +158,7 @@ Packing PackModels() {
   Pack(folder);
   const double processorSeconds = ProcessorSecondsOfChildren() - processorSecondsBefore;
   const double megabytes = MegabytesOfMeshes(folder / "assets/android");
-  const double secondsForOneUpgrade = Bench::Seconds(1, [&] {
+  const double secondsForOneUpgrade = Bench::SecondsPerCall(/*calls=*/1, [&] {
     // Add a part to the last upgrade, so that this upgrade must be packed again.
     std::ofstream(folder / "content/island_ftux/KettleCove.island", std::ios::app) << "  Stone\n";
     Pack(folder);
@@ -198,8 +200,9 @@ const Bench::Figure figures[] = {
      [] { return LargestIncreaseByThreat([](auto&) { return Graphics::FrameStats().drawCalls; }); }},
     {"island with 16 pets: allocations per frame", "", Bench::AtMost(0),
      [] {
-       return LargestOfAnyIsland({108, 192},
-                                 [](auto& world) { return Bench::Allocations(3, [&] { world.Step(); }); });
+       return LargestOfAnyIsland({108, 192}, [](auto& world) {
+         return Bench::AllocationsPerCall(/*calls=*/3, [&] { world.Step(); });
+       });
      }},
     {"island with 16 pets: frame drawn in software", "ms", Bench::AtMost(150),
      [] { return LargestOfAnyIsland({}, FrameMilliseconds); }},

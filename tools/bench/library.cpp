@@ -25,7 +25,7 @@ double LookUpTimeVsStandardMap(int count) {
 
   volatile int lastSum = 0;  // so that the compiler can't leave the loops out
   auto measure = [&](auto&& find) {
-    return Bench::Microseconds(50, [&] {
+    return Bench::MicrosecondsPerCall(/*calls=*/50, [&] {
       int sum = 0;
       for (int key : keysToFind) sum += find(key);
       lastSum = sum;
@@ -52,30 +52,29 @@ struct Screen : Engine::Tracked {
 const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations", "", Bench::AtMost(0), [] {
   // Use the collections in the way that a level does: from the second round on, they reuse their memory.
   Screen screen;
-  EventList<int> list;
-  OrderedEventList<int> ordered;
+  EventList<int> onNewNumber;
+  OrderedEventList<int> onMatch;
   Fresh<int> score(0);
   ProbabilityRange<int> colours({{1}, {2}, {3}, {4}});
   GCFree::IntByInt clusters;
   GCFree::FastListOfUniques<int> fields;
-  // Get() subscribes to the score for as long as `screen` lives: each new score calls the listeners of
-  // `list`.
-  score.Get(&screen, list.CachedAction_CallListeners());
-  return Bench::Allocations(100, [&] {
-    list.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
-    // From the second round on, this listener is already registered, and the call does nothing.
-    ordered.RegisterListener(list.CachedAction_CallListeners(), /*order=*/3);
+  // Both `score` and `onMatch` pass their numbers on to `onNewNumber`, which shows them on the screen.
+  const auto passOn = onNewNumber.CachedAction_CallListeners();
+  score.Get(/*callbackReceiver=*/&screen, passOn);  // subscribes for as long as `screen` lives
+  return Bench::AllocationsPerCall(/*calls=*/100, [&] {
+    onNewNumber.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
+    onMatch.RegisterListener(passOn, /*order=*/3);  // does nothing from the second round on
     for (int i = 0; i < 50; ++i) {
       const int colour = colours.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/15);
       clusters.Set(i, colour);
       fields.Add(50 - i);
       score.Set(score + colour);
-      ordered.CallListeners(i);
+      onMatch.CallListeners(i);
     }
     for (int i : fields) clusters.Remove(i);
     clusters.Clear();
     fields.Clear();
-    list.DeregisterListener(Engine::Listen<&Screen::Show>(&screen));
+    onNewNumber.DeregisterListener(Engine::Listen<&Screen::Show>(&screen));
   });
 });
 

@@ -36,7 +36,7 @@ double LargestOfAnyPet(F&& measure) {
 
 /// Returns how many milliseconds it takes to read the pets' templates and make the pools.
 double MillisecondsToMakePools() {
-  return Bench::Milliseconds(1, [] {
+  return Bench::MillisecondsPerCall(/*calls=*/1, [] {
     const Engine::State state;
     const auto pets = OpenPets();
     NewPetPools().Initialize(pets);
@@ -54,8 +54,7 @@ double MeshesUploadedTooEarly() {
       [](auto& renderer) { return renderer.Mesh()->IsUploaded() + renderer.CoarseMesh()->IsUploaded(); });
 }
 
-/// Returns the heap allocations in 50 frames in which twenty pets are drawn. All pets are tapped before these
-/// frames.
+/// Returns the heap allocations when twenty pets are tapped, and then drawn for 50 frames.
 double AllocationsOfDrawnPets() {
   const Engine::OffscreenGraphics graphics(108, 192);
   Engine::World::Current().Make("Camera").Add<Engine::Camera>();
@@ -65,14 +64,14 @@ double AllocationsOfDrawnPets() {
   std::vector<Engine::Animator*> animators;
   for (std::size_t i = 0; i < 20; ++i)
     animators.push_back(pools.Spawn(pets->Config()[i].Key, {0, 0, 5})->AnimationStateMachine());
-  const auto tapAll = [&] {
+  const auto tapAllAndDraw = [&] {
     for (Engine::Animator* animator : animators)
       QIV::Metagame::AnimationParameterExtension::TriggerAnimation(
           QIV::Metagame::AnimationParameter::breathe_tapped_B, *animator);
     for (int frame = 0; frame < 50; ++frame) Engine::StepFrame(1 / 20., /*draw=*/true);
   };
-  for (int i = 0; i < 4; ++i) tapAll();  // until the draw list has its full size
-  return Bench::Allocations(2, tapAll);
+  for (int i = 0; i < 4; ++i) tapAllAndDraw();  // until the draw list has its full size
+  return Bench::AllocationsPerCall(/*calls=*/2, tapAllAndDraw);
 }
 
 const Bench::Figure finePet("pets: triangles of the largest detailed model", "", Bench::AtMost(8000), [] {

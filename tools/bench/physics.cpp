@@ -71,7 +71,7 @@ class FallingBubbles {
 const Bench::Figure aim("physics: one sweep over a full rack", "us", Bench::AtMost(2), [] {
   MakeRack();
   int sweeps = 0;
-  return Bench::Microseconds(2000, [&] {
+  return Bench::MicrosecondsPerCall(/*calls=*/2000, [&] {
     const float angle = 0.2f + float(++sweeps % 997) * 0.0027f;  // a different angle upwards each time
     Physics::Sweep({0, -10}, {std::cos(angle), std::sin(angle)}, /*radius=*/0.4f);
   });
@@ -79,12 +79,12 @@ const Bench::Figure aim("physics: one sweep over a full rack", "us", Bench::AtMo
 
 const Bench::Figure fall("physics: one step of 150 falling bubbles", "us", Bench::AtMost(100), [] {
   FallingBubbles bubbles;
-  return Bench::Microseconds(60, [&] { bubbles.Step(); });
+  return Bench::MicrosecondsPerCall(/*calls=*/60, [&] { bubbles.Step(); });
 });
 
 const Bench::Figure fallingHeap("physics: allocations of 150 falling bubbles", "", Bench::AtMost(0), [] {
   FallingBubbles bubbles;
-  return Bench::Allocations(1, [&] {
+  return Bench::AllocationsPerCall(/*calls=*/1, [&] {
     for (int i = 0; i < 120; ++i) bubbles.Step();
   });
 });

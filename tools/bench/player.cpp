@@ -42,7 +42,7 @@ double MillisecondsOfRecordSave() {
     user.ToNextLevel();
     user.SaveUserData();
   };
-  return Bench::Milliseconds(10, winAndSave);
+  return Bench::MillisecondsPerCall(/*calls=*/10, winAndSave);
 }
 
 constexpr double halfAFrame = 1000. / 60 / 2;

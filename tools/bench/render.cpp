@@ -19,7 +19,7 @@ double MeasureFullLevel(F&& measure) {
   OpenContent("gallery");
   Gallery::Plan::Current().page = "Level";
   LoadScene("Gallery");
-  for (int i = 0; i < 30; ++i) world.Step();
+  for (int frame = 0; frame < 30; ++frame) world.Step();  // until the effects show their particles
   const double value = measure(world);
   App::End();
   return value;
@@ -31,7 +31,7 @@ const Bench::Figure calls("full level: draw calls", "", Bench::AtMost(25), [] {
 
 const Bench::Figure picture("full level: frame drawn in software", "ms", Bench::AtMost(20), [] {
   return MeasureFullLevel([](TestWorld& world) {
-    return Bench::Milliseconds(10, [&] {
+    return Bench::MillisecondsPerCall(/*calls=*/10, [&] {
       world.Step();
       Graphics::Wait();
     });

@@ -20,7 +20,7 @@ class WaitingBehaviour : public Behaviour {
 const Bench::Figure waiting("1,000 waiting routines: time per frame", "us", Bench::AtMost(20), [] {
   auto& behaviour = World::Current().Make("Patient").Add<WaitingBehaviour>();
   for (int i = 0; i < 1000; ++i) behaviour.StartRoutine(behaviour.Wait());
-  return Bench::Microseconds(100, [] {
+  return Bench::MicrosecondsPerCall(/*calls=*/100, [] {
     Frame::Advance(0.01);
     Routines::Current().Step(/*endOfFrame=*/false);
   });
@@ -43,9 +43,14 @@ ENGINE_REGISTER(Dialog);
 /// Makes a template like the game's dialogs: with texts, a picture, two buttons and a state machine.
 Asset<ObjectTree> ConfirmDialog() {
   Assets::AddText(
-      {{"ui/Popup.tree",
-        "+Machine\n  bool Open no\n  state Hidden clip=In speed=0\n    to Shown when=Open\n"
-        "  state Shown clip=In\n  clip In length=0.3\n    Panel scale 0=0.7 0.3=1\n"},
+      {{"ui/Popup.tree", R"(+Machine
+  bool Open no
+  state Hidden clip=In speed=0    # stays at the clip's start
+    to Shown when=Open
+  state Shown clip=In
+  clip In length=0.3
+    Panel scale 0=0.7 0.3=1
+)"},
        {"ui/Button.tree", "Button size=300,100 +Image +Button\n  Label size=280,60 +Text size=40\n"},
        {"Confirm.tree", R"(
 Confirm off at=fill +Canvas +HitTest +Animator machine=ui/Popup
@@ -54,7 +59,7 @@ Confirm off at=fill +Canvas +HitTest +Animator machine=ui/Popup
     Headline at=top pos=0,-60 size=680,80 +Text size=56
     Picture off pos=0,90 size=180,180 +Image
     Body pos=0,-40 size=660,200 +Text size=36
-    Ok from=ui/Button pos=170,-220 +Button OnClick=/:Close
+    Ok from=ui/Button pos=170,-220 +Button OnClick=/:Close    # calls Dialog::Close
     Cancel from=ui/Button pos=-170,-220
 )"}});
   return Load<ObjectTree>("Confirm");
@@ -62,14 +67,14 @@ Confirm off at=fill +Canvas +HitTest +Animator machine=ui/Popup
 
 const Bench::Figure copying("dialog: time to copy and free it", "us", Bench::AtMost(30), [] {
   const auto dialog = ConfirmDialog();
-  return Bench::Microseconds(1000, [&] { Copy(dialog->Root()); });
+  return Bench::MicrosecondsPerCall(/*calls=*/1000, [&] { Copy(dialog->Root()); });
 });
 
 const Bench::Figure pooling("dialog: allocations when its pool is used", "", Bench::AtMost(0), [] {
   SceneObject& pool = World::Current().Make("Pool");
   SceneObject& dialog = Instantiate(ConfirmDialog()->Root(), {.parent = &pool, .inactive = true});
   // Take the dialog out of the pool, and put it back.
-  return Bench::Allocations(10000, [&] {
+  return Bench::AllocationsPerCall(/*calls=*/10000, [&] {
     dialog.SetParent(nullptr);
     dialog.SetActive(true);
     dialog.SetParent(&pool);

@@ -21,8 +21,7 @@ namespace Bot {
 using namespace QIV::Gameplay;
 
 static constexpr double maxSecondsOfTurn = 30;  // seconds of game time for a turn
-static constexpr float maxDeviation =
-    0.75f;  // degrees by which shots may randomly stray, so that games differ
+static constexpr float maxDeviation = 0.75f;    // degrees by which shots may randomly stray
 
 /// Starts the levels as a new player meets them: the first ones have no charge bar.
 class NewPlayerHost : public QIV::RobotHost, public ITutorialsInLevel {
@@ -62,7 +61,7 @@ Result& Result::operator+=(const Result& other) {
   incompleteBlasts += other.incompleteBlasts;
   stuck += other.stuck;
   goneEarly += other.goneEarly;
-  endings += other.endings;
+  turnsWhenNearlyWon += other.turnsWhenNearlyWon;
   longestIdle = std::max(longestIdle, other.longestIdle);
   turns.insert(turns.end(), other.turns.begin(), other.turns.end());
   return *this;
@@ -177,13 +176,13 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
   const double bubblesAtStart = std::max(1, BubblesInRack());  // not 0, as it is a divisor
   int idleTurns = 0;
   while (goesOn && !IsOver() && turn < maxTurns) {
-    result.endings += IsNearlyWon();  // counts the turns that it takes to finish a nearly won level
+    if (IsNearlyWon()) ++result.turnsWhenNearlyWon;
     goesOn = PlayTurn(result);
     // The fraction of the level's bubbles that the first three turns free.
     if (turn <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
     result.longestIdle = std::max(result.longestIdle, idleTurns);
-    result.dropMistakes += !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
+    if (!IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack())) ++result.dropMistakes;
     if (log.is_open()) LogTurn();
   }
   result.dropMistakes += dropJudge.WrongDrops() - wrongDropsBefore;
@@ -201,9 +200,12 @@ std::optional<Game::Move> Game::SwapAndDecide() {
   Move move = player->DecideMove();
   for (; move.kind == Move::Kind::Swap; move = player->DecideMove()) {
     player->MakeMove(move);
+    ++thisTurn.swaps;
     // A robot that swaps more often than there are bubbles would never stop.
-    if (++thisTurn.swaps > static_cast<int>(slotCount) || !StepUntilReadyOrOver()) return {};
+    const bool neverStops = thisTurn.swaps > static_cast<int>(slotCount);
+    if (neverStops || !StepUntilReadyOrOver()) return {};
   }
+  // Aim a little off at random, so that games with the same bubbles differ.
   move.shot.degrees += random.Float(-maxDeviation, maxDeviation);
   return move;
 }
@@ -219,14 +221,14 @@ void Game::CountTakenBubbles(const ILaunchableBubble* oldestBubble, Result& resu
   const ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();
   if (!IsFromHopper(bubble)) return;
   ++bubblesTaken;
-  result.hopperNeeded = bubblesTaken + (bubble != oldestBubble);
+  const bool olderBubbleStays = bubble != oldestBubble;
+  result.hopperNeeded = bubblesTaken + (olderBubbleStays ? 1 : 0);
 }
 
 bool Game::PlayTurn(Result& result) {
   const Launcher& launcher = level->LauncherOfLevel();
   const ILaunchableBubble* oldestBubble = OldestFromHopper(launcher);  // before a swap changes the order
-  // Counts loaded bubbles whose colour has left the rack.
-  result.deadColors += !level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type());
+  if (!level->Rack().BubbleColorStillAvailable(launcher.ActiveBubble()->Type())) ++result.deadColors;
   thisTurn = {};
 
   const std::optional<Move> move = angles.empty() ? SwapAndDecide() : ShotFromFile();
@@ -239,15 +241,20 @@ bool Game::PlayTurn(Result& result) {
 
   if (thisTurn.sacrificed)
     player->MakeMove(*move);
+  else if (turn % 5 == 4)  // tests both ways to shoot
+    player->ShootLikeSlingshot(move->shot.degrees);
   else
-    player->Shoot(move->shot.degrees, /*likeSlingshot=*/turn % 5 == 4);  // tests both ways to shoot
+    player->Shoot(move->shot.degrees);
   ++turn;
   // A move that works blocks the launcher until the turn has ended.
   if (launcher.AllowInput()) {
     std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
     return false;
   }
-  ++(thisTurn.sacrificed ? result.sacrifices : result.shots);
+  if (thisTurn.sacrificed)
+    ++result.sacrifices;
+  else
+    ++result.shots;
   const bool goesOn = StepUntilReadyOrOver();
   // A bubble that still has a field was only moved, for example by a turning wheel.
   for (const auto& [place, bubble] : thisTurn.otherRemovals)

@@ -20,8 +20,8 @@ struct Result {
   int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
   int stuck = 0;             // a turn waited for ever, or a move did nothing
   double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
-  int endings = 0;           // turns that began when the level was nearly won: see IsNearlyWon
-  int longestIdle = 0;       // length of the longest series of turns that freed nothing
+  int turnsWhenNearlyWon = 0;  // turns that began when the level was nearly won: see IsNearlyWon
+  int longestIdle = 0;         // length of the longest series of turns that freed nothing
 
   struct Turn {
     double seconds;  // of game time, from the shot until the launcher is ready again

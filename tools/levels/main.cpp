@@ -49,8 +49,8 @@ static GamesBySeed PlayLevel(Bot::Game& game, const LevelFile& file, int runs, F
       continue;
     }
     const Bot::Result result = game.Play(level, seed, /*maxTurns=*/2 * maxShots);
-    bySeed[seed].push_back({result.won ? result.hopperNeeded : maxShots + 1, result.goneEarly, result.endings,
-                            result.longestIdle});
+    bySeed[seed].push_back({result.won ? result.hopperNeeded : maxShots + 1, result.goneEarly,
+                            result.turnsWhenNearlyWon, result.longestIdle});
     all += result;
   }
   for (auto& [seed, games] : bySeed) std::ranges::sort(games, {}, &GameResult::shotsNeeded);

@@ -65,7 +65,7 @@ class Description {
   /// Lets a member function read the value of the key `name` in content: void ReadSize(std::string_view,
   /// const ReadContext&). Animation clips don't call this function, but set the field directly.
   template <auto Read>
-  Description& CustomKey(std::string_view name) {
+  Description& ContentReader(std::string_view name) {
     auto found =
         std::find_if(info.fields.begin(), info.fields.end(), [&](auto& f) { return f.name == name; });
     if (found == info.fields.end())
@@ -91,7 +91,7 @@ class Description {
   }
   /// References that default to a component of the right type on the same object.
   template <auto... M>
-  Description& Own() {
+  Description& FieldsFromSameObject() {
     (AddField<M>(Detail::NameOf<M>()), ...);
     (info.ownReferences.push_back({Detail::NameOf<M>(), &FillReference<M>}), ...);
     return *this;

@@ -10,7 +10,7 @@ void SceneObject::Describe(Description<SceneObject>& d) {
       .Part<&Transform::PositionField>("pos")
       .Part<&Transform::AnglesField>("turn")
       .Part<&Transform::ScaleField>("scale")
-      .CustomKey<&SceneObject::ReadScale>("scale")  // lets content write one number for all three axes
+      .ContentReader<&SceneObject::ReadScale>("scale")  // lets content write one number for all three axes
       .Changed<&SceneObject::FieldsChanged>();
 }
 

@@ -172,8 +172,9 @@ void Canvas::Draw(DrawList& list) {
   DrawTree(list, item, Object(), Inherited::ByCanvas(Object().Parent()));
 }
 
-/// Draws the graphics of `object` and its descendants. `item` holds what they have in common.
-void Canvas::DrawTree(DrawList& list, DrawItem& item, const SceneObject& object, Inherited inherited) {
+/// Draws the graphics of `object` and its descendants. `sharedItem` holds what all graphics of the canvas
+/// have in common.
+void Canvas::DrawTree(DrawList& list, DrawItem& sharedItem, const SceneObject& object, Inherited inherited) {
   if (!object.Active()) return;
   if (const Rect* rect = Rect::Of(object)) {
     // An inner canvas is skipped if it is drawn separately, or not at all.
@@ -183,29 +184,26 @@ void Canvas::DrawTree(DrawList& list, DrawItem& item, const SceneObject& object,
     if (inherited.alpha <= 0) return;
     if (Graphic* graphic = rect->graphic.Get();
         graphic && graphic->ActiveAndEnabled() && graphic->HasStarted())
-      CatchAndLog(graphic, [&] {
-        graphic->AddTo(list, WithCropAndMark(list, item, *graphic, inherited.crop), inherited.alpha);
-      });
+      CatchAndLog(graphic, [&] { DrawGraphic(list, sharedItem, *graphic, inherited); });
     inherited.ApplyCrop(*rect);  // crops the descendants, but not the object's own graphic
   }
-  for (auto& child : object.Children()) DrawTree(list, item, *child, inherited);
+  for (auto& child : object.Children()) DrawTree(list, sharedItem, *child, inherited);
 }
 
-/// Returns a copy of `item` with the graphic's crop and its mark. Images marked CutOut cut holes into the
-/// images marked Backdrop that have the same hole number. All marked images of a canvas share one number. It
-/// is reserved here, for the first of them.
-DrawItem Canvas::WithCropAndMark(DrawList& list, DrawItem& item, const Graphic& graphic, const Crop* crop) {
-  const auto mark = graphic.GetMark();
-  if (mark != Graphic::Mark::None && !item.holeNumber) item.holeNumber = list.NewHole();
-  DrawItem marked = item;
-  marked.crop = crop ? &crop->cropping : nullptr;
+/// Images marked CutOut cut holes into those images marked Backdrop that have the same hole number.
+void Canvas::DrawGraphic(DrawList& list, DrawItem& sharedItem, Graphic& graphic, const Inherited& inherited) {
+  const Graphic::Mark mark = graphic.GetMark();
+  // The first marked image gets a hole number for all marked images of the canvas.
+  if (mark != Graphic::Mark::None && !sharedItem.holeNumber) sharedItem.holeNumber = list.NewHole();
+  DrawItem item = sharedItem;
+  if (inherited.crop) item.crop = &inherited.crop->cropping;
   if (mark == Graphic::Mark::CutOut) {
-    marked.hole = Hole::Cut;
-    marked.sorting.distance += 0.01f;  // draws the hole before the backdrops
+    item.hole = Hole::Cut;
+    item.sorting.distance += 0.01f;  // draws the hole before the backdrops
   } else if (mark == Graphic::Mark::Backdrop) {
-    marked.hole = Hole::LeaveOpen;
+    item.hole = Hole::LeaveOpen;
   }
-  return marked;
+  graphic.AddTo(list, item, inherited.alpha);
 }
 
 }  // namespace Engine

@@ -72,8 +72,8 @@ class Canvas : public Drawable {
   TransformInputs CurrentTransformInputs() const;
   void FollowCamera();
   void UpdateTransform();
-  void DrawTree(DrawList& list, DrawItem& item, const SceneObject& object, Inherited inherited);
-  static DrawItem WithCropAndMark(DrawList& list, DrawItem& item, const Graphic& graphic, const Crop* crop);
+  void DrawTree(DrawList& list, DrawItem& sharedItem, const SceneObject& object, Inherited inherited);
+  static void DrawGraphic(DrawList& list, DrawItem& sharedItem, Graphic& graphic, const Inherited& inherited);
 
   Ref<Camera> camera;
   Ref<HitTest> hitTest;

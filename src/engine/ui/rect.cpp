@@ -33,8 +33,6 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
   point = *found;
 }
 
-/// Animation clips set the fields "size" and "pivot" directly. Content reads the same keys with ReadSize and
-/// ReadPivot.
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
@@ -42,10 +40,11 @@ void Rect::Describe(Description<Rect>& d) {
       .Part<[](Rect& r) -> Vec2& { return r.place.sizeDifference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
-      .CustomKey<&Rect::ReadAt>("at")
-      .CustomKey<&Rect::ReadSize>("size")
-      .CustomKey<&Rect::ReadInset>("inset")
-      .CustomKey<&Rect::ReadPivot>("pivot")
+      // In content, these functions read the values. Animation clips set "size" and "pivot" directly.
+      .ContentReader<&Rect::ReadAt>("at")
+      .ContentReader<&Rect::ReadSize>("size")
+      .ContentReader<&Rect::ReadInset>("inset")
+      .ContentReader<&Rect::ReadPivot>("pivot")
       .Changed<&Rect::Changed>();
 }
 
@@ -89,15 +88,18 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
   std::string lengths[2];
   ReadParts(text, c, lengths[0], lengths[1]);
   for (int axis = 0; axis < 2; ++axis) {
-    const bool fills = lengths[axis] == "fill", isAuto = lengths[axis] == "auto";
-    place.hasSize[axis] = !isAuto;
-    place.sizeDifference[axis] = 0;
-    if (fills)  // from one edge of the parent to the other
-      place.lowerAnchor[axis] = 0, place.upperAnchor[axis] = 1;
-    else if (place.fills[axis])  // replaces the "fill" of a template
+    const std::string& length = lengths[axis];
+    if (place.fills[axis])  // the object's template has set "fill", which this value replaces
       place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
-    if (!fills && !isAuto) ReadValue(place.sizeDifference[axis], lengths[axis], c);
-    place.fills[axis] = fills;
+    place.fills[axis] = length == "fill";
+    place.hasSize[axis] = length != "auto";
+    place.sizeDifference[axis] = 0;
+    if (place.fills[axis]) {  // from one edge of the parent to the other
+      place.lowerAnchor[axis] = 0;
+      place.upperAnchor[axis] = 1;
+    } else if (place.hasSize[axis]) {
+      ReadValue(place.sizeDifference[axis], length, c);
+    }
   }
 }
 
@@ -199,26 +201,38 @@ float Rect::Length(int axis) {
   return length[axis];
 }
 
-/// The first of these decides: the canvas, the parent's grid, the anchors, this object's own row, column or
-/// grid, its image or text. Without any of them, returns the length that content or code has set.
+/// Returns the row, column or grid in which the parent places this object, or null. A child that fills its
+/// parent is a background, which the parent's row, column or grid leaves out.
+Arrangement* Rect::ParentArrangement() const {
+  const Rect* parent = ParentRect();
+  return parent && !FillsParent() ? parent->EnabledArrangement() : nullptr;
+}
+
+/// `axis` is 0 for the width, and 1 for the height.
 float Rect::CalculateLength(int axis) {
   if (IsOutermostCanvas()) return canvas->Size()[axis];
-  Rect* parent = ParentRect();
-  // A child that fills its parent is a background, which the parent's row, column or grid leaves out.
-  Arrangement* parentArrangement = parent && !FillsParent() ? parent->EnabledArrangement() : nullptr;
+  Arrangement* parentArrangement = ParentArrangement();
   if (parentArrangement)
     if (const auto cellLength = parentArrangement->UniformChildLength(axis)) return *cellLength;  // of a grid
-  const float given = place.sizeDifference[axis];  // the length, minus the distance between the anchors
   // Anchors have no effect along an axis on which the parent places its children one after the other.
-  const bool isArranged = parentArrangement && parentArrangement->ArrangesAlong(axis);
-  if (parent && IsStretched(axis) && !isArranged)
-    return given + (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
-  // For example, a row is as long as its children need, and at least as long as given. Its height depends on
-  // the children only if none is given.
-  if (Arrangement* own = EnabledArrangement(); own && (own->ArrangesAlong(axis) || given <= 0))
-    return std::max(given, own->PreferredLength(axis));
+  const bool useAnchors = !parentArrangement || !parentArrangement->ArrangesAlong(axis);
+  Rect* parent = ParentRect();
+  if (parent && useAnchors && IsStretched(axis))  // adds the distance between the anchors
+    return place.sizeDifference[axis] +
+           (place.upperAnchor[axis] - place.lowerAnchor[axis]) * parent->Length(axis);
+  return CalculateUnstretchedLength(axis);
+}
+
+/// Returns the length of an object that doesn't grow with its parent.
+float Rect::CalculateUnstretchedLength(int axis) {
+  const float setLength = place.sizeDifference[axis];  // by content or code; 0 if neither has set a length
+  if (Arrangement* own = EnabledArrangement()) {
+    // For example, a row is always wide enough for its children, but only high enough if no height is set.
+    const bool fitsChildren = own->ArrangesAlong(axis) || setLength <= 0;
+    if (fitsChildren) return std::max(setLength, own->PreferredLength(axis));
+  }
   const bool fitsGraphic = !place.hasSize[axis] && graphic;
-  return fitsGraphic ? graphic->PreferredLength(axis) : given;
+  return fitsGraphic ? graphic->PreferredLength(axis) : setLength;
 }
 
 /// Returns the position of this object's pivot, relative to that of the parent.
@@ -229,11 +243,10 @@ Vec2 Rect::CalculatePosition() {
   // Between two anchors, `place.position` is measured from the point that corresponds to the pivot.
   const Vec2 anchor = place.lowerAnchor + (place.upperAnchor - place.lowerAnchor) * place.pivot;
   Vec2 fromParentCorner = anchor * parentSize + place.position;
-  // The parent's row, column or grid leaves out a child that fills the parent.
-  if (Arrangement* arranges = parent->EnabledArrangement(); arranges && !FillsParent()) {
-    arranges->ArrangeIfNeeded();  // sets `arrangedCorner`
+  if (Arrangement* parentArrangement = ParentArrangement()) {
+    parentArrangement->ArrangeIfNeeded();  // sets `arrangedCorner`
     for (int axis = 0; axis < 2; ++axis)
-      if (arranges->ArrangesAlong(axis))
+      if (parentArrangement->ArrangesAlong(axis))
         fromParentCorner[axis] = arrangedCorner[axis] + place.pivot[axis] * size[axis];
   }
   return fromParentCorner - parent->place.pivot * parentSize;

@@ -112,9 +112,11 @@ class Rect : public Behaviour, public ILayout {
   bool IsOutermostCanvas() const;
   Arrangement* EnabledArrangement() const;  // null if this object has none, or a disabled one
   bool IsStretched(int axis) const { return place.lowerAnchor[axis] != place.upperAnchor[axis]; }
-  /// A child that fills its parent is a background: it stays out of the parent's row, column or grid.
+  /// Whether this is a background, which the parent's row, column or grid leaves out.
   bool FillsParent() const { return IsStretched(0) && IsStretched(1); }
+  Arrangement* ParentArrangement() const;
   float CalculateLength(int axis);
+  float CalculateUnstretchedLength(int axis);
   Vec2 CalculatePosition();
   void UpdatePosition();
 

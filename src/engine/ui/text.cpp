@@ -24,7 +24,7 @@ void Text::Describe(Description<Text>& d) {
       .Fields<&Text::text, &Text::key, &Text::font, &Text::size, &Text::lineSpacing, &Text::align,
               &Text::wrap, &Text::shrink, &Text::rich, &Text::evenDigits, &Text::edge, &Text::weight,
               &Text::edgeWidth, &Text::edgeDrop, &Text::sameSizeAs>()
-      .CustomKey<&Text::ReadText>("text")
+      .ContentReader<&Text::ReadText>("text")  // content calls ReadText instead of setting the field
       .Changed<&Text::MarkTextChanged>();
 }
 

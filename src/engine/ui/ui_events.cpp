@@ -107,6 +107,15 @@ bool PointerEvents::IsAccidentalDoubleTap(const Press& press) const {
          glm::distance(press.pointer.position, lastTap.position) < doubleTapDistance * PixelsPerCanvasUnit();
 }
 
+/// A touch stops a scrolling list, so the scroll views that contain the pressed object are told. They don't
+/// handle presses on their descendants, so FindControl has skipped them.
+void StopScrolling(const Press& press) {
+  for (SceneObject* o = press.topmost.Get(); o; o = o->Parent())
+    ForEachTarget(o, [&](PointerTarget& t) {
+      if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);
+    });
+}
+
 void PointerEvents::BeginPress(const Touch& touch) {
   Press press;
   press.pointer = {.finger = touch.finger, .position = touch.position, .pressedAt = touch.position};
@@ -119,12 +128,7 @@ void PointerEvents::BeginPress(const Touch& touch) {
     press.pointer.camera = canvas->GetCamera();
   press.control = FindControl(press.topmost.Get());
   if (IsAccidentalDoubleTap(press)) press.control = nullptr;  // but the press can still become a drag
-  // A touch stops a scrolling list, so the scroll views that contain the object are told, too. They don't
-  // handle presses on their descendants, so FindControl has skipped them.
-  for (SceneObject* o = press.topmost.Get(); o; o = o->Parent())
-    ForEachTarget(o, [&](PointerTarget& t) {
-      if (!t.HandlesPressesBelow()) t.PointerDown(press.pointer);
-    });
+  StopScrolling(press);
   presses.push_back(press);
   SendToControl(press, &PointerTarget::PointerEnter);
   SendToControl(press, &PointerTarget::PointerDown);

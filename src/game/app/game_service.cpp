@@ -35,14 +35,14 @@ struct InitializationEvents {
 };
 }  // namespace
 
+/// Content sets these fields, in GameService.tree.
 void GameService::Describe(Engine::Description<GameService>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&GameService::audioService, &GameService::uiService, &GameService::cameraService,
               &GameService::petGraphicsPools, &GameService::gameplay, &GameService::levels,
               &GameService::metagame, &GameService::startCamera, &GameService::textureConfig,
               &GameService::rewardData, &GameService::allIslandData, &GameService::allLevelData,
-              &GameService::allBossLevelData>()
-      .Fields<&GameService::tutorials>();
+              &GameService::allBossLevelData, &GameService::tutorials>();
 }
 
 EventList<>& GameService::OnFinishedInitialization() {

@@ -48,11 +48,14 @@ void BackendService::StartProgression() {
   SetProgressState(ProgressStates::Progressing);
   // Continue even if Initialize throws an exception: the player may be able to play offline.
   Engine::CatchAndLog(this, [this] { Initialize(); });
-  ProgressionRestarted();  // starts the login, as after an error
+  StartLogin();
 }
 
-/// Starts the login. Called when the loading bar starts, and when it starts again after an error.
-void BackendService::ProgressionRestarted() {
+/// Called when the loading bar starts again after an error.
+void BackendService::ProgressionRestarted() { StartLogin(); }
+
+/// Logs in. Without a network, starts the game offline or, if the player may not do that, shows an error.
+void BackendService::StartLogin() {
   progressSteps.reset();
   assumedProgressDuration.Restart();
   loginHasFailed = false;
@@ -180,9 +183,10 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);  // otherwise it could still report a failed login
-  // Wait until the loading bar has closed. If the dialog opened above the bar, it wouldn't block the input of
-  // the game below.
-  if (hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive())
+  // While the game loads, the dialog opens above the loading bar. But if the game has started, and the bar is
+  // about to close, wait for that: only the game's own dialog blocks the input of the game.
+  const bool isLoadingBarClosing = hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive();
+  if (isLoadingBarClosing)
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), /*seconds=*/0);
   UpdateAppUI* dialog = PrepareUpdateDialog();
   if (!dialog) return;
@@ -229,7 +233,8 @@ void BackendService::ReturnFromBackground() {
   auto& tracker = DataCortexTrackingService::Instance();
   tracker.SendDauTracking();
   if (isInitialized) FetchTuningData();
-  ReLoginToPlayFab(/*showSpinner=*/true);
+  const bool isGameLoading = !ServiceLocator::GetGameService();
+  if (!isGameLoading) ReLoginToPlayFab(/*showSpinner=*/true);  // else PlayfabLogin logs in
   if (isInitialized) {
     tracker.SendBackgroundSessionEvent("session_start");
     ActionService::Instance().SetQueueProcessingPaused(false);  // EnterBackground has paused it

@@ -77,8 +77,8 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   };
   /// Logs in to another account. The data of that account replaces the player's record on this device.
   void SwitchToFacebookAccount(AccountSwitch accountSwitch);
-  /// Logs in again if the device is online, the session was lost, and no other login is running. Sends no
-  /// login while the game is loading.
+  /// Logs in again if the device is online, the session was lost, and no other login is running. While the
+  /// game is loading, the loading bar's login counts as failed instead.
   void ReLoginToPlayFab(bool showSpinner);
 
   // ---- Refreshes: backend_service_refresh.cpp
@@ -94,7 +94,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// is up to date.
   void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
-    int inventoryChangesBefore = 0;             // EndedInventoryChanges() when the request was sent
+    int inventoryVersion = 0;                   // ActionService::InventoryVersion() when the request was sent
     const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null
     bool isOfNewAccount = false;                // if true, the answer is applied in any case
   };
@@ -150,6 +150,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   using LoginPtr = std::shared_ptr<Login>;
 
   void Initialize();
+  void StartLogin();
   void UpdateProgress(StartStep step);
   void FinishLoading();
   void ShowError(std::string_view text);
@@ -166,23 +167,25 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void ReturnFromBackground();
   void OnApplicationQuit();
 
+  void HandleFailedAccountSwitch(const AccountSwitch& accountSwitch, bool isAccountUnknown);
   void PlayfabLogin();
   void SendLogin(std::function<void(const PlayFab::LoginResult&)> onDone, std::function<void()> onError,
                  bool mayUseFacebook = true);
   void ApplyLoginResult(const PlayFab::LoginResult& result);
   void RunLoginSteps(const LoginPtr& login);
-  void MigratePlayerData(const LoginPtr& login, bool hasFlushed);
-  void ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed);
+  void MigratePlayerData(const LoginPtr& login);
+  void ExecuteLiveOpsHooks(const LoginPtr& login);
   void CallLoginScript(const LoginPtr& login, const char* function, const Engine::Json& parameter,
                        BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
                        int retries = 2);
   void HandleLoginStepError(const LoginPtr& login, const PlayFabError& error);
   void FinishLogin(const LoginPtr& login);
   void ImportLoginData(Login& login);
+  bool MustReplaceRecord(const Login& login) const;
   void SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info);
   void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy,
                                               InventoryAnswer answer);
-  void FinishReLogin(const PlayFab::LoginResult& result, int inventoryChangesBefore);
+  void FinishReLogin(const Login& login);
   bool HasFacebookToken() const;
 
   std::string GetTitleData(std::string_view key) const;

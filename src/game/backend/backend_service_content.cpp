@@ -18,7 +18,7 @@ constexpr std::int64_t secondsOfAnHour = 60 * 60;
 /// Called when the game's content is loaded. Also logs the player in to the support chat.
 void BackendService::InitializeGame(GameContent gameContent) {
   content = std::move(gameContent);
-  ApplySeedsFromUserData();
+  ApplySeedsFromUserData();  // the stored seeds for the random choices in each level
   UserService().InitializeGame();
   auto& support = HelpshiftService::Instance();
   support.Init();

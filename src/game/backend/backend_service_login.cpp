@@ -122,49 +122,58 @@ void UploadUserDataNumber(const char* key, int number) {
   ActionService::Instance().ExecuteImmediate(std::make_shared<PlayFabUpdateUserDataAction>(
       PlayFabUpdateUserDataVO{.data = {{key, std::to_string(number)}}}));
 }
-}  // namespace
-
-/// The state that the steps after one login share.
-struct BackendService::Login {
-  LoginResult result;
-  int inventoryChangesBefore = 0;     // see InventoryAnswer
-  bool forcePlayfabDataCopy = false;  // if true, the backend's copy replaces even a newer record
-  std::optional<AccountSwitch> accountSwitch{};
-  int number = 0;                      // logins are counted; the steps of all but the newest are ignored
-  bool isBackendDataOutdated = false;  // if true, the player's record is uploaded after the import
-  bool isMigrated = true;
-
-  void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
-                        int inventoryChangesBeforeHooks);
-};
 
 /// Finds the other account by its Facebook token or, without a token, by its device id.
-void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
-  std::shared_ptr<LoginAction> login;
+std::shared_ptr<LoginAction> MakeLoginAction(const BackendService::AccountSwitch& accountSwitch) {
   if (accountSwitch.accessToken.empty())
-    login = std::make_shared<PlayFabLoginAndroidAction>(accountSwitch.deviceId);
-  else
-    login = std::make_shared<PlayFabLoginFacebookAction>(accountSwitch.accessToken);
-  // The listener belongs to `login`, so it captures a plain pointer.
-  login->RegisterErrorEvent([this, accountSwitch, login = login.get()](const std::string&) {
-    loginOfOtherAccount.reset();
-    if (login->AccountIsUnknown() && accountSwitch.onAccountNotFound)
-      accountSwitch.onAccountNotFound();
-    else if (accountSwitch.onFailed)
-      accountSwitch.onFailed();
-    ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
+    return std::make_shared<PlayFabLoginAndroidAction>(accountSwitch.deviceId);
+  return std::make_shared<PlayFabLoginFacebookAction>(accountSwitch.accessToken);
+}
+
+}  // namespace
+
+/// One login: what it has returned, and what the steps after it have found out.
+struct BackendService::Login {
+  LoginResult result{};
+  /// The version when the login was sent, as a Login is made just before that. If the version changes later,
+  /// the inventory in `result` is outdated.
+  int inventoryVersion = ActionService::Instance().InventoryVersion();
+  std::optional<AccountSwitch> accountSwitch{};
+  int number = 0;                     // logins are counted; the steps of all but the newest are ignored
+  bool hasSentQueuedActions = false;  // after the login, so that `result` may be outdated
+  bool isMigrated = true;             // false if the backend couldn't convert an old account's data
+  bool forcePlayfabDataCopy = false;  // if true, the backend's copy replaces even a newer record
+  bool mustUploadRecord = false;      // after the import, as the backend's copy is outdated
+
+  void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, int versionBeforeHooks);
+};
+
+void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
+  const std::shared_ptr<LoginAction> action = MakeLoginAction(accountSwitch);
+  // The listener belongs to `action`, so it captures a plain pointer.
+  action->RegisterErrorEvent([this, accountSwitch, action = action.get()](const std::string&) {
+    HandleFailedAccountSwitch(accountSwitch, action->AccountIsUnknown());
   });
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
-  login->OnDone().RegisterListener([this, accountSwitch, inventoryChangesBefore](const LoginResult& result) {
-    if (accountSwitch.onLoggedIn) accountSwitch.onLoggedIn();
-    RunLoginSteps(std::make_shared<Login>(Login{.result = result,
-                                                .inventoryChangesBefore = inventoryChangesBefore,
-                                                .forcePlayfabDataCopy = true,
-                                                .accountSwitch = accountSwitch}));
+  const auto login = std::make_shared<Login>();
+  login->accountSwitch = accountSwitch;
+  login->forcePlayfabDataCopy = true;
+  action->OnDone().RegisterListener([this, login](const LoginResult& result) {
+    if (login->accountSwitch->onLoggedIn) login->accountSwitch->onLoggedIn();
+    login->result = result;
+    RunLoginSteps(login);
     DataCortexTrackingService::Instance().SendSessionStartBackgroundEvent();
   });
-  loginOfOtherAccount = login;
-  ActionService::Instance().ExecuteImmediate(login);
+  loginOfOtherAccount = action;
+  ActionService::Instance().ExecuteImmediate(action);
+}
+
+void BackendService::HandleFailedAccountSwitch(const AccountSwitch& accountSwitch, bool isAccountUnknown) {
+  loginOfOtherAccount.reset();  // otherwise, ReLoginToPlayFab would do nothing
+  if (isAccountUnknown && accountSwitch.onAccountNotFound)
+    accountSwitch.onAccountNotFound();
+  else if (accountSwitch.onFailed)
+    accountSwitch.onFailed();
+  ReLoginToPlayFab(/*showSpinner=*/false);  // the old session may have been lost meanwhile
 }
 
 /// Called when the player returns to the game, and whenever a session is needed but may have been lost.
@@ -172,11 +181,7 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   const bool isGameLoading = !ServiceLocator::GetGameService();
   if (isGameLoading) {
-    // Don't log in, as PlayfabLogin does this. But if the game loses its session while it loads, the login
-    // counts as failed. With `showSpinner`, the game has only returned from a pause, and the login may still
-    // succeed.
-    const bool hasLostSession = !showSpinner;
-    if (hasLostSession) loginHasFailed = true;
+    loginHasFailed = true;  // the session of PlayfabLogin is lost; WaitForLoginTimeout decides how to go on
     return;
   }
   if (!loginOfOtherAccount.expired()) return;  // a second login would bring the old account back
@@ -185,23 +190,23 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   Vexo::SpinnerToken spinner;  // the spinner is shown until all copies of this token are gone
   if (showSpinner) spinner = Vexo::LoadingScreen::HoldSpinner(BackendClient::RequestTimeoutMs / 1000);
   const auto endReLogin = [this, spinner] { isCurrentlyInTheProcessOfRelogin = false; };
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  const auto login = std::make_shared<Login>();
   SendLogin(
-      [this, endReLogin, inventoryChangesBefore](const LoginResult& result) {
+      [this, endReLogin, login](const LoginResult& result) {
         endReLogin();
-        FinishReLogin(result, inventoryChangesBefore);
+        login->result = result;
+        FinishReLogin(*login);
       },
       endReLogin);
 }
 
-/// If all attempts fail, WaitForLoginTimeout decides how to go on. `inventoryChangesBefore` shows later
-/// whether the balances in the answer are outdated.
+/// If all attempts fail, WaitForLoginTimeout decides how to go on.
 void BackendService::PlayfabLogin() {
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  const auto login = std::make_shared<Login>();
   SendLogin(
-      [this, inventoryChangesBefore](const LoginResult& result) {
-        RunLoginSteps(std::make_shared<Login>(
-            Login{.result = result, .inventoryChangesBefore = inventoryChangesBefore}));
+      [this, login](const LoginResult& result) {
+        login->result = result;
+        RunLoginSteps(login);
       },
       [this] { loginHasFailed = true; });
 }
@@ -252,11 +257,12 @@ void BackendService::RunLoginSteps(const LoginPtr& login) {
   login->number = ++newestLoginNumber;
   ApplyLoginResult(login->result);
   const auto continueLogin = [this, login](bool hasFlushed) {
+    login->hasSentQueuedActions = hasFlushed;
     const int version = ReadUserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
     if (login->result.NewlyCreated || version > lastVersionToMigrate)
-      ExecuteLiveOpsHooks(login, hasFlushed);
+      ExecuteLiveOpsHooks(login);
     else
-      MigratePlayerData(login, hasFlushed);
+      MigratePlayerData(login);
   };
   // After a change of account, limit the wait for the queue: the spinner covers the game until the new
   // account's data is imported.
@@ -266,15 +272,14 @@ void BackendService::RunLoginSteps(const LoginPtr& login) {
     ActionService::Instance().FlushActionQueue(continueLogin);
 }
 
-/// Lets the backend convert the data of an account that an old version of the game has saved. `hasFlushed`
-/// tells whether queued actions were sent after the login.
-void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
+/// Lets the backend convert the data of an account that an old version of the game has saved.
+void BackendService::MigratePlayerData(const LoginPtr& login) {
   CallLoginScript(
       login, "playerDataMigrationTo1006000", /*parameter=*/{},
-      [this, login, hasFlushed](const ExecuteCloudScriptResult& result) {
+      [this, login](const ExecuteCloudScriptResult& result) {
         login->isMigrated = result.Error.empty();
         login->forcePlayfabDataCopy = true;  // import the converted data
-        ExecuteLiveOpsHooks(login, hasFlushed);
+        ExecuteLiveOpsHooks(login);
       },
       [this, login](const PlayFabError& error) {
         login->isMigrated = false;
@@ -283,16 +288,17 @@ void BackendService::MigratePlayerData(const LoginPtr& login, bool hasFlushed) {
 }
 
 /// Replaces the data from the login with the data that the live-ops hooks have returned, if there is any.
-void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, bool hasFlushed,
-                                             int inventoryChangesBeforeHooks) {
+/// `versionBeforeHooks` is the inventory's version when the hooks were called.
+void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult,
+                                             int versionBeforeHooks) {
   try {
     if (hooksResult.Text().empty()) return;
     CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(hooksResult).InfoResultPayload.value();
     // After the login, an old save in the queue may have overwritten newer data from another device. The
     // answer to the login still contains that data.
-    isBackendDataOutdated = hasFlushed && TakeNewerData(result.InfoResultPayload, info);
+    mustUploadRecord = hasSentQueuedActions && TakeNewerData(result.InfoResultPayload, info);
     result.InfoResultPayload = std::move(info);
-    inventoryChangesBefore = inventoryChangesBeforeHooks;
+    inventoryVersion = versionBeforeHooks;
     forcePlayfabDataCopy = true;
   } catch (const std::exception& fault) {
     Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
@@ -301,22 +307,23 @@ void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hoo
 
 /// Calls the backend's live-ops hooks, which are functions that run at each login. If they have changed the
 /// player's data, or if "forceUserDataReturn" is set, the answer contains this data. Then it replaces the
-/// data from the login. `hasFlushed` tells whether queued actions were sent after the login.
-void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login, bool hasFlushed) {
-  const int inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+/// data from the login.
+void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login) {
+  // If the inventory's version changes before the answer arrives, the inventory in the answer is outdated.
+  const int inventoryVersion = ActionService::Instance().InventoryVersion();
   const auto onResult = [=, this](const ExecuteCloudScriptResult& result) {
-    login->ApplyHooksResult(result, hasFlushed, inventoryChangesBefore);
+    login->ApplyHooksResult(result, inventoryVersion);
     FinishLogin(login);
   };
-  const auto onError = [this, login, hasFlushed](const PlayFabError& error) {
-    // Continue with the data from the login. On the backend, an old save in the queue may have overwritten
-    // this data, so FinishLogin must upload it again.
-    login->isBackendDataOutdated = hasFlushed;
+  const auto onError = [this, login](const PlayFabError& error) {
+    // Continue with the data from the login. If queued actions were sent since then, an old save among them
+    // may have overwritten this data on the backend. So upload it again.
+    login->mustUploadRecord = login->hasSentQueuedActions;
     if (IsPlayerAllowedToPlayOffline()) return FinishLogin(login);
     HandleLoginStepError(login, error);
   };
   // The queued actions or a migration may have changed the data on the backend since the login.
-  const bool needsNewData = hasFlushed || login->forcePlayfabDataCopy;
+  const bool needsNewData = login->hasSentQueuedActions || login->forcePlayfabDataCopy;
   CallLoginScript(login, "executeLiveOpsHooks", {{"forceUserDataReturn", needsNewData}}, onResult, onError);
 }
 
@@ -369,19 +376,22 @@ void BackendService::FinishLogin(const LoginPtr& login) {
 void BackendService::ImportLoginData(Login& login) {
   CombinedInfo& info = login.result.InfoResultPayload;
   // `info` may lack a save that the backend hasn't answered yet.
-  if (MergeUnansweredSave(login.result.PlayFabId, info)) login.isBackendDataOutdated = true;
+  if (MergeUnansweredSave(login.result.PlayFabId, info)) login.mustUploadRecord = true;
   // This version number tells the next login that the data needn't be migrated again.
   if (login.isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
   SaveAcceptedTermsOfServiceVersion(info);
-  // After a change of account, the backend's record replaces the one on this device, even if that is newer.
-  // After any other login, this must not happen to players who are already in the game and make progress.
-  const bool hasChangedAccount = login.accountSwitch.has_value();
-  const bool forcePlayfabDataCopy = hasChangedAccount || (login.forcePlayfabDataCopy && !hasFinishedLoading);
   ProcessPlayerCombinedInfoResultPayload(
-      info, forcePlayfabDataCopy,
-      {.inventoryChangesBefore = login.inventoryChangesBefore, .isOfNewAccount = hasChangedAccount});
-  if (login.isBackendDataOutdated) UserService().SaveUserData();  // also uploads the data
+      info, /*forcePlayfabDataCopy=*/MustReplaceRecord(login),
+      {.inventoryVersion = login.inventoryVersion, .isOfNewAccount = login.accountSwitch.has_value()});
+  if (login.mustUploadRecord) UserService().SaveUserData();  // also uploads the record
+}
+
+/// Whether the backend's copy replaces the player's record on this device even if that is newer.
+bool BackendService::MustReplaceRecord(const Login& login) const {
+  if (login.accountSwitch) return true;  // the record on this device belongs to another account
+  if (hasFinishedLoading) return false;  // the player is already in the game and makes progress
+  return login.forcePlayfabDataCopy;
 }
 
 /// Stores the newer of the two accepted versions, the device's and the backend's, in both places.
@@ -415,12 +425,14 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
 
 /// Does less than RunLoginSteps, as the game is already running: doesn't wait for the queue, and skips
 /// migration and hooks.
-void BackendService::FinishReLogin(const LoginResult& result, int inventoryChangesBefore) {
-  ApplyLoginResult(result);
-  ProcessPlayerCombinedInfoResultPayload(result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
-                                         {.inventoryChangesBefore = inventoryChangesBefore});
+void BackendService::FinishReLogin(const Login& login) {
+  ApplyLoginResult(login.result);
+  ProcessPlayerCombinedInfoResultPayload(login.result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
+                                         {.inventoryVersion = login.inventoryVersion});
+  // A save in the queue is older than this import, and would undo the imported progress on the backend. A new
+  // save replaces it.
   if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
-    UserService().SaveUserData();  // replaces the queued save, which lacks the imported data
+    UserService().SaveUserData();
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
 }
 

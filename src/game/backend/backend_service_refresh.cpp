@@ -73,9 +73,9 @@ void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::f
   // The listener belongs to the request, so it captures a plain pointer.
   request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
-    // Ignore the backend's copy of the player's record.
+    // Imports the settings and all other data, but not the player's record: the one in the game is newer.
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
-    ApplyInventory(info, {.inventoryChangesBefore = request->InventoryChangesBefore()});
+    ApplyInventory(info, {.inventoryVersion = request->InventoryVersion()});
   });
   ActionService::Instance().EnqueueAction(request);
 }
@@ -88,7 +88,7 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
   // requested.
   const bool isOutdated = actions.HasPendingInventoryChanges(answer.change) ||
                           actions.HasOvertakenInventoryChange() ||
-                          actions.EndedInventoryChanges() != answer.inventoryChangesBefore;
+                          actions.InventoryVersion() != answer.inventoryVersion;
   if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
   // Without any balances, and after a change of account, outdated ones are better than those in the game.
   const bool hasBalances = InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);

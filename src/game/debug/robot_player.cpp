@@ -24,11 +24,12 @@ static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that i
 static constexpr int minGainOfSwap = 30;    // a smaller gain is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
+  // `aimDeviation` and `overlookedTargetWidth` are in degrees. Narrower targets are sometimes overlooked.
   static constexpr std::pair<std::string_view, Handicap> players[] = {
       {"robot", {}},
-      {"careful", {.aimDeviation = 0.7f, .alwaysNoticedTolerance = 2, .chanceOfSecondBest = 0.05f}},
-      {"casual", {.aimDeviation = 1.2f, .alwaysNoticedTolerance = 4, .chanceOfSecondBest = 0.1f}},
-      {"careless", {.aimDeviation = 2, .alwaysNoticedTolerance = 8, .chanceOfSecondBest = 0.2f}}};
+      {"careful", {.aimDeviation = 0.7f, .overlookedTargetWidth = 2, .chanceOfSecondBest = 0.05f}},
+      {"casual", {.aimDeviation = 1.2f, .overlookedTargetWidth = 4, .chanceOfSecondBest = 0.1f}},
+      {"careless", {.aimDeviation = 2, .overlookedTargetWidth = 8, .chanceOfSecondBest = 0.2f}}};
   std::string known;
   for (const auto& [name, handicap] : players) {
     if (name == player) return handicap;
@@ -85,19 +86,21 @@ static bool MatchesColour(const RackHexField& field, BubbleType type) {
          BubbleColorTypeConverter::EqualColors(field.CurrentBubbleType(), type);
 }
 
-/// Fills `removedFields` with the group of equal colour that a bubble of this type would join in the field.
-void RobotPlayer::FindGroup(RackHexField& field, BubbleType type) const {
-  removedFields.assign(1, &field);
-  for (std::size_t i = 0; i < removedFields.size(); ++i)  // also visits the fields that this loop adds
+/// Returns the group of equal colour that a bubble of this type would join in the field, with this field.
+const RobotPlayer::Fields& RobotPlayer::FindGroup(RackHexField& field, BubbleType type) {
+  Fields& group = groupBuffer;
+  group.assign(1, &field);
+  for (std::size_t i = 0; i < group.size(); ++i)  // also visits the fields that this loop adds
     for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
-      RackHexField* neighbour = removedFields[i]->Neighbour(direction);
+      RackHexField* neighbour = group[i]->Neighbour(direction);
       if (!neighbour) continue;
       // Such a bubble takes the colour of a shot that lands beside it.
       const bool copiesColour = i == 0 && neighbour->CurrentBubbleType() == BubbleType::ColorCopyRandom;
       if ((copiesColour || MatchesColour(*neighbour, type)) &&
-          std::find(removedFields.begin(), removedFields.end(), neighbour) == removedFields.end())
-        removedFields.push_back(neighbour);
+          std::find(group.begin(), group.end(), neighbour) == group.end())
+        group.push_back(neighbour);
     }
+  return group;
 }
 
 /// A large bubble covers several fields, and has a proxy in all but one of them. Returns false for the
@@ -106,9 +109,13 @@ static bool IsCounted(const RackHexField* field) {
   return !field->CurrentBubble() || !field->CurrentBubble()->IsProxy();
 }
 
+static int CountBubbles(const RobotPlayer::Fields& fields) {
+  return static_cast<int>(std::ranges::count_if(fields, IsCounted));
+}
+
 /// Calls `callback` for each field whose bubble would fall if the bubbles in `removedFields` were gone.
 template <class Callback>
-void RobotPlayer::ForEachFallingField(Callback&& callback) const {
+void RobotPlayer::ForEachFallingField(const Fields& removedFields, Callback&& callback) {
   const auto& fields = level.Rack().Fields();
   const auto indexOf = [](const RackHexField* field) {
     return static_cast<std::size_t>(HexMath::FlatIndex(field->Column(), field->Row()));
@@ -135,24 +142,41 @@ void RobotPlayer::ForEachFallingField(Callback&& callback) const {
     if (!isVisited[i] && fields[i]->CurrentBubble()) callback(*fields[i]);
 }
 
-/// Adds neighbours that break or explode when a bubble settles in the field to `removedFields`.
-void RobotPlayer::AddStruckNeighbours(const RackHexField& field) const {
+static void AddFieldsInBlast(RackHexField& center, int radius, RobotPlayer::Fields& removedFields) {
+  for (RackHexField& field : HexCircle::Filled(center, radius))
+    if (std::find(removedFields.begin(), removedFields.end(), &field) == removedFields.end())
+      removedFields.push_back(&field);
+}
+
+/// A bubble that lands in `field` breaks weak wood beside it, and makes bombs beside it explode. Adds all
+/// fields that this empties to `removedFields`.
+static void AddStruckNeighbours(const RackHexField& field, RobotPlayer::Fields& removedFields) {
   for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
     const auto* bubble =
         neighbour ? dynamic_cast<const ILaunchableBubble*>(neighbour->CurrentBubble()) : nullptr;
     if (!bubble) continue;
-    // Stronger wood survives the first hit.
-    if (neighbour->CurrentBubbleType() == BubbleType::WoodBubbleLevel1) removedFields.push_back(neighbour);
-    if (bubble->GetImpactType() == ImpactType::RadialImpact)
-      AddFieldsInBlast(*neighbour, bubble->GetImpactExtent());
+    const bool isWeakWood = neighbour->CurrentBubbleType() == BubbleType::WoodBubbleLevel1;
+    if (isWeakWood) removedFields.push_back(neighbour);
+    const bool explodes = bubble->GetImpactType() == ImpactType::RadialImpact;
+    if (explodes) AddFieldsInBlast(*neighbour, bubble->GetImpactExtent(), removedFields);
   }
 }
 
-void RobotPlayer::AddFieldsInBlast(RackHexField& center, int radius) const {
-  for (RackHexField& field : HexCircle::Filled(center, radius))
-    if (std::find(removedFields.begin(), removedFields.end(), &field) == removedFields.end())
-      removedFields.push_back(&field);
+/// Returns the fields that the shot empties when it lands in `field`: by a pop, by a blast, or by breaking
+/// its neighbours. Bubbles that fall afterwards aren't included.
+const RobotPlayer::Fields& RobotPlayer::FindRemovedFields(RackHexField& field,
+                                                          const ILaunchableBubble& bubble,
+                                                          const Fields& group) {
+  constexpr int smallestPop = 3;  // bubbles
+  Fields& removedFields = removedBuffer;
+  removedFields.clear();
+  if (bubble.GetImpactType() == ImpactType::RadialImpact)
+    AddFieldsInBlast(field, bubble.GetImpactExtent(), removedFields);
+  else if (CountBubbles(group) >= smallestPop)
+    removedFields = group;
+  AddStruckNeighbours(field, removedFields);
+  return removedFields;
 }
 
 /// Whether a neighbour destroys any bubble that lands in this field without a match.
@@ -181,8 +205,8 @@ int RobotPlayer::WorthAgainstBoss(const RackHexField& field, const ILaunchableBu
 }
 
 /// Returns the worth of a shot that pops nothing. The best field for it touches bubbles of the same colour,
-/// and few others. `groupSize` includes the shot.
-int RobotPlayer::WorthWithoutPop(const Shot& shot, int groupSize) const {
+/// and few others.
+int RobotPlayer::WorthWithoutPop(const Shot& shot, const Fields& group) const {
   constexpr int costOfTouchedBubble = 5;
   int touchedBubbles = 0;  // walls count, too
   for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
@@ -190,43 +214,43 @@ int RobotPlayer::WorthWithoutPop(const Shot& shot, int groupSize) const {
     touchedBubbles += !neighbour || neighbour->CurrentBubble();
   }
   // A shot that is destroyed on landing joins no group.
-  const int worthOfGroup = IsBesideDestroyer(*shot.field) ? 0 : groupSize * worthOfOwnColor;
+  const int worthOfGroup = IsBesideDestroyer(*shot.field) ? 0 : CountBubbles(group) * worthOfOwnColor;
   return worthOfGroup - touchedBubbles * costOfTouchedBubble - shot.bounces;
 }
 
-/// Returns how many points the shot is worth with this bubble. The more bubbles it removes, the better.
-int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) const {
-  constexpr int worthOfImpossibleShot = -100, worthOfObjective = 100, worthOfOtherBubble = 20;
-  constexpr int smallestPop = 3;  // bubbles
-  if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return worthOfImpossibleShot;
-  FindGroup(*shot.field, bubble.Type());  // fills `removedFields`
-  const int groupSize = static_cast<int>(std::ranges::count_if(removedFields, IsCounted));
-  const bool explodes = bubble.GetImpactType() == ImpactType::RadialImpact;
-  if (explodes || groupSize < smallestPop) removedFields.clear();  // the group doesn't pop
-  if (explodes) AddFieldsInBlast(*shot.field, bubble.GetImpactExtent());
-  AddStruckNeighbours(*shot.field);
-
-  const int againstBoss = WorthAgainstBoss(*shot.field, bubble);
-  if (removedFields.empty()) return againstBoss + WorthWithoutPop(shot, groupSize);
-
-  const int worthOfHeight = std::max(0, 40 - shot.field->Row()) * 5;  // a pop high up makes more bubbles fall
-  int worth = againstBoss + worthOfPop + worthOfHeight;
-  const auto addWorthOfField = [&](const RackHexField& field) {
-    const BubbleType type = field.CurrentBubbleType();
-    if (type == BubbleType::None || !IsCounted(&field)) return;
+/// Returns the worth of a shot that lands in `field` and empties `removedFields`. The more bubbles it removes
+/// or makes fall, the better.
+int RobotPlayer::WorthOfPop(const RackHexField& field, const Fields& removedFields) {
+  constexpr int worthOfObjective = 100, worthOfOtherBubble = 20;
+  const int worthOfHeight = std::max(0, 40 - field.Row()) * 5;  // a pop high up makes more bubbles fall
+  int worth = worthOfPop + worthOfHeight;
+  const auto addWorthOfField = [&](const RackHexField& removed) {
+    const BubbleType type = removed.CurrentBubbleType();
+    if (type == BubbleType::None || !IsCounted(&removed)) return;
     const bool isObjective = level.Level()->GameMode() == GameMode::ClearTopRow
-                                 ? field.Row() == 0
+                                 ? removed.Row() == 0
                                  : BubbleTypeExtension::IsAnimalRescue(type);
     worth += isObjective ? worthOfObjective : worthOfOtherBubble;
   };
-  for (const RackHexField* field : removedFields) addWorthOfField(*field);
-  ForEachFallingField(addWorthOfField);
+  for (const RackHexField* removed : removedFields) addWorthOfField(*removed);
+  ForEachFallingField(removedFields, addWorthOfField);
   return worth;
+}
+
+/// Returns how many points the shot is worth with this bubble.
+int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) {
+  constexpr int worthOfImpossibleShot = -100;
+  if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return worthOfImpossibleShot;
+  const Fields& group = FindGroup(*shot.field, bubble.Type());
+  const Fields& removedFields = FindRemovedFields(*shot.field, bubble, group);
+  const int worth =
+      removedFields.empty() ? WorthWithoutPop(shot, group) : WorthOfPop(*shot.field, removedFields);
+  return worth + WorthAgainstBoss(*shot.field, bubble);
 }
 
 /// Fills `shots` with the shots to choose from. Of neighbouring angles that hit the same field, takes the one
 /// in the middle.
-void RobotPlayer::FindShots() const {
+void RobotPlayer::FindShots() {
   shotsByAngle.clear();
   for (int degrees = -maxDegrees; degrees <= maxDegrees; ++degrees)
     shotsByAngle.push_back(TraceShot(float(degrees)));
@@ -236,23 +260,22 @@ void RobotPlayer::FindShots() const {
     end = first + 1;
     while (end < shotsByAngle.size() && shotsByAngle[end].field == shotsByAngle[first].field) ++end;
     Shot& middle = shotsByAngle[(first + end - 1) / 2];  // still hits the field if the aim is slightly wrong
-    middle.tolerance = static_cast<int>(end - first);
+    middle.targetWidth = static_cast<int>(end - first);
     if (middle.bounces <= maxBounces) shots.push_back(middle);
   }
 }
 
-/// Removes some of the shots that are hard to see for a human player: the fewer angles hit the same field
-/// (`tolerance`), the more often.
-void RobotPlayer::OverlookShots(Engine::Random& random) const {
+/// Removes some of the shots that are hard to see for a human player: the narrower the target, the more
+/// often.
+void RobotPlayer::OverlookShots() {
   constexpr float factorForBounce = 4;  // a shot with a bounce is harder to see
   std::erase_if(shots, [&](const Shot& shot) {
-    const float alwaysNoticedTolerance =
-        handicap.alwaysNoticedTolerance * (shot.bounces > 0 ? factorForBounce : 1);
-    return random.Float(0, alwaysNoticedTolerance) > static_cast<float>(shot.tolerance);
+    const float overlookedWidth = handicap.overlookedTargetWidth * (shot.bounces > 0 ? factorForBounce : 1);
+    return random.Float(0, overlookedWidth) > static_cast<float>(shot.targetWidth);
   });
 }
 
-float RobotPlayer::DegreesWithHumanError(const Shot& shot, Engine::Random& random) const {
+float RobotPlayer::DegreesWithHumanError(const Shot& shot) {
   // The sum of three random numbers makes a bell curve with a standard deviation of 1.
   const float bellCurve = random.Float(-1, 1) + random.Float(-1, 1) + random.Float(-1, 1);
   const float degrees =
@@ -260,14 +283,14 @@ float RobotPlayer::DegreesWithHumanError(const Shot& shot, Engine::Random& rando
   return std::clamp<float>(degrees, -maxDegrees, maxDegrees);
 }
 
-RobotPlayer::RatedShot RobotPlayer::BestShotFor(const ILaunchableBubble& bubble, int worthLimit) const {
+RobotPlayer::RatedShot RobotPlayer::BestShotFor(const ILaunchableBubble& bubble, int worthLimit) {
   RatedShot best{{}, -1000};
   for (const Shot& shot : shots)
     if (const int worth = Worth(shot, bubble); worth > best.worth && worth < worthLimit) best = {shot, worth};
   return best;
 }
 
-RobotPlayer::Shot RobotPlayer::ChooseShot() const {
+RobotPlayer::Shot RobotPlayer::ChooseShot() {
   FindShots();
   return BestShotFor(*level.LauncherOfLevel().ActiveBubble()).shot;
 }
@@ -288,7 +311,7 @@ bool RobotPlayer::IsSacrificeUseful(int worthOfShot) const {
 }
 
 /// Whether another bubble of the launcher has a clearly better shot than the active bubble.
-bool RobotPlayer::IsSwapUseful(int worthOfShot) const {
+bool RobotPlayer::IsSwapUseful(int worthOfShot) {
   const auto& holder = level.LauncherOfLevel().BubbleHolder();
   const ITutorialsInLevel* tutorials = level.Tutorials();
   if (!holder.AllowSwapping || (tutorials && tutorials->SwappingIsHeldBack())) return false;
@@ -298,20 +321,21 @@ bool RobotPlayer::IsSwapUseful(int worthOfShot) const {
   });
 }
 
-RobotPlayer::Move RobotPlayer::DecideMove() const {
+RobotPlayer::Move RobotPlayer::DecideMove() {
   const ILaunchableBubble& bubble = *level.LauncherOfLevel().BubbleHolder().FirstSlot().Bubble();
   FindShots();
-  // Uses a copy, which is only kept if the move isn't a swap. So when the robot decides again after a swap,
-  // it overlooks the same shots.
-  Engine::Random randomOfMove = random;
-  OverlookShots(randomOfMove);
+  const Engine::Random randomBefore = random;
+  OverlookShots();
   RatedShot choice = BestShotFor(bubble);
-  if (IsSwapUseful(choice.worth)) return {Move::Kind::Swap};
-  if (randomOfMove.Float() < handicap.chanceOfSecondBest)
-    if (const RatedShot secondBest = BestShotFor(bubble, choice.worth); secondBest.shot.field)
-      choice = secondBest;
-  choice.shot.degrees = DegreesWithHumanError(choice.shot, randomOfMove);
-  random = randomOfMove;
+  if (IsSwapUseful(choice.worth)) {
+    random = randomBefore;  // so when the robot decides again after the swap, it overlooks the same shots
+    return {Move::Kind::Swap};
+  }
+  if (random.Float() < handicap.chanceOfSecondBest) {
+    const RatedShot secondBest = BestShotFor(bubble, /*worthLimit=*/choice.worth);
+    if (secondBest.shot.field) choice = secondBest;
+  }
+  choice.shot.degrees = DegreesWithHumanError(choice.shot);
   return {IsSacrificeUseful(choice.worth) ? Move::Kind::Sacrifice : Move::Kind::Shoot, choice.shot};
 }
 
@@ -323,21 +347,25 @@ void RobotPlayer::MakeMove(const Move& move) {
   }
 }
 
-void RobotPlayer::Shoot(float degrees, bool likeSlingshot) {
-  const Vec3 bubblePosition = level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
-  const auto pointAtDistance = [&](float distance) {  // negative distances are behind the bubble
-    return bubblePosition + Vec3(Direction(degrees) * distance, 0);
-  };
-  if (likeSlingshot) {
-    // Start close to the bubble, so that the finger doesn't hit the swap button.
-    hand.Press(pointAtDistance(-1.1f));
-    hand.Move(pointAtDistance(-3));
-    hand.FlickOntoHud(pointAtDistance(-3));
-  } else {
-    hand.Press(pointAtDistance(6));
-    hand.Move(pointAtDistance(6));
-    hand.Lift(pointAtDistance(6));
-  }
+/// With a negative distance, returns a point below the launcher.
+Vec3 RobotPlayer::PointFromLauncher(float degrees, float distance) const {
+  return level.LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition() +
+         Vec3(Direction(degrees) * distance, 0);
+}
+
+void RobotPlayer::Shoot(float degrees) {
+  const Vec3 finger = PointFromLauncher(degrees, 6);
+  hand.Press(finger);
+  hand.Move(finger);
+  hand.Lift(finger);
+}
+
+void RobotPlayer::ShootLikeSlingshot(float degrees) {
+  // Start close to the bubble, so that the finger doesn't hit the swap button.
+  const Vec3 start = PointFromLauncher(degrees, -1.1f), end = PointFromLauncher(degrees, -3);
+  hand.Press(start);
+  hand.Move(end);
+  hand.FlickOntoHud(end);  // the launcher must shoot even if the finger is lifted over a button
 }
 
 }  // namespace QIV::Debug

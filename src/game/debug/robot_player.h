@@ -15,9 +15,9 @@ namespace QIV::Debug {
 /// Lets the robot make mistakes like a human player.
 struct Handicap {
   float aimDeviation = 0;  // standard deviation of the aim in degrees; one bounce doubles it
-  /// A shot whose `tolerance` is below this limit is sometimes overlooked. For shots that bounce, the limit
-  /// is four times as high.
-  float alwaysNoticedTolerance = 0;
+  /// Shots at a target that is narrower than this are sometimes overlooked (see Shot::targetWidth). For shots
+  /// that bounce, the limit is four times as high.
+  float overlookedTargetWidth = 0;
   float chanceOfSecondBest = 0;  // how often the second best shot is taken: 0 … 1
 
   /// The handicap of a "careful", "casual" or "careless" player; a "robot" has none. Throws for other names.
@@ -26,11 +26,12 @@ struct Handicap {
 
 class RobotPlayer {
  public:
+  using Fields = std::vector<Gameplay::RackHexField*>;
   struct Shot {
     float degrees = 0;  // 0 is straight up, 90 is to the right
     int bounces = 0;
     Gameplay::RackHexField* field = nullptr;  // where the bubble will settle
-    int tolerance = 0;                        // size of the range of angles that hit `field`, in degrees
+    int targetWidth = 0;                      // how many degrees of aim hit `field`
   };
 
   struct Move {
@@ -49,13 +50,14 @@ class RobotPlayer {
   bool Ready() const;
   /// Chooses whether to shoot, to swap the bubbles, or to put the loaded bubble into the charge bar
   /// ("sacrifice"). After a swap, wait until Ready() is true, and call this again.
-  Move DecideMove() const;
+  Move DecideMove();
   void MakeMove(const Move& move);
   /// The best shot for the active bubble.
-  Shot ChooseShot() const;
-  /// Shoots by touching a point above the launcher, in the direction of the shot. With `likeSlingshot`, the
-  /// finger instead pulls the bubble down, and lets go on the HUD.
-  void Shoot(float degrees, bool likeSlingshot = false);
+  Shot ChooseShot();
+  /// Shoots by touching a point above the launcher, in the direction of the shot.
+  void Shoot(float degrees);
+  /// Shoots by pulling a finger down from the launcher, away from the direction of the shot.
+  void ShootLikeSlingshot(float degrees);
   /// Follows a shot at this angle, with its bounces off the walls, to the field where it will settle. If the
   /// shot never reaches a bubble or the top row, its `field` is null.
   Shot TraceShot(float degrees) const;
@@ -65,34 +67,36 @@ class RobotPlayer {
     Shot shot;
     int worth;
   };
-  void FindShots() const;
-  void OverlookShots(Engine::Random& random) const;
+  Engine::Vec3 PointFromLauncher(float degrees, float distance) const;
+  void FindShots();
+  void OverlookShots();
   /// Considers only shots worth less than `worthLimit`.
   RatedShot BestShotFor(const Gameplay::ILaunchableBubble& bubble,
-                        int worthLimit = std::numeric_limits<int>::max()) const;
-  float DegreesWithHumanError(const Shot& shot, Engine::Random& random) const;
+                        int worthLimit = std::numeric_limits<int>::max());
+  float DegreesWithHumanError(const Shot& shot);
   bool IsSacrificeUseful(int worthOfShot) const;
-  bool IsSwapUseful(int worthOfShot) const;
+  bool IsSwapUseful(int worthOfShot);
   Gameplay::Charger& ChargeBar() const { return dynamic_cast<Gameplay::Charger&>(*level.UI()->Charger()); }
-  int Worth(const Shot& shot, const Gameplay::ILaunchableBubble& bubble) const;
+  int Worth(const Shot& shot, const Gameplay::ILaunchableBubble& bubble);
   int WorthAgainstBoss(const Gameplay::RackHexField& field, const Gameplay::ILaunchableBubble& bubble) const;
-  int WorthWithoutPop(const Shot& shot, int groupSize) const;
-  void FindGroup(Gameplay::RackHexField& field, Gameplay::BubbleType type) const;
-  void AddStruckNeighbours(const Gameplay::RackHexField& field) const;
-  void AddFieldsInBlast(Gameplay::RackHexField& center, int radius) const;
+  int WorthOfPop(const Gameplay::RackHexField& field, const Fields& removedFields);
+  int WorthWithoutPop(const Shot& shot, const Fields& group) const;
+  const Fields& FindGroup(Gameplay::RackHexField& field, Gameplay::BubbleType type);
+  const Fields& FindRemovedFields(Gameplay::RackHexField& field, const Gameplay::ILaunchableBubble& bubble,
+                                  const Fields& group);
   template <class Callback>
-  void ForEachFallingField(Callback&& callback) const;
+  void ForEachFallingField(const Fields& removedFields, Callback&& callback);
 
   Gameplay::GameplayService& level;
   RobotHand& hand;
   Handicap handicap;
-  mutable Engine::Random random;  // for mistakes
+  Engine::Random random;  // for mistakes
   // Buffers for reuse. `shotsByAngle` has a shot for each degree. Of neighbouring shots that hit the same
   // field, `shots` has only the middle one.
-  mutable std::vector<Shot> shotsByAngle, shots;
-  mutable std::vector<Gameplay::RackHexField*> removedFields;  // fields that the shot would empty
-  mutable std::vector<const Gameplay::RackHexField*> fieldsToVisit;
-  mutable std::vector<bool> isVisited;
+  std::vector<Shot> shotsByAngle, shots;
+  Fields groupBuffer, removedBuffer;
+  std::vector<const Gameplay::RackHexField*> fieldsToVisit;
+  std::vector<bool> isVisited;
 };
 
 }  // namespace QIV::Debug

@@ -19,7 +19,7 @@ void AnimatedFTUEElementView::Describe(Engine::Description<AnimatedFTUEElementVi
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&T::Text, &T::FTUEPanelBorder, &T::TalkingHeadCharacter, &T::MarkStepAsCompleteOnClosingDialog,
               &T::dataCortexTrackingEvent>()
-      .Own<&T::canvas, &T::hitTest, &T::animationHelper>()
+      .FieldsFromSameObject<&T::canvas, &T::hitTest, &T::animationHelper>()
       .Operations<&T::OnPlayerTap>();
 }
 
@@ -29,6 +29,7 @@ void AnimatedFTUEElementView::Init(std::function<void(bool)> onClosed, QIV::FTUE
   onClosedCallback = std::move(onClosed);
   Text->Set(Vexo::EnumService::ToTranslation(step));
   if (!FTUEPanelBorder) return;
+  // All panels share one picture of each speaker. So move it here from the panel that has shown it before.
   TemplateConfiguration& templates = Vexo::ServiceLocator::GetUIService()->UITemplates();
   if (Engine::SceneObject* speaker = templates.GetTemplate(Vexo::EnumService::ToName(TalkingHeadCharacter)))
     speaker->SetParent(FTUEPanelBorder.Get(), /*keepWorld=*/false);
@@ -59,11 +60,11 @@ void AnimatedFTUEElementView::OnUIAnimationEnded(bool open) {
 
 void AnimatedFTUEElementView::OnPlayerTap() {
   if (!onClosedCallback || !IsShowing()) return;
-  if (dataCortexTrackingEvent != QIV::FTUE::DataCortexFTUEEvent::None &&
-      QIV::FTUE::DurationExtensions::IsInProgress(ftueStep))
+  const bool isStepInProgress = QIV::FTUE::DurationExtensions::IsInProgress(ftueStep);
+  if (isStepInProgress && dataCortexTrackingEvent != QIV::FTUE::DataCortexFTUEEvent::None)
     QIV::FTUE::DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);
   const auto onClosed = std::exchange(onClosedCallback, nullptr);  // so that a second tap does nothing
-  onClosed(MarkStepAsCompleteOnClosingDialog);
+  onClosed(/*isStepCompleted=*/MarkStepAsCompleteOnClosingDialog);
 }
 
 }  // namespace com::kvib::qiv::view::ftue

@@ -62,10 +62,9 @@ void ContextualFTUEFlowElement::CompleteOrCancelAtLevelEnd(bool won, int /*level
 void ContextualFTUEFlowElement::Update() {
   UIFlowElementComponent::Update();
   if (currentState != ContextualState::Activated) return;
-  if (!WaitsForMissingScreen())
-    missingScreenTimeout.Start();  // the time-out counts only while a screen is missing
-  else if (missingScreenTimeout.Ended())
-    CancelAndReset();
+  // Restarts the time-out in each frame until a screen is missing. Only then does its time pass.
+  if (!WaitsForMissingScreen()) return missingScreenTimeout.Restart();
+  if (missingScreenTimeout.Ended()) CancelAndReset();
 }
 
 // Cancels the step as if it had never started, so that it can be triggered again.

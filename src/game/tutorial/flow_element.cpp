@@ -10,7 +10,7 @@ void SaveStepFlowElementComponent::Describe(Engine::Description<SaveStepFlowElem
 }
 
 void FlowStepGameStateReconstructor::Describe(Engine::Description<FlowStepGameStateReconstructor>& d) {
-  d.Base<SceneBehaviour>().Own<&FlowStepGameStateReconstructor::flowElement>();
+  d.Base<SceneBehaviour>().FieldsFromSameObject<&FlowStepGameStateReconstructor::flowElement>();
 }
 
 ENGINE_REGISTER(FlowElement, ComplexFlowElement, SaveStepFlowElementComponent,

@@ -27,7 +27,7 @@ void FTUEService::Describe(Engine::Description<FTUEService>& d) {
   using T = FTUEService;
   d.Base<SceneBehaviour>()
       .Fields<&T::flow, &T::contextual, &T::ftueArrowPool, &T::ftueCoverButtonPool>()
-      .Own<&T::levelEventHandler>();
+      .FieldsFromSameObject<&T::levelEventHandler>();
 }
 
 FlowElement& FTUEService::CurrentlyActiveFlowElement() const {
@@ -194,7 +194,7 @@ bool FTUEService::BelongsToPassedLevel(int elementIndex, int currentLevelIndex) 
 }
 
 // Players may win a level without doing its steps. Then the flow must not wait for this level any longer.
-void FTUEService::SkipPassedLevels(int currentLevelIndex) {
+void FTUEService::SkipStepsOfPassedLevels(int currentLevelIndex) {
   if (currentState != State::FlowElementActive) return;
   for (int i = ElementCount() - 1; i >= currentFlowElement; --i)
     if (BelongsToPassedLevel(i, currentLevelIndex)) return SkipThrough(Element(i).Step());
@@ -203,11 +203,11 @@ void FTUEService::SkipPassedLevels(int currentLevelIndex) {
 void FTUEService::OnLevelEvent(LevelEvent event, int levelIndex) {
   switch (event) {
     case LevelEvent::PreGameScreenOpened:
-    case LevelEvent::LevelStarted: return SkipPassedLevels(levelIndex);
+    case LevelEvent::LevelStarted: return SkipStepsOfPassedLevels(levelIndex);
     case LevelEvent::LevelWinAboutToBeSaved:
     case LevelEvent::LevelLostPostGameScreen:
     case LevelEvent::LevelRestartedToPreGameScreen:
-    case LevelEvent::LevelQuit: return DequeueContextualsOfLevel();
+    case LevelEvent::LevelQuit: return RemoveQueuedStepsOfLevel();
     default: return;
   }
 }
@@ -253,7 +253,7 @@ void FTUEService::ContextualStepCompleted(FTUEStep step) {
 // Called when a level ends. Of the contextual steps that still wait to be shown, removes those that belong to
 // the level, so that they can be triggered again. Keeps the first step of the queue, which is already
 // running.
-void FTUEService::DequeueContextualsOfLevel() {
+void FTUEService::RemoveQueuedStepsOfLevel() {
   const auto resetIfItEndsWithLevel = [this](FTUEStep step) {
     if (std::ranges::none_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))
       return false;
@@ -266,7 +266,7 @@ void FTUEService::DequeueContextualsOfLevel() {
   queue.erase(std::remove_if(queue.begin() + 1, queue.end(), resetIfItEndsWithLevel), queue.end());
 }
 
-void FTUEService::CancelContextuals() {
+void FTUEService::CancelContextualSteps() {
   delayedContextuals.clear();
   currentAndNextContextuals.clear();
   for (FlowElement* element : contextuals.Values()) element->Cancel();

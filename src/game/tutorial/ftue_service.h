@@ -76,7 +76,7 @@ class FTUEService : public SceneBehaviour {
   /// Skips the main flow up to and including `step`, and marks these steps as saved.
   void SkipThrough(FTUEStep step);
   /// Skips the main flow up to and including the last step that belongs to a level below `currentLevelIndex`.
-  void SkipPassedLevels(int currentLevelIndex);
+  void SkipStepsOfPassedLevels(int currentLevelIndex);
   void RestartFTUEProgress(FTUEStep step) { progress.ResetFTUEStep(step); }
 
   // ---- the player's record: ftue_service_load.cpp
@@ -114,8 +114,8 @@ class FTUEService : public SceneBehaviour {
   void FTUEStepCompleted(FTUEStep step);
   void ShowContextualStep();
   void ContextualStepCompleted(FTUEStep step);
-  void DequeueContextualsOfLevel();
-  void CancelContextuals();
+  void RemoveQueuedStepsOfLevel();
+  void CancelContextualSteps();
 
   void SpawnFTUEArrow(UIArrowHolder& holder);
   UIArrowHolder* HolderOfShownArrow(ArrowID arrowID) const;

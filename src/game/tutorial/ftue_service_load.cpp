@@ -32,7 +32,7 @@ void FTUEService::LoadFTUESaveData(const FTUEStepSaveData& data, int currentLeve
                           : runningElement                    ? currentFlowElement
                                                               : currentFlowElement + 1;
   if (stateBefore > State::UserDataLoaded) currentState = State::Reinitializing;
-  if (acceptReloadWithLessProgress) CancelContextuals();
+  if (acceptReloadWithLessProgress) CancelContextualSteps();
   currentFlowElement = -1;
   progress.LoadProgress(
       Progress::Factory::CreateFTUEStepDictionary(/*defaultState=*/false, SavedSteps(data)));

@@ -88,7 +88,7 @@ void ReconstructFirstPetPurchaseFlow::ReconstructState() {
   const Backend::UserService& user = Backend::UserService::Instance();
   if (!user.InventoryContainsPet(user.FirstPetToPurchase())) return;
   Vexo::FTUE::FTUEService& service = *ServiceLocator::GetFTUEService();
-  // Goes backwards: when the current step completes, the later steps of the lesson are already saved.
+  // Begins with the last step. So whoever hears that a step has completed finds the later ones saved already.
   for (const FTUEStep step :
        {FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom, FTUEStep::IntroductionToThePetShop4,
         FTUEStep::IntroductionToThePetShop3, FTUEStep::IntroductionToThePetShop2WaitForFirstPet,

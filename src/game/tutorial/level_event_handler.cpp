@@ -14,7 +14,8 @@ void LevelEventHandler::FireLevelEvent(LevelEvent eventType, int levelIndex) {
   levelEventsThresholdSetup.TryGetValue(eventType, threshold);
   if (++entry.timesFired < threshold) return;
   entry.timesFired = 0;
-  // Begins to count the LevelStarted events anew for the next level.
+  // The player may quit before LevelStarted has reached its threshold. The next level then counts from 0
+  // again.
   if (eventType == LevelEvent::LevelQuit) ResetLevelStartedCount();
   OnAnyLevelEvent.CallListeners(eventType, levelIndex);
   entry.listeners.CallListeners(levelIndex);

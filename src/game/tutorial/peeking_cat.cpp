@@ -14,7 +14,7 @@ Fresh<bool>& SpeakingHead::Speaks() {
 }
 
 void PeekingCat::Describe(Engine::Description<PeekingCat>& d) {
-  d.Base<SceneBehaviour>().Own<&PeekingCat::picture>();
+  d.Base<SceneBehaviour>().FieldsFromSameObject<&PeekingCat::picture>();
 }
 
 void PeekingCat::Created() {

@@ -16,7 +16,7 @@ ENGINE_REGISTER(UIArrow, UICoverButton, UIArrowPool, UICoverButtonPool);
 void UIArrow::Describe(Engine::Description<UIArrow>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIArrow::pointer, &UIArrow::spot, &UIArrow::fromBelowAbove>()
-      .Own<&UIArrow::animateOutHelper>();
+      .FieldsFromSameObject<&UIArrow::animateOutHelper>();
 }
 
 void UIArrow::AnimateOut() {
@@ -46,18 +46,24 @@ void UIArrow::LateUpdate() {
   const Engine::Vec2 anchor{(1 + holderSide.x) / 2, (1 + holderSide.y) / 2};
   if (pointer->LowerAnchor() == anchor) return;  // the arrow is already there
   pointer->SetAnchors(anchor, anchor);
-  // The arrow is drawn for the upper side. For the lower side, it is mirrored instead of turned round, so
-  // that its highlight stays on the left. From there, it turns by `angle` to a side or corner.
-  // Angles grow anticlockwise. The right side is clockwise from the upper side, but anticlockwise from the
-  // lower.
-  const float mirror = holderSide.y < 0 ? -1.f : 1.f;
-  const float angle = -mirror * std::atan2(holderSide.x, mirror * holderSide.y);
-  pointer->GetTransform().SetLocalScale({1, mirror, 1});
-  pointer->GetTransform().SetLocalAngles({0, 0, glm::degrees(angle)});
+  TurnTowardsHolder(holderSide);
+}
+
+// The arrow is drawn for the upper side of its holder, and points down. For the lower side, it is mirrored
+// instead of turned round, so that its highlight stays on the left. For the other sides and the corners, it
+// also turns.
+void UIArrow::TurnTowardsHolder(Engine::Vec2 holderSide) {
+  const bool pointsUp = holderSide.y < 0;
+  // 0 for the upper and the lower side, 45 for the corners on the right, and 90 for the right side.
+  const float degreesToTheRight = glm::degrees(std::atan2(holderSide.x, std::abs(holderSide.y)));
+  // Angles grow anticlockwise: from the lower side to the right, but from the upper side to the left.
+  const float angle = pointsUp ? degreesToTheRight : -degreesToTheRight;
+  pointer->GetTransform().SetLocalScale({1, pointsUp ? -1.f : 1.f, 1});
+  pointer->GetTransform().SetLocalAngles({0, 0, angle});
 }
 
 void UICoverButton::Describe(Engine::Description<UICoverButton>& d) {
-  d.Base<ScenePoolItem>().Own<&UICoverButton::coverButton>();
+  d.Base<ScenePoolItem>().FieldsFromSameObject<&UICoverButton::coverButton>();
 }
 
 // Disables the button, and takes over its reaction to taps: the cover button tints the same image.

@@ -30,6 +30,7 @@ class UIArrow : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
 
  private:
   Engine::Vec2 SideOfHolder(const Engine::Canvas& canvas) const;
+  void TurnTowardsHolder(Engine::Vec2 holderSide);
   void AnimationEnded(bool) { Despawn(); }
 
   Engine::Ref<UIAnimationHelper> animateOutHelper;

@@ -84,12 +84,20 @@ void UIFlowElementComponent::Save(bool sendTracking) {
 // Shows a waiting step as soon as its screen is ready. After the step, clicks the button that its arrow
 // pointed at.
 void UIFlowElementComponent::Update() {
-  if (pressedBeforeShowing) pressedBeforeShowing = FingerIsDown();
+  if (ignoresHeldFinger) ignoresHeldFinger = FingerIsDown();  // only until the finger is lifted
   if (frameDelayUntilFiringButton > 0) CountDownToClick();
-  if (!currentUIStatus.waitingForScreen || frameDelayUntilFiringButton > 0 || !ScreenIsReady()) return;
+  const bool awaitsClick = frameDelayUntilFiringButton > 0;
+  if (currentUIStatus.waitingForScreen && !awaitsClick && ScreenIsReady()) ShowOrCancelAiming();
+}
+
+// Shows the step. But while the player aims in a level, only cancels the shot, as lifting the finger would
+// shoot a bubble. The step then appears after the finger was lifted.
+void UIFlowElementComponent::ShowOrCancelAiming() {
   // On the island, don't wait until the finger is lifted: another finger could press buttons in the meantime.
-  if (ftueService->IsOnIsland() || !FingerIsDown()) return Show();
-  LauncherOfGame().UserInputCancel();  // otherwise, lifting the finger would shoot a bubble
+  if (ftueService->IsOnIsland() || !FingerIsDown())
+    Show();
+  else
+    LauncherOfGame().UserInputCancel();
 }
 
 // Clicks the button that the arrow pointed at, after the step has completed.
@@ -102,19 +110,21 @@ void UIFlowElementComponent::CountDownToClick() {
 // ---- opening
 
 // Shows nothing yet: Update does this when the screen is ready.
-void UIFlowElementComponent::Activated(bool) {
+void UIFlowElementComponent::Activated(bool /*firstStepThisSession*/) {
   EndUI(/*completed=*/false);  // closes what an earlier activation may have left open
   currentUIStatus = {.waitingForScreen = true};
   finishedUpUIAndEvents = false;
-  // This component usually shows the step of its element, which has already started that step. But content
-  // may choose another step, `stepToUseForToaster`. Then this component starts it, and waits for its end.
-  if (HasOwnStep()) {
-    Progress& progress = ftueService->Progress();
-    progress.OnFTUEStepCompleted.RegisterListener(
-        Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
-    // With `force`, the step starts again even if it was completed before.
-    progress.TriggerFTUEStep(stepToUseForToaster, /*force=*/true);
-  }
+  if (HasOwnStep()) StartOwnStep();
+}
+
+// Most components show the step of their element, which the element itself has started. But for this
+// component, content has chosen another step: `stepToUseForToaster`.
+void UIFlowElementComponent::StartOwnStep() {
+  Progress& progress = ftueService->Progress();
+  progress.OnFTUEStepCompleted.RegisterListener(
+      Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
+  // With `force`, the step starts again even if it was completed before.
+  progress.TriggerFTUEStep(stepToUseForToaster, /*force=*/true);
 }
 
 bool UIFlowElementComponent::WaitsForMissingScreen() const {
@@ -134,30 +144,38 @@ bool UIFlowElementComponent::ScreenIsReady() const {
   // In a level of a live event, the main tutorial pauses. Only contextual steps, which explain something when
   // the player first meets it, may appear.
   if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
-  UIService& ui = *ServiceLocator::GetUIService();
-  const UIContainer* topScreen = ui.GetTopUIContainer();
+  const UIContainer* topScreen = ServiceLocator::GetUIService()->GetTopUIContainer();
   // Waits until the top screen has finished opening, and until another toaster has closed.
   if (!topScreen || topScreen->CurrentState() != UIContainer::State::Open ||
       dynamic_cast<const SimpleToaster*>(topScreen))
     return false;
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
   if ((onIslandOnly && !ftueService->IsOnIsland()) || WaitsForService()) return false;
-  if (arrowToDisplay != ArrowID::None) {
-    // The arrow's target must be on the top screen, and the UI must react to taps.
-    const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
-    return holder && Engine::UIEvents::Enabled() &&
-           (!holder->ParentUIContainer() || holder->ParentUIContainer() == topScreen);
-  }
+  return arrowToDisplay == ArrowID::None ? CanShowWithoutArrow() : CanShowArrowOn(*topScreen);
+}
+
+// The arrow's target must be on the top screen, and the UI must react to taps.
+bool UIFlowElementComponent::CanShowArrowOn(const UIContainer& topScreen) const {
+  const UIArrowHolder* holder = ftueService->ArrowHolder(arrowToDisplay);
+  if (!holder || !Engine::UIEvents::Enabled()) return false;
+  const UIContainer* screenOfHolder = holder->ParentUIContainer();
+  return !screenOfHolder || screenOfHolder == &topScreen;
+}
+
+// Waits until no popup is open, and until the island's camera rests. With `overPopups`, waits for neither.
+bool UIFlowElementComponent::CanShowWithoutArrow() const {
   if (ServiceLocator::GetInputService()->IsPaused()) return false;
-  // Without an arrow, the step waits until no popup is open and the island's camera rests.
-  return overPopups || (Engine::UIEvents::Enabled() && !ui.HasActivePopups() && !ui.IsInLetterboxMode());
+  if (overPopups) return true;
+  UIService& ui = *ServiceLocator::GetUIService();
+  const bool cameraIsFlying = ui.IsInLetterboxMode();
+  return Engine::UIEvents::Enabled() && !ui.HasActivePopups() && !cameraIsFlying;
 }
 
 // Shows the arrow, if the step has one, and the toaster or panel.
 void UIFlowElementComponent::Show() {
   using T = UIFlowElementComponent;
   currentUIStatus.waitingForScreen = false;
-  pressedBeforeShowing = FingerIsDown();
+  ignoresHeldFinger = FingerIsDown();
   currentUIStatus.arrowState = UIState::NotDisplayed;
   arrowHolder = nullptr;
   if (ftueService->ArrowHolder(arrowToDisplay)) {
@@ -166,8 +184,8 @@ void UIFlowElementComponent::Show() {
     ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
     ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
     currentUIStatus.arrowState = UIState::Displaying;
-    ftueService->SetArrowActivate(arrowToDisplay,
-                                  /*state=*/true);  // calls ArrowSpawned, which sets `arrowHolder`
+    // This calls ArrowSpawned, which sets `arrowHolder`.
+    ftueService->SetArrowActivate(arrowToDisplay, /*state=*/true);
   }
   OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
   MoveCoverButtonAboveOverlay();
@@ -210,15 +228,22 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
 // Pauses the game's input if content says so. Then listens to taps anywhere that end the step, unless the
 // player must tap a certain button or panel.
 void UIFlowElementComponent::ListenToInput() {
-  Input::IEventInput& input = *ServiceLocator::GetInputService();
-  const bool mayIgnoreArrow = HasOptionalArrow();  // then the game goes on, and a tap elsewhere ends the step
-  const bool mustTapButtonOrPanel = !mayIgnoreArrow && (PointsAtButton() || IsAnimatedAndActive());
+  if (HasOptionalArrow()) {  // the game goes on, and a tap elsewhere ends the step
+    currentUIStatus.listeningToInput = true;
+    return ListenToTaps();
+  }
+  const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
   currentUIStatus.listeningToInput = !mustTapButtonOrPanel;
-  currentUIStatus.pausedInput = pauseInput && !mayIgnoreArrow;
-  // If the player must tap a button or panel, the UI keeps working.
-  if (currentUIStatus.pausedInput) input.Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
-  if (!currentUIStatus.listeningToInput) return;
+  currentUIStatus.pausedInput = pauseInput;
+  // The UI only keeps working for the button or panel that the player must tap.
+  if (pauseInput)
+    ServiceLocator::GetInputService()->Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
+  if (!mustTapButtonOrPanel) ListenToTaps();
+}
 
+// Listens to what may end the step: taps anywhere, and the launch of a bubble.
+void UIFlowElementComponent::ListenToTaps() {
+  Input::IEventInput& input = *ServiceLocator::GetInputService();
   const auto endStep = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
   // OnTapInputReleased isn't called while input is paused.
   auto& onTap =
@@ -226,7 +251,7 @@ void UIFlowElementComponent::ListenToInput() {
   onTap.RegisterListener(endStep);
   // A long press closes the step, too. But in a level, where the player aims with long presses, it only
   // closes steps with an optional arrow.
-  if (mayIgnoreArrow || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
+  if (HasOptionalArrow() || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
     input.OnLastingInputReleased().RegisterListener(endStep);
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
@@ -254,11 +279,7 @@ void UIFlowElementComponent::ShowToaster(UIMask* mask) {
   ImageToaster& imageToaster = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   imageToaster.InstantClose();  // the previous text may still be fading out
   imageToaster.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  // The text "tap to continue" appears if a tap anywhere ends the step. With an optional arrow, it also needs
-  // an overlay.
-  const bool showTapToContinue =
-      !onlyCloseOnLaunchingBubble && (HasOptionalArrow() ? spawnOverlay : !PointsAtButton());
-  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = showTapToContinue};
+  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = ShowsTapToContinue()};
   if (useEventBasedLocalization) {  // the running event provides the text
     const auto& eventText = QIV::FTUE::FTUEService::EventText();
     imageToaster.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
@@ -274,13 +295,20 @@ void UIFlowElementComponent::ShowToaster(UIMask* mask) {
   currentUIStatus.toasterState = UIState::Displaying;
 }
 
+// Whether the toaster also shows the text "tap to continue", because a tap anywhere ends the step.
+bool UIFlowElementComponent::ShowsTapToContinue() const {
+  if (onlyCloseOnLaunchingBubble) return false;
+  if (HasOptionalArrow()) return spawnOverlay;  // without an overlay, the player can simply go on playing
+  return !PointsAtButton();                     // the player must tap the button that the arrow points at
+}
+
 // ---- what ends it
 
 // Ends the step if a tap anywhere may end it.
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
   // A finger that was down before the step appeared doesn't end the step when it is lifted.
-  if (pressedBeforeShowing || onlyCloseOnLaunchingBubble) return;
+  if (ignoresHeldFinger || onlyCloseOnLaunchingBubble) return;
   // A tap on a button doesn't end the step, unless the arrow points at a whole area instead of one button.
   const bool pointsAtArea = arrowHolder && !arrowHolder->TargetButton();
   if (info.IsInteractableUIInput() && !pointsAtArea) return;
@@ -332,23 +360,30 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
   CloseToasterIfNeeded(/*instant=*/true);
 }
 
-// The arrow disappears together with the toaster.
+// Closes the arrow, too, so that it doesn't stay behind alone.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
+  TrackDismissal();
+  bool closeArrowInstantly =
+      despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
   // A tap that ends the step also begins to close the arrow. If the arrow hasn't begun to close, something
   // else has closed the toaster.
-  const bool arrowStaysBehind = currentUIStatus.arrowState == UIState::Displaying;
-  const bool removeArrowInstantly = arrowStaysBehind || despawnArrowImmediately ||
-                                    currentUIStatus.toasterState == UIState::DespawningImmediately;
-  if (arrowStaysBehind) currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-  // Unless the player has followed the arrow, analytics counts the step as dismissed.
-  if (dataTracking && arrowHolder &&
-      dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided)
-    dataTracking->UserCanceled();
+  if (currentUIStatus.arrowState == UIState::Displaying) {
+    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
+    closeArrowInstantly = true;
+  }
   currentUIStatus.toasterState = UIState::Despawned;
   toaster = nullptr;
-  CloseArrowIfNeeded(removeArrowInstantly);
+  CloseArrowIfNeeded(closeArrowInstantly);
   FinishIfAllClosed();
+}
+
+// Tells analytics that the player has dismissed the step, unless the player has followed its arrow.
+void UIFlowElementComponent::TrackDismissal() {
+  if (!dataTracking || !arrowHolder) return;
+  const bool isUndecided =
+      dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided;
+  if (isUndecided) dataTracking->UserCanceled();
 }
 
 void UIFlowElementComponent::FTUEStepCompleted(FTUEStep step) {

@@ -66,12 +66,18 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
   /// Whether the player may ignore the arrow: a tap elsewhere then dismisses the step.
   bool HasOptionalArrow() const { return arrowHolder && followingTheArrowIsOptional; }
+  void StartOwnStep();
   bool ScreenIsReady() const;
+  bool CanShowArrowOn(const UIContainer& topScreen) const;
+  bool CanShowWithoutArrow() const;
+  void ShowOrCancelAiming();
   void Show();
   void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
   void ListenToInput();
+  void ListenToTaps();
   void OpenToaster(UIMask* mask);
   void ShowToaster(UIMask* mask);
+  bool ShowsTapToContinue() const;
   void ShowAnimatedFtueView();
   void MoveCoverButtonAboveOverlay();
   void HideAnimatedFtueView();
@@ -85,6 +91,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   void ArrowDespawned(ArrowID id);
   void ArrowDeactivated(ArrowID id, Engine::Button* freedButton);
   void ToasterClosed(UIContainer* container);
+  void TrackDismissal();
   void FTUEStepCompleted(FTUEStep step);
 
   void ReleaseInput();
@@ -121,7 +128,8 @@ class UIFlowElementComponent : public FlowElementComponent {
 
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;
-  bool pressedBeforeShowing = false;  // if true, lifting the finger doesn't close the step
+  /// Whether a finger is still down since before the step appeared. Lifting this finger doesn't end the step.
+  bool ignoresHeldFinger = false;
   Engine::Ref<ImageToaster> toaster;
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;

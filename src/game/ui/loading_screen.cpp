@@ -31,6 +31,16 @@ struct Curtain {
   SpinnerToken tokenOfShowSpinner;
   bool spinnerIsShown = false;
 
+  bool IsClosed() const {
+    return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
+  }
+  /// Starts the closing animation, unless it is already running. At its end, OnShowDone is called.
+  void BeginToClose() {
+    if (state == LoadingScreen::States::Show) return;
+    state = LoadingScreen::States::Show;
+    if (animator) animator->SetTrigger("Show");
+  }
+
   bool HasWait() const { return HasWait(/*onlyThatCoversGame=*/false); }
   bool HasWait(bool onlyThatCoversGame) const {
     return std::ranges::any_of(waits, [&](const auto& weakWait) {
@@ -54,7 +64,7 @@ Curtain& CurtainState() { return Engine::State::Get<Curtain>(); }
 void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
   d.Base<SceneBehaviour>()
       .Fields<&LoadingScreen::spinner, &LoadingScreen::cover>()
-      .Own<&LoadingScreen::animator>()
+      .FieldsFromSameObject<&LoadingScreen::animator>()
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 
@@ -79,19 +89,17 @@ EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   Curtain& curtain = CurtainState();
-  const bool isClosing = curtain.state == States::Show;
-  const bool isClosed = curtain.state == States::CallbackExecution || curtain.state == States::Waiting;
-  if (isClosed && !callback) return;  // nothing is left to do
+  // Without a callback, a call only closes the curtain. If that is closed already, an earlier caller has
+  // decided when it opens.
+  if (curtain.IsClosed() && !callback) return;
   // Of the callers whose callbacks run together, only the first one decides when the curtain opens.
   const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
   if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
   if (callback) curtain.callbacks.push_back(std::move(callback));
-  if (isClosed) {
+  if (curtain.IsClosed())
     curtain.state = States::CallbackExecution;  // the next update runs the callback
-  } else if (!isClosing) {
-    curtain.state = States::Show;  // until the closing animation ends
-    if (curtain.animator) curtain.animator->SetTrigger("Show");
-  }
+  else
+    curtain.BeginToClose();
 }
 
 void LoadingScreen::Show() {

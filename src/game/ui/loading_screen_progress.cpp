@@ -28,6 +28,15 @@ std::string ToText(float number) {
   char text[32];
   return {text, std::to_chars(text, text + sizeof text, number).ptr};
 }
+
+/// Throws unless the parts' shares of the progress bar add up to 1.
+void CheckShares(const LoadingScreenProgress::Parts& parts) {
+  float totalInfluence = 0;
+  for (const LoadingScreenProgressPartSettings& part : parts) totalInfluence += part.progressInfluence;
+  if (std::abs(totalInfluence - 1) >= rounding)
+    throw std::logic_error("The total progress influence needs to be 1. Currently it's " +
+                           ToText(totalInfluence));
+}
 }  // namespace
 
 void LoadingScreenProgressPartSettings::Describe(Engine::Description<LoadingScreenProgressPartSettings>& d) {
@@ -40,7 +49,7 @@ void LoadingScreenProgress::Describe(Engine::Description<LoadingScreenProgress>&
       .Fields<&LoadingScreenProgress::progressBar, &LoadingScreenProgress::progressAmount,
               &LoadingScreenProgress::statusText, &LoadingScreenProgress::statusTextContainer,
               &LoadingScreenProgress::retryButton>()
-      .Own<&LoadingScreenProgress::animator>()
+      .FieldsFromSameObject<&LoadingScreenProgress::animator>()
       .Operations<&LoadingScreenProgress::Retry, &LoadingScreenProgress::OnShowDone,
                   &LoadingScreenProgress::OnHideDone>();
 }
@@ -55,19 +64,16 @@ void LoadingScreenProgress::Created() {
 LoadingScreenProgress::States LoadingScreenProgress::State() { return CurrentRun().state; }
 
 void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& progress) {
-  float totalInfluence = 0;
-  for (auto& part : progress) totalInfluence += part.progressInfluence;
-  if (std::abs(totalInfluence - 1) >= rounding)
-    throw std::logic_error("The total progress influence needs to be 1. Currently it's " +
-                           ToText(totalInfluence));
+  CheckShares(progress);
   ProgressRun& run = CurrentRun();
   run.callback = std::move(callback);
   run.parts = progress;
   run.runningPart = nullptr;
-  if (run.state == States::Show) {  // already visible, or fading in, so the parts can start now
-    run.state = States::Progressing;
+  const bool isAlreadyShown = run.state == States::Show;  // as it is from the game's first frame on
+  if (isAlreadyShown) {
+    run.state = States::Progressing;  // the next update starts the first part
   } else {
-    run.state = States::Show;  // OnShowDone then starts the parts
+    run.state = States::Show;  // fades in; after that, OnShowDone starts the parts
     if (run.animator) run.animator->SetTrigger("Show");
   }
 }

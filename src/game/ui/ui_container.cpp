@@ -13,7 +13,8 @@ void UIContainer::Describe(Engine::Description<UIContainer>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIContainer::PopupPriority, &UIContainer::type, &UIContainer::overlayEffect,
               &UIContainer::instantiation, &UIContainer::spawnOverlay, &UIContainer::secondsUntilTaps>()
-      .Own<&UIContainer::canvas, &UIContainer::animationHelper, &UIContainer::graphicRaycaster>()
+      .FieldsFromSameObject<&UIContainer::canvas, &UIContainer::animationHelper,
+                            &UIContainer::graphicRaycaster>()
       .Operations<&UIContainer::Show, &UIContainer::Close, &UIContainer::CloseWhenUncovered,
                   &UIContainer::PlayButtonSound>();
 }
@@ -30,7 +31,8 @@ void UIContainer::Show() {
   graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
   OnOpen.CallListeners(this);           // the UIService calls Initialize now
   OnOpening.CallListeners(this);
-  if (active || !InitializedOrOpen()) return;  // a listener has already shown or closed this screen
+  const bool wasShownByListener = active, wasClosedByListener = !InitializedOrOpen();
+  if (wasShownByListener || wasClosedByListener) return;
   active = true;
   if (Object().Active())
     StartOpening();

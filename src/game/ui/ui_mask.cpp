@@ -12,7 +12,7 @@ void UIMask::Describe(Engine::Description<UIMask>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIMask::connectedMasks, &UIMask::overridePerserveAspectRatio, &UIMask::inset,
               &UIMask::offset>()
-      .Own<&UIMask::maskImage>();
+      .FieldsFromSameObject<&UIMask::maskImage>();
 }
 
 void UIMask::CopySetup(UIMask& target, Engine::Camera* camera) {

@@ -22,7 +22,7 @@ bool IsBehindLoadingScreen() {
 void UIOverlay::Describe(Engine::Description<UIOverlay>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIOverlay::blackFade, &UIOverlay::blur, &UIOverlay::bluredBackground>()
-      .Own<&UIOverlay::canvas>();
+      .FieldsFromSameObject<&UIOverlay::canvas>();
 }
 
 void UIOverlay::Created() {

@@ -74,17 +74,23 @@ UIContainer& UIService::PrepareCachedUIContainer(const Engine::ClassInfo& type) 
 
 // Opening and closing. These functions run within Show and Close, and may open and close other screens.
 
+// Returns the open popups, the topmost last.
 std::vector<Engine::Ref<UIContainer>>& UIService::Popups() {
   std::erase_if(stackedUIContainer, [](auto& popup) { return !popup; });
   return stackedUIContainer;
 }
 
+// Does nothing from the second call on, as these listeners stay registered. Don't remove them when the
+// container closes: it can open again while OnClosed is being called, and a listener that is removed during a
+// call can't be registered again until the call has ended.
+void UIService::ListenToClosing(UIContainer& container) {
+  container.OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
+  container.OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
+}
+
 // Called when a screen begins to open. Puts it on top, and gives it an overlay.
 void UIService::OnUIContainerOpen(UIContainer* container) {
-  // Don't remove these listeners when the container closes. It can open again while OnClosed is being called,
-  // and a listener that is removed during a call can't be registered again until the call has ended.
-  container->OnClose.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosing>(this));
-  container->OnClosed.RegisterListener(Engine::Listen<&UIService::OnUIContainerClosed>(this));
+  ListenToClosing(*container);
   const bool isPopup = container->Type() == UIType::Popup;
   const int layer = isPopup ? AddToStack(*container) : ReplaceMainContainer(*container);
   container->Initialize(layer, planeDistanceOfCurrentlyHighestLayer, SpawnOverlay(*container, layer));
@@ -96,11 +102,12 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
 // Puts the popup on top of all others, and returns its sorting order.
 int UIService::AddToStack(UIContainer& popup) {
   if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(popup);
-  const int layerAboveLastPopup =
-      Popups().empty() ? 0 : stackedUIContainer.back()->SortingOrder() + layerSteps;
-  stackedUIContainer.push_back(&popup);
-  // GetHighestLayer counts the popups. That isn't enough if a lower popup has closed before the last one.
-  return std::max(layerAboveLastPopup, GetHighestLayer(UIType::Popup));
+  auto& popups = Popups();
+  const int layerAboveLastPopup = popups.empty() ? 0 : popups.back()->SortingOrder() + layerSteps;
+  popups.push_back(&popup);
+  const int layerByCount = GetHighestLayer(UIType::Popup);  // 20 for the only popup, 30 for the second …
+  // After a lower popup has closed, a remaining one can already have the layer `layerByCount`.
+  return std::max(layerByCount, layerAboveLastPopup);
 }
 
 // Closes the old main screen, and returns the sorting order of the new one.
@@ -137,7 +144,7 @@ void UIService::OnUIContainerClosing(UIContainer* closing) {
     if (mainContainer.Get() != closing) return;
     mainContainer = nullptr;
     while (!Popups().empty()) {
-      UIContainer& popup = *stackedUIContainer.back();
+      UIContainer& popup = *Popups().back();
       RemoveFromStack(popup);
       popup.InstantClose();
     }
@@ -161,7 +168,7 @@ void UIService::ShowQueuedPopupOrTutorial() {
 }
 
 UIContainer* UIService::GetTopUIContainer() {
-  return Popups().empty() ? mainContainer.Get() : stackedUIContainer.back().Get();
+  return Popups().empty() ? mainContainer.Get() : Popups().back().Get();
 }
 
 int UIService::PopupCount() { return static_cast<int>(Popups().size()); }
@@ -178,7 +185,8 @@ int UIService::GetHighestLayer(UIType uiType) {
 
 // If not `instantly`, begins to close only the topmost popup. OnUIContainerClosed goes on with the next.
 void UIService::CloseAllPopups(bool instantly) {
-  while (instantly && PopupCount() > 0) GetTopUIContainer()->InstantClose();
+  if (instantly)
+    while (PopupCount() > 0) GetTopUIContainer()->InstantClose();
   closeNextAfter = PopupCount() > 0 ? GetTopUIContainer() : nullptr;
   if (closeNextAfter) closeNextAfter->Close();
 }

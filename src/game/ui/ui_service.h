@@ -86,6 +86,7 @@ class UIService : public SceneBehaviour, public ILetterBox {
   UIContainer& GetUIContainerInstance(const Engine::ClassInfo& type);
 
   void OnUIContainerOpen(UIContainer* container);
+  void ListenToClosing(UIContainer& container);
   void OnMainContainerOpened(UIContainer*) { ShowNextFromQueue(); }
   void OnUIContainerClosing(UIContainer* closing);
   void OnUIContainerClosed(UIContainer* closed);

@@ -120,6 +120,7 @@ std::vector<BabelfishLanguage> Babelfish::GetAllLanguages() {
   return languages;
 }
 
+// Returns all tags of the device's language, then those of the fallback languages.
 std::vector<std::string> Babelfish::GetAllSerializations() {
   std::vector<std::string> all;
   for (BabelfishLanguage& language : GetAllLanguages()) {

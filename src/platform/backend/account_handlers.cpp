@@ -41,23 +41,27 @@ std::string StartSession(const Call& call, std::int64_t account) {
   return ticket;
 }
 
+/// Makes an account for a player who logs in for the first time. Returns its number.
+std::int64_t MakeLinkedAccount(const Call& call, std::string_view kind, const std::string& id) {
+  if (!call.arguments.Flag("CreateAccount"))
+    throw Refusal(ErrorCode::AccountNotFound, "No account is linked to this id");
+  const std::int64_t number = Account::Make(call.database, call.title, call.now).Number();
+  StoreLink(call, kind, id, number);
+  return number;
+}
+
 /// `kind` and `id` name the device or the social account that the player logs in with.
 std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
-  auto number = FindLinkedAccount(call, kind, id);
-  const bool isNew = !number;
-  if (isNew) {
-    if (!call.arguments.Flag("CreateAccount"))
-      throw Refusal(ErrorCode::AccountNotFound, "No account is linked to this id");
-    number = Account::Make(call.database, call.title, call.now).Number();
-    StoreLink(call, kind, id, *number);
-  }
-  const std::string ticket = StartSession(call, *number);
-  Account account = call.AccountOf(*number);
-  account.StoreRechargedBalances();  // else recharged lives could be lost when the clock is set back
-  Json result = {{"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", isNew}};
-  if (const auto lastLogin = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", *number))
+  const auto existingNumber = FindLinkedAccount(call, kind, id);
+  const std::int64_t number = existingNumber ? *existingNumber : MakeLinkedAccount(call, kind, id);
+  const std::string ticket = StartSession(call, number);
+  Account account = call.AccountOf(number);
+  account.StoreRechargedBalances();  // keeps recharged lives even if the server's clock is set back
+  Json result = {
+      {"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", !existingNumber}};
+  if (const auto lastLogin = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", number))
     result["LastLoginTime"] = DateText(*lastLogin);
-  call.database.Run("UPDATE accounts SET last_login = ? WHERE number = ?", call.now, *number);
+  call.database.Run("UPDATE accounts SET last_login = ? WHERE number = ?", call.now, number);
   if (call.arguments.Has("InfoRequestParameters")) result["InfoResultPayload"] = account.CombinedInfo();
   return ToText(result);
 }

@@ -50,12 +50,12 @@ void ReadLevels(const ContentLine& line, CollectionCalendar& calendar) {
   }
 }
 
-/// Reads a reward, or the pet, which must come after all rewards.
+/// Reads the line of a reward or of the pet, which must come after all rewards.
 CollectionReward ReadReward(const ContentLine& line, const std::string& itemId,
                             const CollectionCalendar& calendar, const Title& title) {
   CollectionReward reward{RequireBundle(itemId, line, title), line.Number("cost")};
   const int previousCost = calendar.rewards.empty() ? 0 : calendar.rewards.back().cost;
-  if (!calendar.petFallback.itemId.empty()) line.Fail("the pet must be the last reward");
+  if (!calendar.petFallbackItemId.empty()) line.Fail("the pet must be the last reward");
   if (reward.cost <= previousCost)
     line.Fail("cost must be above 0, and higher than that of the reward above");
   // The game tells the rewards apart by their items.
@@ -66,6 +66,21 @@ CollectionReward ReadReward(const ContentLine& line, const std::string& itemId,
   return reward;
 }
 
+/// Each event ends with a pet as its last reward. Its theme says which pet. This line has what is the same
+/// for all pets: the cost, and the fallback for players who already own the pet.
+void ReadPet(const ContentLine& line, CollectionCalendar& calendar, const Title& title) {
+  line.AllowOnlyKeys({"cost", "fallback"});
+  const CollectionReward lastReward = ReadReward(line, line.Text("fallback"), calendar, title);
+  calendar.petFallbackItemId = lastReward.itemId;
+  calendar.petCost = lastReward.cost;
+}
+
+void ReadTheme(const ContentLine& line, CollectionCalendar& calendar, const Title& title) {
+  line.AllowOnlyKeys({"pet"});
+  RequireBundle(line.Text("pet") + "Bundle", line, title);
+  calendar.themes.push_back({line.Name(), line.Text("pet")});
+}
+
 void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, const Title& title) {
   if (line.Head() == "weekly") {
     ReadSchedule(line, calendar);
@@ -74,14 +89,10 @@ void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, con
   } else if (line.Head() == "reward") {
     line.AllowOnlyKeys({"cost"});
     calendar.rewards.push_back(ReadReward(line, line.Name(), calendar, title));
-  } else if (line.Head() == "pet") {  // the last reward; players who own the pet get the fallback
-    line.AllowOnlyKeys({"cost", "fallback"});
-    // This also stores the cost of the pet. The themes name the pets.
-    calendar.petFallback = ReadReward(line, line.Text("fallback"), calendar, title);
+  } else if (line.Head() == "pet") {
+    ReadPet(line, calendar, title);
   } else if (line.Head() == "theme") {
-    line.AllowOnlyKeys({"pet"});
-    RequireBundle(line.Text("pet") + "Bundle", line, title);
-    calendar.themes.push_back({line.Name(), line.Text("pet")});
+    ReadTheme(line, calendar, title);
   } else if (line.Head() == "notification") {
     line.AllowOnlyKeys({"secondsBeforeEnd"});
     calendar.notifications.push_back(
@@ -102,7 +113,7 @@ CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, 
   for (const ContentLine& line : lines) ReadCalendarLine(line, calendar, title);
   const ContentLine& first = lines.front();
   if (calendar.days == 0 || calendar.itemsPerLevel == 0) first.Fail("days and itemsPerLevel must be above 0");
-  if (calendar.levels.empty() || calendar.themes.empty() || calendar.petFallback.itemId.empty())
+  if (calendar.levels.empty() || calendar.themes.empty() || calendar.petFallbackItemId.empty())
     first.Fail("expected levels, a pet and at least one theme");
   if (!title.FindCurrency(collectedItems)) first.Fail("the currency CI is missing");
   return calendar;
@@ -124,7 +135,7 @@ CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const 
                         .end = (start / millisecondsPerDay + days) * millisecondsPerDay,  // at midnight
                         .rewards = rewards,
                         .petId = theme.petId};
-  event.rewards.push_back({theme.petId + "Bundle", petFallback.cost});  // the pet is the last reward
+  event.rewards.push_back({theme.petId + "Bundle", petCost});  // the pet is the last reward
   return event;
 }
 
@@ -144,7 +155,7 @@ std::string CollectionCalendar::TitleDataAt(std::int64_t now) const {
                       {"endDateUtc", DateText(event.end)},
                       {"themeId", event.theme},
                       {"levels", levels},
-                      {"fallbackRewardIfPetAlreadyOwned", JsonOfReward(petFallback)},
+                      {"fallbackRewardIfPetAlreadyOwned", JsonOfReward({petFallbackItemId, petCost})},
                       {"rewards", std::move(eventRewards)}});
   }
   // A notification is sent either at the event's start or before its end. -1 stands for the other case.

@@ -58,8 +58,9 @@ struct CollectionCalendar {
   int startHour = 0;           // on the first day; the event ends at midnight
   int availableFromLevel = 0, itemsPerLevel = 0, maxFriendInvites = 0;
   std::vector<int> levels;
-  std::vector<CollectionReward> rewards;  // all except the last one, which is a pet
-  CollectionReward petFallback;           // replaces the pet for players who already own that pet
+  std::vector<CollectionReward> rewards;  // all except the last one, which is the pet of the event's theme
+  int petCost = 0;                        // items that the group must collect for the pet
+  std::string petFallbackItemId;          // replaces the pet for players who already own that pet
   std::vector<Theme> themes;
   std::vector<Notification> notifications;
 

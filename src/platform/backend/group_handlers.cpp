@@ -41,11 +41,10 @@ std::optional<Member> FindActiveMember(const Call& call, std::int64_t account) {
 
 std::vector<Member> MembersOfGroup(const Call& call, const Member& member) {
   std::vector<Member> group;
-  for (auto rows = call.database.Query(
-           "SELECT * FROM group_members WHERE event_start = ? AND group_number = ? ORDER BY account",
-           member.eventStart, member.group);
-       rows.Next();)
-    group.push_back(MemberOfRow(rows));
+  auto rows = call.database.Query(
+      "SELECT * FROM group_members WHERE event_start = ? AND group_number = ? ORDER BY account",
+      member.eventStart, member.group);
+  while (rows.Next()) group.push_back(MemberOfRow(rows));
   return group;
 }
 
@@ -124,10 +123,10 @@ std::string AnswerWithMessages(const Call& call) { return call.account->UserData
 /// that pet, grants the fallback instead.
 void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardIndex, Member& member) {
   const bool isPet = rewardIndex + 1 == event.rewards.size();  // the last reward
-  const CollectionReward& reward = isPet && call.account->Owns(event.petId)
-                                       ? call.title.collectionEvents.petFallback
-                                       : event.rewards[rewardIndex];
-  call.account->Grant(*call.title.FindItem(reward.itemId));
+  const bool needsFallback = isPet && call.account->Owns(event.petId);
+  const std::string& itemId =
+      needsFallback ? call.title.collectionEvents.petFallbackItemId : event.rewards[rewardIndex].itemId;
+  call.account->Grant(*call.title.FindItem(itemId));
   member.claimed |= std::int64_t{1} << rewardIndex;
 }
 
@@ -136,7 +135,8 @@ void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardInd
 void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::int64_t totalItems = UpdateGroup(call, member);
-  member.items = call.account->Balance(collectedItems);  // UpdateGroup has stored it, but not in `member`
+  // The player's balance counts the items until now. It is set to 0 for the next event, so keep the number.
+  member.items = call.account->Balance(collectedItems);
   member.finished = true;
   for (std::size_t i = 0; i < event.rewards.size(); ++i)
     if (event.rewards[i].cost <= totalItems && !member.HasClaimed(i)) GrantReward(call, event, i, member);

@@ -14,7 +14,7 @@ std::string GetPlayerCombinedInfo(Call& call) {
   const std::string requestedId = call.arguments.OptionalText("PlayFabId");
   if (!requestedId.empty() && requestedId != ownId)
     throw Refusal(ErrorCode::NotAuthorized, "Players can only read their own data");
-  call.account->StoreRechargedBalances();  // else recharged lives could be lost when the clock is set back
+  call.account->StoreRechargedBalances();  // keeps recharged lives even if the server's clock is set back
   Json result = {{"PlayFabId", ownId}};
   result["InfoResultPayload"] = call.account->CombinedInfo();
   return ToText(result);

@@ -13,6 +13,8 @@ namespace Platform {
 
 namespace {
 constexpr std::size_t maxMessages = 40;
+/// The answer of a window that was closed without a choice.
+constexpr const char* closedWithoutChoice = "close";
 
 struct Question {
   std::string question, answer;
@@ -69,8 +71,10 @@ void EmbeddedSupportChat::LogOut() {
 }
 
 void EmbeddedSupportChat::ShowFaqs() {
-  Prompt prompt{
-      .kind = Prompt::Kind::Help, .choices = {{"contact"}}, .defaultChoice = "close", .backChoice = "close"};
+  Prompt prompt{.kind = Prompt::Kind::Help,
+                .choices = {{"contact"}},
+                .defaultChoice = closedWithoutChoice,
+                .backChoice = closedWithoutChoice};
   for (const Question& question : LoadQuestions())
     prompt.items.push_back({.title = question.question, .text = question.answer});
   TellReceiver(&Receiver::SessionBegan);
@@ -128,8 +132,8 @@ Prompt EmbeddedSupportChat::MakeChatPrompt() {
   Prompt prompt{.kind = Prompt::Kind::Chat,
                 .hasField = true,
                 .choices = {{.name = "send", .closes = false}},
-                .defaultChoice = "close",
-                .backChoice = "close"};
+                .defaultChoice = closedWithoutChoice,
+                .backChoice = closedWithoutChoice};
   if (Engine::App::DebugBuild())  // players needn't see the metadata
     for (const auto& [key, value] : metadata)
       prompt.detail += (prompt.detail.empty() ? "" : "\n") + key + ": " + value;
@@ -142,7 +146,8 @@ Prompt EmbeddedSupportChat::MakeChatPrompt() {
 
 void EmbeddedSupportChat::OpenChat() {
   if (IsChatOpen()) return;
-  if (int& unread = FindOrAddConversation().unread; unread > 0) {
+  int& unread = FindOrAddConversation().unread;
+  if (unread > 0) {
     unread = 0;
     conversations.Save();
     AskUnreadCount();  // tells the game that no message is unread

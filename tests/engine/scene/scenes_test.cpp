@@ -39,7 +39,7 @@ struct Actor : Behaviour {
 };
 /// Sleeps while it loads.
 struct Slow : Behaviour {
-  static void Describe(Description<Slow>& d) { d.Base<Behaviour>().CustomKey<&Slow::Sleep>("ms"); }
+  static void Describe(Description<Slow>& d) { d.Base<Behaviour>().ContentReader<&Slow::Sleep>("ms"); }
   void Sleep(std::string_view text, const ReadContext& c) {
     int milliseconds = 0;
     ReadValue(milliseconds, text, c);

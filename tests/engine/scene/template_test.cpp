@@ -50,7 +50,7 @@ struct Dialog : Behaviour {
     d.Base<Behaviour>()
         .Fields<&Dialog::headline, &Dialog::shown, &Dialog::button, &Dialog::rows, &Dialog::first,
                 &Dialog::other>()
-        .Own<&Dialog::own>()
+        .FieldsFromSameObject<&Dialog::own>()
         .Operations<&Dialog::Close, &Dialog::Show>();
   }
   void Close() { log += "closed "; }
@@ -110,7 +110,7 @@ Dialog off tag=Screen +Picture colour=#ff800080
   const Dialog& original = *root.Get<Dialog>();
   EXPECT_EQ(original.headline, "Two words");
   EXPECT_EQ(original.own.Get(), root.Get<Picture>())
-      << "without a value, Own must find the component on the same object";
+      << "without a value, FieldsFromSameObject must find the component on the same object";
   EXPECT_FLOAT_EQ(original.own->colour.a, 128 / 255.f);
   EXPECT_EQ(original.first.counts, (std::vector<std::pair<Tint, int>>{{Tint::Warm, 5}, {Tint::Plain, 6}}));
   ASSERT_EQ(original.rows.size(), 2u);

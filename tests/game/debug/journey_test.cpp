@@ -25,7 +25,7 @@ using testing::HasSubstr;
 /// Returns a hook that calls `meddle` once, when the first level is ready.
 std::function<void(Robot&)> InFirstLevel(std::function<void()> meddle) {
   return [meddle, done = false](Robot&) mutable {
-    if (!done && Sight::Level() && Sight::OpenTopScreen()) done = true, meddle();
+    if (!done && Sight::Level() && Sight::TopScreen()) done = true, meddle();
   };
 }
 

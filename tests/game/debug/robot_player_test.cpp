@@ -13,7 +13,7 @@ TEST(RobotPlayer, AClumsierRobotMissesItsBestShotMoreOften) {
   Gameplay::GameplayService& service = level.Service();
   RobotHand hand;
   const auto fieldThatIsHit = [&](const Handicap& handicap, int luck) {
-    const RobotPlayer player(service, hand, handicap, luck);
+    RobotPlayer player(service, hand, handicap, luck);
     return player.TraceShot(player.DecideMove().shot.degrees).field;
   };
   const auto* best = fieldThatIsHit(/*handicap=*/{}, /*luck=*/0);

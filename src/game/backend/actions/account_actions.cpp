@@ -82,7 +82,7 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   --retry;
   if (retry > 0 && !tokenWasRejected) return Retry();
   retry = 0;                                  // more tries with a rejected token would be useless
-  timeout = timeoutAfterFailedFacebookLogin;  // callers can read it, but it has no effect
+  timeout = timeoutAfterFailedFacebookLogin;  // only for callers of GetTimeout
   Fail(error.ErrorMessage);
 }
 

@@ -15,6 +15,7 @@ void PlayFabGetCatalogItemsAction::Send() {
        });
 }
 
+/// Requests the pets' drop tables. Each of them lists the pets that one level unlocks.
 void PlayFabGetDropTableContentAction::Send() {
   const BackendSettings& settings = BackendSettings::Instance();
   CallScript("getDropTables",

@@ -24,18 +24,13 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
                                              vo::PlayFabSetLivesVO, vo::PlayFabConsumeCurrencyVO>
     persistedCurrencyChanges;
 
-/// Checks whether the answer that has just arrived is outdated. If so, pulls the inventory and returns true.
-/// There are two reasons: the backend has answered another inventory change in the meantime, or the game was
-/// paused, so that the answer's countdown to the next life is wrong. Only answers about lives need
-/// `requestTime`.
-static bool PullInventoryIfOutdated(Vexo::DateTime requestTime = QIV::ServerNow()) {
+/// Whether the inventory in an answer that has just arrived is outdated. `requestTime` is when the request
+/// was sent.
+static bool IsInventoryOutdated(Vexo::DateTime requestTime) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
-  auto* backend = QIV::ServiceLocator::GetBackendService();
+  // If the game was paused in the meantime, the countdown to the next life is wrong.
   const bool wasPaused = QIV::ServerNow() - requestTime > maxWaitWithoutPause;
-  const bool isOutdated =
-      backend && (wasPaused || service::ActionService::Instance().HasOvertakenInventoryChange());
-  if (isOutdated) backend->UpdateCombinedPlayerInfo();
-  return isOutdated;
+  return wasPaused || service::ActionService::Instance().HasOvertakenInventoryChange();
 }
 
 /// Adds the other action's amount to this one, which then replaces both.
@@ -70,7 +65,7 @@ PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
 
 void PlayFabSetLivesAction::Send() {
   const bool isValid = record.lives >= 0 && record.lives <= service::LivesService::Instance().MaxLives();
-  if (!isValid) return Finish();  // without calling any listener
+  if (!isValid) return Finish();  // sends nothing; no caller waits for the outcome
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   Engine::Json parameter{{"Amount", record.lives}};
   // The lives may have been counted long ago. If the backend has a newer number, it keeps that.
@@ -80,7 +75,10 @@ void PlayFabSetLivesAction::Send() {
   }
   const auto requestTime = QIV::ServerNow();
   CallScript("setLives", parameter, [this, requestTime](const ExecuteCloudScriptResult& result) {
-    if (!PullInventoryIfOutdated(requestTime))
+    auto* backend = QIV::ServiceLocator::GetBackendService();
+    if (backend && IsInventoryOutdated(requestTime))
+      backend->UpdateCombinedPlayerInfo();  // requests the present inventory
+    else
       service::InventoryService::Instance().UpdateInventory(
           util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
     Succeed();
@@ -95,7 +93,10 @@ void PlayFabConvertCoinsAction::Send() {
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);
     service::InventoryService::Instance().CacheToDiskDeferred();
-    PullInventoryIfOutdated();
+    // These balances may lack another change that has ended in the meantime.
+    auto* backend = QIV::ServiceLocator::GetBackendService();
+    if (backend && service::ActionService::Instance().HasOvertakenInventoryChange())
+      backend->UpdateCombinedPlayerInfo();
     Succeed();
   });
 }

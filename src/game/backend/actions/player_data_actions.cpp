@@ -24,8 +24,8 @@ bool PlayFabGetPlayerCombinedInfoAction::CanExecute() const {
 }
 
 void PlayFabGetPlayerCombinedInfoAction::Send() {
-  // This number shows later whether the balances in the answer are outdated.
-  inventoryChangesBefore = service::ActionService::Instance().EndedInventoryChanges();
+  // If the version changes before the answer arrives, the balances in the answer are outdated.
+  inventoryVersion = service::ActionService::Instance().InventoryVersion();
   Call("GetPlayerCombinedInfo",
        {{"PlayFabId", UserService::Instance().PlayFabUserId()},
         {"InfoRequestParameters", InfoRequestParameters()}},

@@ -19,13 +19,13 @@ class PlayFabGetPlayerCombinedInfoAction
   bool OverrideExistingActionOnEnqueue() const override { return true; }
   bool IsReadOnly() const override { return true; }
   void OnTimeout() override;
-  /// How many inventory changes had ended when the request was sent.
-  int InventoryChangesBefore() const { return inventoryChangesBefore; }
+  /// The value of ActionService::InventoryVersion when the request was sent.
+  int InventoryVersion() const { return inventoryVersion; }
 
  private:
   static constexpr int retries = 2;
   const bool afterInventoryChanges;
-  int inventoryChangesBefore = 0;
+  int inventoryVersion = 0;
   void Send() override;
   void OnClear() override { retry = retries; }
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;

@@ -46,8 +46,8 @@ void SlackMessenger::Send() {
     for (const std::string& message : messages)
       Engine::HttpRequest::Start(
           {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
-  Clear(/*force=*/false);  // removes the messages
-  Finish();                // doesn't wait for an answer
+  Clear(/*force=*/true);  // also removes the messages
+  Finish();               // doesn't wait for an answer
 }
 
 }  // namespace QIV::Backend

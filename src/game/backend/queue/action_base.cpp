@@ -32,10 +32,10 @@ void ActionBaseGeneric::Execute() {
   const ActionPtr keptAlive = shared_from_this();  // if the action ends in Send, nobody else owns it
   isRunning = true;
   mayHaveBeenSent = true;
-  // If other inventory changes end before this action does, the balances in its answer may be outdated (see
-  // HasOvertakenInventoryChange). Count from the first attempt: perhaps the backend has carried out the
-  // action then, and only its answer was lost.
-  if (failedAttempts == 0) inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges();
+  // If the inventory's version changes before the answer arrives, the balances in the answer are outdated.
+  // Later attempts keep the version of the first one: perhaps the backend has carried out the action then,
+  // and only its answer was lost.
+  if (failedAttempts == 0) inventoryVersion = ActionService::Instance().InventoryVersion();
   try {
     Send();
   } catch (...) {

@@ -163,8 +163,8 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   std::uint64_t sequence = 0;  // numbers the actions in the order in which they were added
   double delayedStart = 0;
   int failedAttempts = 0;
-  /// The value of ActionService::EndedInventoryChanges when this action was first sent.
-  int inventoryChangesBefore = 0;
+  /// The value of ActionService::InventoryVersion when this action was first sent.
+  int inventoryVersion = 0;
   bool isRunning = false;
   bool wasStartedFromQueue = false;
   bool mayHaveBeenSent = false;   // if true, the queue doesn't merge other actions into this one

@@ -52,6 +52,17 @@ QueueFile ReadQueueFile(const std::string& path) {
   return file;
 }
 
+/// If the file can't be written, reports that and returns false.
+bool WriteQueueFile(const QueueFile& file) {
+  std::string json = Engine::ToJsonText(file);
+  lib::util::JsonDigest::Append(json);
+  if (Engine::Files::WriteKeepingOlderCopy(QueueFilePath(), json)) return true;
+  const std::string reason = "FileStream is NULL, Unable to Open File: " + QueueFilePath();
+  Platform::ReportCrash("ActionService.Save filestream is NULL", reason);
+  Engine::Log::Error("[ActionService.SaveQueue] " + reason);
+  return false;
+}
+
 /// Before the first login since the start of the game, returns the account of the last session.
 std::string CurrentAccountId() {
   const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
@@ -107,7 +118,7 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, double longestWait) {
   onFlushCompleteCallback = std::move(onFlushComplete);
   flushDeadline = Engine::Frame::Time() + longestWait;
-  hasFlushed = false;
+  hasFlushed = false;  // until an action is sent that the flush waits for
   SwitchToCurrentAccount();
   for (const ActionPtr& action : actionQueue) {
     action->isAwaitedByFlush = !action->IsForLevelServer();  // no login waits for the level server
@@ -117,7 +128,7 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   for (const ActionPtr& action : runningActions) {
     action->isAwaitedByFlush =
         action->IsPersisted() && action->NeedsPlayFabLogin() && !action->IsForLevelServer();
-    if (action->isAwaitedByFlush) hasFlushed = true;
+    if (action->isAwaitedByFlush) hasFlushed = true;  // as it has already been sent
   }
   StartWaitingActions();
 }
@@ -130,15 +141,15 @@ void ActionService::SwitchToCurrentAccount() {
   allActions.insert(allActions.end(), actionQueue.begin(), actionQueue.end());
   actionQueue.clear();
   for (const ActionPtr& action : allActions) {
-    // Two kinds of actions now belong to this account: those from before the very first login, and those that
-    // can be sent for any account.
-    if (action->accountId.empty() || action->IsForAnyAccount()) {
+    const bool isFromBeforeFirstLogin = action->accountId.empty();
+    if (isFromBeforeFirstLogin || action->IsForAnyAccount()) {
       action->accountId = queueAccountId;
-      // In some classes, an account's newest action replaces its older ones. Remember this one for its new
-      // account.
-      RememberNewestOverride(*action);
+      ReplaceOlderActions(*action);  // may replace older ones of its new account
     }
-    IsOfOtherAccount(*action) ? SetAside(action) : actionQueue.push_back(action);
+    if (IsOfOtherAccount(*action))
+      SetAsideOrDrop(action);
+    else
+      actionQueue.push_back(action);
   }
 }
 
@@ -152,7 +163,7 @@ bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
 /// A running inventory change was overtaken if other changes have ended since it was first sent.
 bool ActionService::HasOvertakenInventoryChange() const {
   return std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
-    return action->ChangesInventory() && action->inventoryChangesBefore != endedInventoryChanges;
+    return action->ChangesInventory() && action->inventoryVersion != inventoryVersion;
   });
 }
 
@@ -183,21 +194,17 @@ bool ActionService::Save() {
     for (const ActionPtr& action : actions)
       if (auto record = action->GetActionVO())
         file.actions.push_back({record->type, action->actionId, action->accountId, std::move(record->json)});
-    isQueueFileOutdated = false;
+    isQueueFileOutdated = false;  // if the write below fails, `nextTryToSave` leads to the next attempt
     nextTryToSave.reset();
-    if (file.actions.empty()) {  // no actions, or only some that aren't kept across restarts
+    if (file.actions.empty()) {
       const bool hasDeletedFile = Engine::Files::Delete(QueueFilePath());
-      if (!hasDeletedFile && !actions.empty())
+      const bool hasUnsavedActions = !actions.empty();  // of classes that aren't kept across restarts
+      if (hasUnsavedActions && !hasDeletedFile)
         Engine::Log::Info("<b><color=fuchsia>Nothing Saved, No Actions Found.</color></b>");
       return false;
     }
-    std::string json = Engine::ToJsonText(file);
-    lib::util::JsonDigest::Append(json);
-    if (Engine::Files::WriteKeepingOlderCopy(QueueFilePath(), json)) return true;
+    if (WriteQueueFile(file)) return true;
     nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
-    const std::string reason = "FileStream is NULL, Unable to Open File: " + QueueFilePath();
-    Platform::ReportCrash("ActionService.Save filestream is NULL", reason);
-    Engine::Log::Error("[ActionService.SaveQueue] " + reason);
   } catch (const std::exception& fault) {
     Platform::ReportCrash("ActionService.Save exception", fault.what(), Engine::StackOfThrow());
     Engine::Log::Exception(this);
@@ -206,8 +213,10 @@ bool ActionService::Save() {
 }
 
 void ActionService::Destroy() {
-  // If no action needs to be saved, or the file can't be written, the service runs until the process ends.
-  if (!Save()) return;
+  // Without a queue file, the next start couldn't send the remaining actions. So the service continues to
+  // send them until the process ends.
+  const bool hasQueueFile = Save();
+  if (!hasQueueFile) return;
   isServiceRunning = false;
   actionQueue.clear();
   runningActions.clear();
@@ -221,23 +230,30 @@ void ActionService::HandleFinished(const Action& action) {
   // The queue file is written later. If the game is killed before that, the action is sent again, but the
   // backend carries it out only once.
   if (action.IsPersisted()) isQueueFileOutdated = true;
-  if (action.ChangesInventory()) ++endedInventoryChanges;
+  if (action.ChangesInventory()) ++inventoryVersion;
   RemoveFromRunning(action);
   StartWaitingActions();
 }
 
-/// Puts an action that will be sent again back into the queue, unless a newer one has replaced it.
+/// Called when an action has failed and will be sent again.
 void ActionService::Requeue(const ActionPtr& action) {
   RemoveFromRunning(*action);
   // Another account may have logged in since the action was sent.
   SwitchToCurrentAccount();
-  if (action->sequence == 0)  // the action was executed without the queue
+  const bool isNew = action->sequence == 0;  // the caller has executed it without this service
+  if (isNew)
     EnqueueAction(action);
-  else if (isServiceRunning && IsOfOtherAccount(*action))
-    SetAside(action);
-  else if (isServiceRunning && !IsOverridden(*action))
-    actionQueue.push_back(action);
+  else
+    ReturnToQueue(action);
   StartWaitingActions();
+}
+
+void ActionService::ReturnToQueue(const ActionPtr& action) {
+  if (!isServiceRunning) return;  // Destroy has already saved the actions that must not get lost
+  if (IsOfOtherAccount(*action))
+    SetAsideOrDrop(action);
+  else if (!IsReplaced(*action))
+    actionQueue.push_back(action);
 }
 
 void ActionService::ReportError(const Action& action, const std::string& text) const {
@@ -249,7 +265,7 @@ void ActionService::AssignSequenceAndAccount(Action& action) {
   if (action.sequence != 0) return;  // already assigned
   action.sequence = ++lastSequence;
   if (action.accountId.empty()) action.accountId = CurrentAccountId();
-  RememberNewestOverride(action);
+  ReplaceOlderActions(action);
 }
 
 /// Adds the action, or replaces or extends a waiting action of the same class, if the class asks for that.
@@ -276,14 +292,14 @@ const ActionService::ActionPtr* ActionService::FindWaiting(const std::type_info&
   return nullptr;
 }
 
-/// In some classes, a new action replaces the older ones of its account. IsOverridden then returns true for
+/// In some classes, a new action replaces the older ones of its account. IsReplaced then returns true for
 /// them.
-void ActionService::RememberNewestOverride(const Action& action) {
+void ActionService::ReplaceOlderActions(const Action& action) {
   if (action.OverrideExistingActionOnEnqueue())
     newestOverrideSequences[{typeid(action), action.accountId}] = action.sequence;
 }
 
-bool ActionService::IsOverridden(const Action& action) {
+bool ActionService::IsReplaced(const Action& action) {
   return action.OverrideExistingActionOnEnqueue() &&
          newestOverrideSequences[{typeid(action), action.accountId}] > action.sequence;
 }
@@ -294,8 +310,8 @@ bool ActionService::IsOfOtherAccount(const Action& action) const {
 }
 
 /// Keeps another account's action until that account logs in again. Drops it if it isn't persisted.
-void ActionService::SetAside(const ActionPtr& action) {
-  if (!action->IsPersisted() || IsOverridden(*action)) return;
+void ActionService::SetAsideOrDrop(const ActionPtr& action) {
+  if (!action->IsPersisted() || IsReplaced(*action)) return;
   action->Clear(/*force=*/true);
   action->isAwaitedByFlush = false;
   otherAccountsActions.push_back(ToActionAfterRestart(action));
@@ -338,8 +354,8 @@ Engine::Routine ActionService::ExecuteQueuedActions() {
     // Files are written in the background, so the last write may have failed only after Save returned.
     if (!nextTryToSave && Engine::Files::HasFailedToSave())
       nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
-    if (nextTryToSave && Engine::Frame::Time() >= *nextTryToSave) isQueueFileOutdated = true;
-    SaveChanges();  // only saves if isQueueFileOutdated
+    const bool mustTryAgain = nextTryToSave && Engine::Frame::Time() >= *nextTryToSave;
+    if (isQueueFileOutdated || mustTryAgain) Save();  // also clears `nextTryToSave`
     co_await Engine::Seconds(actionQueueExecutionDelayInSec);
   }
 }
@@ -359,15 +375,10 @@ void ActionService::StartWaitingActions() {
 bool ActionService::ExecuteNextActionInQueue() {
   SwitchToCurrentAccount();
   // Drop the actions that newer ones have replaced.
-  if (std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsOverridden(*action); }) > 0)
+  if (std::erase_if(actionQueue, [&](const ActionPtr& action) { return IsReplaced(*action); }) > 0)
     isQueueFileOutdated = true;
-  const auto canStartNow = [&](const ActionPtr& action) {
-    // Queued actions for the same server run one after another. Only inventory changes don't wait for other
-    // kinds of actions, because the player may be waiting for a purchase.
-    const bool mustWait = BlockingAction(*action) && !action->ChangesInventory();
-    return !mustWait && CanStart(*action);
-  };
-  const auto next = std::ranges::find_if(actionQueue, canStartNow);
+  const auto next = std::ranges::find_if(
+      actionQueue, [&](const ActionPtr& action) { return !MustWaitForTurn(*action) && CanStart(*action); });
   if (next == actionQueue.end()) return false;
   const ActionPtr action = *next;
   actionQueue.erase(next);
@@ -375,10 +386,17 @@ bool ActionService::ExecuteNextActionInQueue() {
   return true;
 }
 
-/// While the action runs, other queued actions for the same server wait, except for inventory changes.
+/// Queued actions for the same server run one after another. Inventory changes needn't wait for their turn,
+/// as the player may be waiting for a purchase. CanStart only lets them wait for each other.
+bool ActionService::MustWaitForTurn(const Action& action) {
+  return BlockingAction(action) && !action.ChangesInventory();
+}
+
 void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   runningActions.push_back(action);
-  const Action*& blockingAction = BlockingAction(*action);  // a reference, to set it in the next line
+  // Other queued actions for the same server now wait for this one. If it is an inventory change, they may
+  // already be waiting for another action, which then stays the blocking one.
+  const Action*& blockingAction = BlockingAction(*action);
   if (!blockingAction) blockingAction = action.get();
   action->wasStartedFromQueue = true;
   if (action->isAwaitedByFlush) hasFlushed = true;  // FlushActionQueue had something to send
@@ -401,7 +419,7 @@ void ActionService::EndFlushIfDone() {
                       std::ranges::none_of(actionQueue, isAwaitedAndCanRun);
   if (!isDone && Engine::Frame::Time() < flushDeadline) return;
   const auto callback = std::exchange(onFlushCompleteCallback, {});
-  Engine::CatchAndLog(this, [&] { callback(hasFlushed); });
+  Engine::CatchAndLog(this, [&] { callback(hasFlushed); });  // whether any action was sent
 }
 
 /// Restores the actions of the queue file or, if it is damaged, those of its older copy.
@@ -431,8 +449,11 @@ bool ActionService::RestoreFrom(const std::string& path) {
       action.mayHaveBeenSent = true;  // perhaps the game ended before the answer arrived
     }
     for (const ActionPtr& action : restored) {
-      AssignSequenceAndAccount(*action);
-      IsOfOtherAccount(*action) ? SetAside(action) : AddToQueue(action);
+      AssignSequenceAndAccount(*action);  // keeps the account from the file, if there is one
+      if (IsOfOtherAccount(*action))
+        SetAsideOrDrop(action);
+      else
+        AddToQueue(action);
     }
     return true;
   } catch (const std::exception& fault) {

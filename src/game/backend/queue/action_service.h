@@ -86,8 +86,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether an inventory change has ended while another one is still running. The answer to the running one
   /// may then contain outdated balances.
   bool HasOvertakenInventoryChange() const;
-  /// The number of inventory changes that have ended since the start of the game.
-  int EndedInventoryChanges() const { return endedInventoryChanges; }
+  /// Increases whenever an inventory change ends. If it has increased since a request was sent, the balances
+  /// and items in the answer may be outdated.
+  int InventoryVersion() const { return inventoryVersion; }
   /// The names of the waiting actions, one a line.
   std::string GetActionQueueEntriesAsString() const;
 
@@ -125,13 +126,14 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void AssignSequenceAndAccount(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
-  void RememberNewestOverride(const Action& action);
+  void ReplaceOlderActions(const Action& action);
   /// Whether a newer action has replaced this one.
-  bool IsOverridden(const Action& action);
+  bool IsReplaced(const Action& action);
   /// Whether the action belongs to an account that isn't logged in.
   bool IsOfOtherAccount(const Action& action) const;
   std::vector<ActionPtr> AllActionsInOrder() const;
-  void SetAside(const ActionPtr& action);
+  void ReturnToQueue(const ActionPtr& action);
+  void SetAsideOrDrop(const ActionPtr& action);
   static ActionPtr ToActionAfterRestart(const ActionPtr& action);
   bool CanStart(const Action& action) const;
   /// The running action for which `action` must wait, as both go to the same server. Null if there is none.
@@ -140,6 +142,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   Engine::Routine ExecuteQueuedActions();
   void StartWaitingActions();
   bool ExecuteNextActionInQueue();
+  bool MustWaitForTurn(const Action& action);
   void ExecuteFromQueue(const ActionPtr& action);
   void EndFlushIfDone();
   void Restore();
@@ -161,7 +164,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
        hasFlushed = false;
   bool isQueueFileOutdated = false;
   std::optional<double> nextTryToSave;  // set after a save has failed
-  int openBatches = 0, endedInventoryChanges = 0;
+  int openBatches = 0, inventoryVersion = 0;
 };
 
 }  // namespace com::kvib::qiv::service

@@ -19,8 +19,8 @@ ENGINE_REGISTER(RackMarksWidget);
 namespace {
 constexpr float outlineScale = 0.94f;  // so that the outlines of neighbours stay apart
 constexpr float coneLength = 10;
-constexpr Engine::Colour highlightColour{1, 0, 0, 1}, fieldColour{1, 1, 1, 0.5f}, proxyRowColour{0, 0, 0, 1},
-    coneColour{1, 1, 0, 1};
+constexpr Engine::Colour highlightColour{1, 0, 0, 1}, fieldColour{1, 1, 1, 0.5f},
+    connectedRowColour{0, 0, 0, 1}, coneColour{1, 1, 0, 1};
 
 /// 0 degrees are up, 90 degrees are to the right.
 Vec3 DirectionAt(float degrees) {
@@ -41,7 +41,7 @@ void RackMarksWidget::Draw() {
     DrawOutline(*field);
     DrawTurnsBetweenChanges(*field);
   }
-  DrawAnchorProxyRow(level->Rack());
+  DrawRowConnectedToTop(level->Rack());
   DrawAimingCones(level->LauncherOfLevel());
 }
 
@@ -67,16 +67,16 @@ void RackMarksWidget::DrawTurnsBetweenChanges(const RackHexField& field) {
   if (turns > 0) EditorDrawExtension::DrawText(field.GetTransform().Position(), std::to_string(turns));
 }
 
-/// Draws a line through the row that the rack treats like its top row (the "anchor proxy row"): all
-/// bubbles of this row are connected with the top, so what hangs on them doesn't fall.
-void RackMarksWidget::DrawAnchorProxyRow(const Rack& rack) {
+/// Draws a line through the row that the rack treats like its top row: all bubbles of this row are connected
+/// to the top, so what hangs on them doesn't fall.
+void RackMarksWidget::DrawRowConnectedToTop(const Rack& rack) {
   const int row = rack.UpWardsAnchorProxyRow();
   if (row < 1) return;  // the top row itself needs no mark
   const RackHexField* first = rack.Item(/*column=*/0, row);
   if (!first) return;
   const RackHexField* last = first;
   while (const RackHexField* next = rack.Item(last->Column() + 1, row)) last = next;
-  Engine::DebugLine(first->GetTransform().Position(), last->GetTransform().Position(), proxyRowColour);
+  Engine::DebugLine(first->GetTransform().Position(), last->GetTransform().Position(), connectedRowColour);
 }
 
 /// A touch only aims inside the cone above the launcher, or inside the one below.

@@ -9,9 +9,9 @@ class RackHexField;
 
 namespace Quillmoor::Log::Widget {
 
-/// Draws lines over the level: its fields, the anchor proxy row, the areas in which touches can aim, and the
-/// paths of aims and shots. On ghosts, ethereal bubbles and active blockers, a number shows how many turns
-/// pass between two changes.
+/// Draws lines over the level: its fields, its row connected to the top, the areas in which touches can aim,
+/// and the paths of aims and shots. On ghosts, ethereal bubbles and active blockers, a number shows how many
+/// turns pass between two changes.
 class RackMarksWidget : public HUDWidget {
  public:
   static void Describe(Engine::Description<RackMarksWidget>& d) { d.Base<HUDWidget>(); }
@@ -24,7 +24,7 @@ class RackMarksWidget : public HUDWidget {
  private:
   static void DrawOutline(const QIV::Gameplay::RackHexField& field);
   static void DrawTurnsBetweenChanges(const QIV::Gameplay::RackHexField& field);
-  static void DrawAnchorProxyRow(const QIV::Gameplay::Rack& rack);
+  static void DrawRowConnectedToTop(const QIV::Gameplay::Rack& rack);
   static void DrawAimingCones(const QIV::Gameplay::Launcher& launcher);
 };
 

@@ -15,7 +15,7 @@ std::int64_t RandomError(Engine::Random& random) {
   constexpr float hour = 3600e3f, day = 24 * hour, year = 365 * day;  // milliseconds
   constexpr float limits[] = {hour, day, 30 * day, 20 * year};
   constexpr float chanceOfRightTime = 0.4f;
-  const float limit = limits[random.Int(0, std::size(limits))];
+  const float limit = PickRandom(random, limits);
   const float error = random.Float(-limit, limit);
   return random.Float() < chanceOfRightTime ? 0 : static_cast<std::int64_t>(error);
 }
@@ -37,7 +37,7 @@ void SetInSettings(Robot& robot, Engine::Random& random) {
 
 void RestoreErrors(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
-void MaybeReboot(Robot& robot, Engine::Random& random) {
+void MaybeRebootDevice(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
   // The device was switched on this many milliseconds ago. A longer time is impossible, as the game may have
   // run until a second ago.

@@ -10,6 +10,6 @@ void SetInSettings(Robot& robot, Engine::Random& random);
 void RestoreErrors(Robot& robot);
 /// Call this after RestoreErrors. Sometimes simulates that the device was switched off before this start. The
 /// clock may then show another time.
-void MaybeReboot(Robot& robot, Engine::Random& random);
+void MaybeRebootDevice(Robot& robot, Engine::Random& random);
 
 }  // namespace QIV::Debug::DeviceClock

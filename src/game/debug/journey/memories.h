@@ -25,8 +25,10 @@ class Memories {
 struct KnownAccount {
   Memories memories;
   static constexpr const char* noDevice = "none";
-  std::string lastDevice;  // where the account was last played (see Robot::Profile), or noDevice
-  /// The content of the save file when `lastDevice` had loaded progress from another device. The file may not
+  /// A Robot::Profile. Empty for a new account. `noDevice` if perhaps only the backend has the latest
+  /// progress.
+  std::string deviceWithLatestProgress;
+  /// The content of the save file when that device had loaded progress from another device. The file may not
   /// contain this progress yet. If the file hasn't changed by the next start of the game, the progress must
   /// be loaded again.
   std::optional<std::string> saveFileBeforeSync;

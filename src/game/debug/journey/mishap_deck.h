@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/base/random.h"
 
@@ -19,13 +20,13 @@ enum class Mishap {
   Kill,
   KillWhileWriting,
   SlowAnswers,
-  Pages,
+  InterceptedCalls,
   WrongClock,
   FullDisk,
   OtherAccount,
   // These apply to the whole journey.
   LongPresses,
-  OfflineLessons,
+  OfflineInTutorials,
   SharedAccount,
 };
 
@@ -41,6 +42,7 @@ class MishapDeck {
 
  private:
   std::set<Mishap> chosen;
+  std::vector<Mishap> cards;  // has the likelier mishaps several times
 };
 
 }  // namespace QIV::Debug

@@ -25,9 +25,7 @@ namespace {
 constexpr float maxSecondsBetween = 45, maxSecondsOffline = 150, maxSecondsOfFaults = 40;
 constexpr float maxSecondsOfFullDisk = 60;
 constexpr float chanceAtRaisedRisk = 0.5f, chanceWhileLoading = 0.2f;
-// After this many seconds without progress, random mishaps stop. Otherwise, a mishap could free a game that
-// hangs, and so hide the fault.
-constexpr double maxStallForMishaps = 15;
+constexpr double maxStallForMishaps = 15;  // seconds
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -35,7 +33,7 @@ Mishaps::Mishaps(std::int32_t seed, std::string_view names)
       faults{"the services work again", &Faults::Clear},
       fullDisk{"the disk has free space again", [] { Engine::Simulation::FillDisk(false); }} {
   random.Seed(seed);
-  if (!names.empty()) deck.emplace(names);
+  if (!names.empty()) chosenMishaps.emplace(names);
 }
 
 void Mishaps::EndAll() {
@@ -46,15 +44,15 @@ void Mishaps::EndAll() {
 
 void Mishaps::ChoosePlayerKind(Robot& robot) {
   constexpr float chanceOfSlowHand = 0.3f;
-  robot.Memory<LessonWatch>().on = deck->Has(Mishap::OfflineLessons);
-  if (deck->Has(Mishap::LongPresses) && Chance(chanceOfSlowHand))
+  robot.Memory<LessonWatch>().on = chosenMishaps->Has(Mishap::OfflineInTutorials);
+  if (chosenMishaps->Has(Mishap::LongPresses) && Chance(chanceOfSlowHand))
     robot.SetShortestPress(double(random.Float(0.22f, 0.7f)));
 }
 
 void Mishaps::MaybeShareAccount(Robot& second, Robot& first) {
   constexpr float chanceOfSharing = 0.6f;
   const std::string& person = first.Memory<AccountPlan>().homePerson;
-  if (deck->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfSharing))
+  if (chosenMishaps->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfSharing))
     second.Memory<AccountPlan>().SwitchTo(second, person);
 }
 
@@ -66,58 +64,72 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
   Device::SetNetwork(offline.secondsLeft > 0 ? Reachability::None : Reachability::WiFi);
   Engine::Simulation::FillDisk(fullDisk.secondsLeft > 0);
   if (fullDisk.secondsLeft > 0) secondsSinceFullDisk = 0;
-  if (auto* social = Platform::EmbeddedSocial::Current(); social && deck->Has(Mishap::OtherAccount))
+  if (auto* social = Platform::EmbeddedSocial::Current(); social && chosenMishaps->Has(Mishap::OtherAccount))
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
-  if (deck->Has(Mishap::WrongClock)) DeviceClock::MaybeReboot(robot, random);
+  // The device may have been switched off since the last run. Its clock may then show a wrong time.
+  if (chosenMishaps->Has(Mishap::WrongClock)) DeviceClock::MaybeRebootDevice(robot, random);
   // Sometimes, the next mishap happens while the game is still loading.
   secondsUntilNext =
       double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
 }
 
-void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
-  // A game that quits saves everything, unless the disk is still full. A killed game may not have saved the
-  // last few minutes.
+/// Whether the game has saved all progress, even if the disk was full for a while.
+bool Mishaps::HasSavedSinceFullDisk() const {
   constexpr double maxSecondsUntilSaved = 300;
-  if (secondsSinceFullDisk > (Engine::Simulation::Killed() ? maxSecondsUntilSaved : 0)) return;
+  if (Engine::Simulation::Killed()) return secondsSinceFullDisk > maxSecondsUntilSaved;
+  return secondsSinceFullDisk > 0;  // a game that quits saves everything, unless the disk is still full
+}
+
+void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
+  if (HasSavedSinceFullDisk()) return;
   robot.Note("may have lost progress that the full disk could not store");
   robot.ForEachOwnAccount([](Memories& known) {
     known = {};
     auto& earnings = known.Of<Earnings>();
     earnings.diskWasFull = earnings.mustRecount = true;  // so that the checks allow for lost progress
   });
-  // If the home account isn't connected with a person in the social network, the robot can't return to it.
-  // The next account that the robot plays then becomes `homeAccount`.
-  if (auto& plan = robot.Memory<AccountPlan>(); plan.homePerson.empty()) plan.homeAccount.clear();
+  // The robot can only return to its own account by logging in as the person who is connected with it. If
+  // there is no such person, it keeps the next account that it plays as its own.
+  auto& plan = robot.Memory<AccountPlan>();
+  const bool canReturn = !plan.homePerson.empty();
+  if (!canReturn) plan.homeAccount.clear();
 }
 
 void Mishaps::Update(Robot& robot, double seconds) {
-  // The game must first load the progress from another device. Mishaps would only delay this. If the
-  // game has started without a login, the robot starts it again.
+  // The game must first load the progress from another device. Mishaps would only delay this.
   if (robot.HasOutdatedProgress()) {
-    wantsQuit = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
-    return EndAll();
+    const bool hasStartedWithoutLogin = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+    wantsQuit = hasStartedWithoutLogin;  // the next start tries to log in again
+    EndAll();
+    return;
   }
-  secondsSinceFullDisk = fullDisk.secondsLeft > 0 ? 0 : secondsSinceFullDisk + seconds;
   MaybeReturnToHomeAccount(robot, seconds);
+  // While the game makes no progress, no mishap may happen: it could free a game that hangs, and so hide the
+  // fault.
   const bool isStalled = robot.SecondsWithoutProgress() > maxStallForMishaps;
-  EndLastingMishaps(robot, seconds, /*atOnce=*/isStalled);
-  if (deck->Has(Mishap::OfflineLessons)) MaybeDisturbLesson(robot);
-  if (deck->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
-  // When a mishap could reveal a fault, let one happen soon: half of the time, almost immediately.
-  if (robot.TakeRaisedMishapRisk() && Chance(chanceAtRaisedRisk))
-    secondsUntilNext = Chance(0.5f) ? double(random.Float(0, 0.3f)) : double(random.Float(0, 8));
+  UpdateLastingMishaps(robot, seconds, /*endNow=*/isStalled);
+  if (chosenMishaps->Has(Mishap::OfflineInTutorials)) MaybeGoOfflineInTutorial(robot);
+  if (chosenMishaps->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
+  if (robot.TakeRaisedMishapRisk()) MaybeHastenNextMishap();
   secondsUntilNext -= seconds;
-  if (secondsUntilNext > 0 || isStalled) return;
-  secondsUntilNext = double(random.Float(0, maxSecondsBetween));
-  StartMishap(robot);
+  if (secondsUntilNext <= 0 && !isStalled) StartRandomMishap(robot);
 }
 
-/// Ends a lasting mishap when its time is up. With `atOnce`, ends it earlier. Ends only one in each frame.
-void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
+/// Called when a mishap could reveal a fault, for example during a purchase. Sometimes lets the next one
+/// happen soon, or almost immediately.
+void Mishaps::MaybeHastenNextMishap() {
+  if (!Chance(chanceAtRaisedRisk)) return;
+  const float maxSeconds = Chance(0.5f) ? 0.3f : 8;
+  secondsUntilNext = double(random.Float(0, maxSeconds));
+}
+
+/// Ends a lasting mishap when its time is up. With `endNow`, ends it earlier. Ends only one in each frame.
+void Mishaps::UpdateLastingMishaps(Robot& robot, double seconds, bool endNow) {
+  secondsSinceFullDisk = fullDisk.secondsLeft > 0 ? 0 : secondsSinceFullDisk + seconds;
   for (LastingMishap* mishap : {&offline, &faults, &fullDisk}) {
     if (mishap->secondsLeft <= 0) continue;
     mishap->secondsLeft -= seconds;
-    if (mishap->secondsLeft > 0 && !atOnce) continue;
+    if (mishap->secondsLeft > 0 && !endNow) continue;
     robot.Note("mishap: " + std::string(mishap->noteAtEnd));
     mishap->secondsLeft = 0;
     mishap->end();
@@ -126,14 +138,15 @@ void Mishaps::EndLastingMishaps(Robot& robot, double seconds, bool atOnce) {
 }
 
 /// Draws one of the journey's mishaps at random, and lets it happen.
-void Mishaps::StartMishap(Robot& robot) {
-  const auto mishap = deck->Draw(random);
+void Mishaps::StartRandomMishap(Robot& robot) {
+  secondsUntilNext = double(random.Float(0, maxSecondsBetween));
+  const std::optional<Mishap> mishap = chosenMishaps->Draw(random);
   if (!mishap) return;
   switch (*mishap) {
     case Mishap::Offline: return GoOffline(robot, maxSecondsOffline);
     case Mishap::Faults: return DisturbService(robot);
     case Mishap::SlowAnswers: return SlowServices(robot);
-    case Mishap::Pages: return InterceptCalls(robot);
+    case Mishap::InterceptedCalls: return InterceptCalls(robot);
     case Mishap::Pause: return robot.PauseGameFor(RandomPauseSeconds(robot));
     case Mishap::WrongClock: return DeviceClock::SetInSettings(robot, random);
     case Mishap::EventEnds: return SkipToEndOfEvent(robot);
@@ -148,7 +161,7 @@ void Mishaps::StartMishap(Robot& robot) {
       return Engine::Simulation::Kill(writes);
     }
     case Mishap::LongPresses:
-    case Mishap::OfflineLessons:
+    case Mishap::OfflineInTutorials:
     case Mishap::SharedAccount: return;  // Draw() never returns these
   }
 }
@@ -161,14 +174,15 @@ void Mishaps::GoOffline(Robot& robot, float maxSeconds) {
 
 /// Sometimes goes offline when a tutorial step begins. checks/lessons.cpp checks that later steps still
 /// appear in the right levels.
-void Mishaps::MaybeDisturbLesson(Robot& robot) {
+void Mishaps::MaybeGoOfflineInTutorial(Robot& robot) {
   constexpr float chanceAtEachStep = 0.1f, maxSeconds = 240;
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   if (!tutorials || !Sight::GameIsLoaded() ||
       tutorials->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive)
     return;
   const int step = static_cast<int>(tutorials->CurrentlyActiveFTUEFlowStep());
-  const bool isNewStep = std::exchange(lastStep, step) != step;
+  const bool isNewStep = step != lastStep;
+  lastStep = step;
   if (isNewStep && Chance(chanceAtEachStep)) GoOffline(robot, maxSeconds);
 }
 
@@ -176,7 +190,7 @@ void Mishaps::MaybeDisturbLesson(Robot& robot) {
 /// game continues.
 void Mishaps::MaybePauseAtOffer(Robot& robot) {
   constexpr float chanceAtEachOffer = 0.5f, day = 24 * 3600;
-  const Vexo::UIContainer* screen = Sight::OpenTopScreen();
+  const Vexo::UIContainer* screen = Sight::TopScreen();
   const bool isOffer = dynamic_cast<const PurchaseConfirmUI*>(screen) ||
                        dynamic_cast<const DailyChallenge::DailyChallengesDesperateBuyUIContainer*>(screen);
   const bool isNewOffer = isOffer && !wasOfferShown;
@@ -258,12 +272,17 @@ void Mishaps::SlowServices(Robot& robot) {
 /// cuts its answer short.
 void Mishaps::InterceptCalls(Robot& robot) {
   constexpr int statuses[] = {200, 403, 404, 511}, maxCalls = 12;
-  const int calls = random.Int(1, maxCalls), status = statuses[random.Int(0, std::size(statuses))];
+  const int calls = random.Int(1, maxCalls);
+  const int status = PickRandom(random, statuses);
   const bool cutsAnswers = Chance(0.3f);
   robot.Note("mishap: a portal or firewall " +
              (cutsAnswers ? "cuts answers short" : "answers with status " + std::to_string(status)));
-  for (const Platform::Service service : Platform::allServices)
-    cutsAnswers ? Faults::Of(service).CutNextAnswers(calls) : Faults::Of(service).FailNext(calls, status);
+  for (const Platform::Service service : Platform::allServices) {
+    if (cutsAnswers)
+      Faults::Of(service).CutNextAnswers(calls);
+    else
+      Faults::Of(service).FailNext(calls, status);
+  }
   faults.secondsLeft = double(random.Float(1, maxSecondsOfFaults));
 }
 
@@ -305,9 +324,9 @@ bool Mishaps::ShouldProtectChallenge(Robot& robot) {
 
 double Mishaps::RandomPauseSeconds(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
-  constexpr float limits[] = {10, 10, hour, 8 * day};
-  const int index = ShouldProtectChallenge(robot) ? 0 : random.Int(0, std::size(limits));
-  return double(random.Float(1, limits[index]));
+  constexpr float shortPause = 10, limits[] = {shortPause, shortPause, hour, 8 * day};
+  const float maxSeconds = ShouldProtectChallenge(robot) ? shortPause : PickRandom(random, limits);
+  return double(random.Float(1, maxSeconds));
 }
 
 }  // namespace QIV::Debug

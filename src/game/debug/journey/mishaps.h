@@ -9,7 +9,7 @@ class Mishaps {
  public:
   /// Takes the same names as MishapDeck. If `names` is empty, there are no mishaps.
   Mishaps(std::int32_t seed, std::string_view names);
-  bool Any() const { return deck.has_value(); }
+  bool Any() const { return chosenMishaps.has_value(); }
 
   /// Decides what kind of player the robot is. Called before the journey begins.
   void ChoosePlayerKind(Robot& robot);
@@ -44,12 +44,14 @@ class Mishaps {
     double secondsLeft = 0;
   };
 
-  void EndLastingMishaps(Robot& robot, double seconds, bool atOnce);
-  void StartMishap(Robot& robot);
+  bool HasSavedSinceFullDisk() const;
+  void MaybeHastenNextMishap();
+  void UpdateLastingMishaps(Robot& robot, double seconds, bool endNow);
+  void StartRandomMishap(Robot& robot);
   bool ShouldProtectChallenge(Robot& robot);
   void SkipToEndOfEvent(Robot& robot);
   void GoOffline(Robot& robot, float longest);
-  void MaybeDisturbLesson(Robot& robot);
+  void MaybeGoOfflineInTutorial(Robot& robot);
   void MaybePauseAtOffer(Robot& robot);
   void DisturbService(Robot& robot);
   void SlowServices(Robot& robot);
@@ -59,7 +61,7 @@ class Mishaps {
   void MaybeReturnToHomeAccount(Robot& robot, double seconds);
 
   Engine::Random random;
-  std::optional<MishapDeck> deck;
+  std::optional<MishapDeck> chosenMishaps;
   double secondsUntilNext = 0;
   LastingMishap offline, faults, fullDisk;
   double secondsSinceFullDisk = 1e9;

@@ -93,27 +93,28 @@ void Robot::Fail(std::string what) {
   if (fault.empty()) fault = std::move(what);
 }
 
-/// If the save file hasn't changed since the game loaded progress from another device, the file lacks this
-/// progress, and the game must load it again.
-void Robot::ForgetUnsavedProgress() {
+/// Notices when this device has lost progress that it had loaded from another device: if the save file hasn't
+/// changed since then, the progress was never saved.
+void Robot::FindUnsavedProgress() {
   for (auto& [id, known] : accounts) {
-    if (known.lastDevice != profile) continue;
-    const std::optional<std::string> fileBeforeSync = std::exchange(known.saveFileBeforeSync, std::nullopt);
-    if (fileBeforeSync == ReadSaveFile()) known.lastDevice = KnownAccount::noDevice;
+    if (known.deviceWithLatestProgress != profile) continue;
+    const bool wasNeverSaved = known.saveFileBeforeSync == ReadSaveFile();
+    known.saveFileBeforeSync.reset();
+    if (wasNeverSaved) known.deviceWithLatestProgress = KnownAccount::noDevice;
   }
 }
 
 void Robot::PrepareForStart(int number) {
   Note("starts the game");
   startNumber = number;
-  ForgetUnsavedProgress();
+  FindUnsavedProgress();
   // The last run may have ended while the game switched accounts. Forget what the robot saw meanwhile.
   if (account.id.empty()) ForgetAccount();
-  // The latest progress was made on another device, or the save file may lack it.
-  const bool mustLoadProgress = !account.id.empty() && accounts[account.id].lastDevice != profile;
+  const bool mustLoadProgress =
+      !account.id.empty() && accounts[account.id].deviceWithLatestProgress != profile;
   if (mustLoadProgress) {
-    ForgetAccount();
     hasOutdatedProgress = true;
+    ForgetAccount();  // UpdateAccount sets it again when the game has loaded the progress
   }
   busySeconds = secondsWithoutProgress = 0;
   fingerDown.reset();
@@ -132,7 +133,7 @@ void Robot::RunChecks(double seconds) {
 
 void Robot::ForEachOwnAccount(const std::function<void(Memories&)>& change) {
   for (auto& [id, known] : accounts)
-    if (known.lastDevice == profile) change(known.memories);
+    if (known.deviceWithLatestProgress == profile) change(known.memories);
 }
 
 void Robot::ForgetAccount() {
@@ -150,18 +151,19 @@ void Robot::UpdateAccount() {
   // A new account only counts when no loading screen or spinner covers the game any more.
   if (isSameAccount || id.empty() || Sight::IsCovered()) return;
   KnownAccount& known = accounts[id];
-  if (known.lastDevice != profile) {
-    const bool isNewAccount = known.lastDevice.empty();
-    if (!isNewAccount && !Sight::IsLoggedIn()) {
-      hasOutdatedProgress = true;  // until the login has loaded the progress from the other device
-      return;
-    }
+  const bool isNewAccount = known.deviceWithLatestProgress.empty();
+  const bool wasLastPlayedHere = known.deviceWithLatestProgress == profile;
+  const bool hasLatestProgress = isNewAccount || wasLastPlayedHere || Sight::IsLoggedIn();
+  if (!hasLatestProgress) {
+    hasOutdatedProgress = true;  // until the game has logged in
+    return;
+  }
+  if (!wasLastPlayedHere) {
+    // The game may not have saved that progress yet. FindUnsavedProgress checks this at the next start.
     const bool hasJustLoadedProgress = hasOutdatedProgress;
-    // The game may not have saved that progress yet. If the file is still the same at the next start,
-    // ForgetUnsavedProgress makes the game load the progress again.
     if (hasJustLoadedProgress) known.saveFileBeforeSync = ReadSaveFile();
     Note("plays the account " + id);
-    known.lastDevice = profile;
+    known.deviceWithLatestProgress = profile;
   }
   hasOutdatedProgress = false;
   account = {id, &known.memories};

@@ -13,6 +13,12 @@
 
 namespace QIV::Debug {
 
+/// Returns a random element of the list, which must not be empty.
+template <class List>
+const auto& PickRandom(Engine::Random& random, const List& list) {
+  return list[static_cast<std::size_t>(random.Int(0, static_cast<int>(std::size(list))))];
+}
+
 /// Has a device of its own, and outlives restarts of its game.
 class Robot {
  public:
@@ -97,7 +103,7 @@ class Robot {
 
  private:
   void TapTargetWhenStill();
-  void ForgetUnsavedProgress();
+  void FindUnsavedProgress();
   void UpdateAccount();
   void ForgetAccount();
   void UpdateView(double seconds);

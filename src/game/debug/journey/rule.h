@@ -40,7 +40,7 @@ template <class Screen>
 struct ScreenRule : Rule {
   explicit ScreenRule(void (*act)(Robot&, Screen&), Rank rank = Rank::Popup)
       : Rule(rank, std::string(Engine::Detail::TypeName<Screen>()), [act](Robot& robot) {
-          Vexo::UIContainer* top = Sight::OpenTopScreen();
+          Vexo::UIContainer* top = Sight::TopScreen();
           if (!top || typeid(*top) != typeid(Screen)) return false;
           act(robot, static_cast<Screen&>(*top));
           return true;

@@ -48,7 +48,7 @@ bool IsLoggedIn() {
          Backend::UserService::Instance().isCompletelyLoaded;
 }
 
-Vexo::UIContainer* OpenTopScreen() {
+Vexo::UIContainer* TopScreen() {
   if (!GameIsLoaded() || IsCovered()) return nullptr;
   Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   return top && top->CurrentState() == Vexo::UIContainer::State::Open ? top : nullptr;
@@ -68,11 +68,13 @@ bool IsAccountChangeDialogOpen() {
 
 std::string NameOfView() {
   if (const Engine::SceneObject* window = Engine::UIEvents::Modal()) return window->Name();
-  if (const auto* tutorials = ServiceLocator::GetFTUEService(); tutorials && OpenTopScreen())
-    if (const auto* showing = tutorials->ShowingComponent())
-      return "Step" + std::string(Vexo::EnumService::ToName(showing->Step()));
-  if (const Vexo::UIContainer* screen = OpenTopScreen()) return ClassName(*screen);
-  return GameIsLoaded() ? "" : Engine::World::Current().ActiveScene().Name();
+  if (!GameIsLoaded()) return Engine::World::Current().ActiveScene().Name();
+  const Vexo::UIContainer* screen = TopScreen();
+  if (!screen) return "";
+  const auto* tutorials = ServiceLocator::GetFTUEService();
+  const auto* tutorialStep = tutorials ? tutorials->ShowingComponent() : nullptr;
+  if (tutorialStep) return "Step" + std::string(Vexo::EnumService::ToName(tutorialStep->Step()));
+  return ClassName(*screen);
 }
 
 std::string Describe() {

@@ -20,7 +20,7 @@ std::string AccountId();
 bool IsLoggedIn();
 /// Returns the top screen. Returns null if that screen isn't open yet, or if the loading screen or the
 /// spinner covers it.
-Vexo::UIContainer* OpenTopScreen();
+Vexo::UIContainer* TopScreen();
 /// Null between levels.
 Gameplay::GameplayService* Level();
 
@@ -32,8 +32,8 @@ bool IsAccountChangeDialogOpen();
 /// steps.
 bool IsLockedPetDialogOpen();
 
-/// The name of the screen or window that the player sees, such as "SettingsUI". Also used as a file name.
-/// Empty while screens change.
+/// Returns the name of what the player sees: a window, a screen such as "SettingsUI", or a tutorial's step on
+/// the screen, such as "StepPetFeedingTap". Also used as a file name. Empty while screens change.
 std::string NameOfView();
 /// Describes the state of the game, such as the open screens and the action queue, for the report of a fault.
 std::string Describe();

@@ -10,8 +10,6 @@ class StrayTaps {
   void Update(Robot& robot, double seconds);
 
  private:
-  void MakeStrayTap(Robot& robot);
-
   double secondsUntilNext = 0;
   std::optional<Engine::Vec2> fingerBefore;  // the robot's finger in the previous frame
   std::optional<Engine::Vec2> secondTap;     // where to tap a second time

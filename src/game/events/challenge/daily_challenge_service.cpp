@@ -56,7 +56,8 @@ void ScheduleThemeNotification(seconds delay, data::DailyChallengeThemeId themeI
 }  // namespace
 
 void DailyChallengeService::Initialize() {
-  if (std::exchange(initialized, true)) return;
+  if (initialized) return;
+  initialized = true;
   using Self = DailyChallengeService;
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&Self::ApplicationQuitEvent>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&Self::ApplicationPauseEvent>(this));
@@ -101,6 +102,12 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateRes
   return resumed;
 }
 
+/// Whether both the time and the calendar of challenges are up to date. An outdated calendar has no challenge
+/// for today.
+bool DailyChallengeService::IsScheduleCertain() const {
+  return TimeProviderService::Instance().IsServerTimeAvailable() && CreateDailyChallengeData().has_value();
+}
+
 /// A wrong clock can end the player's challenge too early. resumablePlayerData is a copy of the progress in
 /// that challenge. Restores the copy if the challenge still runs, and deletes it if the challenge has really
 /// ended.
@@ -108,15 +115,12 @@ void DailyChallengeService::ResumePlayerData() {
   if (!resumablePlayerData) return;
   const std::optional<Challenge> resumedChallenge = CreateResumedChallenge();
   const bool stillRuns = resumedChallenge && resumedChallenge->Id == resumablePlayerData->Id;
-  // Nothing is certain before the server's time is known and the calendar has a challenge for today.
-  const bool hasEnded = !stillRuns && TimeProviderService::Instance().IsServerTimeAvailable() &&
-                        CreateDailyChallengeData().has_value();
-  if (!stillRuns && !hasEnded) return;
+  if (!stillRuns && !IsScheduleCertain()) return;  // the challenge may still run, so keep the copy
 
   const Player resumedProgress = *resumablePlayerData;
   resumablePlayerData.reset();  // must be empty before AdoptPlayerData, which calls this function again
   if (stillRuns) {
-    endedDailyChallengeThemeId = ThemeId::None;
+    endedDailyChallengeThemeId = ThemeId::None;  // no popup may announce the challenge's end
     AdoptPlayerData(resumedProgress);
     // While the game is starting, saves only on this device. The backend gets the record after the login.
     SavePlayerData(/*saveRemotely=*/gameIsInitialized);
@@ -125,7 +129,8 @@ void DailyChallengeService::ResumePlayerData() {
 }
 
 void DailyChallengeService::GameInitializationFinished() {
-  if (std::exchange(gameIsInitialized, true)) return;
+  if (gameIsInitialized) return;
+  gameIsInitialized = true;
   using Self = DailyChallengeService;
   ServiceLocator::GetGameService()->OnMetagameStarted().RegisterListener(
       Listen<&Self::StartChallengeIfAble>(this));
@@ -405,15 +410,18 @@ void DailyChallengeService::LevelStarted() {
   playedDailyChallenge = dailyChallenge;
 }
 
-void DailyChallengeService::LevelEnded(bool won) {
-  // A player's first challenge, the tutorial challenge, starts after the last level without challenges. Other
-  // challenges start here only if they are due.
+/// A player's first challenge, the tutorial challenge, starts after the last level without challenges. Other
+/// challenges start here only if they are due.
+void DailyChallengeService::StartChallengeAfterLevel(bool won) {
   const bool unlocksChallenges = won && !playerData && IsFeatureEnabled() &&
                                  LevelSession().GameplayMode() == GameplayMode::Standard &&
                                  CurrentLevelNumber() + 1 == config->AvailableFromLevel();
   StartDailyChallenge(/*forceStart=*/unlocksChallenges);
+}
 
-  const bool countsForChallenge = PlayedLevelCountsForChallenge();
+void DailyChallengeService::LevelEnded(bool won) {
+  StartChallengeAfterLevel(won);
+  const bool countsForChallenge = PlayedLevelCountsForChallenge();  // false if a challenge has just started
   playerDataAtLevelStart.reset();  // a second call for the same level must not count
   if (!countsForChallenge) return;
   if (won) {
@@ -443,13 +451,18 @@ void DailyChallengeService::FinishTheme() {
     isLastOutroDue = true;  // the island must still show how the last threats leave
     FinishChallenge(dailyChallenge->Theme);
   } else {
-    oldDailyChallenge = dailyChallenge;          // its threats are still on the island
-    endedDailyChallengeThemeId = ThemeId::None;  // too late to announce an earlier challenge's end
-    playerData->LevelIndex = 0;
-    ++playerData->ThemeIndex;
-    SetCurrentChallenge(CreateDailyChallengeData());  // the same challenge with its next theme
+    BeginNextTheme();
   }
   OnDailyChallengeFinished.CallListeners();
+}
+
+/// Continues the same challenge with its next theme.
+void DailyChallengeService::BeginNextTheme() {
+  oldDailyChallenge = dailyChallenge;          // its threats are still on the island
+  endedDailyChallengeThemeId = ThemeId::None;  // no popup announces an end, as the challenge goes on
+  playerData->LevelIndex = 0;
+  ++playerData->ThemeIndex;
+  SetCurrentChallenge(CreateDailyChallengeData());
 }
 
 void DailyChallengeService::AddThemeReward() {

@@ -151,6 +151,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void HandleChallengeEndedWhileClosed();
   void KeepResumablePlayerData();
   std::optional<Challenge> CreateResumedChallenge();
+  bool IsScheduleCertain() const;
   void ResumePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
@@ -166,8 +167,10 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
   void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
   void LevelStarted();
+  void StartChallengeAfterLevel(bool won);
   bool PlayedLevelCountsForChallenge() const;
   void FinishTheme();
+  void BeginNextTheme();
   void AddThemeReward();
   void FailChallenge();
   void FinishChallenge(ThemeId lastTheme);

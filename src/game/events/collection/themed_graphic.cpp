@@ -24,7 +24,7 @@ Engine::Colour ChooseColour(const EventThemePart& part, const std::string& name,
 void ThemedGraphic::Describe(Engine::Description<ThemedGraphic>& d) {
   using T = ThemedGraphic;
   d.Base<Vexo::SceneBehaviour>()
-      .Fields<&T::sprite, &T::colour, &T::edge, &T::hardColour, &T::hardEdge, &T::term>();
+      .Fields<&T::sprite, &T::colour, &T::material, &T::hardColour, &T::hardMaterial, &T::term>();
 }
 
 Engine::Asset<CollectionEventThemeConfig> ThemedGraphic::ActiveTheme() {
@@ -50,7 +50,8 @@ void ThemedGraphic::RestoreAll(Engine::SceneObject& root) {
 void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
   if (!templateLook) templateLook = CurrentLook();
   const std::string& colourName = hardLevel && !hardColour.empty() ? hardColour : colour;
-  const std::string& edgeName = hardLevel && !hardEdge.empty() ? hardEdge : edge;
+  // The theme calls the colour of a text's outline its material.
+  const std::string& edgeName = hardLevel && !hardMaterial.empty() ? hardMaterial : material;
   ApplyLook({.sprite = ChooseSprite(part),
              .colour = ChooseColour(part, colourName, templateLook->colour),
              .edge = ChooseColour(part, edgeName, templateLook->edge)});
@@ -76,11 +77,11 @@ ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
           .edge = text ? text->Edge() : Engine::Colour()};
 }
 
-/// Changes only what the graphic takes from the theme: if `colour`, `edge` or `sprite` is empty, the layout
-/// names no value of the theme for it.
+/// Changes only what the graphic takes from the theme: if `colour`, `material` or `sprite` is empty, the
+/// layout names no value of the theme for it.
 void ThemedGraphic::ApplyLook(const Look& look) {
   if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
-  if (auto* text = Get<Engine::Text>(); text && !edge.empty()) text->SetEdge(look.edge);
+  if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);
   if (auto* image = Get<Engine::Image>(); image && !sprite.empty()) {
     image->SetSprite(look.sprite);
     image->SetEnabled(image->HasSprite());

@@ -1,7 +1,7 @@
 // Gives the screens of a collection event the look of its theme. For each image or text, the layout names the
 // values that come from the theme:
 //
-//   Label +Text +ThemedGraphic colour=HeadlineTextColor edge=HeadlineTextMaterial term=CEInfoHeader
+//   Label +Text +ThemedGraphic colour=HeadlineTextColor material=HeadlineTextMaterial term=CEInfoHeader
 //
 // The screen chooses the part of the theme that has these values.
 #pragma once
@@ -42,9 +42,9 @@ class ThemedGraphic : public Vexo::SceneBehaviour {
   Engine::Asset<Engine::Sprite> ChooseSprite(const Part& part) const;
   void ApplyLook(const Look& look);
 
-  // Names of values in an EventThemePart, such as "HeadlineTextColor". `edge` is the outline of a text.
-  std::string sprite, colour, edge;
-  std::string hardColour, hardEdge;  // replace `colour` and `edge` in hard levels, unless empty
+  // Names of values in an EventThemePart, such as "HeadlineTextColor".
+  std::string sprite, colour, material;
+  std::string hardColour, hardMaterial;  // replace `colour` and `material` in hard levels, unless empty
   std::string term;
 
   std::optional<Look> templateLook;  // the original look, while the theme replaces it

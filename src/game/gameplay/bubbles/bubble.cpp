@@ -21,7 +21,7 @@ void Bubble::Describe(Engine::Description<Bubble>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&Bubble::lifeTimeOverride, &Bubble::highlightType, &Bubble::lerpingToParentHexfieldDuration,
               &Bubble::indestructibilityComponents, &Bubble::radius>()
-      .Own<&Bubble::animator>();
+      .FieldsFromSameObject<&Bubble::animator>();
 }
 
 Bubble::Bubble() {

@@ -31,7 +31,7 @@ class BubbleColorResolver : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleColorResolver>& d) {
     d.Base<Vexo::SceneBehaviour>()
-        .Own<&BubbleColorResolver::bubbleGraphics>()
+        .FieldsFromSameObject<&BubbleColorResolver::bubbleGraphics>()
         .Fields<&BubbleColorResolver::color, &BubbleColorResolver::randomColor>();
   }
   void Created() override { Show(); }

@@ -76,6 +76,7 @@ class IRackForBubbles {
  public:
   virtual ~IRackForBubbles() = default;
   virtual EventList<>& OnRackHasBeenCostructed() = 0;
+  /// Returns a row whose bubbles are all connected to the top of the rack.
   virtual int UpWardsAnchorProxyRow() const = 0;
   virtual void AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) = 0;
   /// The next two functions choose a random colour from the screen or, if it shows none, from the whole rack.

@@ -10,7 +10,8 @@ namespace QIV::Gameplay {
 
 class IRackForFields : public virtual IRackForPathfinding {
  public:
-  virtual int AnchorProxyRow() const = 0;  // bubbles connected to this row don't fall
+  /// Returns a row whose bubbles are all connected to the top. So bubbles connected to this row don't fall.
+  virtual int RowConnectedToTop() const = 0;
   virtual bool IsVisibleOnScreen(const RackHexField& field) const = 0;
   virtual RackHexField* Item(int column, int row) const = 0;  // null outside the rack
   virtual Engine::SceneObject& RackObject() const = 0;

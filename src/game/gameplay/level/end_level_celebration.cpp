@@ -72,11 +72,12 @@ void EndLevelCelebration::Update() {
   const auto isUsed = [](const Vexo::IDuration& timer) { return timer.DurationLength() > 0; };
   const auto isAlive = [](const auto& effect) { return effect->Alive(); };
   if (isUsed(maxDuration) && maxDuration.Ended()) return EndEffects(/*callListeners=*/true);
-  // Looping effects don't end by themselves. If they may not go on in the background, the celebration lasts
-  // until maxDuration.
+  // Looping effects don't end by themselves. If they may not go on in the background, everything stays as it
+  // is until maxDuration, and the launcher isn't hidden either.
   if (!keepLoopingPFXInBackground && std::ranges::any_of(loopingPFX, isAlive)) return;
+  // By now, the remaining bubbles have flown out of the launcher, so the listeners hide it.
   if (isUsed(hideLauncherTimer) && hideLauncherTimer.JustEnded())
-    OnCelebrationBubblesLaunched.CallListeners();  // the launcher can now be hidden
+    OnCelebrationBubblesLaunched.CallListeners();
   if (std::ranges::any_of(oneShotPFX, isAlive)) return;
   for (const auto& [color, effect] : celebrationBubblesPfxPerColor)
     if (effect->Alive()) return;

@@ -17,7 +17,7 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
 
   EventList<> OnCelebrationStarted{1};
   EventList<> OnCelebrationFinished{1};
-  EventList<> OnCelebrationBubblesLaunched{1};  // called when the hopper can be hidden
+  EventList<> OnCelebrationBubblesLaunched{1};  // called when the launcher can be hidden
 
   void Celebrate(int remainingBubbles, const std::vector<BubbleColor>& colorsOfLevel);
   void StartCelebration();

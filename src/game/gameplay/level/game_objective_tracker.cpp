@@ -20,9 +20,9 @@ std::string_view GameObjectiveTracker::Progress(int shownValue) {
 /// From now on, TargetValue() and CurrentValue() return the values of this game mode.
 void GameObjectiveTracker::SetGameMode(QIV::Gameplay::GameMode newMode) {
   const Goal& goal = GoalOf(newMode);
-  const bool isNewMode = mode.Value() != newMode;
-  mode.Set(newMode);
-  if (!isNewMode) return;  // `target` and `current` already have the values of this mode
+  const QIV::Gameplay::GameMode oldMode = mode.Value();
+  mode.Set(newMode);               // notifies the subscribers, even if the mode stays the same
+  if (newMode == oldMode) return;  // `target` and `current` already have the values of this mode
   target.Set(goal.target);
   current.Set(goal.current);
 }

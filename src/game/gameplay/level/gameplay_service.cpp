@@ -40,6 +40,8 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
   ui = &game->UI()->GetCachedUIContainer<UI::GameplayUI>();
 
   ui->OnPopupOpenedOnTop.RegisterListener(Listen<&GameplayService::CancelTouchUnderPopup>(this));
+  // An EventList calls its newest listener first. The power-ups add theirs later, in ConnectParts, so they
+  // hear of the level's end before LevelEnded is called.
   onLevelEnded.RegisterListener(Listen<&GameplayService::LevelEnded>(this));
   endLevelCelebration->OnCelebrationStarted.RegisterListener(
       Listen<&GameplayService::ShowBonusOfCelebration>(this));
@@ -52,8 +54,8 @@ void GameplayService::Initialize(IGameService& gameService, ILevelHost& levelHos
   Object().SetActive(false);  // until a level starts
 }
 
-/// Gives the parts of the level access to each other. Most of them also add listeners. An EventList calls its
-/// newest listener first, so the powers hear of the level's end before LevelEnded is called.
+/// Gives the parts of the level access to each other. Most of them also add listeners. Keep the order of
+/// these calls, because it decides which part hears of an event first.
 void GameplayService::ConnectParts() {
   powerUpsUsed.reserve(allPowerUps->PowerUps().size());
   bubblePool->Inject(*this, *rack);
@@ -73,7 +75,8 @@ void GameplayService::ConnectParts() {
 void GameplayService::ListenToPartsAndGame() {
   game->OnGameplayStarted().RegisterListener(Listen<&GameplayService::StartNextLevel>(this));
   game->OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
-  currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));  // called at each change
+  // Get subscribes: each change of the turn calls CheckLevelAfterTurn.
+  currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
   rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::ShakeAfterMatch>(this));
   rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::ShakeAfterDestruction>(this));
   rack->OnAllBubblesFinishedDroppingAfterGameWasWon.RegisterListener(
@@ -160,20 +163,24 @@ void GameplayService::BeginLevel(bool restart) {
   hopper->SetCountVisibility(true);
 
   rack->OnRackFinishedScrolling().RegisterOnce(Listen<&GameplayService::RackFinishedScrolling>(this));
-  // Sets the seed before the first random colour is chosen, so that the seed decides the whole level.
-  const int seed = setup.level->GetSeed();
-  setup.level->SetActiveSeed(seed);
-  Engine::Random::Gameplay().Seed(seed);
+  SeedRandomChoices();
   ui->Charger()->Initialize();
   SelectedSpecialPower().Initialize();
   FillRackAndHopper();
-  objectiveTracker.TargetValueForCurrentGameMode(setup.level->WinConditionAmount());
+  StartCountingProgress();
   launcher->Initialize();
   launcher->OnLaunched().RegisterOnce(Listen<&GameplayService::AnnounceFirstShot>(this));
   wonLevelIsGranted = false;
   state = States::Playing;
-  ui->Inject(setup.level->LevelSeedInfo());  // for the cheat menu
+  ui->Inject(setup.level->LevelSeedInfo());  // the cheat menu shows the seed
   host->LevelBegan({.level = setup.level, .mode = gameplayMode, .restart = restart});
+}
+
+/// Called before the first random colour is chosen, so that the seed decides the whole level.
+void GameplayService::SeedRandomChoices() {
+  const int seed = setup.level->GetSeed();
+  setup.level->SetActiveSeed(seed);
+  Engine::Random::Gameplay().Seed(seed);
 }
 
 void GameplayService::FillRackAndHopper() {
@@ -190,13 +197,22 @@ void GameplayService::FillRackAndHopper() {
                       .gameplayService = *this,
                       .converter = colorTypeConverter});
   rack->CheckLowestRowsAgainstHopper();  // gives the first shots colours that match something
-  // The tracker counts the progress towards the goal. For ClearTopRow, the rack tells it the number.
-  if (setup.level->GameMode() == GameMode::BeatTheBoss)
-    rack->OnBossStageCleared().RegisterListener(
-        Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));
-  else if (setup.level->GameMode() == GameMode::RescueAnimals)
-    rack->OnAnimalCollected().RegisterListener(
-        Listen<&GameObjectiveTracker::IncreaseRescuedAnimalAmount>(&objectiveTracker));
+}
+
+/// Lets the objective tracker count the boss stages, animals or empty fields that win the level.
+void GameplayService::StartCountingProgress() {
+  switch (setup.level->GameMode()) {
+    case GameMode::BeatTheBoss:
+      rack->OnBossStageCleared().RegisterListener(
+          Listen<&GameObjectiveTracker::ClearedBossStage>(&objectiveTracker));
+      break;
+    case GameMode::RescueAnimals:
+      rack->OnAnimalCollected().RegisterListener(
+          Listen<&GameObjectiveTracker::IncreaseRescuedAnimalAmount>(&objectiveTracker));
+      break;
+    case GameMode::ClearTopRow: break;  // the rack itself tells the tracker how many fields are empty
+  }
+  objectiveTracker.TargetValueForCurrentGameMode(setup.level->WinConditionAmount());  // sets the target
 }
 
 HopperBubbleProbabilities& GameplayService::ProbabilitiesOfLevel() const {

@@ -103,7 +103,9 @@ class GameplayService : public Vexo::SceneBehaviour,
   void MetagameStarted();
   void ActivateGameplayEnvironment();
   void BeginLevel(bool restart);
+  void SeedRandomChoices();
   void FillRackAndHopper();
+  void StartCountingProgress();
   HopperBubbleProbabilities& ProbabilitiesOfLevel() const;
   void RackFinishedScrolling();
   void ShowUIAfterBanner(Vexo::UIContainer* banner);

@@ -40,7 +40,7 @@ HangingRack::HangingRack(const RackData& data)
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
       const IntVector2 field{column, row};
-      if (const auto coveredFields = FieldsCoveredBy(field))
+      if (const auto coveredFields = OtherFieldsCoveredBy(field))
         for (IntVector2 coveredField : *coveredFields) covered[IndexOf(coveredField)] = true;
       if (BubbleTypeExtension::IsBossBubble(BubbleAt(field)))
         walls.push_back({.boss = field, .row = row - DistanceToBarrier(content[IndexOf(field)])});
@@ -71,7 +71,7 @@ std::vector<IntVector2> HangingRack::Neighbours(IntVector2 field) const {
 }
 
 /// Returns the other fields that the bubble covers, or nullopt if they don't all fit on the rack.
-std::optional<std::vector<IntVector2>> HangingRack::FieldsCoveredBy(IntVector2 center) const {
+std::optional<std::vector<IntVector2>> HangingRack::OtherFieldsCoveredBy(IntVector2 center) const {
   using enum HexFieldHighlightTypes;
   const auto shape = BubbleTypeExtension::GetFootprint(BubbleAt(center));
   std::vector<IntVector2> fields;
@@ -140,7 +140,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
       const IntVector2 center{column, row};
-      const auto coveredFields = FieldsCoveredBy(center);
+      const auto coveredFields = OtherFieldsCoveredBy(center);
       if (!coveredFields) {
         mistakes.push_back(NameOf(center) + " reaches beyond the rack");
         continue;

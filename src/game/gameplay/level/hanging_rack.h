@@ -28,7 +28,7 @@ class HangingRack {
  private:
   bool IsOnRack(IntVector2 field) const;
   std::vector<IntVector2> Neighbours(IntVector2 field) const;
-  std::optional<std::vector<IntVector2>> FieldsCoveredBy(IntVector2 center) const;
+  std::optional<std::vector<IntVector2>> OtherFieldsCoveredBy(IntVector2 center) const;
   bool CanTurn(IntVector2 wheel) const;
 
   struct Wall {

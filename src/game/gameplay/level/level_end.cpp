@@ -80,7 +80,8 @@ void GameplayService::DesperateBuy() {
   OfferContinue(/*cheated=*/false);
 }
 
-/// Lets the host offer more bubbles. The launcher stays disabled until the player has answered.
+/// Lets the host offer more bubbles. The launcher stays disabled until the player has answered. `cheated` is
+/// true if the offer was opened from the cheat menu.
 void GameplayService::OfferContinue(bool cheated) {
   if (!setup.level || state != States::Playing) return;
   launcher->DeactivateLauncherState();
@@ -207,14 +208,15 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Prepares the celebration, and grants the win before it, so that a kill during the celebration loses
-/// nothing. Called earlier if the game is paused or quit.
+/// Grants the win before the celebration, so that a kill during the celebration loses nothing. Called earlier
+/// if the game is paused or quit.
 void GameplayService::GrantWonLevel() {
   if (state != States::Won || wonLevelIsGranted) return;
   wonLevelIsGranted = true;
   // Despite its name, only prepares the celebration, which starts when the last bubbles have dropped.
   endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
-  // Lets the rack drop its last bubbles, so that the score is final.
+  // The rack listens, and lets its last bubbles fall. Each of them earns its points when it begins to fall,
+  // so the score is final after this call.
   onLevelEndAnimationStart.CallListeners(/*won=*/true);
   host->GrantWin(MakeResult());
 }

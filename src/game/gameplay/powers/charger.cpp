@@ -251,16 +251,21 @@ Engine::Vec3 Charger::WorldPosition() const {
 /// Sacrifices the launcher's first bubble to charge the bar.
 void Charger::ChargeBarTapped() {
   if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
-  // If only the launcher is busy, for example because its bubbles move, the tap still makes its sound. Then
-  // AskForSacrifice returns false.
-  if (!launcher->AllowInput() && !rack->IsReadyForNextMove()) return;
+  const bool isDuringTurn = !launcher->AllowInput() && !rack->IsReadyForNextMove();
+  if (isDuringTurn) return;
   PlaySound(AudioActionNames::PlayUISelectionSound);
   // The bubble would be wasted on a bar that is full, or that flying charge links may fill.
   const bool mayBeWasted = linksInFlight > 0 || Charged();
-  if (mayBeWasted || !launcher->AskForSacrifice()) return;  // AskForSacrifice takes the bubble away
+  if (mayBeWasted) return;
+  const bool bubbleWasTaken = launcher->AskForSacrifice();
+  if (bubbleWasTaken) SendChargeOfSacrifice();
+}
 
+/// Called when the launcher has given up its first bubble.
+void Charger::SendChargeOfSacrifice() {
   const bool cheats = Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1;
   const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();
+  // The first charge link that arrives resets this. So it must stay false if no link starts.
   sacrificeWasMade = amount > 0;
   onBubbleGotSacrificed.CallListeners();
   animator->SetTrigger(tapTrigger);

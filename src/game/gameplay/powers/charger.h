@@ -93,6 +93,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void ListenToNewBubble(Bubble* bubble);
   void SendChargeOf(IBubble* bubble);
   void SendChargeOfDroppedBubble(IBubble* bubble);
+  void SendChargeOfSacrifice();
   void StartChargeLink(Engine::Vec3 from, int charge);
   void ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* chargeHolder);
   void Charge(int amount);

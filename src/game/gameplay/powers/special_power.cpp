@@ -24,6 +24,11 @@ static auto LaunchListener(SpecialPower* power) {
       power);
 }
 
+/// A listener that passes each launch on to the listeners of OnSpecialBubbleGotUsedWithInfo.
+static auto UseReporter(IGameplayService& level) {
+  return level.OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners();
+}
+
 void SpecialPower::Inject(ILauncherForSpecialBubble& levelLauncher, IGameplayService& service) {
   SpecialBubble::Inject(levelLauncher, service);
   service.OnSpecialBubbleIsRequired().RegisterListener(ActivationListener(this));
@@ -68,18 +73,16 @@ void SpecialPowerBubble::Activate(Charger* chargeBar) {
   ILaunchableBubble* bubble =
       gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble;
   Engine::Require(bubble, "the pool has no bubble for this special power");
-  // Registers a listener that calls the listeners of OnSpecialBubbleGotUsedWithInfo at each launch. One of
-  // them is Deactivate(BubbleInformation), which uses up the charge when the special bubble is shot.
-  gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(
-      gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
+  // From now on, each launch is reported to Deactivate(BubbleInformation). It uses up the charge when the
+  // special bubble is shot.
+  gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(UseReporter(*gameplayService));
   launcher->SpecialBubbleOverride(bubble, {.shootThree = shootThree, .allowSwapping = true, .addSlot = true});
 }
 
 void SpecialPowerBubble::Deactivate() {
   if (!Initialized()) return;
   launcher->ResumeNormalBehaviourAfterSpecialOverride();
-  gameplayService->Launcher()->OnLaunchedWithInfo().DeregisterListener(
-      gameplayService->OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
+  gameplayService->Launcher()->OnLaunchedWithInfo().DeregisterListener(UseReporter(*gameplayService));
   SpecialPower::Deactivate();
 }
 

@@ -11,6 +11,8 @@ namespace QIV::Gameplay {
 
 HexCircle::HexCircle(RackHexField& center, int minRadius, int maxRadius)
     : center(center), minRadius(minRadius), maxRadius(maxRadius) {
+  // Rings count from 1. A circle that begins below that has no fields.
+  if (minRadius < 1) this->maxRadius = minRadius - 1;
   auto& unusedLists = Engine::State::Get<UnusedLists>().all;
   if (unusedLists.empty()) unusedLists.push_back(std::make_unique<Lists>());
   lists = std::move(unusedLists.back());
@@ -23,7 +25,8 @@ HexCircle::~HexCircle() { Engine::State::Get<UnusedLists>().all.push_back(std::m
 
 void HexCircle::Reset() {
   current = nullptr;
-  indexOfCurrent = radius = 0;
+  indexOfCurrent = 0;
+  radius = minRadius - 1;  // MoveToNextField goes on to the first ring
   lists->ring.clear();
   nextInRing = 0;
 }
@@ -35,72 +38,77 @@ RackHexField& HexCircle::Current() const {
 
 /// Positions count clockwise from the left corner of the current ring. Returns null outside the rack.
 RackHexField* HexCircle::FieldOnRing(int positionOnRing) const {
-  // A step in each direction, in the order of AllDirections.
+  // One step in each of the six directions, clockwise from the left.
   static constexpr IntVector3 steps[] = {{-1, 1, 0}, {0, 1, -1}, {1, 0, -1},
                                          {1, -1, 0}, {0, -1, 1}, {-1, 0, 1}};
-  const int sideLength = radius - 1;
-  const int side = positionOnRing / sideLength, stepsFromCorner = positionOnRing % sideLength;
-  const IntVector3 corner = HexMath::OffsetToCube({center.Column(), center.Row()}) + steps[side] * sideLength;
-  // From the left corner the ring goes to the upper right, and after each corner one direction further
-  // clockwise.
+  const int side = positionOnRing / SideLength(), stepsFromCorner = positionOnRing % SideLength();
+  // Each side begins at a corner. Side 0 begins straight to the left of the centre, and goes to the upper
+  // right, which is two directions further. The other sides are turned accordingly.
+  const IntVector3 fromCenterToCorner = steps[side] * SideLength();
   const IntVector3 stepAlongSide = steps[(side + 2) % 6];
+  const IntVector3 corner = HexMath::OffsetToCube({center.Column(), center.Row()}) + fromCenterToCorner;
   const IntVector2 field = HexMath::CubeToOffset(corner + stepAlongSide * stepsFromCorner);
   return center.Rack()->Item(field.x, field.y);
+}
+
+/// Returns false if the field is outside the rack, or already in the list.
+bool HexCircle::AddField(int positionOnRing) {
+  RackHexField* field = FieldOnRing(positionOnRing);
+  const auto index = static_cast<std::size_t>(positionOnRing);
+  if (!field || lists->isInRing[index]) return false;
+  lists->isInRing[index] = true;
+  lists->ring.push_back({field, GetMinIDForCircle(radius) + positionOnRing});
+  return true;
+}
+
+/// Adds one field after the other, clockwise (`direction` is 1) or anticlockwise (-1), up to the next corner.
+/// Stops earlier at a field that AddField refuses.
+void HexCircle::AddSide(int firstPosition, int direction) {
+  for (int step = 0; step <= SideLength(); ++step) {
+    const int position = firstPosition + step * direction + RingLength();  // not negative
+    if (!AddField(position % RingLength())) return;
+  }
 }
 
 /// Lists the fields of the next ring: first clockwise from its corners, then anticlockwise, then the rest.
 /// Don't change this order, because it decides how wheels turn, and which fields are chosen at random.
 void HexCircle::EnterNextRing() {
-  auto& ring = lists->ring;
   ++radius;
   nextInRing = 0;
-  ring.clear();
-  if (radius == 1) return ring.push_back({&center, centerID});  // the first ring is only the centre
+  lists->ring.clear();
+  if (radius == 1) {  // only the centre
+    lists->ring.push_back({&center, centerID});
+    return;
+  }
+  lists->isInRing.assign(static_cast<std::size_t>(RingLength()), false);
+  // Adds every second side with the corners at both of its ends. AddSide does nothing for the sides between
+  // them, because their first corner is already in the list.
+  for (int corner = 0; corner < RingLength(); corner += SideLength()) AddSide(corner, /*direction=*/1);
+  // Adds the sides between them in the other direction, without their corners.
+  for (int corner = 0; corner < RingLength(); corner += SideLength())
+    if (FieldOnRing(corner)) AddSide(corner - 1, /*direction=*/-1);
+  // Adds what is left where the edge of the rack has cut off some corners.
+  for (int position = 0; position < RingLength(); ++position) AddField(position);
+}
 
-  const int sideLength = radius - 1, ringLength = 6 * sideLength;
-  auto& isInRing = lists->isInRing;
-  isInRing.assign(static_cast<std::size_t>(ringLength), false);
-  const auto addField = [&](int positionOnRing) {
-    const auto index = static_cast<std::size_t>(positionOnRing);
-    RackHexField* field = FieldOnRing(positionOnRing);
-    if (!field || isInRing[index]) return false;
-    isInRing[index] = true;
-    ring.push_back({field, GetMinIDForCircle(radius) + positionOnRing});
-    return true;
-  };
-  // Goes clockwise from each corner until a field is missing or already in the list. In a complete ring, this
-  // adds every second side, because the corner at its end is the beginning of the next side.
-  for (int corner = 0; corner < ringLength; corner += sideLength) {
-    int step = 0;
-    while (step <= sideLength && addField((corner + step) % ringLength)) ++step;
-  }
-  // Does the same anticlockwise, which adds the other sides.
-  for (int corner = 0; corner < ringLength; corner += sideLength) {
-    if (!FieldOnRing(corner)) continue;
-    int step = 1;
-    while (step <= sideLength && addField((corner - step + ringLength) % ringLength)) ++step;
-  }
-  // Adds the fields that are left.
-  for (int position = 0; position < ringLength; ++position) addField(position);
+bool HexCircle::HasNextRing() const {
+  // If a ring is fully outside the rack, all wider rings are outside, too.
+  const bool isOutsideRack = radius >= minRadius && lists->ring.empty();
+  return radius < maxRadius && !isOutsideRack;
 }
 
 bool HexCircle::MoveToNextField() {
   const auto& ring = lists->ring;
-  const auto hasNextRing = [&] {
-    // If a ring is fully outside the rack, all wider rings are outside, too.
-    const bool isOutsideRack = radius > 0 && ring.empty();
-    // If minRadius is below 1, the circle has no fields.
-    return minRadius >= 1 && radius < maxRadius && !isOutsideRack;
-  };
-  while (nextInRing == ring.size() && hasNextRing()) {
-    EnterNextRing();
-    if (radius < minRadius) nextInRing = ring.size();  // skips this ring
+  if (nextInRing == ring.size() && HasNextRing()) EnterNextRing();
+  if (nextInRing == ring.size()) {  // that was the last field
+    current = nullptr;
+    indexOfCurrent = -1;
+    return false;
   }
-  const bool found = nextInRing < ring.size();
-  current = found ? ring[nextInRing].field : nullptr;
-  indexOfCurrent = found ? ring[nextInRing].index : -1;
-  if (found) ++nextInRing;
-  return found;
+  current = ring[nextInRing].field;
+  indexOfCurrent = ring[nextInRing].index;
+  ++nextInRing;
+  return true;
 }
 
 int HexCircle::SelectRandomFieldsInRange(int amountOfFields, bool occupiedField, bool onlyVisibleFields) {

@@ -68,7 +68,13 @@ class HexCircle {
  private:
   HexCircle(RackHexField& center, int minRadius, int maxRadius);
   void EnterNextRing();
+  bool HasNextRing() const;
+  // The ring number `radius` has six sides of `radius - 1` steps, because ring 1 is only the centre.
+  int SideLength() const { return radius - 1; }
+  int RingLength() const { return 6 * SideLength(); }
   RackHexField* FieldOnRing(int positionOnRing) const;
+  bool AddField(int positionOnRing);
+  void AddSide(int firstPosition, int direction);
 
   struct IndexedField {
     RackHexField* field;

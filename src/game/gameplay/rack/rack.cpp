@@ -85,17 +85,16 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   clusters.Clear(levelConverter);
   lowestNotEmptyRow = -1;
   const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rack
-  // The search for loose bubbles ends at this row, whose bubbles are all connected to the top.
-  anchorProxyRow.Reset();
-  anchorProxyRow.Recompute(lowestRowWithoutGap, ClusterInfo::noCluster, /*mayMoveDown=*/true);
+  rowConnectedToTop.Reset();
+  rowConnectedToTop.ChooseFrom(lowestRowWithoutGap);  // searches for loose bubbles end at this row
   if (LevelMode() == GameMode::ClearTopRow) AddTopRowSparkles();
   turn.state = State::Idle;
   if (topRowCollider)
     topRowCollider->OnBubbleHitTopRow.RegisterListener(Listen<&Rack::BubbleHitTopRow>(this));
   UpdateTopRowClearCount();
   colors.UpdateVisible();
-  onRackHasBeenCostructed.CallListeners();
-  onInitialized.CallListeners();
+  onRackHasBeenCostructed.CallListeners();  // for the bubbles
+  onInitialized.CallListeners();            // for everything outside the rack
 }
 
 void Rack::AddTopRowSparkles() {
@@ -116,7 +115,7 @@ void Rack::Clear() {
   randomizer.Clear();
   onRackHasBeenCostructed.Clear();
   turn = {};
-  anchorProxyRow.Reset();
+  rowConnectedToTop.Reset();
   lowestNotEmptyRow = topRowClearCount = 0;
   for (std::size_t i = hexFields.size(); i-- > 0;) hexFields[i]->Despawn();
   hexFields.clear();
@@ -160,7 +159,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
 
 /// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
 void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDirection) {
-  turn.postponeSound = turn.matchSoundPlayed = false;
+  turn.postponeSound = turn.matchedBubblesWaitToPop = false;
   if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   const Vec3 position = bubble->GetTransform().Position();
   turn.positionOfLastHit = position;
@@ -170,48 +169,62 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDire
   RackHexField* target = FieldForShot(*this, position, hitField, flightDirection);
   if (!hitField && (!target || target->Row() > 0))
     Engine::Log::Warning("Bubble hit top row but the slot it's supposed to be placed at isn't empty");
-  if (!target) {  // no free field: the shot counts as lost in flight
-    bubble->Despawn();
+  if (!target) {
+    bubble->Despawn();  // the rack is full; BubbleDespawnedInFlight listens to this
     return;
   }
-  // The bubble has arrived: when it pops later, it doesn't count as lost in flight.
-  bubble->OnDespawnedWithReference().DeregisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
+  PlaceShot(*bubble, *target, flightDirection);
+}
+
+/// Lets the shot glide into its field, and pushes the bubbles around it aside.
+void Rack::PlaceShot(Bubble& bubble, RackHexField& target, Vec2 flightDirection) {
+  // The bubble has arrived, so it is no longer in flight when it despawns.
+  bubble.OnDespawnedWithReference().DeregisterListener(Listen<&Rack::BubbleDespawnedInFlight>(this));
   BubbleInformation information;
-  information.Position = target->GetTransform().Position();
-  information.Color = ColourOf(*bubble);
-  information.BubbleTransform = &bubble->Object();
+  information.Position = target.GetTransform().Position();
+  information.Color = ColourOf(bubble);
+  information.BubbleTransform = &bubble.Object();
   information.LaunchDirection = flightDirection;
-  information.Type = bubble->Type();
+  information.Type = bubble.Type();
   onBubbleHitRack.CallListeners(information);
-  AssignNewBubble(target, bubble, SpawningState::Placed);
+  AssignNewBubble(&target, &bubble, SpawningState::Placed);
   const float length = glm::length(flightDirection);
   const Vec2 unitDirection = length > 0 ? flightDirection / length : Vec2(0);
-  target->PlayImpactAnimation(depthFalloff, rackReactionMultiplier, timeOffset, rackReactionDepth,
-                              unitDirection);
+  target.PlayImpactAnimation(depthFalloff, rackReactionMultiplier, timeOffset, rackReactionDepth,
+                             unitDirection);
 }
 
 /// Puts a new bubble into the field `target`. A shot glides there, while all other bubbles appear in the
 /// field.
 void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) {
-  if (!target || target->CurrentBubbleIsNotReplaceable()) return;
+  if (!IsFree(target)) return;
   const bool wasShot = spawningState == SpawningState::Placed;
   target->RemoveCurrentBubble();
   target->AssignBubble(bubble, {.checkNeighbours = true, .reposition = !wasShot});
   // A new bubble beside a loose one, which is about to fall, may be loose, too.
   if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
-  // The anchor proxy row is a row whose bubbles are all connected to the top. The new bubble may not be, so
-  // the row is chosen again. A shot only matters in that row itself. Bubbles that a wheel has moved also
-  // matter above it, because they may have left a gap there.
-  const int proxyRow = anchorProxyRow.Row();
-  const bool mayAffectProxyRow = wasShot ? target->Row() == proxyRow : target->Row() <= proxyRow;
-  if (mayAffectProxyRow)
-    anchorProxyRow.Recompute(target->Row(), ClusterInfo::noCluster, /*mayMoveDown=*/true);
-  if (wasShot) return GlideIntoField(bubble, *target);  // the neighbours are notified when it has arrived
+  UpdateRowConnectedToTop(*target, wasShot);
+  if (wasShot)
+    GlideIntoField(bubble, *target);
+  else
+    AnnounceNewBubble(*target, spawningState);
+}
 
-  // The neighbours of a shot are notified before and after its match. This bubble wasn't shot, so both
-  // notifications follow at once.
-  target->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
-  target->NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
+/// Called when `changedField` has got a bubble, which may not be connected to the top.
+void Rack::UpdateRowConnectedToTop(const RackHexField& changedField, bool wasShot) {
+  const int currentRow = rowConnectedToTop.Row();
+  // A shot only matters in the current row itself. Bubbles that a wheel has moved also matter above this row,
+  // because they may have left a gap there.
+  const bool matters = wasShot ? changedField.Row() == currentRow : changedField.Row() <= currentRow;
+  if (matters) rowConnectedToTop.ChooseFrom(changedField.Row());
+}
+
+/// Called when a bubble that wasn't shot has appeared in the field.
+void Rack::AnnounceNewBubble(RackHexField& field, SpawningState spawningState) {
+  // The neighbours of a shot get one notification before its match, and one after it. Here is no match, so
+  // both follow at once.
+  field.NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
+  field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
   UpdateLowestNotEmptyRow();
   // A bubble that appears after the end of the turn can make another scroll necessary.
   if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {
@@ -220,6 +233,7 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   }
 }
 
+/// The neighbours are notified when the shot has arrived.
 void Rack::GlideIntoField(IBubble* shot, RackHexField& target) {
   turn.placedBubbles.push_back({shot, &target});
   turn.variables.bubblesInFlight = std::max(0, turn.variables.bubblesInFlight - 1);
@@ -253,7 +267,7 @@ void Rack::Update() {
     case State::ResolvingTurn: return CheckPendingEffects();
     case State::ResolvingBubbleComponents: return ResolveBubbleComponents();
     case State::RemainingBubblesAreDropping:
-      if (turn.stillDroppingSinceLevelEnded <= 0) FinishWonLevelDrop();
+      if (turn.bubblesStillDropping <= 0) FinishWonLevelDrop();
       return;
     case State::Initializing:
     case State::Idle:
@@ -266,8 +280,7 @@ void Rack::WaitForEffect(std::function<bool()> isFinished) {
   turn.pendingEffectsFinishedChecks.push_back(std::move(isFinished));
 }
 
-/// Continues the turn when all effects have finished.
-void Rack::CheckPendingEffects() {
+void Rack::ForgetFinishedEffects() {
   auto& checks = turn.pendingEffectsFinishedChecks;
   for (std::size_t i = 0; i < checks.size();) {
     const auto isFinished = checks[i];  // a copy, as the call may add checks
@@ -276,14 +289,20 @@ void Rack::CheckPendingEffects() {
     else
       ++i;
   }
-  if (!checks.empty()) return;
-  onAllPendingEffectsFinished.CallListeners();
-  if (turn.state == State::ResolvingTurn)
-    CheckThatTurnResolvesCompletelyOnceReady();
-  else if (turn.state == State::EffectsPending)
-    MatchPlacedBubbles();
 }
 
+/// Continues the turn when all effects have finished.
+void Rack::CheckPendingEffects() {
+  ForgetFinishedEffects();
+  if (EffectsArePending()) return;
+  onAllPendingEffectsFinished.CallListeners();
+  if (turn.state == State::EffectsPending)  // the effects of the shot's arrival, which come before its match
+    MatchPlacedBubbles();
+  else if (turn.state == State::ResolvingTurn)  // the effects of the match
+    CheckThatTurnResolvesCompletelyOnceReady();
+}
+
+/// Looks for matches around the bubbles of the shot, and pops them.
 void Rack::MatchPlacedBubbles() {
   // The turn can't go on while this is above 0.
   turn.variables.bubblesResolving = static_cast<int>(turn.placedBubbles.size());
@@ -300,6 +319,7 @@ void Rack::MatchPlacedBubbles() {
   CheckThatTurnResolvesCompletelyOnceReady();
 }
 
+/// Continues the turn if all matched bubbles have popped. Otherwise, Update tries again in the next frame.
 void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
   if (turn.variables.bubblesResolving == 0 && turn.pendingEffectsFinishedChecks.empty() &&
       turn.AllMatchedBubblesPopped())
@@ -308,7 +328,7 @@ void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
 
 void Rack::DropAndStartComponents() {
   turn.matchedByShot = turn.poppedByShot = 0;
-  DropLooseBubbles(/*endGhosting=*/false);
+  DropLooseBubbles(/*isEndOfTurn=*/false);
   colors.UpdateVisible();
   turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
   turn.state = State::ResolvingBubbleComponents;
@@ -321,7 +341,7 @@ void Rack::ResolveBubbleComponents() {
     if (!FieldAt(turn.resolveComponentsIndex).ResolveBubbleComponents()) return;
     --turn.resolveComponentsIndex;
   }
-  DropLooseBubbles(/*endGhosting=*/true);
+  DropLooseBubbles(/*isEndOfTurn=*/true);
   BubbleComponentsCompletelyResoloved();
 }
 
@@ -330,7 +350,7 @@ void Rack::BubbleComponentsCompletelyResoloved() {
   turn.resolveComponentsIndex = -1;
   UpdateTopRowClearCount();
   UpdateComboChain();
-  PlayMissSound();
+  PlaySoundIfMissed();
   turn.state = State::Idle;
   turn.placedBubbles.clear();
   const int turnNumber = CurrentTurn();
@@ -338,7 +358,7 @@ void Rack::BubbleComponentsCompletelyResoloved() {
   turn.scrollIsDue = true;
   ScrollWhenSettled();
   turn.variables = {.turn = turnNumber + 1};
-  gameplayService->CurrentTurn().Set(turnNumber + 1);
+  gameplayService->CurrentTurn().Set(turnNumber + 1);  // the level then checks whether it is over
 }
 
 /// Tells all listeners whether the shot has removed bubbles. If so, the combo chain grows.
@@ -357,7 +377,7 @@ void Rack::UpdateComboChain() {
   }
 }
 
-void Rack::PlayMissSound() const {
+void Rack::PlaySoundIfMissed() const {
   if (*comboChainLength == 0 && turn.typeOfLastHit == BubbleType::BlockerBubble)
     Audio::PlaySound(Audio::AudioActionNames::PlayBubbleHitStaticBlockerSound);
   else if (turn.variables.bubblesMatched == 0 && turn.variables.bubblesDestroyed == 0)
@@ -396,7 +416,8 @@ void Rack::DropAllRemainingBubbles(bool won) {
     if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
     turn.state = State::RemainingBubblesAreDropping;
     for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
-    turn.stillDroppingSinceLevelEnded += turn.variables.bubblesDropped;  // Drop has counted them
+    // Drop has counted these bubbles. The counter was 0 before, because it is reset at the end of each turn.
+    turn.bubblesStillDropping += turn.variables.bubblesDropped;
   }
   OnBubblesDroppedAfterWinGame.CallListeners();  // despite its name, also after a lost level
 }

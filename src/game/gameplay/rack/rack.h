@@ -3,12 +3,12 @@
 #include "game/core/i_gameplay_component.h"
 #include "game/gameplay/contracts/i_game_objective_tracker.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
-#include "game/gameplay/rack/anchor_proxy_row.h"
 #include "game/gameplay/rack/cluster_info.h"
 #include "game/gameplay/rack/rack_colors.h"
 #include "game/gameplay/rack/rack_hex_field.h"
 #include "game/gameplay/rack/rack_randomizer.h"
 #include "game/gameplay/rack/rack_scroller.h"
+#include "game/gameplay/rack/row_connected_to_top.h"
 #include "game/gameplay/rack/running_turn.h"
 
 namespace QIV::Gameplay {
@@ -101,7 +101,7 @@ class Rack : public Vexo::SceneBehaviour,
 
   // ---- IRackForBubbles
   EventList<>& OnRackHasBeenCostructed() override { return onRackHasBeenCostructed; }
-  int UpWardsAnchorProxyRow() const override { return anchorProxyRow.Row(); }
+  int UpWardsAnchorProxyRow() const override { return rowConnectedToTop.Row(); }
   void AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) override;
   BubbleType GetRandomVisibleBubbleType(BubbleColor exclude) override;
   BubbleColor GetRandomVisibleBubbleColor(BubbleColor exclude) override;
@@ -117,7 +117,7 @@ class Rack : public Vexo::SceneBehaviour,
   int ResolutionStepNumber() const override { return turn.resolutionStepNumber; }
   ClusterInfo& Clusters() override { return clusters; }
   int AdvanceResolutionStep() override { return ++turn.resolutionStepNumber; }
-  int AnchorProxyRow() const override { return anchorProxyRow.Row(); }
+  int RowConnectedToTop() const override { return rowConnectedToTop.Row(); }
   bool IsVisibleOnScreen(const RackHexField& field) const override;
   RackHexField* Item(int column, int row) const override;
   Engine::SceneObject& RackObject() const override { return Object(); }
@@ -161,6 +161,8 @@ class Rack : public Vexo::SceneBehaviour,
   /// Takes a field from the pool, and appends it to Fields().
   RackHexField& AddField();
   void UpdateLowestNotEmptyRow();
+  int CurrentTurn() const;
+  int MatchedClusterID() const { return turn.variables.matchedClusterID; }  // of this turn's last match
   bool ObjectiveComplete() const;
   bool LauncherIsEmpty() const;
   int RemainingHopperBubbles() const;
@@ -174,9 +176,13 @@ class Rack : public Vexo::SceneBehaviour,
   void BubbleHitTopRow(Bubble* bubble, Engine::Vec2 velocity) { BubbleHitRack(bubble, nullptr, velocity); }
   void WaitForEffect(std::function<bool()> isFinished);
   void BubbleDespawnedInFlight(IBubble* bubble);
+  void PlaceShot(Bubble& bubble, RackHexField& target, Engine::Vec2 flightDirection);
+  void UpdateRowConnectedToTop(const RackHexField& changedField, bool wasShot);
   void GlideIntoField(IBubble* shot, RackHexField& target);
+  void AnnounceNewBubble(RackHexField& field, SpawningState spawningState);
   void BubbleFinishedGliding(IBubble* bubble);
   void NotifyNeighboursOfShot();
+  void ForgetFinishedEffects();
   void CheckPendingEffects();
   void MatchPlacedBubbles();
   void CheckThatTurnResolvesCompletelyOnceReady();
@@ -184,16 +190,18 @@ class Rack : public Vexo::SceneBehaviour,
   void ResolveBubbleComponents();
   void BubbleComponentsCompletelyResoloved();
   void UpdateComboChain();
-  void PlayMissSound() const;
+  void PlaySoundIfMissed() const;
   void ScrollWhenSettled();
   void DropAllRemainingBubbles(bool won);
   void FinishWonLevelDrop();
 
   // matches, destruction, drops
   RackHexField& FieldAt(int index) const { return *hexFields[static_cast<std::size_t>(index)]; }
-  void DropLooseBubbles(bool endGhosting);
+  void DropLooseBubbles(bool isEndOfTurn);
   void RecheckConnectionsBeforeDropping();
   void DropDisconnectedBubbles(ExecutedTurnAction reason);
+  void DropLooseGhosts(ExecutedTurnAction reason);
+  bool CountsForObjective(const IBubble& bubble, const RackHexField& field) const;
   void MatchedBubbleWaitsToPop(IBubble* bubble);
   void MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble);
   void ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble);
@@ -203,7 +211,6 @@ class Rack : public Vexo::SceneBehaviour,
   void DroppedBubbleDespawned(IBubble* bubble);
   void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
   void TriggerScore();
-  int CurrentTurn() const;
   void UpdateTopRowClearCount();
 
   // ---- set up by content
@@ -226,7 +233,7 @@ class Rack : public Vexo::SceneBehaviour,
   RackRandomizer randomizer{*this};
   RackScroller scroller{*this};
   RackColors colors{*this};
-  QIV::Gameplay::AnchorProxyRow anchorProxyRow{*this};
+  QIV::Gameplay::RowConnectedToTop rowConnectedToTop{*this};
   std::vector<RackHexField*> hexFields;
   std::vector<IBubble*> barrierBubbles;
   int lowestNotEmptyRow = 0, topRowClearCount = 0;

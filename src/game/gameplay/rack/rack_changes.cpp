@@ -28,8 +28,18 @@ void Rack::FieldNeedsCheckupAfterDropping(const RackHexField& field) {
 // ---- matches
 
 void Rack::ClusterMatched(int clusterID, RackHexField& field) {
-  anchorProxyRow.Recompute(field.Row() - 1, clusterID, /*mayMoveDown=*/false);
+  rowConnectedToTop.MoveAboveCluster(clusterID, /*rowOfCluster=*/field.Row());
   onBubblesMatched.CallListeners(field.CurrentBubbleType(), clusters.GetClusterSize(clusterID));
+}
+
+/// Whether the level is won sooner when this bubble pops.
+bool Rack::CountsForObjective(const IBubble& bubble, const RackHexField& field) const {
+  switch (LevelMode()) {
+    case GameMode::ClearTopRow: return field.Row() == 0;
+    case GameMode::RescueAnimals: return BubbleTypeExtension::IsAnimalRescue(bubble.Type());
+    case GameMode::BeatTheBoss: return BubbleTypeExtension::IsBossBubble(bubble.Type());
+  }
+  return false;
 }
 
 /// Called for each bubble of a match, some time before it pops.
@@ -37,17 +47,12 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
   turn.variables.matchedClusterID = clusterID;
   ++turn.variables.bubblesMatched;
   ++turn.matchedByShot;  // the turn goes on when MatchedBubbleDespawned has counted as many
-  if (!bubble.IsProxy()) {
-    const GameMode mode = LevelMode();
-    const bool countsForObjective =
-        (mode == GameMode::ClearTopRow && formerField.Row() == 0) ||
-        (mode == GameMode::RescueAnimals && BubbleTypeExtension::IsAnimalRescue(bubble.Type())) ||
-        (mode == GameMode::BeatTheBoss && BubbleTypeExtension::IsBossBubble(bubble.Type()));
-    if (countsForObjective)
-      bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubbleMatched>(this, &formerField));
-  }
-  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::MatchedBubbleDespawned>(this, &formerField));
+  // The bubble calls these listeners one after the other: when it starts to wait, when it pops, and when it
+  // is gone.
   bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
+  if (CountsForObjective(bubble, formerField))
+    bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubbleMatched>(this, &formerField));
+  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::MatchedBubbleDespawned>(this, &formerField));
   BubbleInformation information;
   information.Position = PositionOf(bubble);
   information.Color = ColourOf(bubble, bubble.DefaultColor());
@@ -61,9 +66,11 @@ void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
 /// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
 /// waits, and the later its score is shown. The first of these bubbles also starts the sound of the match.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
-  if (!turn.matchSoundPlayed && !turn.postponeSound)
+  const bool isFirstOfMatch = !turn.matchedBubblesWaitToPop;
+  turn.matchedBubblesWaitToPop = true;
+  // While oil still hides a matched bubble, the sound is postponed to the end of the turn.
+  if (isFirstOfMatch && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
-  turn.matchSoundPlayed = true;
   const float distance = glm::distance(turn.positionOfLastHit, PositionOf(*bubble));
   AddScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
   TriggerScore();  // reports the score that AddScore has noted
@@ -85,11 +92,13 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
   const bool isBoss = BubbleTypeExtension::IsBossBubble(type);
   if (changeScoreAndObjective && type != BubbleType::CollectibleBubble)
     AddScore(bubble, isBoss ? ScoreReason::Match : ScoreReason::Destroy, /*delay=*/0);
-  anchorProxyRow.RackChanged();
-  ++(isBoss ? turn.variables.bubblesMatched : turn.variables.bubblesDestroyed);
+  if (isBoss)  // a defeated boss counts as matched
+    ++turn.variables.bubblesMatched;
+  else
+    ++turn.variables.bubblesDestroyed;
   const int newResolutionStep = ++turn.resolutionStepNumber;
-  if (anchorProxyRow.Row() >= row)
-    anchorProxyRow.Recompute(row - 1, turn.variables.matchedClusterID, /*mayMoveDown=*/false);
+  rowConnectedToTop.RackChanged();
+  rowConnectedToTop.MoveAbove(row, MatchedClusterID());
   onBubbleDestroyed.CallListeners(type);
   if (changeScoreAndObjective)
     ReportToObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
@@ -98,9 +107,8 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
 }
 
 void Rack::BubblesAreAboutToMove(int fromRow) {
-  anchorProxyRow.RackChanged();
-  if (anchorProxyRow.Row() >= fromRow)
-    anchorProxyRow.Recompute(fromRow - 1, ClusterInfo::noCluster, /*mayMoveDown=*/false);
+  rowConnectedToTop.RackChanged();
+  rowConnectedToTop.MoveAbove(fromRow);
 }
 
 /// Called when a bubble has left the rack, in case this is an objective of the level.
@@ -121,7 +129,7 @@ void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine
 
 /// Called when a bubble has left its field and begins to fall.
 void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
-  anchorProxyRow.RackChanged();
+  rowConnectedToTop.RackChanged();
   ++turn.variables.bubblesDropped;
   onBubblesDropped.CallListeners(bubble.Type(), 1);
   ReportToObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
@@ -133,8 +141,9 @@ void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
 void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
   if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, /*delay=*/0);
   TriggerScore();
-  if (turn.state == State::RemainingBubblesAreDropping && --turn.stillDroppingSinceLevelEnded <= 0)
-    FinishWonLevelDrop();
+  if (turn.state != State::RemainingBubblesAreDropping) return;
+  --turn.bubblesStillDropping;
+  if (turn.bubblesStillDropping <= 0) FinishWonLevelDrop();
 }
 
 void Rack::DroppedBubbleDespawned(IBubble* bubble) {
@@ -144,23 +153,15 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   ScrollWhenSettled();
 }
 
-/// Drops all bubbles that nothing holds any more. At the end of a turn, `endGhosting` is true: then also
-/// checks the bubbles that have become see-through ("ghosting") or solid again in this turn.
-void Rack::DropLooseBubbles(bool endGhosting) {
+/// Drops all bubbles that nothing holds any more. At the end of a turn, also checks the bubbles that
+/// have become see-through ("ghosting") or solid again in this turn.
+void Rack::DropLooseBubbles(bool isEndOfTurn) {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
-  // The searches below end at the anchor proxy row, whose bubbles are all connected to the top of the rack.
-  // Ghosting bubbles may have moved this row up.
-  if (endGhosting) anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
+  // Ghosting bubbles may have moved up the row at which the searches below end. Moves it back.
+  if (isEndOfTurn) rowConnectedToTop.RestoreRowBeforeGhosting();
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
-  if (endGhosting) {
-    for (int i = turn.ghostingFieldsToCheck.Count(); i-- > 0;)
-      FieldAt(turn.ghostingFieldsToCheck[i]).CheckGostingBubbleAfterDropping(reason);
-    DropDisconnectedBubbles(reason);  // a dropped bubble may have held other ghosting bubbles
-    turn.ghostingFieldsToCheck.Clear();
-    // The checks above may have moved the row again.
-    anchorProxyRow.RestoreRowBeforeGhosting(CurrentTurn(), turn.variables.matchedClusterID);
-  }
+  if (isEndOfTurn) DropLooseGhosts(reason);
   // Puts the fields that have changed into the right clusters.
   for (int i = turn.fieldsToCheckAfterDropping.Count(); i-- > 0;)
     FieldAt(turn.fieldsToCheckAfterDropping[i]).CheckNeighbours();
@@ -168,20 +169,31 @@ void Rack::DropLooseBubbles(bool endGhosting) {
   UpdateLowestNotEmptyRow();
 }
 
+/// Drops the bubbles that have become see-through ("ghosting") or solid again in this turn, if nothing holds
+/// them any more.
+void Rack::DropLooseGhosts(ExecutedTurnAction reason) {
+  for (int i = turn.ghostingFieldsToCheck.Count(); i-- > 0;)
+    FieldAt(turn.ghostingFieldsToCheck[i]).CheckGostingBubbleAfterDropping(reason);
+  DropDisconnectedBubbles(reason);  // a dropped bubble may have held other ghosting bubbles
+  turn.ghostingFieldsToCheck.Clear();
+  rowConnectedToTop.RestoreRowBeforeGhosting();  // the checks may have moved the row
+}
+
 /// Checks again whether something holds the bubbles that have been reported for this. If wheels or spawners
 /// have moved or added bubbles, also checks all bubbles that are about to fall.
 void Rack::RecheckConnectionsBeforeDropping() {
-  const bool recheckLooseBubbles = std::exchange(turn.bubblesAboutToDropNeedARecheckFirst, false);
+  const bool recheckLooseBubbles = turn.bubblesAboutToDropNeedARecheckFirst;
+  turn.bubblesAboutToDropNeedARecheckFirst = false;
   // In a new step, the results of earlier checks are no longer valid.
   if (turn.fieldsToCheckBeforeDropping.Count() || recheckLooseBubbles) ++turn.resolutionStepNumber;
   for (int i = turn.fieldsToCheckBeforeDropping.Count(); i-- > 0;)
     FieldAt(turn.fieldsToCheckBeforeDropping[i])
-        .CheckConnectionToAnchor(anchorProxyRow.Row(), RackHexField::onlyThisField);
+        .CheckConnectionToAnchor(rowConnectedToTop.Row(), RackHexField::onlyThisField);
   turn.fieldsToCheckBeforeDropping.Clear();
   if (!recheckLooseBubbles) return;
   for (RackHexField* field : hexFields)
     if (field->CheckDropping())
-      field->CheckConnectionToAnchor(anchorProxyRow.Row(), RackHexField::onlyThisField);
+      field->CheckConnectionToAnchor(rowConnectedToTop.Row(), RackHexField::onlyThisField);
 }
 
 void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {
@@ -190,8 +202,8 @@ void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {
 }
 
 int Rack::ReportTemporarilyGhostingBubble(int row) {
-  anchorProxyRow.BubbleSwitchesGhosting(row, CurrentTurn(), turn.variables.matchedClusterID);
-  return ++turn.resolutionStepNumber;
+  rowConnectedToTop.BubbleSwitchesGhosting(row);
+  return AdvanceResolutionStep();
 }
 
 // ---- score

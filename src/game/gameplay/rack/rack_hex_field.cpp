@@ -1,5 +1,7 @@
 #include "game/gameplay/rack/rack_hex_field.h"
 
+#include <span>
+
 #include "engine/render/camera.h"
 #include "game/gameplay/bubbles/components/global_bubble_component_settings.h"
 #include "game/gameplay/contracts/bubble_type_extension.h"
@@ -102,13 +104,12 @@ bool RackHexField::HasNeighbourWithBubble() const {
 
 RackHexField* RackHexField::GetFreeNeighbour(Vec2 vector, Direction preferred, Direction toAvoid) const {
   const Vec2 up(GetTransform().Up());
-  const Direction direction = HexOrientation::ToDirection(vector, up, preferred, toAvoid);
-  RackHexField* neighbour = Neighbour(direction);
-  if (neighbour && !neighbour->CurrentBubbleIsNotReplaceable()) return neighbour;
-  if (toAvoid != Direction::Undefined) return nullptr;  // this was the second try
-  // Tries the second-best direction, and then the next one clockwise.
-  RackHexField* freeNeighbour = GetFreeNeighbour(vector, preferred, /*toAvoid=*/direction);
-  return freeNeighbour ? freeNeighbour : Neighbour(HexOrientation::Turned(direction, 1));
+  const Direction best = HexOrientation::ToDirection(vector, up, preferred, toAvoid);
+  if (IsFree(Neighbour(best))) return Neighbour(best);
+  if (toAvoid != Direction::Undefined) return nullptr;
+  const Direction secondBest = HexOrientation::ToDirection(vector, up, preferred, /*toAvoid=*/best);
+  if (IsFree(Neighbour(secondBest))) return Neighbour(secondBest);
+  return Neighbour(HexOrientation::Turned(best, 1));  // the next one clockwise, even if it isn't free
 }
 
 // ---- the bubble
@@ -152,7 +153,8 @@ void RackHexField::RemoveCurrentBubble() {
 
 void RackHexField::RemoveCurrentBubble(ClearOptions options) {
   ShowTopRowSparkles(true);  // they mark the empty fields of the top row
-  IBubble* removed = std::exchange(currentBubble, nullptr);
+  IBubble* removed = currentBubble;
+  currentBubble = nullptr;
   if (options.despawn && removed) removed->Despawn();
   anchors.clear();
   if (options.checkNeighbours) CheckNeighbours();
@@ -161,7 +163,8 @@ void RackHexField::RemoveCurrentBubble(ClearOptions options) {
 
 IBubble* RackHexField::TakeCurrentBubbleOut(bool checkNeighbourConnectionToAnchor) {
   IBubble* bubble = currentBubble;
-  if (bubble) RemoveBubble(rack->ResolutionStepNumber(), {.checkAnchor = checkNeighbourConnectionToAnchor});
+  if (bubble)
+    RemoveBubble(rack->ResolutionStepNumber(), {.findLooseNeighbours = checkNeighbourConnectionToAnchor});
   return bubble;
 }
 
@@ -179,10 +182,11 @@ bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   IBubble* destroyed = currentBubble->Destroyed(centerField, triggerMatchedParticles);
   if (!destroyed) return false;
   const int uppermostRow = std::min(row, centerField->row);
-  // Starts a new step, because what earlier searches have found out about loose bubbles is outdated.
+  // Each change of the rack starts a new resolution step. Searches for loose bubbles then know that their
+  // earlier results are outdated.
   const int newResolutionStep =
       rack->BubbleWasDestroyed(uppermostRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  centerField->RemoveBubble(newResolutionStep, {.checkAnchor = true});
+  centerField->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
   rack->FieldNeedsCheckupAfterDropping(*centerField);  // to join the cluster of the empty fields around it
   return true;
 }
@@ -191,9 +195,10 @@ void RackHexField::Drop(ExecutedTurnAction action) {
   if (!currentBubble || currentBubble->IsProxy()) return;
   IBubble* dropped = currentBubble->Drop(DropReasonFor(action));
   if (!dropped) {
-    // The bubble is protected, or its state is wrong. It stays, and is checked again.
     if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
-    CheckConnectionToAnchor(rack->AnchorProxyRow(), onlyThisField);
+    // The bubble is protected, so it stays for now. The rack tries again later if this check finds that still
+    // nothing holds it.
+    CheckConnectionToAnchor(rack->RowConnectedToTop(), onlyThisField);
     return;
   }
   rack->BubbleDropped(*dropped, *this);
@@ -206,13 +211,12 @@ void RackHexField::Drop(ExecutedTurnAction action) {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  // Searches for the top of the rack end at AnchorProxyRow(). This call moves that row above the bubble if
-  // necessary. It also starts a new step, because the results of earlier searches are outdated.
+  // This call starts a new resolution step, so that the searches for loose bubbles don't use earlier results.
   const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)  // the bubble leaves its cluster, but stays in this field
-    RemoveBubble(newResolutionStep, {.ghosting = true, .checkAnchor = true});
+    RemoveBubble(newResolutionStep, {.ghosting = true, .findLooseNeighbours = true});
   else
-    node.CheckConnectionToAnchor(newResolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
+    UpdateIsLoose(newResolutionStep);
   // Requests two checks for later in the turn, when loose bubbles have dropped:
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);  // drops the bubble if nothing holds it
   rack->FieldNeedsCheckupAfterDropping(*this);                     // puts the field into the right cluster
@@ -229,14 +233,17 @@ void RackHexField::RevealIfNeeded() {
 
 // ---- clusters
 
-void RackHexField::SetClusterID(int id) {
-  const int oldID = std::exchange(clusterID, id);
-  if (oldID == id || !rack) return;
-  const bool isProxy = currentBubble && currentBubble->IsProxy();  // a big bubble counts once
-  if (!isProxy) rack->Clusters().GrowCluster(id, 1);
-  if (oldID != ClusterInfo::noCluster) {
+void RackHexField::JoinCluster(int id) {
+  const int oldID = clusterID;
+  clusterID = id;
+  if (id == oldID || !rack) return;
+  // A big bubble covers several fields, but its cluster counts it only once, in its centre.
+  const bool isCounted = !currentBubble || !currentBubble->IsProxy();
+  if (isCounted) rack->Clusters().GrowCluster(id, 1);
+  const bool hadCluster = oldID != ClusterInfo::noCluster;
+  if (hadCluster) {
     RegroupNeighbours(oldID, id);
-    if (!isProxy) rack->Clusters().ShrinkCluster(oldID, 1);
+    if (isCounted) rack->Clusters().ShrinkCluster(oldID, 1);
   }
   node.ClusterIDChanged(oldID);
 }
@@ -248,21 +255,36 @@ void RackHexField::RegroupNeighbours(int oldClusterID, int newClusterID) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
-      neighbour->SetClusterID(newClusterID);
+      neighbour->JoinCluster(newClusterID);
     else if (neighbour->clusterID == oldClusterID && neighbour->currentBubble)
       neighbour->MoveToNewCluster();
   }
 }
 
 void RackHexField::MoveToNewCluster() {
-  SetClusterID(rack->Clusters().GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus()));
+  JoinCluster(rack->Clusters().GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus()));
+}
+
+/// Whether this field's bubble matches those of the cluster. Empty fields match clusters of empty fields.
+bool RackHexField::FitsCluster(int id) const {
+  return rack->Clusters().CheckIfTypeIsPartOfCluster(id, CurrentBubbleType(), CurrentBubbleStatus());
+}
+
+/// Joins the neighbour's cluster if this field fits it. Otherwise, makes sure that the neighbour's bubble is
+/// in another cluster.
+void RackHexField::JoinOrSeparate(RackHexField& neighbour) {
+  if (FitsCluster(neighbour.clusterID)) {
+    JoinCluster(neighbour.clusterID);
+    return;
+  }
+  const bool sharesCluster = neighbour.currentBubble && neighbour.clusterID == clusterID;
+  if (sharesCluster &&
+      !rack->Clusters().CheckIfBubblesCouldFormACluster(currentBubble, neighbour.currentBubble))
+    neighbour.MoveToNewCluster();
 }
 
 void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck) {
   if (!rack) return;
-  ClusterInfo& clusters = rack->Clusters();
-  const BubbleType type = CurrentBubbleType();
-  const BubbleStatus status = CurrentBubbleStatus();
   ClusterIDs checkedClusters;
   // While the rack is being built, only the fields above and to the left exist.
   const std::size_t directions = initialCheck ? 3 : 6;
@@ -270,49 +292,63 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
     RackHexField* neighbour = neighbours[i];
     if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
     if (checkedClusters.Contains(neighbour->clusterID)) continue;
-    const bool fitsNeighbour = clusters.CheckIfTypeIsPartOfCluster(neighbour->clusterID, type, status);
-    if (fitsNeighbour)
-      SetClusterID(neighbour->clusterID);  // joins the neighbour's cluster
-    else if (neighbour->clusterID == clusterID && neighbour->currentBubble &&
-             !clusters.CheckIfBubblesCouldFormACluster(currentBubble, neighbour->currentBubble))
-      neighbour->MoveToNewCluster();  // no longer matches this field
-    checkedClusters.Add(neighbour->clusterID);
+    JoinOrSeparate(*neighbour);
+    checkedClusters.Add(neighbour->clusterID);  // the new one, if the neighbour had to move
   }
-  const bool fitsOwnCluster = clusters.CheckIfTypeIsPartOfCluster(clusterID, type, status);
-  if (!fitsOwnCluster) {  // and none of the neighbours' clusters, or it would have joined that one
+  if (!FitsCluster(clusterID)) {  // it has joined none of its neighbours
     MoveToNewCluster();
     checkedClusters.Add(clusterID);
   }
-  if (counter) CountByType(checkedClusters, clusters, *counter);
+  if (counter) CountByType(checkedClusters, rack->Clusters(), *counter);
+}
+
+/// Called when a match has emptied this field. Empty fields that touch each other also form a cluster.
+void RackHexField::JoinEmptyNeighbours() {
+  for (const RackHexField* neighbour : neighbours) {
+    if (!neighbour || neighbour->currentBubble || neighbour->clusterID == ClusterInfo::noCluster) continue;
+    JoinCluster(neighbour->clusterID);
+    return;
+  }
+  MoveToNewCluster();
+}
+
+/// Only coloured bubbles can be matched, and only while they aren't frozen, see-through or the like.
+bool RackHexField::HoldsMatchableBubble() const {
+  return currentBubble && currentBubble->Status() == BubbleStatus::Default &&
+         dynamic_cast<IColoredBubble*>(currentBubble);
 }
 
 bool RackHexField::NeigbourIsValidMatch(const RackHexField& neighbour, int id) {
-  return neighbour.currentBubble && neighbour.clusterID == id &&
-         neighbour.currentBubble->Status() == BubbleStatus::Default &&
-         dynamic_cast<IColoredBubble*>(neighbour.currentBubble);
+  return neighbour.clusterID == id && neighbour.HoldsMatchableBubble();
 }
 
 bool RackHexField::PropagateMatch(int resolutionStepNumber, int id) {
-  return NeigbourIsValidMatch(*this, id) &&
-         RemoveBubble(resolutionStepNumber, {.wasAMatch = true, .checkAnchor = true});
+  return NeigbourIsValidMatch(*this, id) && RemoveBubble(resolutionStepNumber, {.wasAMatch = true});
 }
 
 bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   if (!currentBubble) return false;
-  if (options.wasAMatch && !options.ghosting) return RemoveMatchedBubble(resolutionStep, options.checkAnchor);
-  const int oldClusterID = std::exchange(clusterID, ClusterInfo::noCluster);
-  if (!options.ghosting)
-    RemoveCurrentBubble({.despawn = false});  // a ghosting bubble only leaves its cluster
+  if (options.wasAMatch) return RemoveMatchedBubble(resolutionStep);
+  const int oldClusterID = clusterID;
+  clusterID = ClusterInfo::noCluster;
+  const bool leavesField = !options.ghosting;  // a ghosting bubble only leaves its cluster
+  if (leavesField) RemoveCurrentBubble({.despawn = false});
 
   // The old cluster may have been split. Its parts need new ids before the check whether something still
   // holds them, because the check stores one result for each id.
   for (RackHexField* neighbour : neighbours)
     if (neighbour && neighbour->currentBubble && neighbour->clusterID == oldClusterID)
       neighbour->MoveToNewCluster();
-  for (RackHexField* neighbour : neighbours)
-    if (neighbour) CheckNeighbourAfterRemoval(*neighbour, resolutionStep, options.checkAnchor);
+  for (RackHexField* neighbour : neighbours) {
+    if (!neighbour) continue;
+    if (!neighbour->currentBubble)
+      rack->FieldNeedsCheckupAfterDropping(*neighbour);  // updates its cluster
+    else if (options.findLooseNeighbours)
+      neighbour->UpdateIsLoose(resolutionStep);
+  }
 
-  // This field is a cluster of its own until the loose bubbles have dropped. Then it can join others.
+  // The clusters around this field can still change until the loose bubbles have dropped. Until then, the
+  // field is a cluster of its own.
   ClusterInfo& clusters = rack->Clusters();
   clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
   clusters.GrowCluster(clusterID, 1);
@@ -322,30 +358,28 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
 
 /// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. The further
 /// a bubble is from the shot, the later it pops. Returns false if the bubble can't be matched now.
-bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool checkAnchor) {
+bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
   const Vec3 position = currentBubble->BubbleObject().GetTransform().Position();
   const float delay =
       glm::distance(rack->PositionOfLastHit(), position) * GlobalBubbleComponentSettings::MatchDelay();
   IBubble* matched = currentBubble->Matched(resolutionStep, /*triggerMatchedParticles=*/true, delay);
   if (!matched) return false;
   rack->BubbleMatched(clusterID, *matched, *this);
-  if (currentBubble) RemoveCurrentBubble({.despawn = false});  // it despawns when it has popped
+  RemoveCurrentBubble({.despawn = false});  // it despawns when it has popped
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
-    if (NeigbourIsValidMatch(*neighbour, clusterID))
-      neighbour->RemoveMatchedBubble(resolutionStep, checkAnchor);
+    if (!neighbour->currentBubble)
+      rack->FieldNeedsCheckupAfterDropping(*neighbour);  // updates its cluster
+    else if (NeigbourIsValidMatch(*neighbour, clusterID))
+      neighbour->RemoveMatchedBubble(resolutionStep);
     else
-      CheckNeighbourAfterRemoval(*neighbour, resolutionStep, checkAnchor);
+      neighbour->UpdateIsLoose(resolutionStep, /*matchedClusterID=*/clusterID);
   }
   return true;
 }
 
-/// If the neighbour has a bubble, checks whether something still holds it.
-void RackHexField::CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep, bool checkAnchor) {
-  if (!neighbour.currentBubble)
-    rack->FieldNeedsCheckupAfterDropping(neighbour);
-  else if (checkAnchor)
-    neighbour.node.CheckConnectionToAnchor(resolutionStep, clusterID, rack->AnchorProxyRow());
+void RackHexField::UpdateIsLoose(int resolutionStep, int matchedClusterID) {
+  node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, rack->RowConnectedToTop());
 }
 
 void RackHexField::CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius) {
@@ -355,38 +389,33 @@ void RackHexField::CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius
 }
 
 void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
-  const int resolutionStep = rack->ReportTemporarilyGhostingBubble(row);
-  node.CheckConnectionToAnchor(resolutionStep, ClusterInfo::noCluster, rack->AnchorProxyRow());
-  if (node.IsDisconnected()) Drop(action);
+  const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
+  UpdateIsLoose(newResolutionStep);
+  if (CheckDropping()) Drop(action);
 }
 
 // ---- notifications to the bubbles around
 
 void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, SpawningState state) {
+  if (!currentBubble) return;
+  IBubble* newBubble = currentBubble;  // a match empties the field
+  // The notified bubbles ask for spawningState and justMatched, which are only valid for them.
   spawningState = state;
-  if (IBubble* newBubble = currentBubble) {  // remembered, as a match empties the field
-    if (state == SpawningState::Placed) MatchNewlyPlacedBubble(resolutionStep);
-    SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
-    CheckNeighbours();
-  }
-  justMatched = false;
+  if (state == SpawningState::Placed) MatchNewlyPlacedBubble(resolutionStep);
+  SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
   spawningState = SpawningState::Placed;
+  justMatched = false;
+  CheckNeighbours();  // updates this field's cluster
 }
 
 /// Removes the shot and its cluster if they are at least three bubbles.
 void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
   constexpr int enoughForAMatch = 3;
-  ClusterInfo& clusters = rack->Clusters();
-  justMatched = clusters.GetClusterSize(clusterID) >= enoughForAMatch;
-  // Despite its name, NeigbourIsValidMatch also tells whether this field's own bubble can pop.
-  if (!justMatched || !NeigbourIsValidMatch(*this, clusterID)) return;
+  justMatched = rack->Clusters().GetClusterSize(clusterID) >= enoughForAMatch;
+  if (!justMatched || !HoldsMatchableBubble()) return;
   rack->ClusterMatched(clusterID, *this);
-  if (!RemoveBubble(resolutionStep, {.wasAMatch = true, .checkAnchor = true})) return;
-  // The field is empty now, and joins the cluster of an empty neighbour. (Ring 1 is only the field itself.)
-  for (RackHexField& neighbour : HexCircle::Ring(*this, 2))
-    if (!neighbour.currentBubble && neighbour.clusterID != ClusterInfo::noCluster)
-      return SetClusterID(neighbour.clusterID);
-  MoveToNewCluster();
+  const bool isEmptyNow = RemoveBubble(resolutionStep, {.wasAMatch = true});
+  if (isEmptyNow) JoinEmptyNeighbours();
 }
 
 void RackHexField::NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(SpawningState state) {
@@ -420,9 +449,9 @@ struct RackHexField::Impact {
   Vec3 position;
   bool isWeakerFarAway;
   float strength;
-  float delay;  // for bubbles at a distance of `depth` units
-  int depth;    // number of rings that are pushed
-  int neighboursToPush;
+  int rings;                     // of bubbles that are pushed, around the position
+  float secondsToSpread;         // in which the push moves outwards by `rings` units
+  std::size_t neighboursToPush;  // by each field, clockwise from the left
 };
 
 void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
@@ -432,24 +461,24 @@ void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMult
   const Impact impact{.position = GetTransform().Position(),
                       .isWeakerFarAway = depthFalloff,
                       .strength = rackReactionMultiplier,
-                      .delay = timeOffset,
-                      .depth = rackReactionDepth,
-                      .neighboursToPush = std::min(neighbourAmount, 6)};
-  PushNeighbours(impact, impact.depth);
+                      .rings = rackReactionDepth,
+                      .secondsToSpread = timeOffset,
+                      .neighboursToPush = static_cast<std::size_t>(std::clamp(neighbourAmount, 0, 6))};
+  PushNeighbours(impact, impact.rings);
 }
 
 /// Pushes the neighbours away from the impact, and lets their fields do the same with the next ring. This
 /// reaches some bubbles several times, but a bubble that is already moving ignores further pushes.
 void RackHexField::PushNeighbours(const Impact& impact, int ringsToPush) {
-  for (int i = 0; i < impact.neighboursToPush; ++i) {
-    RackHexField* neighbour = neighbours[static_cast<std::size_t>(i)];
+  for (RackHexField* neighbour : std::span(neighbours).first(impact.neighboursToPush)) {
     if (!neighbour || !neighbour->currentBubble) continue;
     const Vec3 awayFromImpact = neighbour->GetTransform().Position() - impact.position;
     const float distance = glm::length(awayFromImpact);
     const float strength =
         impact.isWeakerFarAway && distance > 0 ? impact.strength / distance : impact.strength;
     const Vec2 push = distance > 0 ? Vec2(awayFromImpact / distance) * strength : Vec2(0);
-    const float delay = distance * impact.delay / static_cast<float>(impact.depth);
+    // The push moves outwards like a wave, which covers `rings` units in `secondsToSpread`.
+    const float delay = distance * impact.secondsToSpread / static_cast<float>(impact.rings);
     neighbour->currentBubble->PlayHitAnimation(delay, neighbour, push);
     if (ringsToPush > 1) neighbour->PushNeighbours(impact, ringsToPush - 1);
   }

@@ -46,7 +46,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void SetNeighbour(Direction d, RackHexField& neighbour);
   bool HasNeighbourWithBubble() const;
   /// Returns the neighbour that the vector points to or, if that isn't free, one beside it. Check the result:
-  /// it can be null or occupied.
+  /// it can be null or occupied. If `toAvoid` is given, only tries one of the other neighbours.
   RackHexField* GetFreeNeighbour(Engine::Vec2 vector, Direction preferred = Direction::Undefined,
                                  Direction toAvoid = Direction::Undefined) const;
 
@@ -86,19 +86,20 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void RevealIfNeeded();
 
   int ClusterID() const { return clusterID; }
-  /// Moves the field, and all matching fields that are connected to it, to the cluster `id`.
-  void SetClusterID(int id);
+  /// Moves the field, and all matching fields that are connected to it, to the existing cluster `id`.
+  void JoinCluster(int id);
   /// Puts this field into one cluster with all neighbours that match it, and separates it from all others. If
   /// `counter` is given, adds the size of each surrounding cluster to the count of its type of bubble.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct RemoveOptions {
-    bool wasAMatch = false;
-    bool ghosting = false;     // the bubble stays, but solid bubbles can no longer hang from it
-    bool checkAnchor = false;  // checks whether something still holds the neighbours
+    bool wasAMatch = false;            // spreads to the whole cluster, and ignores the other options
+    bool ghosting = false;             // the bubble stays, but solid bubbles can no longer hang from it
+    bool findLooseNeighbours = false;  // finds out which neighbours nothing holds any more
   };
   /// Removes the bubble from its cluster and, unless it is `ghosting` (see-through), from the field. Doesn't
-  /// despawn it. A match spreads to the whole cluster. Returns false if the field is empty, or if its bubble
-  /// refuses to be matched.
+  /// despawn it. Returns false if the field is empty, or if its bubble refuses to be matched.
+  /// `resolutionStepNumber` is the rack's current one. It tells the search for loose bubbles which of its
+  /// earlier results are still valid.
   bool RemoveBubble(int resolutionStepNumber, RemoveOptions options);
   /// Whether the neighbour's bubble pops when this cluster is matched.
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
@@ -142,9 +143,15 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
 
  private:
   void RegroupNeighbours(int oldClusterID, int newClusterID);
+  bool FitsCluster(int id) const;
+  void JoinOrSeparate(RackHexField& neighbour);
+  void JoinEmptyNeighbours();
   void MoveToNewCluster();
-  bool RemoveMatchedBubble(int resolutionStep, bool checkAnchor);
-  void CheckNeighbourAfterRemoval(RackHexField& neighbour, int resolutionStep, bool checkAnchor);
+  bool HoldsMatchableBubble() const;
+  bool RemoveMatchedBubble(int resolutionStep);
+  /// Finds out whether something still holds this field's bubble. CheckDropping tells the result. Bubbles of
+  /// the cluster `matchedClusterID` hold nothing, because they are about to pop.
+  void UpdateIsLoose(int resolutionStep, int matchedClusterID = ClusterInfo::noCluster);
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
@@ -164,6 +171,9 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool justMatched = false, highlighted = false;
   Engine::Ref<Vexo::PoolSystem::ScenePoolItem> sparkles;
 };
+
+/// Whether the field exists, and a new bubble can settle in it.
+inline bool IsFree(const RackHexField* field) { return field && !field->CurrentBubbleIsNotReplaceable(); }
 
 class HexFieldTemplatePool : public Vexo::PoolSystem::ScenePool<RackHexField> {
  public:

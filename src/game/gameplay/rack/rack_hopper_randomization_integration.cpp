@@ -9,6 +9,12 @@ namespace QIV::Gameplay {
 
 using HexOrientation::Direction;
 
+namespace {
+/// Shots come from below, so they can't hit the upper sides of a field.
+constexpr std::array sidesThatShotsCanHit{Direction::Right, Direction::DownRight, Direction::DownLeft,
+                                          Direction::Left};
+}  // namespace
+
 void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
   FindAccessibleClusters();
   const int count = std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(chosenTypes.size()));
@@ -30,59 +36,68 @@ void RackHopperRandomizationIntegration::FindAccessibleClusters() {
       const int clusterID = field.ClusterID();
       const bool canBeMatched = BubbleColorExtension::IsColor(clusters.GetClusterColor(clusterID)) &&
                                 clusters.GetClusterSize(clusterID) >= 2;
-      if (canBeMatched && !directlyAccessibleClusters.Contains(clusterID)) FindBlockingCluster(field);
+      if (canBeMatched) RecordAccessToCluster(field);
     }
 }
 
-/// Finds out which neighbouring cluster is in the way of a shot at this field's cluster, and stores it in
-/// `blockingClusters`. Prefers a neighbour that a shot can reach directly. If nothing is in the way, adds the
-/// field's cluster to `directlyAccessibleClusters`.
-void RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) {
+/// Records whether a shot can hit the field's cluster directly or, if it can't, which cluster is in the way.
+void RackHopperRandomizationIntegration::RecordAccessToCluster(const RackHexField& field) {
   const int clusterID = field.ClusterID();
-  // A neighbour in the way that a shot can reach directly, and one that it may not reach.
-  int accessibleBlocker = ClusterInfo::noCluster, otherBlocker = ClusterInfo::noCluster;
-  // An earlier field of the same cluster may have found a blocker already.
-  if (int knownBlocker = 0; blockingClusters.TryGetValue(clusterID, knownBlocker)) {
-    if (directlyAccessibleClusters.Contains(knownBlocker))
-      accessibleBlocker = knownBlocker;
-    else if (blockingClusters.ContainsKey(knownBlocker))  // it is behind another cluster itself
-      otherBlocker = knownBlocker;
+  if (directlyAccessibleClusters.Contains(clusterID)) return;  // through another field of the cluster
+  if (CanBeHitDirectly(field)) {
+    directlyAccessibleClusters.Add(clusterID);
+    blockingClusters.Set(clusterID, ClusterInfo::noCluster);
+    return;
   }
-  // Shots come from below, so nothing above the field can be in the way.
-  for (Direction direction : {Direction::Right, Direction::DownRight, Direction::DownLeft, Direction::Left}) {
-    const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
-    if (!fieldInTheWay) continue;
-    const int neighbourID = fieldInTheWay->ClusterID();
-    if (neighbourID == freelyAccesibleSpaceID) {  // the empty space that shots fly through
-      blockingClusters.Set(clusterID, freelyAccesibleSpaceID);
-      directlyAccessibleClusters.Add(clusterID);
-      return;
-    }
-    if (directlyAccessibleClusters.Contains(neighbourID))
-      accessibleBlocker = neighbourID;
-    else if (CanBeRemovedFirst(neighbourID, clusterID))
-      otherBlocker = neighbourID;
-  }
-  const int blocker = accessibleBlocker != ClusterInfo::noCluster ? accessibleBlocker : otherBlocker;
+  const int blocker = FindBlockingCluster(field);
   if (blocker != ClusterInfo::noCluster) blockingClusters.Set(clusterID, blocker);
 }
 
-/// Whether a shot could match `blocker` before `clusterID`: it needs at least two bubbles, and must not be
-/// behind that cluster itself.
-bool RackHopperRandomizationIntegration::CanBeRemovedFirst(int blocker, int clusterID) const {
-  if (blocker == clusterID || rack.Clusters().GetClusterSize(blocker) < 2) return false;
-  int clusterInFront = ClusterInfo::noCluster;
-  return !blockingClusters.TryGetValue(blocker, clusterInFront) || clusterInFront != clusterID;
+bool RackHopperRandomizationIntegration::CanBeHitDirectly(const RackHexField& field) const {
+  return std::ranges::any_of(sidesThatShotsCanHit, [&](Direction direction) {
+    const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
+    return fieldInTheWay && fieldInTheWay->ClusterID() == freelyAccesibleSpaceID;
+  });
 }
 
-/// Returns the neighbour in this direction or, if that is free but can't be reached from below, the field
-/// below it. Returns null at the edge of the rack.
+/// Returns the neighbouring cluster that shots must remove before they can hit this field's cluster. Prefers
+/// a cluster that they can hit directly. Returns noCluster if no neighbour can be removed first.
+int RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) const {
+  const int clusterID = field.ClusterID();
+  int blocker = BlockerOf(clusterID);  // another field of the cluster may have found one already
+  for (Direction direction : sidesThatShotsCanHit) {
+    const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
+    if (!fieldInTheWay) continue;
+    const int neighbourID = fieldInTheWay->ClusterID();
+    const bool isAccessible = directlyAccessibleClusters.Contains(neighbourID);
+    const bool hasAccessibleBlocker = directlyAccessibleClusters.Contains(blocker);
+    if (isAccessible || (!hasAccessibleBlocker && CanBeRemovedFirst(neighbourID, clusterID)))
+      blocker = neighbourID;
+  }
+  return blocker;
+}
+
+int RackHopperRandomizationIntegration::BlockerOf(int clusterID) const {
+  int blocker = 0;
+  return blockingClusters.TryGetValue(clusterID, blocker) ? blocker : ClusterInfo::noCluster;
+}
+
+/// Whether shots could match the cluster `blocker` before the cluster `clusterID`: it needs at least two
+/// bubbles, and must not be behind that cluster itself.
+bool RackHopperRandomizationIntegration::CanBeRemovedFirst(int blocker, int clusterID) const {
+  return blocker != clusterID && rack.Clusters().GetClusterSize(blocker) >= 2 &&
+         BlockerOf(blocker) != clusterID;
+}
+
+/// Returns the neighbour in this direction, or null at the edge of the rack. Shots come from below, so they
+/// only reach a free field on the left or right through the field below it: then returns that one.
 const RackHexField* RackHopperRandomizationIntegration::FieldInTheWay(const RackHexField& field,
                                                                       Direction direction) const {
   const RackHexField* neighbour = field.Neighbour(direction);
-  const bool isBeside = direction == Direction::Right || direction == Direction::Left;
-  if (!neighbour || !isBeside || neighbour->ClusterID() != freelyAccesibleSpaceID) return neighbour;
-  return field.Neighbour(direction == Direction::Right ? Direction::DownRight : Direction::DownLeft);
+  const bool isFree = neighbour && neighbour->ClusterID() == freelyAccesibleSpaceID;
+  if (isFree && direction == Direction::Left) return field.Neighbour(Direction::DownLeft);
+  if (isFree && direction == Direction::Right) return field.Neighbour(Direction::DownRight);
+  return neighbour;
 }
 
 void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
@@ -91,17 +106,20 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
     chosenTypes[static_cast<std::size_t>(bubbleIndex)] = type;
     return;
   }
-  if (KeepColorIfItMatches(bubbleIndex)) return;
+  // A bubble whose colour the level sets reserves a cluster, too, so that later bubbles aim at others.
+  if (ReserveClusterOfSameColor(bubbleIndex)) return;
   const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
   if (levelSetsColor) return;  // without an entry in chosenTypes, the bubble stays as it is
   if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 
-bool RackHopperRandomizationIntegration::KeepColorIfItMatches(int bubbleIndex) {
+bool RackHopperRandomizationIntegration::ReserveClusterOfSameColor(int bubbleIndex) {
   const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(bubbleIndex));
   for (auto [clusterID, blocker] : blockingClusters) {
-    const bool canBeReached = blocker == freelyAccesibleSpaceID || EarlierBubbleRemoves(blocker, bubbleIndex);
-    if (!canBeReached || rack.Clusters().GetClusterColor(clusterID) != color) continue;
+    if (rack.Clusters().GetClusterColor(clusterID) != color) continue;
+    const bool canBeReached =
+        directlyAccessibleClusters.Contains(clusterID) || EarlierBubbleRemoves(blocker, bubbleIndex);
+    if (!canBeReached) continue;
     UseColorOfCluster(clusterID, bubbleIndex);
     return true;
   }
@@ -117,7 +135,7 @@ bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int bubble
 
 bool RackHopperRandomizationIntegration::UseIndirectlyAccessibleCluster(int bubbleIndex) {
   for (auto [clusterID, blocker] : blockingClusters)
-    if (blocker != freelyAccesibleSpaceID && EarlierBubbleRemoves(blocker, bubbleIndex)) {
+    if (EarlierBubbleRemoves(blocker, bubbleIndex)) {
       UseColorOfCluster(clusterID, bubbleIndex);
       return true;
     }

@@ -27,14 +27,18 @@ class RackHopperRandomizationIntegration {
  private:
   /// Finds the clusters in the lowest rows that a shot can match, and what blocks the way to the others.
   void FindAccessibleClusters();
-  void FindBlockingCluster(const RackHexField& field);
+  void RecordAccessToCluster(const RackHexField& field);
+  bool CanBeHitDirectly(const RackHexField& field) const;
+  int FindBlockingCluster(const RackHexField& field) const;
+  /// Returns the entry in blockingClusters, or noCluster if there is none.
+  int BlockerOf(int clusterID) const;
   bool CanBeRemovedFirst(int blocker, int clusterID) const;
   const RackHexField* FieldInTheWay(const RackHexField& field, HexOrientation::Direction direction) const;
   /// Chooses the new type of a hopper bubble. If the level sets its colour, the bubble keeps it.
   void ChooseColor(int bubbleIndex);
-  /// Returns whether the hopper bubble already has the colour of a cluster that it can reach. If so, reserves
-  /// this cluster for it.
-  bool KeepColorIfItMatches(int bubbleIndex);
+  /// If the hopper bubble already has the colour of a cluster that it can reach, reserves this cluster for
+  /// it. Otherwise, returns false.
+  bool ReserveClusterOfSameColor(int bubbleIndex);
   /// Gives the hopper bubble the colour of a random cluster that it can reach. Returns false if there is
   /// none.
   bool UseDirectlyAccessibleCluster(int bubbleIndex);
@@ -50,7 +54,7 @@ class RackHopperRandomizationIntegration {
   IHopperInfoForRack& hopper;
   const BubbleColorTypeConverter& converter;
   int freelyAccesibleSpaceID = -1;  // the cluster of the empty fields below the bubbles
-  /// For each cluster, the cluster that blocks the way to it, or freelyAccesibleSpaceID if the way is free.
+  /// For each cluster, the cluster that blocks the way to it; noCluster for directlyAccessibleClusters.
   Vexo::GCFree::Dictionary<int, int> blockingClusters{32};
   Vexo::GCFree::FastListOfUniques<int> directlyAccessibleClusters;
   /// The new types of the hopper's first bubbles. None keeps the current type.

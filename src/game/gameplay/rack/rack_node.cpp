@@ -18,7 +18,8 @@ struct ClusterResult {
 };
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterResult> clusterResults{256};
-  Vexo::GCFree::FastListOfUniques<int> checkedClusters;  // ids that the current search has visited
+  Vexo::GCFree::FastListOfUniques<int> checkedClusters;      // ids that the current search has visited
+  Vexo::GCFree::FastListOfUniques<int> reconnectedClusters;  // found disconnected by earlier steps
   std::vector<RackNode*> deadEnds;  // nodes that get the final result of the search when it ends
   std::vector<RackNode*> ghosts;    // ghosting bubbles that touch each other
 };
@@ -28,6 +29,16 @@ Search& CurrentSearch() { return Engine::State::Get<Search>(); }
 constexpr int GetSignFromEvenOrOdd(int number) { return number % 2 == 0 ? 1 : -1; }
 bool IsFinal(RackNode::State state) {
   return state == RackNode::State::ConnectedToAnchor || state == RackNode::State::DissconnectedFromAnchor;
+}
+bool IsDisconnectedState(RackNode::State state) {
+  return state == RackNode::State::DissconnectedFromAnchor || state == RackNode::State::StillChecking;
+}
+/// Returns the result for a cluster that has grown together from two. The later result is valid. If both are
+/// from the same step, the cluster is disconnected as soon as one of them says so.
+ClusterResult MergeResults(const ClusterResult& a, const ClusterResult& b) {
+  if (a.resolutionStep != b.resolutionStep) return a.resolutionStep > b.resolutionStep ? a : b;
+  const bool isDisconnected = IsDisconnectedState(a.state) || IsDisconnectedState(b.state);
+  return {a.resolutionStep, isDisconnected ? RackNode::State::DissconnectedFromAnchor : a.state};
 }
 bool IsBeingMatched(const RackHexField& field, int matchedClusterID) {
   return matchedClusterID != ClusterInfo::noCluster && field.ClusterID() == matchedClusterID;
@@ -57,8 +68,7 @@ void RackNode::RecordStateOfCheckedClusters(int resolutionStep, State state) {
   for (int id : CurrentSearch().checkedClusters) RecordClusterState(id, resolutionStep, state);
 }
 bool RackNode::ClusterIsDisconnected(int clusterID) {
-  const State state = CheckClusterState(clusterID);
-  return state == State::DissconnectedFromAnchor || state == State::StillChecking;
+  return IsDisconnectedState(CheckClusterState(clusterID));
 }
 
 void RackNode::SetClusterState(int clusterID, int resolutionStep, State state) {
@@ -88,28 +98,28 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
     return CheckConnectionOfGhosts(resolutionStep, matchedClusterID, proxyRow);
   const bool isUpToDate =
       lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
-  if (isUpToDate) return;
+  if (!isUpToDate) SearchForAnchor(resolutionStep, matchedClusterID, proxyRow);
+}
 
+/// Searches for the closest anchor. If it can't be reached, searches for the next one. When no anchor is
+/// left, searches for the row `proxyRow`, whose bubbles are all connected to the top.
+void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int proxyRow) {
   CurrentSearch().checkedClusters.Clear();
-  const RackHexField* anchor = FindClosestAnchor();  // if null, the search goes to `proxyRow` instead
+  const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
-  if (anchor && lastState != State::ConnectedToAnchor) {
-    // This anchor can't be reached. Searches for the next one, or for the top of the rack if no anchor is
-    // left.
+  if (lastState == State::ConnectedToAnchor) {
+    PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
+    PassResultToDeadEnds(resolutionStep);
+  } else if (anchor) {
     ForgetSearch(resolutionStep);
     RemoveAnchorFromAllConnectedNodes(anchor, matchedClusterID);
-    CheckConnectionToAnchor(field.Rack()->AdvanceResolutionStep(), matchedClusterID, proxyRow);
-    return;
-  }
-  if (lastState == State::ConnectedToAnchor) {
-    // Neighbours that an earlier step found loose hang from this field now.
-    PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-  } else if (lastState == State::Abandonded) {  // the search has found only dead ends
-    RecordStateOfCheckedClusters(resolutionStep, State::DissconnectedFromAnchor);
-    lastResolutionStep = resolutionStep;
+    const int newStep = field.Rack()->AdvanceResolutionStep();  // lets the next search visit the same fields
+    SearchForAnchor(newStep, matchedClusterID, proxyRow);
+  } else {
     lastState = State::DissconnectedFromAnchor;
+    RecordStateOfCheckedClusters(resolutionStep, lastState);
+    PassResultToDeadEnds(resolutionStep);
   }
-  PassResultToDeadEnds(resolutionStep);  // they are linked to this field, so they share its result
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.
@@ -243,16 +253,19 @@ void RackNode::RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int
   }
 }
 
+/// Called when this bubble turns out to be connected to an anchor. So all clusters that the search has
+/// visited are connected, too, and also all bubbles that are linked to this one and were disconnected until
+/// now.
 void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep) {
   RecordStateOfCheckedClusters(resolutionStep, State::ConnectedToAnchor);
-  CurrentSearch().checkedClusters.Clear();
+  auto& reconnectedClusters = CurrentSearch().reconnectedClusters;
+  reconnectedClusters.Clear();
   CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
-  RecordStateOfCheckedClusters(resolutionStep, State::ConnectedToAnchor);
+  for (int id : reconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
 }
 
-/// Called when this bubble turns out to be connected to an anchor. Earlier steps may have found its
-/// neighbours disconnected, but now they hang from it. Adds their clusters, and those of their neighbours, to
-/// the checked clusters.
+/// Adds the clusters of all disconnected bubbles that are linked to this one, neighbour by neighbour, to
+/// `reconnectedClusters`.
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
@@ -260,7 +273,7 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
     RackNode& node = neighbour->Node();
     if (node.lastResolutionStep >= resolutionStep || !node.IsDisconnected()) continue;
     node.lastResolutionStep = resolutionStep;  // so that this step visits the neighbour only once
-    CurrentSearch().checkedClusters.Add(neighbour->ClusterID());
+    CurrentSearch().reconnectedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }
 }
@@ -268,24 +281,19 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
 void RackNode::ClusterIDChanged(int oldClusterID) {
   const auto& clusterResults = CurrentSearch().clusterResults;
   const int clusterID = field.ClusterID();
-  ClusterResult resultOfNewCluster, resultOfOldCluster;
-  const bool hasResult = clusterResults.TryGetValue(clusterID, resultOfNewCluster);
+  ClusterResult result, oldResult;
+  const bool hasResult = clusterResults.TryGetValue(clusterID, result);
   // Results about a cluster of empty fields say nothing about bubbles.
-  const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, resultOfOldCluster) &&
+  const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, oldResult) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (!hasOldResult) {  // nothing to take over; the step -1 is older than all others
-    if (!hasResult) SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
-    return;
-  }
-  // The result of the later step is valid.
-  if (!hasResult || resultOfOldCluster.resolutionStep > resultOfNewCluster.resolutionStep)
-    return SetClusterState(clusterID, resultOfOldCluster.resolutionStep, resultOfOldCluster.state);
-  // Otherwise, the new cluster keeps its own result. But if both are from the same step, it is disconnected
-  // as soon as one of them says so.
-  const bool areFromSameStep = resultOfOldCluster.resolutionStep == resultOfNewCluster.resolutionStep;
-  if (areFromSameStep && (ClusterIsDisconnected(clusterID) || ClusterIsDisconnected(oldClusterID)))
-    resultOfNewCluster.state = State::DissconnectedFromAnchor;
-  SetClusterState(clusterID, resultOfNewCluster.resolutionStep, resultOfNewCluster.state);
+  if (hasResult && !hasOldResult) return;
+  if (hasResult)
+    result = MergeResults(result, oldResult);
+  else if (hasOldResult)
+    result = oldResult;
+  else
+    result = {.resolutionStep = -1, .state = State::Unknown};  // older than the results of all steps
+  SetClusterState(clusterID, result.resolutionStep, result.state);
 }
 
 }  // namespace QIV::Gameplay

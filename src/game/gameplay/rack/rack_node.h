@@ -46,6 +46,7 @@ class RackNode {
 
   /// Stores the result of a search, both for the cluster and for this node.
   void SetClusterState(int clusterID, int resolutionStep, State state);
+  void SearchForAnchor(int resolutionStep, int matchedClusterID, int proxyRow);
   State FindPathToAnchor(int resolutionStep, int matchedClusterID, int proxyRow, const RackHexField* anchor);
   State FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID, int proxyRow,
                         const RackHexField* anchor);

@@ -103,7 +103,7 @@ RackHexField* Rack::FindHexFieldAfterTopCollision(Vec3 position) const {
 /// Also sets `field` to the column's field in the top row, or to null if there is no such column.
 bool Rack::CheckIfValidIndexForEmptyTopRowHexField(int column, RackHexField*& field) const {
   field = Item(column, 0);
-  return field && !field->CurrentBubbleIsNotReplaceable();
+  return IsFree(field);
 }
 
 // ---- colours

@@ -19,7 +19,7 @@ int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter
   maxChainLength = RackData::GetMaxChainLength(chainProbabilities);
   pendingSetups.clear();
 
-  int lowestRowWithoutGap = 0;
+  int lowestRowWithoutGap = 0;  // row 0 is the top, so the lowest row has the highest number
   const int rows = newData.Rows() + InitialBufferRows;
   for (int row = 0; row < rows; ++row) {
     BuildRow(row);
@@ -32,8 +32,9 @@ int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter
 }
 
 void RackRandomizer::SetUpBigBubblesAndAnchors() {
-  for (std::size_t i = pendingSetups.size(); i-- > 0;) {
-    const auto& [field, bigBubble, anchor] = pendingSetups[i];
+  // Begins with the lowest bubbles. So where two big bubbles overlap, the lower one gets the fields.
+  std::ranges::reverse(pendingSetups);
+  for (const auto& [field, bigBubble, anchor] : pendingSetups) {
     if (!bigBubble || !field->CurrentBubble()) continue;
     // Puts placeholders ("proxies") into the other fields that the bubble covers.
     if (bigBubble->CheckIfBubbleFitsOnRack(*field))
@@ -42,8 +43,8 @@ void RackRandomizer::SetUpBigBubblesAndAnchors() {
       Engine::Log::Error("Level data contains bigger than one radius bubble that doesn't fit in the rack");
   }
   // Anchors search for all bubbles that are connected to them. So the rack must be complete.
-  for (std::size_t i = pendingSetups.size(); i-- > 0;)
-    if (pendingSetups[i].anchor) pendingSetups[i].anchor->RackHasBeenConstructed();
+  for (const PendingSetup& setup : pendingSetups)
+    if (setup.anchor) setup.anchor->RackHasBeenConstructed();
 }
 
 void RackRandomizer::Clear() {
@@ -58,9 +59,11 @@ RackHexField& RackRandomizer::BuildField(int column, int row) {
   const float width = field.Width(), rowDistance = HexMath::GetRowDistance(field.Height());
   // Rows with an even index are centred. The others begin half a field further right.
   const float firstX = -HexMath::evenColumns * width / 2 + width / 2 + (row % 2 ? width / 2 : 0);
+  // Bubbles are round, and as wide as a field. So those of the first row touch the top of the rack.
+  const float firstY = -width / 2;
   field.Object().SetParent(&rack.Object(), false);
   field.GetTransform().SetLocalPosition(
-      {firstX + static_cast<float>(column) * width, -width / 2 - rowDistance * static_cast<float>(row), 0});
+      {firstX + static_cast<float>(column) * width, firstY - rowDistance * static_cast<float>(row), 0});
   field.Initialize(rack, column, row);
   auto linkNeighbour = [&](Direction direction, int neighbourColumn, int neighbourRow) {
     if (RackHexField* neighbour = rack.Item(neighbourColumn, neighbourRow))
@@ -129,27 +132,33 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   auto* coloredBubble = dynamic_cast<IColoredBubble*>(field.CurrentBubble());
   const BubbleType type = field.CurrentBubbleType();
   if (!coloredBubble || !BubbleTypeExtension::IsRandom(type)) {
-    field.CheckNeighbours();
+    field.CheckNeighbours();  // puts the field into the right cluster
     return;
   }
   adjacentTypesCounter.Reset();
   field.CheckNeighbours(&adjacentTypesCounter);  // counts the bubbles of the surrounding clusters
   UpdateColorWeights();
-  Engine::Random& random = Engine::Random::Gameplay();
-  const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
-  // If all colours have the weight 0, any colour of the level will do.
-  const BubbleColor color = weightedColors.ElementsAvailable()
-                                ? weightedColors.GetRandomElement(random)
-                                : converter->Convert(static_cast<BubbleType>(random.Int(1, colorCount + 1)));
+  const BubbleColor color = ChooseColor();
   coloredBubble->SwitchColor(color, converter->Convert(type, color));
+  JoinChain(field, color);
+}
 
-  // The length without this bubble, as adjacentTypesCounter was filled before the bubble had its colour.
-  const int oldChainLength = CountAdjacentBubbles(static_cast<int>(converter->Convert(color)));
-  field.CheckNeighbours();
-  const int newChainLength = rack.Clusters().GetClusterSize(field.ClusterID());
-  // The chain has grown, so it counts towards the limit for its new length, and no longer for its old one.
-  if (int* remaining = remainingChains.Find(oldChainLength)) ++*remaining;
-  if (int* remaining = remainingChains.Find(newChainLength)) --*remaining;
+BubbleColor RackRandomizer::ChooseColor() {
+  Engine::Random& random = Engine::Random::Gameplay();
+  if (weightedColors.ElementsAvailable()) return weightedColors.GetRandomElement(random);
+  // All colours have the weight 0, so any colour of the level will do.
+  const int colorCount = converter->AmountOfColorTypesAvailableInThisLevel();
+  return converter->Convert(static_cast<BubbleType>(random.Int(1, colorCount + 1)));
+}
+
+/// Adds the bubble, which has just got its colour, to the chain of this colour around it. The chain now
+/// counts towards the limit for its new length, and no longer for its old one.
+void RackRandomizer::JoinChain(RackHexField& field, BubbleColor color) {
+  const int oldLength = CountAdjacentBubbles(static_cast<int>(converter->Convert(color)));
+  field.CheckNeighbours();  // puts the field into the chain's cluster
+  const int newLength = rack.Clusters().GetClusterSize(field.ClusterID());
+  if (int* remaining = remainingChains.Find(oldLength)) ++*remaining;
+  if (int* remaining = remainingChains.Find(newLength)) --*remaining;
 }
 
 /// Weighs each colour by the length of the chain (the cluster of one colour) that the bubble would make with

@@ -42,6 +42,8 @@ class RackRandomizer {
   /// make: a chain is a cluster of one colour, and long ones are rare.
   void ResolveRandomBubble(RackHexField& field);
   void UpdateColorWeights();
+  BubbleColor ChooseColor();
+  void JoinChain(RackHexField& field, BubbleColor color);
   int CountAdjacentBubbles(int colorNumber) const;
 
   Rack& rack;

@@ -92,14 +92,14 @@ void RackScroller::ScrollIntro() { ScrollAtSpeed(rack.ScrollSettings().scrollHei
 void RackScroller::ScrollToLowestRows() {
   if (!gameJustStarted)
     ScrollAtSpeed(rack.ScrollSettings().ingameScrollHeightPerSecond);
-  else if (moving)
+  else if (RackIsMoving())
     ScrollAtSpeed(speed);  // to the new target
 }
 
 /// Called when the window has been resized. During a turn nothing happens, because the rack scrolls at the
 /// end of the turn anyway.
 void RackScroller::AdjustToWindow(float) {
-  if (moving)
+  if (RackIsMoving())
     ScrollAtSpeed(speed);  // to the new target
   else if (gameJustStarted)
     PlaceAtStart();
@@ -113,10 +113,8 @@ void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
   rack.CancelDelayedCalls(Listen<&RackScroller::ScrollIntro>(this));
   const float targetY = TargetY();
   const float seconds = std::fabs(targetY - rack.GetTransform().Position().y) / unitsPerSecond;
-  const bool wasMoving = movement.IsRunning();
-  movement.Stop();
-  moving = true;
-  if (!wasMoving) rack.OnRackMoves.CallListeners();
+  if (!RackIsMoving()) rack.OnRackMoves.CallListeners();
+  movement.Stop();  // the rack may still scroll to an earlier target
   const auto& settings = rack.ScrollSettings();
   movement = Engine::Tween::Move(rack.Object(), Vec3(0, targetY, 0), seconds);
   movement.Ease(gameJustStarted ? settings.scrollEase : settings.ingameScrollEase)
@@ -124,17 +122,23 @@ void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
 }
 
 void RackScroller::FinishScrolling() {
-  const bool wasIntro = std::exchange(gameJustStarted, false);
-  moving = false;
-  if (wasIntro) {
-    StopListeningToTaps();
-    // StartIntro has paused the gestures.
-    if (auto* input = Vexo::ServiceLocator::GetInputService()) input->UnPause(&rack);
-    const IGameplayService* service = rack.GameplayService();
-    if (ITutorialsInLevel* tutorials = service ? service->Tutorials() : nullptr) tutorials->RackScrolledIn();
-  }
+  if (gameJustStarted) EndIntro();
   rack.OnRackFinishedScrolling().CallListeners();
-  ReleaseInputWhenSettled();
+  // With an empty launcher, the player can't shoot too early. So the input needn't wait for running effects.
+  const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
+  if (isOutOfShots)
+    rack.ReleaseInput();
+  else
+    ReleaseInputWhenSettled();
+}
+
+void RackScroller::EndIntro() {
+  gameJustStarted = false;
+  StopListeningToTaps();
+  // StartIntro has paused the gestures.
+  if (auto* input = Vexo::ServiceLocator::GetInputService()) input->UnPause(&rack);
+  const IGameplayService* service = rack.GameplayService();
+  if (ITutorialsInLevel* tutorials = service ? service->Tutorials() : nullptr) tutorials->RackScrolledIn();
 }
 
 /// Some flying effects can end the level or load the launcher when they arrive. Until then, the input stays
@@ -145,12 +149,7 @@ void RackScroller::ReleaseInputWhenSettled() {
   const bool isCharging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
   const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
   const bool mayEndLevel = isLastShot && ui && ui->IsLerpingTheObjective();
-  const bool isFirstCheck = !waitingToReleaseInput;  // the delayed calls below are later checks
-  const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
-  // With an empty launcher, the player can't shoot too early. So the first check needn't begin to wait.
-  const bool mayReleaseAtOnce = isFirstCheck && isOutOfShots;
-  waitingToReleaseInput = (isCharging || mayEndLevel) && !mayReleaseAtOnce;
-  if (waitingToReleaseInput)
+  if (isCharging || mayEndLevel)
     rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), secondsBetweenInputChecks);
   else
     rack.ReleaseInput();
@@ -161,7 +160,7 @@ void RackScroller::Clear() {
   rack.CancelDelayedCalls(Listen<&RackScroller::ReleaseInputWhenSettled>(this));
   movement.Stop();
   StopListeningToTaps();
-  moving = gameJustStarted = waitingToReleaseInput = false;
+  gameJustStarted = false;
   rack.ReleaseInput();
   PlaceAtStart();
 }

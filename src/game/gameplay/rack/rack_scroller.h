@@ -20,7 +20,7 @@ class RackScroller : public Engine::Tracked {
  public:
   explicit RackScroller(Rack& rack) : rack(rack) {}
 
-  bool RackIsMoving() const { return moving; }
+  bool RackIsMoving() const { return movement.IsRunning(); }
   bool AtTarget() const;
   /// Shows the top rows, as at the start of a level.
   void PlaceAtStart();
@@ -35,6 +35,7 @@ class RackScroller : public Engine::Tracked {
   void ScrollAtSpeed(float unitsPerSecond);
   void ScrollIntro();
   void FinishScrolling();
+  void EndIntro();
   void ListenToTaps();
   void StopListeningToTaps();
   void SpeedUpIntro(const Vexo::Input::IInputInformation& tap);
@@ -46,7 +47,7 @@ class RackScroller : public Engine::Tracked {
   Rack& rack;
   Engine::Tween movement;
   float speed = 0;  // of the movement
-  bool moving = false, gameJustStarted = false, listeningToTaps = false, waitingToReleaseInput = false;
+  bool gameJustStarted = false, listeningToTaps = false;
 };
 
 }  // namespace QIV::Gameplay

@@ -47,14 +47,14 @@ struct RunningTurn {
   std::vector<LerpingBubble> placedBubbles;  // until they are checked for a match
   Engine::Vec3 positionOfLastHit{0};
   BubbleType typeOfLastHit = BubbleType::None;  // of the bubble that the last shot hit
-  bool postponeSound = false, matchSoundPlayed = false;
+  bool postponeSound = false, matchedBubblesWaitToPop = false;
 
   // ---- waits
   std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
   int matchedByShot = 0, poppedByShot = 0;
   int resolveComponentsIndex = -1;  // index of the field whose components act
   int droppedInTurn = 0, droppedAndDespawned = 0;
-  int stillDroppingSinceLevelEnded = 0;
+  int bubblesStillDropping = 0;  // after a won level
   bool isPausingInput = false, scrollIsDue = false;
 
   // ---- the next drop pass; fields by their index

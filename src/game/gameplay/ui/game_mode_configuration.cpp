@@ -13,10 +13,12 @@ Engine::Asset<Engine::Sprite> GameModeConfiguration::PictureOf(GameMode mode, co
   Engine::Asset<Engine::Sprite> picture;
   dictionary.TryGetValue(mode, picture);
   if (mode != GameMode::RescueAnimals || !rack) return picture;
-  for (const BubbleData& bubble : rack->Content())
-    if (Engine::Asset<Engine::Sprite> animal; animals.TryGetValue(bubble.BubbleType(), animal) &&
-                                              (!picture || animal->Size().x > picture->Size().x))
-      picture = animal;
+  // The mode's own picture shows the smallest kind of animal. `animals` has the pictures of the larger ones.
+  for (const BubbleData& bubble : rack->Content()) {
+    Engine::Asset<Engine::Sprite> animal;
+    if (!animals.TryGetValue(bubble.BubbleType(), animal)) continue;
+    if (!picture || animal->Size().x > picture->Size().x) picture = animal;
+  }
   return picture;
 }
 

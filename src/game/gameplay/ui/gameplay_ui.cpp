@@ -166,21 +166,25 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
   // The pool reuses effects, and an earlier flight may have shrunk this one.
   Engine::Tween::Stop(effect.Object());
   effect.GetTransform().SetLocalScale(Engine::Vec3(1));
-  auto& flight = objectiveLerperPool->Spawn(from);
-  flight.SwitchSettings(objectiveLerperSettings);
-  flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
   if (isAnimal) {
     const float scaleAtCounter =
         ShowFreedAnimal(effect.Object(), gameModeConfiguration->FreedPictureOf(type));
     co_await Engine::Seconds(delayForAnimalsToBeVisibleBeforeLerping);
     Engine::Tween::Scale(effect.Object(), Engine::Vec3(scaleAtCounter), secondsToShrink);
   }
+  StartFlight(effect);
+}
+
+/// Moves the effect to the counter. Then FlightArrived returns the effect and the `flight`, which moves it,
+/// to their pools.
+void GameplayUI::StartFlight(Vexo::PoolSystem::ScenePoolItem& effect) {
+  auto& flight = objectiveLerperPool->Spawn(effect.GetTransform().Position());
+  flight.SwitchSettings(objectiveLerperSettings);
+  flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
   flight.Activate();
-  // The first argument is the object that flies. FlightArrived gets the other two, and returns them to their
-  // pools.
-  flight.AddToSwarmAndLerp(&effect.Object(), &effect, &flight);
+  flight.AddToSwarmAndLerp(&effect.Object(), /*reference1=*/&effect, /*reference2=*/&flight);
+  --lerpersWaitingForTransition;  // ObjectiveItemTaken has counted this flight
   ++lerpersInTransition;
-  --lerpersWaitingForTransition;
 }
 
 void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* pooledEffect,

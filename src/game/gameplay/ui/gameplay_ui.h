@@ -87,6 +87,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
 
   void ObjectiveItemTaken(Engine::SceneObject* where);
   Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode, BubbleType type);
+  void StartFlight(Vexo::PoolSystem::ScenePoolItem& effect);
   void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect,
                      Engine::Tracked* pooledFlight);
   void EndFlights();
@@ -115,7 +116,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   EventList<> onSwappingButtonClicked{1};
   Vexo::GCFree::Strings::StringBuilder scoreBuilder{16};
   int currentObjectiveValueToBeDisplayed = 0;  // each effect adds its progress when it arrives
-  int lerpersInTransition = 0, lerpersWaitingForTransition = 0;
+  int lerpersInTransition = 0, lerpersWaitingForTransition = 0;  // flights to the counter, and those to come
 };
 
 }  // namespace QIV::Gameplay::UI

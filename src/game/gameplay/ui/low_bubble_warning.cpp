@@ -39,7 +39,8 @@ void LowBubbleWarning::CheckRemainingBubbles() {
   if (level.State() == IGameplayService::States::Won) return;
   const int remaining = hopper->RemainingBubbles();
   if (remaining > softWarningThreshold) warningText->SetActive(false);
-  // Some levels start with few bubbles. So the text never appears before the first shot.
+  // The text appears once, when a shot reaches the threshold, and then fades out by itself. It never appears
+  // before the first shot, as some levels start with few bubbles.
   const bool hasShot = level.CurrentTurn() > 0;
   if (remaining == softWarningThreshold && hasShot) warningText->SetActive(true);
   if (hardWarningAnimator) hardWarningAnimator->Set("warning", remaining <= hardWarningThreshold);

@@ -77,7 +77,8 @@ void SettingsUI::OnToggleMusic(bool enabled) {
   SaveSwitches();
   gameService->Audio()->EnableMusic(enabled);
   if (!enabled) return;
-  gameService->Audio()->PlayMusic(AudioActionNames::InitializeMusic);  // plays nothing itself
+  // An event without a sound of its own, which content can use to prepare the music.
+  gameService->Audio()->PlayMusic(AudioActionNames::InitializeMusic);
   gameService->Audio()->PlayMusic(gameplay ? AudioActionNames::PlayBubbleShooterBackgroundMusic
                                            : AudioActionNames::PlayMetagameBackgroundMusic);
 }

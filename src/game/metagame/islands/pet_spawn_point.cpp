@@ -8,7 +8,7 @@ void PetSpawnPoint::Describe(Engine::Description<PetSpawnPoint>& d) {
   using Self = PetSpawnPoint;
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Self::spawnContainer>()
-      .Own<&Self::cameraTarget, &Self::animator>()
+      .FieldsFromSameObject<&Self::cameraTarget, &Self::animator>()
       .Operations<&Self::SpawnPet>();
 }
 

@@ -37,7 +37,7 @@ void TreasureChest::Describe(Engine::Description<TreasureChest>& d) {
   using Self = TreasureChest;
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Self::triggerOpenSFXAfterSeconds>()
-      .Own<&Self::animator, &Self::cameraTarget>()
+      .FieldsFromSameObject<&Self::animator, &Self::cameraTarget>()
       .Operations<&Self::GrantTreasureChest, &Self::OpenRewardPopup>();
 }
 

@@ -58,7 +58,7 @@ void PetGraphicsTemplate::Describe(Engine::Description<PetGraphicsTemplate>& d) 
   d.Base<ScenePoolItem>()
       .Fields<&T::renderers, &T::feedingBowlBone, &T::groundShadow, &T::feedingBowlTemplate,
               &T::uiScalingFactor, &T::particles, &T::animalType>()
-      .Own<&T::animationTimeRandomizer, &T::animator>();
+      .FieldsFromSameObject<&T::animationTimeRandomizer, &T::animator>();
 }
 
 float PetGraphicsTemplate::ScaleIn(const PetConfiguration::PetScaling& scaling) const {

@@ -26,7 +26,7 @@ constexpr float auraDegreesPerSecond = 28, hoverBob = 0.05f, hoverPace = 1.9f;
 void PetLiveliness::Describe(Engine::Description<PetLiveliness>& d) {
   using L = PetLiveliness;
   d.Base<Behaviour>()
-      .Own<&L::animator, &L::renderer>()
+      .FieldsFromSameObject<&L::animator, &L::renderer>()
       .Fields<&L::bones, &L::shadow, &L::light, &L::lightAt, &L::hover>();
 }
 

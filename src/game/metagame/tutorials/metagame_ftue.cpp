@@ -24,7 +24,7 @@ ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 struct MetagameFTUE::Lesson {
   FTUEStep first, lastArrow, last;
   /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
-  /// to the play button, which use SkipPassedLevels instead.
+  /// to the play button, which use SkipStepsOfPassedLevels instead.
   bool (*isDone)() = nullptr;
   /// Continues the lesson once `isDone` is true. If `resume` is null, the rest of the lesson is skipped.
   void (*resume)() = nullptr;
@@ -65,7 +65,7 @@ bool HasClaimedFreeGems() {
 
 void MetagameFTUE::Describe(Engine::Description<MetagameFTUE>& d) {
   d.Base<Vexo::SceneBehaviour>()
-      .Own<&MetagameFTUE::ftueService>()
+      .FieldsFromSameObject<&MetagameFTUE::ftueService>()
       .Fields<&MetagameFTUE::secondsAtRestBeforeRepair>();
 }
 
@@ -173,7 +173,7 @@ void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough
   // A lesson about the play button is over when the player has won its level. Any other lesson only ends like
   // this if it waits in vain for the backend or the store.
   if (lesson.LeadsToPlayButton() || (hasRestedLongEnough && WaitsInVainForService())) {
-    ftueService->SkipPassedLevels(Backend::UserService::Instance().CurrentLevel);
+    ftueService->SkipStepsOfPassedLevels(Backend::UserService::Instance().CurrentLevel);
     const bool hasSkippedSteps = ftueService->CurrentlyActiveFTUEFlowStep() != step;
     if (hasSkippedSteps) return;
   }

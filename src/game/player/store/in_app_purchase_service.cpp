@@ -27,7 +27,6 @@ using Vexo::LoadingScreen;
 
 namespace {
 constexpr int purchaseTimeout = 20, secondsUntilRedeemingAgain = 30;
-constexpr ItemType itemIgnoredAfterFailure = ItemType::Pet;  // OnPurchaseEnded needs some item
 // Keys of settings: the last order for unlimited lives, and the time when they end.
 constexpr const char *livesOrderKey = "Store/UnlimitedLivesOrder", *livesEndKey = "Store/UnlimitedLivesEnd";
 
@@ -59,6 +58,12 @@ ItemType MainContent(const ItemVO* item) {
   return content == ItemType::Coins || content == ItemType::Lives ? content : ItemType::Diamonds;
 }
 
+const char* IconOf(ItemType content) {
+  if (content == ItemType::Coins) return "icons/coin";
+  if (content == ItemType::Lives) return "icons/life";
+  return "icons/gem";
+}
+
 /// Describes the catalog's item to the store.
 Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   const CatalogService& catalog = CatalogService::Instance();
@@ -75,9 +80,7 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
     product.title = [content, amount = std::to_string(currency->second)] {
       return amount + ' ' + ItemTypeStringExtension::ToTranslation(content);
     };
-    product.picture = content == ItemType::Coins   ? "icons/coin"
-                      : content == ItemType::Lives ? "icons/life"
-                                                   : "icons/gem";
+    product.picture = IconOf(content);
   } else {
     product.title = Bank::SpecialOffer;
     product.picture = "shop/chest";
@@ -118,6 +121,13 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   }
   // Also for an order that was sent again: the game may have been killed before it saved the player's record.
   user.TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(Engine::Settings::Text(livesEndKey)));
+}
+
+/// Tells ApplyInventory which request it gets an answer to.
+BackendService::InventoryAnswer AnswerTo(const RedeemReceiptAction& action) {
+  // ActionService notices by itself whether the inventory has changed since this action was sent. So
+  // ApplyInventory needn't compare the versions, and gets the present one.
+  return {.inventoryVersion = ActionService::Instance().InventoryVersion(), .change = &action};
 }
 }  // namespace
 
@@ -202,8 +212,8 @@ void InAppPurchaseService::BuyProduct(const std::string& productId) {
   const Platform::Product* product = FindProduct(productId);
   if (!product || !product->availableToPurchase) {
     Engine::Log::Warning("The store does not sell " + productId);
-    ClearPurchase();  // ends the player's waiting
-    OnPurchaseEnded.CallListeners(itemIgnoredAfterFailure, /*success=*/false);
+    OnPurchaseSuccessful.Clear();  // its listeners only wait for this purchase
+    ShowFailure();
     return OnPurchaseFailedEvent.CallListeners();
   }
   pendingPurchases.push_back(
@@ -228,7 +238,6 @@ Engine::Routine InAppPurchaseService::WaitForTimeout() {
     co_await Engine::Seconds(1);
     secondsWaited = Store().IsAskingPlayer() ? 0 : secondsWaited + 1;
   }
-  timeoutRoutine = {};
   const auto waiting = std::ranges::find_if(pendingPurchases, &InAppPurchase::playerIsWaiting);
   if (waiting != pendingPurchases.end()) PurchaseFailed(*waiting);
 }
@@ -264,9 +273,15 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
     FinishPurchase(&purchase);
-    OnPurchaseEnded.CallListeners(itemIgnoredAfterFailure, /*success=*/false);
+    ShowFailure();
   }
   OnPurchaseFailedEvent.CallListeners();
+}
+
+/// Opens the purchase status screen, which says that the purchase has failed.
+void InAppPurchaseService::ShowFailure() {
+  constexpr ItemType ignoredItem = ItemType::Pet;  // the screen only shows the item of a successful purchase
+  OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
 }
 
 /// Ends the player's waiting. The purchase itself may still be pending.
@@ -303,13 +318,10 @@ void InAppPurchaseService::Redeem(const Platform::Receipt& receipt) {
   action->OnDone().RegisterListener(
       [this, receipt, action = action.get()](const RedeemReceiptResult& result) {
         if (!result.InfoResultPayload) return RejectPurchase(receipt, result.Status);
-        // The answer contains the new inventory. If the player has changed the inventory in the meantime,
-        // ApplyInventory fetches it again. It notices changes that ended while `action` was running, so the
-        // present count is enough here.
-        ServiceLocator::GetBackendService()->ApplyInventory(
-            *result.InfoResultPayload,
-            {.inventoryChangesBefore = ActionService::Instance().EndedInventoryChanges(), .change = action},
-            [this, receipt] { CompletePurchase(receipt); });
+        // If the player has changed the inventory since the request, the answer is out of date. Then
+        // ApplyInventory fetches the inventory again before the purchase completes.
+        ServiceLocator::GetBackendService()->ApplyInventory(*result.InfoResultPayload, AnswerTo(*action),
+                                                            [this, receipt] { CompletePurchase(receipt); });
       });
   action->RegisterErrorEvent([this, receipt](const std::string&) {
     ServiceLocator::GetRoutineService()->ExecuteWithDelay([this, receipt] { Redeem(receipt); },

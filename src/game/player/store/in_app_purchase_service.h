@@ -79,6 +79,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   Engine::Routine WaitForTimeout();
   void PurchaseFailed(InAppPurchase& purchase);
   void PurchaseCancelled(InAppPurchase& purchase);
+  void ShowFailure();
   void ClearPurchase();
   void HideSpinner();
 

@@ -45,6 +45,7 @@ void PlayFabLateContinueAction::Send() {
                              {"VirtualCurrency", BackendSettings::PlayFabGemsCurrency},
                              {"Price", 0},
                              {"CatalogVersion", BackendSettings::Instance().catalogName}};
+  // Call also sends the id of this action, which it has taken over from the interrupted order.
   Call("PurchaseItem", request, [this](const Engine::Json&) {
     PaidContinue::SaveForLater();  // the order was paid, so the player's next purchase of more shots is free
     Succeed();

@@ -97,10 +97,9 @@ void UserService::OnPauseApplication(bool pause) {
 }
 
 void UserService::InitializeGame() {
-  auto& inventory = InventoryService::Instance();
-  inventory.OnInventoryUpdated.RegisterListener(Listen<&UserService::OnInventoryUpdated>(this));
-  ResetPetAndIslandAssociationData();
-  CheckItemsBeforeAddingToInventory(inventory.Items(), /*upload=*/false);  // finds an island for each pet
+  InventoryService::Instance().OnInventoryUpdated.RegisterListener(
+      Listen<&UserService::OnInventoryUpdated>(this));
+  AssignPetsToIslands(/*upload=*/false);
   if (!PlayFabFacebookId.empty())
     FacebookService::Instance().LoadAndCachedProfilePictures({PlayFabFacebookId}, profilePictureSize);
 }

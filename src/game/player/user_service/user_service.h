@@ -286,8 +286,11 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ImportTitleData(const CombinedInfo& info);
   void ImportIslandUpgrades(const CombinedInfo& info, bool compareScores);
   void ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy);
+  bool IsNewerThanRecord(std::int64_t savedAt) const;
   void InitializeAds();
 
+  void AssignPetsToIslands(bool upload);
+  PetId ChoosePetForLevel() const;
   std::vector<PetId> RarestRestedPets() const;
   void RefreshAdViews();
   void LinkAfterLogin(const Platform::SocialToken& token, const Action& afterLinking,

@@ -124,6 +124,16 @@ std::vector<std::string> SendersOfLives() {
   return facebookIds;
 }
 
+/// Starts anew on the first island if the island upgrades are lost: both on this device and on the backend.
+/// New players never get here, as the first start of the game has created their upgrades.
+void ReplaceLostIslandUpgrades() {
+  auto& islands = IslandUpgradeService::Instance();
+  if (islands.HasUserData()) return;
+  islands.CreateInitialIslandUpgradeUserData();
+  constexpr const char* missing = "No online and offline island upgrade user data found!";
+  Platform::ReportCrash(missing, missing);
+}
+
 }  // namespace
 
 /// Imports title data and player data, but not the inventory. The player's record is only imported if
@@ -138,6 +148,7 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
 
   const std::string* onlineData = processUserData ? info.FindUserData(titleKeyUserData) : nullptr;
   ImportIslandUpgrades(info, /*compareScores=*/onlineData != nullptr);
+  ReplaceLostIslandUpgrades();
   if (ILiveEvents* events = LiveEvents(); events && !info.UserData.empty())
     ImportEventProgress(info, *events);
   if (const std::string* rewards = info.FindUserData(RewardService::PLAYFAB_TITLE_DATA_KEY))
@@ -210,22 +221,18 @@ void UserService::InitializeAds() {
 void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareScores) {
   auto& islands = IslandUpgradeService::Instance();
   const std::string* json = info.FindUserData(titleKeyIslandUpgrades);
-  if (json && !json->empty() && (compareScores || !islands.HasUserData())) {
-    // Stays true if ImportValue catches an exception. Then no save overwrites the backend's upgrades, so that
-    // they can still be repaired.
-    backendIslandsUnreadable = true;
-    ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& upgrades) {
-      if (!islands.HasUserData() || islands.Model().IsBehind(upgrades)) {
-        islands.Model().SetUserIslandUpgradeDataJson(upgrades);
-        islands.Model().SaveUserIslandUpgradeDataToDisk();
-      }
-      backendIslandsUnreadable = false;
-    });
-  }
-  if (islands.HasUserData()) return;
-  islands.CreateInitialIslandUpgradeUserData();
-  constexpr const char* missing = "No online and offline island upgrade user data found!";
-  Platform::ReportCrash(missing, missing);
+  if (!json || json->empty()) return;
+  if (islands.HasUserData() && !compareScores) return;
+  // Stays true if ImportValue catches an exception. Then no save overwrites the backend's upgrades, so that
+  // they can still be repaired.
+  backendIslandsUnreadable = true;
+  ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& upgrades) {
+    if (!islands.HasUserData() || islands.Model().IsBehind(upgrades)) {
+      islands.Model().SetUserIslandUpgradeDataJson(upgrades);
+      islands.Model().SaveUserIslandUpgradeDataToDisk();
+    }
+    backendIslandsUnreadable = false;
+  });
 }
 
 /// Replaces the player's record with the backend's copy if that is newer, or if `forcePlayfabDataCopy` is
@@ -236,21 +243,25 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
   // Players pay for unlimited lives. So keep the later end time, even if it comes from an older save.
   TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
 
-  // At the start of the game, the backend's copy replaces a record of the same age. Later, only a newer copy
-  // replaces the record, as the player may have changed it. lastSavedAt is empty until the game first saves,
-  // and SavedAtDisk is the time of the save file that the game has read.
-  const auto* backend = ServiceLocator::GetBackendService();
-  const bool mayHaveChanged = lastSavedAt || (backend && backend->HasFinishedLoading());
-  const std::int64_t localSavedAt = lastSavedAt.value_or(SavedAtDisk);
-  const bool isRecentEnough = mayHaveChanged ? online.savedAt > localSavedAt : online.savedAt >= localSavedAt;
   // A record that doesn't hold the account's progress yet is always replaced.
-  const bool replacesRecord = isRecentEnough || forcePlayfabDataCopy || !holdsAccountProgress;
+  const bool replacesRecord =
+      !holdsAccountProgress || forcePlayfabDataCopy || IsNewerThanRecord(online.savedAt);
   if (!replacesRecord) return;
   LoadOnlineData(online);
   LoadTimers(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);
   holdsAccountProgress = true;
+}
+
+/// Whether the backend's copy, which was saved at this time, is newer than the player's record.
+bool UserService::IsNewerThanRecord(std::int64_t savedAt) const {
+  if (lastSavedAt) return savedAt > *lastSavedAt;
+  // The game has not saved since it was started, so the record is still as old as the save file. While the
+  // game is loading, the player can't have changed anything. So a copy of the same age counts as newer then.
+  const auto* backend = ServiceLocator::GetBackendService();
+  const bool isLoading = !backend || !backend->HasFinishedLoading();
+  return isLoading ? savedAt >= SavedAtDisk : savedAt > SavedAtDisk;
 }
 
 /// Loads messages, inventory and balances from the backend's answer.

@@ -11,9 +11,18 @@ namespace QIV::Backend {
 
 namespace {
 
-/// A promotion is a special offer that each player can buy once. Returns true if the player has bought it, or
-/// already owns what it sells.
-bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
+/// Whether the player has bought the promotion (a special offer). `purchased` names each promotion by its
+/// main item, even if the player has bought its fallback item.
+bool HasBoughtPromotion(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
+  return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
+    // The same item may have been bought in an earlier promotion, which had other dates.
+    const bool isWithinDates = bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC;
+    return bought.ItemId == bundle.itemIdInCatalogue && (bundle.IsFlexiblePromotion() || isWithinDates);
+  });
+}
+
+/// Whether the player already owns what the promotion sells.
+bool OwnsOfferedItem(const PromotionBundleData& bundle) {
   auto& inventory = InventoryService::Instance();
   const auto ownsPetInBundle = [&](const std::string& itemId) {
     return inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
@@ -22,13 +31,8 @@ bool IsPromotionUsedUp(const PromotionBundleData& bundle, const std::vector<Prom
   const bool sellsFallback =
       bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(bundle.itemIdInCatalogue);
   const std::string& offered = sellsFallback ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
-  if (offered.empty()) return true;  // nothing is left to offer
-  if (inventory.ContainsItem(offered) || ownsPetInBundle(offered)) return true;
-  return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
-    // The same item may have been bought in an earlier promotion, which had other dates.
-    const bool isWithinDates = bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC;
-    return bought.ItemId == bundle.itemIdInCatalogue && (bundle.IsFlexiblePromotion() || isWithinDates);
-  });
+  if (offered.empty()) return true;  // there is no fallback item, so nothing is left to offer
+  return inventory.ContainsItem(offered) || ownsPetInBundle(offered);
 }
 
 }  // namespace
@@ -94,15 +98,17 @@ bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
   const Promotion kind = bundle.promotionKind;
   if (CurrentLevel < bundle.availableFromLevel) return false;
   if (bundle.IsFlexiblePromotion()) {
-    const bool hasStarted = !CheckIfStartTimeIsRequired(kind);
-    if (!hasStarted) TryAddFlexiblePromotion({kind, /*startTime=*/Vexo::ToIso8601(now)});
+    const bool hasNoStartTimeYet = CheckIfStartTimeIsRequired(kind);
+    if (hasNoStartTimeYet) TryAddFlexiblePromotion({kind, /*startTime=*/Vexo::ToIso8601(now)});
     if (GetFlexiblePromotionTimeRemaining(kind, bundle.flexiblePromotionTime) < 0) return false;
   } else if (now < bundle.StartTimeUTC || now > bundle.EndTimeUTC) {
     return false;
   }
   const bool canBeBoughtAgain = kind == Promotion::DiamondShopOffer;
-  if (!canBeBoughtAgain && IsPromotionUsedUp(bundle, PurchasedPromotions)) return false;
-  return kind != Promotion::EventOffer || (LiveEvents() && LiveEvents()->IsCollectionEventOpen());
+  if (!canBeBoughtAgain && (OwnsOfferedItem(bundle) || HasBoughtPromotion(bundle, PurchasedPromotions)))
+    return false;
+  if (kind == Promotion::EventOffer) return LiveEvents() && LiveEvents()->IsCollectionEventOpen();
+  return true;
 }
 
 /// Whether the flexible promotion has not started yet for this player.

@@ -49,10 +49,11 @@ int IslandIndexOf(const UserService::ItemVO& pet) {
   return ReadIslandNumber(pet, islandIndexKey).value_or(noIsland);
 }
 
-/// The island where an older client has put the pet, or noIsland if the pet has a newer entry or none.
-int IslandIndexFromOldClient(const UserService::ItemVO& pet) {
+/// Old versions of the game stored an island's id instead of its index. Returns the index of that island, or
+/// noIsland if the pet has no such id.
+int IslandIndexFromOldId(const UserService::ItemVO& pet) {
   const std::optional<int> oldId = ReadIslandNumber(pet, islandIdKey);
-  if (!oldId || ReadIslandNumber(pet, islandIndexKey)) return noIsland;
+  if (!oldId) return noIsland;
   const auto found = std::ranges::find(oldIslandIds, *oldId);
   return found == oldIslandIds.end() ? noIsland : static_cast<int>(found - oldIslandIds.begin());
 }
@@ -96,10 +97,13 @@ void UserService::ResetPetAndIslandAssociationData() {
   for (const auto& island : AllIslands()) island->ResetPetToIslandAssociation();
 }
 
-/// Assigns all pets to islands again.
-void UserService::OnInventoryUpdated(InventoryService::Update) {
+void UserService::OnInventoryUpdated(InventoryService::Update) { AssignPetsToIslands(/*upload=*/true); }
+
+/// Assigns all pets in the inventory to islands again. With `upload`, also tells the backend where new pets
+/// live.
+void UserService::AssignPetsToIslands(bool upload) {
   ResetPetAndIslandAssociationData();
-  CheckItemsBeforeAddingToInventory(InventoryService::Instance().Items(), /*upload=*/true);
+  CheckItemsBeforeAddingToInventory(InventoryService::Instance().Items(), upload);
 }
 
 /// Puts each pet on its island, and finds an island for new pets. With `upload`, also tells the backend where
@@ -121,17 +125,17 @@ void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
 }
 
 /// Lets the pet live on the island, and stores the island's index in the pet's custom data. With `upload`,
-/// also sends this data to the backend. Old versions of the game stored an island's id instead of its index.
-/// If the pet has such an id, and that island has room, the pet stays there.
+/// also sends this data to the backend. But if an old version of the game has put the pet on an island that
+/// still has room, the pet stays there.
 void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
   const std::optional<int> storedIndex = ReadIslandNumber(item, islandIndexKey);
-  const int indexFromOldClient = IslandIndexFromOldClient(item);
-  const bool staysOnOldIsland = IslandUpgradeService::Instance().IsIslandUnlocked(indexFromOldClient) &&
-                                HasIslandFreeSpawnPoints(indexFromOldClient);
-  if (staysOnOldIsland) {
-    islandIndex = indexFromOldClient;
-    upload = true;  // the backend only has the old id
+  if (!storedIndex) {  // a new pet, or one from an old version
+    const int oldIsland = IslandIndexFromOldId(item);
+    if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIsland) && HasIslandFreeSpawnPoints(oldIsland)) {
+      islandIndex = oldIsland;
+      upload = true;  // the backend only has the old id
+    }
   }
   Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
   // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
@@ -164,7 +168,7 @@ std::vector<UserData::PetId> UserService::RarestRestedPets() const {
   auto& inventory = InventoryService::Instance();
   std::vector<PetId> rarestPets;
   Data::PetData::PetRarity highestRarity{};
-  // Begin with the last item. The order matters, as GetNextRestedPet picks a pet by a random index.
+  // Begin with the last item. The order matters, as ChoosePetForLevel picks a pet by a random index.
   for (auto item = inventory.Items().rbegin(); item != inventory.Items().rend(); ++item) {
     const PetId pet = item->IsPet() ? ItemTypeStringExtension::ToPetId(item->ItemId) : PetId::None;
     if (pet == PetId::None || std::ranges::count(exhaustedPets.pets, pet) > 0) continue;
@@ -178,20 +182,22 @@ std::vector<UserData::PetId> UserService::RarestRestedPets() const {
   return rarestPets;
 }
 
-/// Chooses the pet that joins the player in a level: one of RarestRestedPets or, if all pets are exhausted,
-/// the one bought last. Stores it in currentPetIfExhausted, even if it isn't exhausted.
+/// Returns the pet that joins the player in the next level.
 UserData::PetId UserService::GetNextRestedPet() {
   CheckPetRefresh();  // after a long enough rest, no pet is exhausted any more
+  const PetId pet = ChoosePetForLevel();
+  currentPetIfExhausted = pet;  // despite the field's name, also if the pet isn't exhausted
+  return pet;
+}
+
+/// Returns one of RarestRestedPets or, if all pets are exhausted, the one bought last.
+UserData::PetId UserService::ChoosePetForLevel() const {
   const std::vector<PetId> pets = RarestRestedPets();
-  if (pets.empty()) {
-    currentPetIfExhausted = InventoryService::Instance().GetLatestPurchasedPet(fallbackPet);
-  } else {
-    // Don't use Random::Gameplay(): the level has begun, and its seed alone must decide the next bubbles.
-    // Int excludes its upper limit.
-    const int randomIndex = Engine::Random::Visuals().Int(0, static_cast<int>(pets.size()));
-    currentPetIfExhausted = pets[static_cast<std::size_t>(randomIndex)];
-  }
-  return currentPetIfExhausted;
+  if (pets.empty()) return InventoryService::Instance().GetLatestPurchasedPet(fallbackPet);
+  // Don't use Random::Gameplay(): the level has begun, and its seed alone must decide the next bubbles.
+  // Int excludes its upper limit.
+  const int randomIndex = Engine::Random::Visuals().Int(0, static_cast<int>(pets.size()));
+  return pets[static_cast<std::size_t>(randomIndex)];
 }
 
 }  // namespace QIV::Backend

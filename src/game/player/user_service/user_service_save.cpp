@@ -123,6 +123,8 @@ void UserService::ReadUserDataFromFile() {
   ReadFacebookToken();
   hasRated = Settings::Int(hasRatedKey) == 1;
   if (!UserDataCacheValid) return;
+  // TunedHoppers, a part of the save file, says with how many shots the levels begin. It is empty until these
+  // numbers have been downloaded once.
   if (TunedHoppers.empty()) FetchTuning();
   OnProgressLoaded.CallListeners();
 }

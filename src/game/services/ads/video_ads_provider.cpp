@@ -28,15 +28,20 @@ void VideoAdsProvider::PlayAd(AdId adId) {
   BeginShowing(adId);
 }
 
-/// Called when the ad is over. A skipped ad counts as watched, so EndShowing calls OnAdFinished for it.
-/// After that, OnAdFailed is called, too, as the ad did not run to its end.
+/// Called when the ad is over.
 void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
   const AdId closedAd = CurrentlyPlayingAdId();
-  EndShowing(/*watched=*/result != Platform::AdResult::Failed);
-  if (result == Platform::AdResult::Finished)
-    OnAdClosed.CallListeners(closedAd);
-  else
-    OnAdFailed.CallListeners();
+  switch (result) {
+    case Platform::AdResult::Finished:
+      EndShowing(/*watched=*/true);
+      return OnAdClosed.CallListeners(closedAd);
+    case Platform::AdResult::Skipped:
+      // A skipped ad counts as watched, so EndShowing calls OnAdFinished. But some screens only reward ads
+      // that ran to their end. For them, the ad has failed.
+      EndShowing(/*watched=*/true);
+      return OnAdFailed.CallListeners();
+    case Platform::AdResult::Failed: EndShowing(/*watched=*/false); return OnAdFailed.CallListeners();
+  }
 }
 
 }  // namespace com::kvib::lib::ads::provider

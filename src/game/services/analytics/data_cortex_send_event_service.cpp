@@ -29,6 +29,17 @@ std::string AboutQueueFile(const std::string& what) {
 void ReportQueueFile(std::string_view step, const std::string& what) {
   Platform::ReportCrash("DataCortexSendEventService." + std::string(step), AboutQueueFile(what));
 }
+
+/// If the JSON can't be read, throws an exception that names the queue file.
+model::DataCortexModel ParseQueue(std::string_view json) {
+  model::DataCortexModel queue;
+  try {
+    Engine::FromJsonText(queue, json);
+  } catch (const std::exception&) {
+    throw std::runtime_error(AboutQueueFile("Unable to deserialize data cortex model"));
+  }
+  return queue;
+}
 }  // namespace
 
 void Sender::Init() {
@@ -82,26 +93,23 @@ void Sender::AssignIndex(Event& event) {
   ++Model().EventIndexAutoIncrement;
 }
 
-/// Reads the queue, and adds what the events of older versions of the game lack.
+/// Reads the queue from its file. If that is missing or unreadable, replaces it with an empty queue.
 void Sender::ReadQueue() {
-  model::DataCortexModel& queue = dcModel.emplace();
+  using ReadResult = QIV::Backend::CacheFile::ReadResult;
+  dcModel.emplace();
   const bool fileExists = Engine::Files::Exists(queueFile.Path());
-  const auto result = queueFile.Read([&](std::string_view json) {
-    model::DataCortexModel storedQueue;
-    try {
-      Engine::FromJsonText(storedQueue, json);
-    } catch (const std::exception&) {
-      throw std::runtime_error(AboutQueueFile("Unable to deserialize data cortex model"));
-    }
-    queue = std::move(storedQueue);
-  });
-  if (result != QIV::Backend::CacheFile::ReadResult::Loaded) {  // start with an empty queue
-    // CacheFile has already reported a damaged file, but not one that was written with another salt.
-    if (fileExists && result == QIV::Backend::CacheFile::ReadResult::Nothing)
-      ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
-    return Save();
-  }
-  for (Event& event : queue.DataCortexEventsList) {
+  // Read catches and reports the exceptions of ParseQueue.
+  const ReadResult result = queueFile.Read([this](std::string_view json) { dcModel = ParseQueue(json); });
+  if (result == ReadResult::Loaded) return CompleteOldEvents();
+  const bool wasWrittenWithOtherSalt = fileExists && result == ReadResult::Nothing;
+  if (wasWrittenWithOtherSalt)
+    ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
+  Save();
+}
+
+/// Adds what the queued events of older versions of the game lack.
+void Sender::CompleteOldEvents() {
+  for (Event& event : dcModel->DataCortexEventsList) {
     if (event.GetAppVersion().empty()) event.SetAppVersion(lastVersionWithUnversionedEvents);
     if (event.event_index.empty()) AssignIndex(event);
   }

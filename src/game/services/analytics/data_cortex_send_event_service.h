@@ -60,6 +60,7 @@ class DataCortexSendEventService : public Vexo::Singleton<DataCortexSendEventSer
  private:
   model::DataCortexModel& Model();
   void ReadQueue();
+  void CompleteOldEvents();
   void Save();
   void AssignIndex(Event& event);
   void DropOldestIfFull();

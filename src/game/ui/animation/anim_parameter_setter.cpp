@@ -24,7 +24,7 @@ void FillParent(Engine::SceneObject& object) {
 void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) {
   using A = AnimParameterSetter;
   d.Base<SceneBehaviour>()
-      .Own<&A::animator>()
+      .FieldsFromSameObject<&A::animator>()
       .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::CreateHolderForAnim, &A::onAnimEnded,
               &A::onAnimEndedDetailed>()
       .Operations<&A::SetTrigger, &A::SetValue, &A::ClearValue, &A::AnimationEnded,
@@ -42,16 +42,24 @@ void AnimParameterSetter::Enabled() {
 // Writes `value` to the animator if it has changed, and fires the triggers that have waited for this update.
 void AnimParameterSetter::Update() {
   hasUpdatedSinceEnabled = true;
-  if (!hasWrittenValue || previousValue != value) {
-    hasWrittenValue = true;
-    using AnimatorExtensions::HasParameterOfType;
-    const bool isTrigger = HasParameterOfType(*animator, parameterName, Engine::Machine::Kind::Trigger);
-    if (!isTrigger) animator->Set(parameterName, value);  // only SetTrigger fires triggers
-    previousValue = value;
-  }
-  if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
-  for (auto& trigger : triggerQueue) animator->SetTrigger(trigger);
+  WriteValueIfChanged();
+  PrepareObjectForClips();
+  for (const std::string& trigger : triggerQueue) animator->SetTrigger(trigger);
   triggerQueue.clear();
+}
+
+void AnimParameterSetter::WriteValueIfChanged() {
+  if (hasWrittenValue && previousValue == value) return;
+  hasWrittenValue = true;
+  using AnimatorExtensions::HasParameterOfType;
+  const bool isTrigger = HasParameterOfType(*animator, parameterName, Engine::Machine::Kind::Trigger);
+  if (!isTrigger) animator->Set(parameterName, value);  // only SetTrigger fires triggers
+  previousValue = value;
+}
+
+// Some clips move an object "Content", which must exist before a trigger starts such a clip.
+void AnimParameterSetter::PrepareObjectForClips() {
+  if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
 }
 
 void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
@@ -60,7 +68,7 @@ void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
     triggerQueue.emplace_back(triggerName);  // the next update fires the trigger
     return;
   }
-  if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
+  PrepareObjectForClips();
   animator->SetTrigger(triggerName);
 }
 
@@ -96,7 +104,7 @@ Engine::Routine AnimParameterSetter::RestartAnimator() {
 
 void RandomizeInitialAnimationTime::Describe(Engine::Description<RandomizeInitialAnimationTime>& d) {
   d.Base<SceneBehaviour>()
-      .Own<&RandomizeInitialAnimationTime::animator>()
+      .FieldsFromSameObject<&RandomizeInitialAnimationTime::animator>()
       .Fields<&RandomizeInitialAnimationTime::nameOfInitialState>()
       .Operations<&RandomizeInitialAnimationTime::RandomizeInitialAnimation>();
 }

@@ -18,7 +18,8 @@ class AnimParameterSetter : public SceneBehaviour {
   /// Makes the next update write the parameter, even if `value` hasn't changed.
   void ClearValue() { hasWrittenValue = false; }
 
-  /// Inserts an object "Content" between this object and its only child. Clips can then move "Content".
+  /// Inserts an object "Content" between this object and its only child. Clips can then move "Content", which
+  /// moves the child, too.
   void CreateHolderForAnimation();
 
   /// Called by clips. Raises onAnimEnded and onAnimEndedDetailed.
@@ -34,11 +35,14 @@ class AnimParameterSetter : public SceneBehaviour {
   void Disabled() override { hasUpdatedSinceEnabled = false; }
 
  private:
+  void WriteValueIfChanged();
+  void PrepareObjectForClips();
+
   Engine::Ref<Engine::Animator> animator;
   std::string parameterName;  // a bool parameter, or the trigger that SetTrigger fires
   bool value = false;
   bool hasRestartFeature = true;     // if false, AnimationEnded runs when the object becomes active
-  bool CreateHolderForAnim = false;  // if true, CreateHolderForAnimation runs automatically
+  bool CreateHolderForAnim = false;  // if true, CreateHolderForAnimation runs before the first trigger
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;
 

@@ -9,7 +9,7 @@ ENGINE_REGISTER(UIAnimationHelper);
 void UIAnimationHelper::Describe(Engine::Description<UIAnimationHelper>& d) {
   d.Base<SceneBehaviour>()
       .Fields<&UIAnimationHelper::animationParameterName>()
-      .Own<&UIAnimationHelper::animator>()
+      .FieldsFromSameObject<&UIAnimationHelper::animator>()
       .Operations<&UIAnimationHelper::OnAnimationEnded>();
 }
 

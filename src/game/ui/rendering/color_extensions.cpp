@@ -1,6 +1,5 @@
 #include "game/ui/rendering/color_extensions.h"
 
-#include <bit>
 #include <charconv>
 #include <cmath>
 #include <cstdio>
@@ -11,7 +10,8 @@ using Engine::Colour;
 namespace ColorExtensions {
 
 namespace {
-/// Reads the two hex digits at `at` as a value from 0 to 1. One of them may be a space.
+/// Reads the two hex digits at `at` as a value from 0 to 1. A single digit may be padded with a space, as in
+/// " F".
 float ReadChannel(std::string_view text, std::size_t at) {
   std::string_view digits = at + 2 <= text.size() ? text.substr(at, 2) : "";
   while (digits.starts_with(' ')) digits.remove_prefix(1);
@@ -82,23 +82,33 @@ Colour FromHSV(float hue, float saturation, float value) {
 
 namespace Vexo::Colors {
 
+/// Returns 255 for round 0, then 128, then 64 and 192, then 32, 96, 160 and 224, and so on. Each group has
+/// twice as many values as the one before, and they lie halfway between all earlier values.
+static unsigned BrightnessOfRound(unsigned round) {
+  if (round == 0) return 255;
+  unsigned lowestInGroup = 128, groupSize = 1, indexInGroup = round - 1;
+  while (indexInGroup >= groupSize) {  // moves on to the next group
+    indexInGroup -= groupSize;
+    groupSize *= 2;
+    lowestInGroup /= 2;
+  }
+  return lowestInGroup + indexInGroup * 2 * lowestInGroup;
+}
+
 // Goes through seven mixes of red, green and blue at full brightness, then again at other brightnesses.
 Colour ColourGenerator::NextColour() {
-  static constexpr bool mixes[][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 0},
-                                      {1, 0, 1}, {0, 1, 1}, {1, 1, 1}};
+  struct Mix {
+    bool red, green, blue;
+  };
+  static constexpr Mix mixes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 0},
+                                  {1, 0, 1}, {0, 1, 1}, {1, 1, 1}};
   constexpr unsigned mixCount = std::size(mixes), rounds = 128;
   const unsigned round = index / mixCount;
   if (round >= rounds) throw std::out_of_range("There are no more colours left");
-  unsigned brightness = 255;
-  if (round > 0) {  // halves the steps again and again: 128, then 64 and 192, then 32, 96, 160 and 224 …
-    const int halvings = std::bit_width(round);
-    const unsigned placeInHalving = round - std::bit_floor(round);
-    brightness = (2 * placeInHalving + 1) << (8 - halvings);  // an odd multiple of 128, 64, 32 …
-  }
-  const auto& mix = mixes[index % mixCount];
+  const Mix mix = mixes[index % mixCount];
   ++index;
-  const float light = static_cast<float>(brightness) / 255;
-  return {mix[0] ? light : 0, mix[1] ? light : 0, mix[2] ? light : 0, 1};
+  const float brightness = static_cast<float>(BrightnessOfRound(round)) / 255;
+  return {mix.red ? brightness : 0, mix.green ? brightness : 0, mix.blue ? brightness : 0, 1};
 }
 
 }  // namespace Vexo::Colors

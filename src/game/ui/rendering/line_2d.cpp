@@ -14,46 +14,59 @@ static Vec3 Normalised(Vec3 v) {
 }
 /// Turns the vector by 90 degrees, so that it points across a line with this direction.
 static Vec3 Across(Vec3 direction) { return {-direction.y, direction.x, direction.z}; }
-/// Two pieces of a line meet along their mitre, which has the direction `mitre`. Returns it with the length
-/// at which their edges join. Returns nothing if the bend is so sharp that it would reach beyond the next
-/// piece.
-static std::optional<Vec3> FitMitre(Vec3 mitre, Vec3 previousDirection, float width, float nextLength) {
+/// Two pieces of a line meet in a slanted cut, the mitre, which runs from one edge of the line to the other.
+/// Returns the mitre as a vector. Returns nothing if the bend is so sharp that the mitre would reach beyond
+/// the next piece. `mitreDirection` and `previousDirection` have the length 1.
+static std::optional<Vec3> FitMitre(Vec3 mitreDirection, Vec3 previousDirection, float width,
+                                    float nextLength) {
   // Cosine and sine of the angle between the mitre and the previous piece: 90 degrees in a straight line.
-  const float cosine = glm::dot(mitre, previousDirection);
+  const float cosine = glm::dot(mitreDirection, previousDirection);
   const float sine = std::sqrt(std::max(0.f, 1 - cosine * cosine));
-  const bool fits = sine > 1e-5f && nextLength > std::abs(cosine) * glm::length(mitre) * width / sine / 2;
-  if (!fits) return {};
-  return mitre * (width / sine);
+  if (sine <= 1e-5f) return {};  // the next piece turns back
+  // How far the mitre reaches along the next piece, on the inner side of the bend.
+  const float reach = std::abs(cosine) * glm::length(mitreDirection) * width / sine / 2;
+  return nextLength > reach ? std::optional(mitreDirection * (width / sine)) : std::nullopt;
 }
 static float FlatDistance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 
-// Computes each point's direction, tangent and normal. Where two pieces meet, the normal is the mitre between
-// them, so that their edges join. After a bend that is too sharp for this, removes all further points.
+/// Gives a line's first or last point an edge straight across the line.
+static void CutStraight(Line2DPoint& end) {
+  end.tangent = Normalised(Across(end.direction));
+  end.normal = end.tangent * end.width;
+}
+
+/// Joins the two pieces that meet at `point`. Returns false if their bend is too sharp for that.
+static bool JoinPieces(const Line2DPoint& previous, Line2DPoint& point, const Line2DPoint& next,
+                       bool straightTangent) {
+  point.direction = Normalised(next.pos - point.pos);
+  const Vec3 mitreDirection = Normalised(Across(previous.direction + point.direction));
+  const Vec3 smoothedTangent = Normalised(Normalised(Across(point.direction)) + previous.tangent);
+  point.tangent = straightTangent ? mitreDirection : smoothedTangent;
+  const float nextLength = glm::distance(next.pos, point.pos);
+  const auto mitre = FitMitre(mitreDirection, previous.direction, point.width, nextLength);
+  if (mitre) point.normal = *mitre;
+  return mitre.has_value();
+}
+
+/// Makes this the last point, with an edge straight across the piece before it.
+static void EndLineAt(std::vector<Line2DPoint>& points, std::size_t index) {
+  const Vec3 previousDirection = points[index - 1].direction;
+  points[index].direction = -previousDirection;  // back along the line, as no piece follows
+  points[index].normal = Normalised(Across(previousDirection)) * points[index].width;
+  points.resize(index + 1);
+}
+
+// Computes each point's direction, tangent and normal. Ends the line at the first bend that is too sharp to
+// join its pieces.
 void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straightTangent) {
-  for (std::size_t i = 0; i < points.size(); ++i) {
-    Line2DPoint& point = points[i];
-    const bool isFirst = i == 0, isLast = i + 1 == points.size();
-    const Vec3 previousDirection = isFirst ? Vec3(0) : points[i - 1].direction;
-    point.direction = isLast ? previousDirection : Normalised(points[i + 1].pos - point.pos);
-    if (isFirst || isLast) {
-      point.tangent = Normalised(Across(point.direction));
-      point.normal = point.tangent * point.width;
-      continue;
-    }
-    const Vec3 mitre = Normalised(Across(previousDirection + point.direction));
-    point.tangent =
-        straightTangent ? mitre : Normalised(Normalised(Across(point.direction)) + points[i - 1].tangent);
-    const float nextLength = glm::distance(points[i + 1].pos, point.pos);
-    if (const auto normal = FitMitre(mitre, previousDirection, point.width, nextLength)) {
-      point.normal = *normal;
-      continue;
-    }
-    // The bend is too sharp for a mitre, so the line ends here, with an edge straight across the previous
-    // piece. The direction points back along this piece, and the minus makes up for that.
-    point.direction = Normalised(points[i - 1].pos - point.pos);
-    point.normal = Normalised(-Across(point.direction)) * point.width;
-    points.resize(i + 1);
+  points[0].direction = Normalised(points[1].pos - points[0].pos);
+  CutStraight(points[0]);
+  for (std::size_t i = 1; i + 1 < points.size(); ++i) {
+    const bool joined = JoinPieces(points[i - 1], points[i], points[i + 1], straightTangent);
+    if (!joined) return EndLineAt(points, i);
   }
+  points.back().direction = points[points.size() - 2].direction;
+  CutStraight(points.back());
 }
 
 // Each piece gets four corners. `localSpace` converts points in world space; null leaves them as they are.
@@ -77,27 +90,27 @@ void Line2DMeshBuffer::UpdateVertices(const std::vector<Line2DPoint>& points, fl
   }
 }
 
-// Repeats the texture along each piece. `tilingV` is the number of repeats for the first piece. For all
-// further pieces, this number is multiplied by `uvAdjuster`, and by the ratio of the first piece's left edge
-// to its right edge.
+// Repeats the texture along each piece.
 void Line2DMeshBuffer::UpdateUVs(const Look& look) {
-  const auto& right = rightEdgePointDistances;
-  const auto& left = leftEdgePointDistances;
   uvs.clear();
-  float repeats = look.tilingV;
-  for (std::size_t piece = 0; piece + 1 < right.size(); ++piece) {
-    const bool isSecond = piece == 1;
-    // Changes the number once, at the second piece. All further pieces keep it.
-    if (isSecond && right[1] > 0) repeats *= look.uvAdjuster / right[1] * left[1];
+  for (std::size_t piece = 0; piece < PieceCount(); ++piece) {
+    const float repeats = piece == 0 ? look.tilingV : RepeatsAfterFirstPiece(look);
     uvs.insert(uvs.end(), {Vec2(0, 0), Vec2(1, 0), Vec2(0, repeats), Vec2(1, repeats)});
   }
+}
+
+// Returns how many times the texture repeats along the second piece, and along each piece after that: tilingV
+// times uvAdjuster, times the ratio of the first piece's edges. These differ in length if a bend follows.
+float Line2DMeshBuffer::RepeatsAfterFirstPiece(const Look& look) const {
+  const float rightLength = rightEdgePointDistances[1], leftLength = leftEdgePointDistances[1];
+  return rightLength > 0 ? look.tilingV * (look.uvAdjuster / rightLength * leftLength) : look.tilingV;
 }
 
 // Sets the second UVs of all pieces. Over the whole line, they run from 0,0 to 1,1.
 void Line2DMeshBuffer::ResetUV2() {
   const auto& left = leftEdgePointDistances;
   uvs2.clear();
-  for (std::size_t piece = 0; piece + 1 < left.size(); ++piece) {
+  for (std::size_t piece = 0; piece < PieceCount(); ++piece) {
     const float lineLength = left.back() > 0 ? left.back() : 1;
     UpdateUV2(piece, left[piece] / lineLength, left[piece + 1] / lineLength, /*startValueX=*/0,
               /*endValueX=*/1);
@@ -120,7 +133,7 @@ void Line2DMeshBuffer::UpdateColors() {
   const auto& right = rightEdgePointDistances;
   const auto& left = leftEdgePointDistances;
   colors.clear();
-  for (std::size_t piece = 0; piece + 1 < right.size(); ++piece)
+  for (std::size_t piece = 0; piece < PieceCount(); ++piece)
     for (float distance : {right[piece], left[piece], right[piece + 1], left[piece + 1]}) {
       const float grey = distance / PhysicalMaxLength;
       colors.push_back({grey, grey, grey, 1});

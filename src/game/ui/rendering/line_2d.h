@@ -51,10 +51,12 @@ class Line2DMeshBuffer {
   const std::vector<Engine::Colour>& Colors() const { return colors; }
 
  private:
+  std::size_t PieceCount() const { return vertices.size() / 4; }
   static void FindJoints(std::vector<Line2DPoint>& points, bool straightTangent);
   void UpdateVertices(const std::vector<Line2DPoint>& points, float widthMultiplier,
                       const Engine::Transform* localSpace);
   void UpdateUVs(const Look& look);
+  float RepeatsAfterFirstPiece(const Look& look) const;
   void ResetUV2();
   void UpdateColors();
 

@@ -130,7 +130,7 @@ const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
   auto* ownModel = Get<Engine::MeshRenderer>();
   if (sprite || !ShowsModel(ownModel)) return sprite;
   std::vector<Engine::MeshRenderer*> models{ownModel};
-  for (const auto& other : with)
+  for (const auto& other : otherModels)
     if (ShowsModel(other.Get())) models.push_back(other.Get());
   Engine::RenderTarget picture(pixels, pixels, /*depthBits=*/0);
   if (Engine::Graphics::Drawing()) {  // without graphics, as in tests, the picture stays empty

@@ -22,7 +22,7 @@ void RotateParticles::Update() {
 void UvMover::Describe(Engine::Description<UvMover>& d) {
   using U = UvMover;
   d.Base<Vexo::SceneBehaviour>()
-      .Own<&U::currentRenderer>()
+      .FieldsFromSameObject<&U::currentRenderer>()
       .Fields<&U::textureName, &U::width, &U::height, &U::xCoordinate, &U::yCoordinate>()
       .Operations<&U::ChangeUVs>()
       .Changed<&U::FieldsChanged>();

@@ -60,14 +60,18 @@ void TakeScreenshot(const std::string& path, Engine::Camera& camera,
 namespace EditorTextureExtension {
 
 namespace {
-/// Returns a picture of this size, with each pixel at the position that `newPosition` returns.
+struct PixelPosition {
+  int x, y;  // counted from the lower left
+};
+
+/// Returns a picture of this size. `newPosition` gets the old position of a pixel, and returns the new one.
 template <class F>
 Bitmap MovePixels(const Bitmap& original, int width, int height, F&& newPosition) {
   Bitmap moved(width, height);
   for (int y = 0; y < original.height; ++y)
     for (int x = 0; x < original.width; ++x) {
-      const auto [newX, newY] = newPosition(x, y);
-      moved.At(newX, newY) = original.At(x, y);
+      const PixelPosition position = newPosition(x, y);
+      moved.At(position.x, position.y) = original.At(x, y);
     }
   return moved;
 }
@@ -75,11 +79,12 @@ Bitmap MovePixels(const Bitmap& original, int width, int height, F&& newPosition
 
 Bitmap Rotate(const Bitmap& texture, TextureRotation rotation) {
   const int width = texture.width, height = texture.height;
+  // Where the pixel at x,y moves to. `y` is counted from the bottom.
+  const auto clockwise = [=](int x, int y) { return PixelPosition{y, width - 1 - x}; };
+  const auto counterclockwise = [=](int x, int y) { return PixelPosition{height - 1 - y, x}; };
   switch (rotation) {
-    case TextureRotation::cw90Deg:
-      return MovePixels(texture, height, width, [=](int x, int y) { return std::pair(y, width - 1 - x); });
-    case TextureRotation::ccw90Deg:
-      return MovePixels(texture, height, width, [=](int x, int y) { return std::pair(height - 1 - y, x); });
+    case TextureRotation::cw90Deg: return MovePixels(texture, height, width, clockwise);
+    case TextureRotation::ccw90Deg: return MovePixels(texture, height, width, counterclockwise);
     default:  // cw180Deg
       return Mirror(texture, /*xAxis=*/true, /*yAxis=*/true);
   }
@@ -88,7 +93,7 @@ Bitmap Rotate(const Bitmap& texture, TextureRotation rotation) {
 Bitmap Mirror(const Bitmap& texture, bool xAxis, bool yAxis) {
   const int width = texture.width, height = texture.height;
   return MovePixels(texture, width, height, [=](int x, int y) {
-    return std::pair(xAxis ? width - 1 - x : x, yAxis ? height - 1 - y : y);
+    return PixelPosition{xAxis ? width - 1 - x : x, yAxis ? height - 1 - y : y};
   });
 }
 

@@ -7,7 +7,7 @@ ENGINE_REGISTER(GridLayoutGroupAdjuster);
 void GridLayoutGroupAdjuster::Describe(Engine::Description<GridLayoutGroupAdjuster>& d) {
   using G = GridLayoutGroupAdjuster;
   d.Base<SceneBehaviour>()
-      .Own<&G::reference>()
+      .FieldsFromSameObject<&G::reference>()
       .Fields<&G::elementAmountX, &G::targetRectTransform, &G::useFullWidthBySpacing, &G::useFullWidthBySize,
               &G::keepSizeRatio>();
 }

@@ -5,7 +5,7 @@ ENGINE_REGISTER(Images);
 void Images::Describe(Engine::Description<Images>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Images::images, &Images::sprites>()
-      .Own<&Images::horizontalLayoutGroup>();
+      .FieldsFromSameObject<&Images::horizontalLayoutGroup>();
 }
 
 void Images::Add(std::string_view name, int amount) {

@@ -59,16 +59,24 @@ void MultiAreaProgressBar::CheckForProgressBarUpdate() {
   currentPointValue = std::min(currentPointValue, targetPointValue);  // a falling bar isn't animated
   const int area = FullAreas(currentPointValue);  // the index of the area that is being filled
   if (area == Count()) return ShowAllFull();
-  // `lastStep` is the area at the last update, or -1 if this is the first one.
-  const bool hasEnteredNewArea = lastStep >= 0 && lastStep < area;
+  ReportAndPauseAtNewArea(area);
+  MoveInArea(area);
+}
+
+// The pause begins with the next frame.
+void MultiAreaProgressBar::ReportAndPauseAtNewArea(int area) {
+  const bool isFirstUpdate = lastStep < 0;
+  const bool hasEnteredNewArea = !isFirstUpdate && lastStep < area;
   if (hasEnteredNewArea && ReportFullAreas(area)) pauseLeft = timeInBetweenNewSteps;
   lastStep = area;
+}
 
-  // All areas fill at the same speed, however many points they need.
-  const float fraction =
-      FilledFraction(area, currentPointValue) + Time::DeltaTime() * std::abs(speedMultiplier);
-  currentPointValue =
-      Engine::Lerp(StartPoints(area), progressBarSteps[static_cast<std::size_t>(area)].step, fraction);
+// Moves the bar by one frame. All areas fill at the same speed, however many points they need.
+void MultiAreaProgressBar::MoveInArea(int area) {
+  const float areasPerSecond = std::abs(speedMultiplier);
+  const float fraction = FilledFraction(area, currentPointValue) + Time::DeltaTime() * areasPerSecond;
+  const float endPoints = progressBarSteps[static_cast<std::size_t>(area)].step;
+  currentPointValue = Engine::Lerp(StartPoints(area), endPoints, fraction);
   if (currentPointValue < targetPointValue)
     ShowFilled(area, fraction);
   else

@@ -51,6 +51,8 @@ class MultiAreaProgressBar : public SceneBehaviour {
   /// The filled fraction of an area.
   float FilledFraction(int area, float points) const;
   void CheckForProgressBarUpdate();
+  void ReportAndPauseAtNewArea(int area);
+  void MoveInArea(int area);
   void ShowAllFull();
   void StopAtTarget(int previousArea);
   /// Calls OnReachedNewArea, unless `areas` is the same as in the last call. Returns whether it was called.

@@ -8,7 +8,7 @@ ENGINE_REGISTER(UIMarketingHider);
 
 void UIMarketingHider::Describe(Engine::Description<UIMarketingHider>& d) {
   d.Base<SceneBehaviour>()
-      .Own<&UIMarketingHider::imageToHide, &UIMarketingHider::textToHide>()
+      .FieldsFromSameObject<&UIMarketingHider::imageToHide, &UIMarketingHider::textToHide>()
       .Fields<&UIMarketingHider::levelAtWhichToHide>();
 }
 

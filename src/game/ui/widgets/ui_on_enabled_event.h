@@ -10,7 +10,7 @@ class UIOnEnabledEvent : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<UIOnEnabledEvent>& d) {
     d.template Base<SceneBehaviour>()
-        .template Own<&UIOnEnabledEvent::element>()
+        .template FieldsFromSameObject<&UIOnEnabledEvent::element>()
         .template Fields<&UIOnEnabledEvent::onEnabledEvent>();
   }
   void Enabled() override { onEnabledEvent(element); }

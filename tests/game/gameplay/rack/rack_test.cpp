@@ -300,13 +300,13 @@ TEST(HexCircle, VisitsEachFieldOfTheRackOnceIfItIsLargerThanTheRack) {
   }
 }
 
-// To find bubbles that hang in the air, the rack searches upwards only to the "anchor proxy row", as it knows
-// that this row hangs on the top row. Here it is the row of the three 3s. The first shot settles in this row,
-// too, but hangs only on the 4s below it. The second shot pops them.
-TEST(Rack, DropsABubbleInTheAnchorProxyRowWhenTheBubblesBelowThatHoldItPop) {
+// To find bubbles that nothing holds, the rack searches upwards only to a row that it knows to be connected
+// to the top row. Here this is the row of the three 3s. The first shot settles in this row, too, but hangs
+// only on the 4s below it. The second shot pops them.
+TEST(Rack, DropsABubbleInTheRowConnectedToTopWhenTheBubblesBelowThatHoldItPop) {
   LevelForTests level;
   level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
-  ASSERT_EQ(level.rack->AnchorProxyRow(), 2);
+  ASSERT_EQ(level.rack->UpWardsAnchorProxyRow(), 2);
   RackHexField& leftmost4 = *level.rack->Item(2, 3);
   level.ShootAtField(BubbleType::Color1, leftmost4, Beside(leftmost4, Direction::UpLeft));
   ASSERT_EQ(level.DrawRack(), "22222222222/....33..../..1.333..../..444.1");

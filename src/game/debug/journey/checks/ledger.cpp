@@ -173,7 +173,7 @@ void UpdateLedger(Robot& robot) {
   listener.ledger = &ledger;
   ListenAfterStart(listener, robot.StartNumber());
 
-  const Vexo::UIContainer* screen = Sight::OpenTopScreen();
+  const Vexo::UIContainer* screen = Sight::TopScreen();
   // While a purchase with real money is running, no other is allowed.
   ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);

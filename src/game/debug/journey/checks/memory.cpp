@@ -59,7 +59,7 @@ std::string TenthsOfMegabytes(double bytes) {
 }
 
 /// Whether the island is shown, and no other screen is open.
-bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()); }
+bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen()); }
 
 /// Compares the heap after each hour with the heap after the first hour, while the island is shown.
 void CheckHeapEachHour(Robot& robot) {
@@ -91,7 +91,7 @@ const Check memoryCheck("memory", CheckHeapEachHour);
 /// this goal calls NoteProgress(), as the journey would fail after a minute without progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
   robot.Memory<HeapByHour>().maxGrowth = maxGrowth;
-  if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::OpenTopScreen())) robot.NoteProgress();
+  if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::TopScreen())) robot.NoteProgress();
   return robot.PlayTime() > number * secondsPerHour + secondsForLastCheck && IsOnTheIsland();
 });
 }  // namespace

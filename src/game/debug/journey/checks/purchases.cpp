@@ -116,7 +116,7 @@ void CountConversion(Robot& robot) {
 }
 
 void RememberShownPrices(Purchases& purchases) {
-  const Vexo::UIContainer* screen = Sight::OpenTopScreen();
+  const Vexo::UIContainer* screen = Sight::TopScreen();
   const auto* offer = dynamic_cast<const PurchaseConfirmUI*>(screen);
   purchases.priceShown = offer ? std::optional(static_cast<int>(offer->Price())) : std::nullopt;
   if (const auto* dialog = dynamic_cast<const ConvertCoinsUI*>(screen))

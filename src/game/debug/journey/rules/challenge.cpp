@@ -43,7 +43,7 @@ bool SleepUntilNextChallenge(Robot& robot) {
 /// it always does, and sleeps until the next one begins.
 const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robot) {
   constexpr float chanceOfPlaying = 0.25f, chanceOfNotice = 0.05f, chanceOfSleeping = 0.5f;
-  if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
+  if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen())) return false;
   const DailyChallengeService& service = DailyChallengeService::Instance();
   const bool seeksChallenges = robot.AccountMemory<ChallengesSeen>().seeksChallenges;
   // The button only shows a notice until the player has won enough levels for challenges.
@@ -59,7 +59,8 @@ const ScreenRule<DailyChallenge::DailyChallengeFeatureUIContainer> overviewRule(
   if (!Engine::TapTargets::Find("Overview/Continue")) return;  // an animation is running
   const bool tapsChest = robot.Chance(chanceOfChest) && robot.Tap("Chest");
   if (!tapsChest) ContinueOrClose(robot, "Continue", chanceOfClosing);
-  if (robot.Chance(chanceOfRaisedRisk)) robot.RaiseMishapRisk();
+  if (robot.Chance(chanceOfRaisedRisk))
+    robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
 });
 
 void ReadChallengeNotice(Robot& robot, auto&) {
@@ -73,7 +74,8 @@ const ScreenRule<DailyChallenge::DailyChallengeNoMoreChallengesUIContainer> noMo
     ReadChallengeNotice);
 
 const ScreenRule<DailyChallenge::DailyChallengeDontLeaveUIContainer> dontLeaveRule([](Robot& robot, auto&) {
-  if (robot.Chance(0.4f) && robot.Tap("Leave")) return robot.RaiseMishapRisk();
+  if (robot.Chance(0.4f) && robot.Tap("Leave"))
+    return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   ContinueOrClose(robot, "Stay", /*chanceOfClosing=*/0.5f);
 });
 

@@ -27,26 +27,30 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
+/// Whether the journey's goal requires the robot to sleep until an event begins or ends.
+bool MustWaitForEvent(Robot& robot) {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  const bool seeksEvents = robot.AccountMemory<CollectionEventRecord>().isTheGoal;
+  const bool mayTakePart = event.IsFeatureEnabled() &&
+                           event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
+  if (!seeksEvents || !mayTakePart) return false;
+  if (event.IsAllowedToPlay()) return !NeedsEventLevels(robot);  // until the event ends
+  return !event.IsCollectionEventAvailable();                    // until the next event begins
+}
+
 // On the island, the robot sometimes opens the collection event. If the journey's goal requires events, it
 // does so more often, and waits for the next event. Rules of the same rank are tried in alphabetical order.
 // This one must come before "MetagameUI", which always finds something to tap.
 const Rule collectionEventErrand(Rule::Rank::Errand, "Go to the collection event", [](Robot& robot) {
-  constexpr float chanceWithoutReason = 0.15f, chanceWithReason = 0.7f;
+  constexpr float chanceWithoutReason = 0.15f, chanceWithReason = 0.7f, chanceOfSleeping = 0.7f;
   constexpr double secondsOfADay = 24 * 3600;
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
   const CollectionEventService& event = CollectionEventService::Instance();
-  const bool needsLevels = NeedsEventLevels(robot);
-  if (event.IsAllowedToPlay() &&
-      robot.Chance(needsLevels || event.IsAbleToCollectReward() ? chanceWithReason : chanceWithoutReason))
+  const bool hasReason = NeedsEventLevels(robot) || event.IsAbleToCollectReward();
+  if (event.IsAllowedToPlay() && robot.Chance(hasReason ? chanceWithReason : chanceWithoutReason))
     return robot.Tap("CollectionEvent/Button");
-
-  // Waits for the next event, or for the end of this event if the robot needs no more event levels.
-  const bool canOnlyWait = event.IsAllowedToPlay() ? !needsLevels : !event.IsCollectionEventAvailable();
-  if (!robot.AccountMemory<CollectionEventRecord>().isTheGoal || !canOnlyWait) return false;
-  const bool mayTakePart = event.IsFeatureEnabled() &&
-                           event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
-  if (!mayTakePart || !robot.Chance(chanceWithReason)) return false;
+  if (!MustWaitForEvent(robot) || !robot.Chance(chanceOfSleeping)) return false;
   robot.PauseGameFor(secondsOfADay);
   return true;
 });
@@ -59,9 +63,10 @@ const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& r
   constexpr const char* otherButtons[] = {"MainUI/Invite", "MainUI/Invite", "MainUI/Rankings",
                                           "MainUI/Information"};
   if (!Engine::UIEvents::Enabled()) return;  // the screen ignores taps while the item counter moves
-  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim")) return robot.RaiseMishapRisk();
+  if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim"))
+    return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   if (robot.Chance(chanceOfLookingAround))
-    robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
+    robot.Tap(PickRandom(robot.Random(), otherButtons));
   else if (robot.Chance(NeedsEventLevels(robot) ? chanceOfNeededLevel : chanceOfOtherLevel))
     robot.Tap("MainUI/Play");
   else if (robot.Chance(chanceOfBackKey) || !robot.Tap("MainUI/Close"))

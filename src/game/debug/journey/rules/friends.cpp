@@ -32,13 +32,13 @@ const Rule connectRule(Rule::Rank::Popup, "Connect", [](Robot& robot) {
 // Rules of the same rank are tried in alphabetical order. This one must come before "MetagameUI", which
 // always finds something to tap.
 const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& robot) {
-  return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen()) &&
+  return WantsAnotherAccount(robot) && dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen()) &&
          robot.Tap("MetagameUI/Settings");
 });
 
 /// Returns the index of the wanted person in the login window's list, or nothing. If the robot wants to be
-/// anyone else, picks one at random.
-std::optional<std::size_t> PickPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
+/// anyone else, chooses one at random.
+std::optional<std::size_t> ChoosePerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
   const std::string& wanted = robot.Memory<AccountPlan>().wantedPerson;
   const std::string& currentPerson = robot.AccountMemory<ConnectedPerson>().id;
   std::vector<std::size_t> candidates;
@@ -46,31 +46,36 @@ std::optional<std::size_t> PickPerson(Robot& robot, const std::vector<Platform::
     if (wanted == AccountPlan::anyoneElse ? people[i].id != currentPerson : people[i].id == wanted)
       candidates.push_back(i);
   if (candidates.empty()) return {};
-  return candidates[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(candidates.size())))];
+  return PickRandom(robot.Random(), candidates);
 }
 
-struct LoginWindow {
-  Platform::Prompts::Id personPickedIn = 0;  // the last window in which the robot has chosen a person
+/// Picks the person whose account the robot wants. If there is no such person, the robot keeps its account.
+void PickWantedPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
+  const std::optional<std::size_t> index = ChoosePerson(robot, people);
+  if (!index) {
+    robot.Memory<AccountPlan>().wantedPerson.clear();
+    robot.PressBackKey();
+  } else if (!people[*index].picked) {
+    robot.Tap("Prompts/Item" + std::to_string(*index));
+  }
+}
+
+struct LastLoginWindow {
+  Platform::Prompts::Id id = 0;
 };
 
 // In the login window, picks the person whose account the robot wants, and then confirms.
 // Rules of the same rank are tried in alphabetical order. This one must come before "prompt", the rule for
 // all windows.
 const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
-  const Platform::Prompts::Shown* shown = Platform::Prompts::Current();
-  if (!shown || shown->prompt.kind != Platform::Prompt::Kind::Login || !WantsAnotherAccount(robot))
-    return false;
-  auto& personPickedIn = robot.Memory<LoginWindow>().personPickedIn;
-  const bool hasPickedPerson = personPickedIn == shown->id;
+  const Platform::Prompts::Shown* window = Platform::Prompts::Current();
+  const bool isLogin = window && window->prompt.kind == Platform::Prompt::Kind::Login;
+  if (!isLogin || !WantsAnotherAccount(robot)) return false;
+  auto& lastWindow = robot.Memory<LastLoginWindow>();
+  const bool hasPickedPerson = lastWindow.id == window->id;
   if (hasPickedPerson) return robot.Tap("Prompts/accept");
-  personPickedIn = shown->id;
-  const auto person = PickPerson(robot, shown->prompt.items);
-  if (!person) {
-    robot.Memory<AccountPlan>().wantedPerson.clear();
-    robot.PressBackKey();
-  } else if (!shown->prompt.items[*person].picked) {
-    robot.Tap("Prompts/Item" + std::to_string(*person));
-  }
+  lastWindow.id = window->id;
+  PickWantedPerson(robot, window->prompt.items);
   return true;
 });
 

@@ -36,7 +36,7 @@ const ScreenRule<Metagame::UI::MetagameUI> islandScreenRule(
       if (screen.IsCinematicModeActive())
         robot.Tap("Share/Back");
       else if (robot.Chance(chanceOfLookingAround))
-        robot.Tap(otherButtons[robot.Random().Int(0, std::size(otherButtons))]);
+        robot.Tap(PickRandom(robot.Random(), otherButtons));
       else if (needsOrderBoard && robot.Chance(chanceOfBuilding))
         robot.Tap("MetagameUI/OrderBoard");
       else
@@ -50,13 +50,13 @@ const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
   const std::string order = AffordableOrder();
   // Tap() fails if the player would have to scroll to this order. The robot then buys it later.
   if (!order.empty() && robot.Chance(chanceOfBuying) && robot.Tap(order + "/Buy"))
-    return robot.RaiseMishapRisk();
+    return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   if (!robot.Tap("Completed/Travel")) robot.Tap("OrderBoardUI/Close");
 });
 
 const ScreenRule<Metagame::IslandSelectionUI> islandSelectionRule([](Robot& robot, auto&) {
   constexpr const char* controls[] = {"Previous", "Previous", "Next", "Travel", "Travel", "Close"};
-  robot.Tap(std::string("IslandSelectionUI/") + controls[robot.Random().Int(0, std::size(controls))]);
+  robot.Tap(std::string("IslandSelectionUI/") + PickRandom(robot.Random(), controls));
 });
 
 const ScreenRule<Metagame::UI::PostGameBannerUI> bannerRule([](Robot& robot, auto&) {

@@ -17,18 +17,16 @@ namespace QIV::Debug {
 namespace {
 constexpr double islandTapSeconds = 0.05;
 
-template <class T>
-const T& PickRandom(Robot& robot, const std::vector<T>& all) {
-  return all[static_cast<std::size_t>(robot.Random().Int(0, static_cast<int>(all.size())))];
-}
-
 /// Returns false if that point of the island is out of view, or covered by a screen.
 bool PressOnIsland(Robot& robot, Engine::Vec3 point, double seconds, std::string_view what) {
   const Engine::Vec2 pixel(ServiceLocator::GetMainCamera()->WorldToScreen(point));
-  if (pixel.x < 0 || pixel.x >= static_cast<float>(Engine::Screen::Width())) return false;
+  // The screen is high enough for the whole island, but may be too narrow.
+  const bool isBesideScreen = pixel.x < 0 || pixel.x >= static_cast<float>(Engine::Screen::Width());
+  if (isBesideScreen) return false;
   std::vector<Engine::UIHit> hits;
   Engine::UIEvents::HitsAt(pixel, hits);
-  if (!hits.empty() && !hits[0].inWorld) return false;
+  const bool isCovered = !hits.empty() && !hits[0].inWorld;
+  if (isCovered) return false;
   robot.Press(pixel, seconds, what);
   return true;
 }
@@ -40,7 +38,7 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
   const auto petWithCoin =
       std::ranges::find_if(island.Pets(), [](const auto& pet) { return pet->Dooberable(); });
   const Metagame::Pet& pet =
-      petWithCoin != island.Pets().end() ? **petWithCoin : *PickRandom(robot, island.Pets());
+      petWithCoin != island.Pets().end() ? **petWithCoin : *PickRandom(robot.Random(), island.Pets());
   const bool hasCoins = pet.Dooberable();
   if (!robot.Chance(hasCoins ? chanceWithCoin : chanceWithoutCoin)) return false;
   const Engine::Vec3 middleOfPet = pet.Object().FindInSubtree<Engine::Volume>()->Middle();
@@ -53,7 +51,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
   std::vector<ColorTintApplierView*> tinted;
   island.Object().FindAllInSubtree(tinted);
   return !tinted.empty() &&
-         PressOnIsland(robot, PickRandom(robot, tinted)->Get<Engine::Volume>()->Middle(),
+         PressOnIsland(robot, PickRandom(robot.Random(), tinted)->Get<Engine::Volume>()->Middle(),
                        double(robot.Random().Float(0.4f, 1.2f)), "holds a finger on an upgrade");
 }
 
@@ -63,7 +61,7 @@ bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
 const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   constexpr float chanceOfReadyChest = 0.6f, chanceOfLockedChest = 0.03f;
   constexpr float chanceOfFeeding = 0.4f, chanceOfRecolouring = 0.1f;
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   if (!screen || !screen->Object().Active() || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island) return false;
@@ -81,7 +79,7 @@ const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   const auto* giftPosition =
       metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
   if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 
@@ -93,7 +91,7 @@ const ScreenRule<ColorPickerDialogView> colorPickerRule([](Robot& robot, auto&) 
   if (robot.Chance(chanceOfBackKey))
     robot.PressBackKey();
   else
-    robot.Tap(std::string("ColorPickerDialogView/") + controls[robot.Random().Int(0, std::size(controls))]);
+    robot.Tap(std::string("ColorPickerDialogView/") + PickRandom(robot.Random(), controls));
 });
 
 struct PetCoins {

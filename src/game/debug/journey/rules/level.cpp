@@ -15,12 +15,12 @@ constexpr float chanceOfSettings = 0.02f;
 /// Shoots, swaps bubbles, or puts the loaded bubble into the charge bar.
 bool MakeMove(Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused())
     return false;
   RobotHand unusedHand;  // `player` only decides, and the robot taps
   // The seed decides which mistakes the robot makes. It changes with each press.
-  const RobotPlayer player(*level, unusedHand, robot.Memory<Handicap>(), /*seed=*/robot.PressCount());
+  RobotPlayer player(*level, unusedHand, robot.Memory<Handicap>(), /*seed=*/robot.PressCount());
   if (!player.Ready()) return false;
   if (robot.Chance(chanceOfSettings) && robot.Tap("GameplayUI/Settings")) return true;
 

@@ -55,7 +55,7 @@ bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
 const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
   Gameplay::GameplayService* level = Sight::Level();
-  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen()) ||
+  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen()) ||
       ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
     return false;
   const Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
@@ -65,13 +65,13 @@ const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   const bool isNewTurn = std::exchange(choice.lastTurn, turn) != turn;
   if (!isNewTurn || !robot.Chance(chanceOfPowerUp)) return false;
   // If the robot takes a power-up, UseActivePowerUp later decides whether to put it back.
-  choice.mayPutBack = robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))]);
+  choice.mayPutBack = robot.Tap(PickRandom(robot.Random(), buttons));
   return choice.mayPutBack;
 });
 
 /// The dialog that asks whether to buy something. The robot sometimes tries to buy even if it can't pay.
 const Rule helpForSaleRule(Rule::Rank::Popup, "PurchaseConfirmUI", [](Robot& robot) {
-  const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::OpenTopScreen());
+  const auto* dialog = dynamic_cast<PurchaseConfirmUI*>(Sight::TopScreen());
   if (!dialog) return false;
   const ItemType currency = ItemTypeStringExtension::ToItemType(dialog->PriceCurrency());
   const bool canPay = Backend::UserService::Instance().HasEnoughCurrency(currency, dialog->Price());

@@ -33,18 +33,25 @@ bool FriendsHaveSentLives() {
          MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives);
 }
 
-// On a rare bad day, the robot gives up one level for each of its lives, so that it runs out of lives.
-// Rules of the same rank are tried in alphabetical order, so this one comes first.
-const Rule badDayErrand(Rule::Rank::Errand, "A bad day", [](Robot& robot) {
-  constexpr float chanceOfBadDay = 0.003f, chanceOfTakingLives = 0.3f;
-  const bool hasDailyPlan = robot.Memory<Thrift>().on;  // which leaves no room for bad days
-  if (hasDailyPlan || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen())) return false;
-  if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
+/// On a rare bad day, the robot gives up one level for each of its lives, so that it runs out of lives.
+/// Returns whether it starts such a level now.
+bool PlayLevelToGiveUp(Robot& robot) {
+  constexpr float chanceOfBadDay = 0.003f;
   const int lives = LivesService::Instance().Lives;
   const bool hasFinishedTutorial = FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
   if (!IsGivingUp(robot) && hasFinishedTutorial && robot.Chance(chanceOfBadDay))
     robot.AccountMemory<BadDay>() = {.startNumber = robot.StartNumber(), .levelsToGiveUp = lives};
   return IsGivingUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");
+}
+
+// On the island, the robot sometimes takes lives that friends have sent, or has a bad day.
+// Rules of the same rank are tried in alphabetical order, so this one comes first.
+const Rule livesErrand(Rule::Rank::Errand, "A matter of lives", [](Robot& robot) {
+  constexpr float chanceOfTakingLives = 0.3f;
+  const bool hasDailyPlan = robot.Memory<Thrift>().on;  // which leaves no room for this
+  if (hasDailyPlan || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen())) return false;
+  if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
+  return PlayLevelToGiveUp(robot);
 });
 
 /// Leaves the level after the first shot, so that the player loses a life. Rules of the same rank are tried
@@ -54,7 +61,7 @@ const Rule givingUpRule(Rule::Rank::Shot, "Give up", [](Robot& robot) {
   if (!IsGivingUp(robot) || !level || level->GameplayMode() != Gameplay::GameplayMode::Standard) return false;
   const bool hasShot = level->CurrentTurn().Value() != 0;
   if (!hasShot || level->RackIsMoving()) return false;
-  const bool isLevelOnTop = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::OpenTopScreen());
+  const bool isLevelOnTop = dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen());
   if (!isLevelOnTop || ServiceLocator::GetInputService()->IsPaused()) return false;
   robot.PressBackKey();  // opens a dialog, in which twoButtonsRule leaves the level
   return true;

@@ -11,21 +11,17 @@ static const Rule promptRule(Rule::Rank::Prompt, "prompt", [](Robot& robot) {
   if (!shown) return false;
   const Platform::Prompt& prompt = shown->prompt;
   if (prompt.seconds > 0) return true;  // an ad, which ends by itself
-  constexpr float chanceOfTyping = 0.4f, chanceOfOneOfMany = 0.5f, chanceOfOtherItem = 0.25f,
-                  chanceOfBackKey = 0.25f;
-  const float chanceOfItem =
-      prompt.pick == Platform::Prompt::Pick::Many ? chanceOfOneOfMany : chanceOfOtherItem;
-  const auto randomIndex = [&robot](const auto& list) {
-    return robot.Random().Int(0, static_cast<int>(list.size()));
-  };
+  constexpr float chanceOfTyping = 0.4f, chanceOfBackKey = 0.25f;
+  const bool canPickSeveralItems = prompt.pick == Platform::Prompt::Pick::Many;
+  const float chanceOfItem = canPickSeveralItems ? 0.5f : 0.25f;
   if (prompt.hasField && robot.Chance(chanceOfTyping))
     robot.Type("Where is my cat? ");
   else if (!prompt.items.empty() && robot.Chance(chanceOfItem))
-    robot.Tap("Prompts/Item" + std::to_string(randomIndex(prompt.items)));
+    robot.Tap("Prompts/Item" + std::to_string(robot.Random().Int(0, static_cast<int>(prompt.items.size()))));
   else if (prompt.choices.empty() || (!prompt.backChoice.empty() && robot.Chance(chanceOfBackKey)))
     robot.PressBackKey();
-  else if (robot.Tap("Prompts/" + prompt.choices[static_cast<std::size_t>(randomIndex(prompt.choices))].name))
-    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  else if (robot.Tap("Prompts/" + PickRandom(robot.Random(), prompt.choices).name))
+    robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   return true;
 });
 

@@ -7,8 +7,7 @@ namespace QIV::Debug {
 static const ScreenRule<SettingsUI> settingsRule([](Robot& robot, auto&) {
   constexpr const char* controls[] = {"Music/Switch", "Effects/Switch", "Help", "Contact",
                                       "Leave",        "Close",          "Close"};
-  if (robot.Chance(0.25f) || !robot.Tap(controls[robot.Random().Int(0, std::size(controls))]))
-    robot.PressBackKey();
+  if (robot.Chance(0.25f) || !robot.Tap(PickRandom(robot.Random(), controls))) robot.PressBackKey();
 });
 
 }  // namespace QIV::Debug

@@ -53,9 +53,9 @@ const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
   // Visits the pet shop twice as often as the others.
   constexpr const char* buttons[] = {"MetagameUI/PetShop", "MetagameUI/PetShop", "MetagameUI/Gems",
                                      "MetagameUI/Lives", "MetagameUI/StarterPack"};
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   return screen && screen->Object().Active() && !screen->IsCinematicModeActive() &&
-         robot.Chance(chanceOfShopping) && robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))]);
+         robot.Chance(chanceOfShopping) && robot.Tap(PickRandom(robot.Random(), buttons));
 });
 
 // ---- pets
@@ -64,10 +64,9 @@ const Rule shoppingRule(Rule::Rank::Errand, "Go shopping", [](Robot& robot) {
 const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame::UI::PetListUI& list) {
   constexpr float chanceOfChoosing = 0.5f, chanceOfTurningPage = 0.5f, chanceOfNextPage = 0.7f;
   if (const auto* page = list.CurrentPage(); page && robot.Chance(chanceOfChoosing)) {
-    const auto& tiles = page->GetElements();
-    const int index = robot.Random().Int(0, static_cast<int>(tiles.size()));
-    const std::string pet(tiles[static_cast<std::size_t>(index)]->Object().Name());
-    if (robot.Tap(pet + "/Buy") || robot.Tap(pet)) return robot.RaiseMishapRisk();
+    const std::string pet(PickRandom(robot.Random(), page->GetElements())->Object().Name());
+    if (robot.Tap(pet + "/Buy") || robot.Tap(pet))
+      return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   }
   if (robot.Chance(chanceOfTurningPage))
     robot.Tap(robot.Chance(chanceOfNextPage) ? "PetListUI/Next" : "PetListUI/Previous");
@@ -84,7 +83,8 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 /// In the gem shop, the robot takes the free gems, sometimes buys gems or coins, or leaves.
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
   constexpr float chanceOfManyGems = 0.7f, chanceOfFewGems = 0.25f, chanceOfCoins = 0.3f;
-  if (robot.Tap("Gems0/Buy")) return robot.RaiseMishapRisk();  // the free gems
+  const bool takesFreeGems = robot.Tap("Gems0/Buy");
+  if (takesFreeGems) return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
   // When all levels are won, the robot earns few coins. So it buys gems to pay for upgrades.
   if (Backend::UserService::Instance().ReachedEndOfLevelContent() && robot.Chance(chanceOfManyGems) &&
       robot.Tap("Gems5/Buy"))
@@ -114,7 +114,7 @@ const ScreenRule<UI::PurchaseStatusUI> purchaseStatusRule([](Robot& robot, auto&
 const ScreenRule<OutOfLivesUI> outOfLivesRule([](Robot& robot, auto&) {
   constexpr const char* buttons[] = {"WatchAd", "AskFriends", "Refill"};
   if (LivesService::Instance().Lives > 0) return CloseWith(robot, "OutOfLivesUI/Close");
-  if (robot.Chance(0.7f) && robot.Tap(buttons[robot.Random().Int(0, std::size(buttons))])) return;
+  if (robot.Chance(0.7f) && robot.Tap(PickRandom(robot.Random(), buttons))) return;
   robot.PauseGameFor(LivesService::Instance().RechargeRateInSeconds());
 });
 

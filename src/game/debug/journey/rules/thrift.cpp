@@ -67,22 +67,24 @@ bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
   return false;
 }
 
-/// Returns false if the island's only pet is threatened, as it doesn't eat then.
-bool DoPetsEat(const Metagame::IslandService& island) {
+/// Whether the pets are hungry again. The island's only pet doesn't eat while it is threatened.
+bool CanFeedPets(const Metagame::IslandService& island) {
+  const std::int64_t nextFeeding = Backend::UserService::Instance().dooberingData.nextGrant;
+  if (Vexo::DateUtilities::GetCurrentLocalTimestamp() < nextFeeding) return false;
   const auto* threats = Metagame::IIslandThreats::Find();
-  return !threats || island.Pets().size() != 1 || island.Pets()[0]->PetId() != threats->ThreatenedPet();
+  const bool isOnlyPetThreatened =
+      threats && island.Pets().size() == 1 && island.Pets()[0]->PetId() == threats->ThreatenedPet();
+  return !isOnlyPetThreatened;
 }
 
 /// Taps one thing that brings something for free, such as a chest. Returns false if there is none now.
 bool TakeFreeThings(Robot& robot, const Metagame::IslandService& island) {
-  const Backend::UserService& user = Backend::UserService::Instance();
-  const bool feedingIsDue =
-      user.dooberingData.nextGrant <= Vexo::DateUtilities::GetCurrentLocalTimestamp() && DoPetsEat(island);
   if (IslandUpgradeService::Instance().IsTreasureChestAvailable() && robot.Tap("Visuals/Chest")) return true;
   if (TapPetWithCoin(robot, island)) return true;
-  if (feedingIsDue && robot.Tap("MetagameUI/Feed")) return true;
+  if (CanFeedPets(island) && robot.Tap("MetagameUI/Feed")) return true;
   std::chrono::milliseconds untilFreeGems;  // an output that the robot doesn't need
-  return user.IsDailyFreeDiamondsAllowed(untilFreeGems) && robot.Tap("MetagameUI/Gems");
+  return Backend::UserService::Instance().IsDailyFreeDiamondsAllowed(untilFreeGems) &&
+         robot.Tap("MetagameUI/Gems");
 }
 
 /// Building comes first, since it makes the places for pets.
@@ -140,7 +142,7 @@ void WaitOrComeBackTomorrow(Robot& robot) {
 
 /// Each day, the robot takes what is free, spends its coins, plays some levels, and comes back tomorrow.
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
-  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::OpenTopScreen());
+  const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
   if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island || !screen->Object().Active()) return true;  // wait until the island is shown
@@ -195,7 +197,7 @@ void ContinueChallengeWithGems(Robot& robot,
 /// Buys only what the robot has set out to buy, and closes the other screens.
 const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& robot) {
   using namespace DailyChallenge;
-  const Vexo::UIContainer* top = Sight::OpenTopScreen();
+  const Vexo::UIContainer* top = Sight::TopScreen();
   if (!robot.Memory<Thrift>().on || !top) return false;
   if (dynamic_cast<const OrderBoardUI*>(top))
     BuyAtOrderBoard(robot);

@@ -21,7 +21,8 @@ Engine::Vec2 PixelAt(float x, float y) {
 bool FollowTutorial(Robot& robot) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   const Vexo::FTUE::UIFlowElementComponent* showing = tutorials ? tutorials->ShowingComponent() : nullptr;
-  if (!showing || !Sight::OpenTopScreen()) return false;
+  const bool isCovered = !Sight::TopScreen();  // by the loading screen, for example
+  if (!showing || isCovered) return false;
   const Vexo::FTUE::UIArrowHolder* arrowHolder = tutorials->ArrowHolder(showing->Arrow());
   if (arrowHolder && arrowHolder->TargetButton()) {
     robot.Tap("CoverButton");  // it lies over the button to which the arrow points

@@ -21,7 +21,7 @@ ENGINE_REGISTER(BubbleComponentBossData, BubbleComponentBoss, BubbleComponentSta
 void BubbleComponentBoss::Describe(Engine::Description<BubbleComponentBoss>& d) {
   using Self = BubbleComponentBoss;
   d.Base<BubbleComponent>()
-      .Own<&Self::colorFaker, &Self::indestructibilityComponent>()
+      .FieldsFromSameObject<&Self::colorFaker, &Self::indestructibilityComponent>()
       .Fields<&Self::delayBeforeDestruction, &Self::animator, &Self::hitAnimationTrigger>();
 }
 

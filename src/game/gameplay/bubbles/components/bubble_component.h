@@ -20,7 +20,7 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
  public:
   static void Describe(Engine::Description<BubbleComponentBase>& d) {
     d.Base<Vexo::SceneBehaviour>()
-        .Own<&BubbleComponentBase::bubble>()
+        .FieldsFromSameObject<&BubbleComponentBase::bubble>()
         .Fields<&BubbleComponentBase::isComponentActive>();
   }
 
@@ -98,7 +98,8 @@ template <std::derived_from<BubbleComponentData> T>
 class ColoredBubbleComponent : public BubbleComponent<T> {
  public:
   static void Describe(Engine::Description<ColoredBubbleComponent>& d) {
-    d.template Base<BubbleComponent<T>>().template Own<&ColoredBubbleComponent::coloredBubble>();
+    d.template Base<BubbleComponent<T>>()
+        .template FieldsFromSameObject<&ColoredBubbleComponent::coloredBubble>();
   }
 
  protected:

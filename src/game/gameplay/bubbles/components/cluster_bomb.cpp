@@ -14,7 +14,7 @@ ENGINE_REGISTER(BubbleComponentClusterBombData, BubbleComponentClusterBomb);
 void BubbleComponentClusterBomb::Describe(Engine::Description<BubbleComponentClusterBomb>& d) {
   using B = BubbleComponentClusterBomb;
   d.Base<BubbleComponent>()
-      .Own<&B::fireBallComponent>()
+      .FieldsFromSameObject<&B::fireBallComponent>()
       .Fields<&B::swarmLerperForSplinterParticlesSettings, &B::splinterPFX, &B::splinterExplosionPFX,
               &B::splinterExplosionIdlePFX, &B::delayInbetweenExplosionsAndSplintersFlying>();
 }

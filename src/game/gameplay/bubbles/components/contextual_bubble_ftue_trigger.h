@@ -9,7 +9,7 @@ class ContextualBubbleFTUETrigger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<ContextualBubbleFTUETrigger>& d) {
     d.Base<Vexo::SceneBehaviour>()
-        .Own<&ContextualBubbleFTUETrigger::bubble>()
+        .FieldsFromSameObject<&ContextualBubbleFTUETrigger::bubble>()
         .Fields<&ContextualBubbleFTUETrigger::stepToTrigger>();
   }
   void Created() override;

@@ -13,7 +13,7 @@ ENGINE_REGISTER(BubbleComponentEtherealData, BubbleComponentGhostData, BubbleCom
 void BubbleComponentEthereal::Describe(Engine::Description<BubbleComponentEthereal>& d) {
   using Self = BubbleComponentEthereal;
   d.Base<ColoredBubbleComponent>()
-      .Own<&Self::bubblePhysics>()
+      .FieldsFromSameObject<&Self::bubblePhysics>()
       .Fields<&Self::graphics, &Self::transparentBubbleStatus>();
 }
 

@@ -51,7 +51,8 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleComponentDynamicEthereal>& d) {
     d.Base<Vexo::SceneBehaviour>()
-        .Own<&BubbleComponentDynamicEthereal::bubble, &BubbleComponentDynamicEthereal::bubblePhysics>();
+        .FieldsFromSameObject<&BubbleComponentDynamicEthereal::bubble,
+                              &BubbleComponentDynamicEthereal::bubblePhysics>();
   }
   BubbleComponentDynamicEthereal() { ghosts.reserve(6); }
   void Created() override;

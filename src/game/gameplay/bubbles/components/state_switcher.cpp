@@ -10,7 +10,7 @@ ENGINE_REGISTER(BubbleComponentStateSwitcherData, BubbleComponentStateSwitcher);
 void BubbleComponentStateSwitcher::Describe(Engine::Description<BubbleComponentStateSwitcher>& d) {
   using Self = BubbleComponentStateSwitcher;
   d.Base<BubbleComponent>()
-      .Own<&Self::stateSwitchAnimator>()
+      .FieldsFromSameObject<&Self::stateSwitchAnimator>()
       .Fields<&Self::dictBubbleStates, &Self::stateSwitchEffect>()
       .Operations<&Self::OnStateExitAnimationCompletedCallback>();
 }

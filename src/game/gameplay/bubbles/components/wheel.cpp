@@ -175,8 +175,8 @@ void BubbleComponentWheel::RotateBubbles() {
 void BubbleComponentWheel::FindLooseBubbles() {
   rack->TriggerNextResolutionStep();  // forgets what the rack has found out while the bubbles moved
   IRackForFields& rackForFields = *rackHexField->Rack();
-  // All bubbles of the anchor proxy row are connected to the top, so the search can end there.
-  rackHexField->CheckConnectionToAnchor(rackForFields.AnchorProxyRow(), /*radius=*/rotationRadius + 1);
+  // The search can end at the row whose bubbles are all connected to the top.
+  rackHexField->CheckConnectionToAnchor(rackForFields.RowConnectedToTop(), /*radius=*/rotationRadius + 1);
   // The next wheel may reconnect what this one has cut off.
   rackForFields.BubblesAboutToDropNeedARecheckFirst();
 }

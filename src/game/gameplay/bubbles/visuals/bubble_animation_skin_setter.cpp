@@ -8,7 +8,7 @@ namespace QIV::Gameplay {
 void BubbleAnimationSkinSetter::Describe(Engine::Description<BubbleAnimationSkinSetter>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&BubbleAnimationSkinSetter::currentName, &BubbleAnimationSkinSetter::random>()
-      .Own<&BubbleAnimationSkinSetter::skeleton>();
+      .FieldsFromSameObject<&BubbleAnimationSkinSetter::skeleton>();
 }
 
 ENGINE_REGISTER(BubbleAnimationSkinSetter, ColoredBubbleSkinSetter, CollectibleBubbleSkin);

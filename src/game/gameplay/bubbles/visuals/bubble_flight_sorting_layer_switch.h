@@ -10,7 +10,8 @@ namespace QIV::Gameplay {
 class BubbleFlightSortingLayerSwitch : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<BubbleFlightSortingLayerSwitch>& d) {
-    d.Base<Vexo::SceneBehaviour>().Own<&BubbleFlightSortingLayerSwitch::sortingLayerSwitch>();
+    d.Base<Vexo::SceneBehaviour>()
+        .FieldsFromSameObject<&BubbleFlightSortingLayerSwitch::sortingLayerSwitch>();
   }
   void Created() override;
 

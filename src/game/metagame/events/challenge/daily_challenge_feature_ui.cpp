@@ -24,10 +24,11 @@ ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIControl
 
 bool DailyChallengeFeatureUIContainer::Show(const std::optional<DailyChallengeVO>& challenge, float delay) {
   // A preview always shows the sample that CurrentChallenge() returns.
-  const auto shown = challenge && !IsStandaloneScene() ? challenge : CurrentChallenge();
-  if (!Prepare(shown ? shown->Theme : DailyChallengeThemeId::None, &DailyChallengesThemeConfig::FeatureUI))
-    return false;
-  dailyChallengeVO = *shown;
+  const auto shownChallenge = challenge && !IsStandaloneScene() ? challenge : CurrentChallenge();
+  const auto themeId = shownChallenge ? shownChallenge->Theme : DailyChallengeThemeId::None;
+  // Without a challenge, the theme is None. Then Prepare destroys this popup and returns false.
+  if (!Prepare(themeId, &DailyChallengesThemeConfig::FeatureUI)) return false;
+  dailyChallengeVO = *shownChallenge;
   if (delay > 0)
     CallLater(Listen<&DailyChallengeFeatureUIContainer::ShowPrepared>(this), delay);
   else
@@ -88,7 +89,7 @@ void Overview::Setup(const DailyChallengePlayerVO& player) {
   SetButtonsInteractable(state == State::Default);  // not during the animations
   chestController->OnAnimationComplete.RegisterOnce(Listen<&Overview::ChestAnimationIsDone>(this));
   rewardsController->OnFailedAnimationCompleted.RegisterListener(
-      Listen<&Overview::FailedAnimationIsDone>(this));
+      Listen<&Overview::ShowFarewellAfterBothAnimations>(this));
   chestController->Setup(challenge, player, state);
   rewardsController->Setup(challenge.Rewards, state);
   for (const auto& waypoint : progressWaypoints) {
@@ -168,8 +169,8 @@ void Overview::OnChestClicked() {
 
 void Overview::ChestAnimationIsDone() {
   switch (state) {
-    case State::Default: return;                         // nothing has changed
-    case State::Failed: return FailedAnimationIsDone();  // waits for the rewards' animation, too
+    case State::Default: return;                                   // nothing has changed
+    case State::Failed: return ShowFarewellAfterBothAnimations();  // those of the chest and of the rewards
     case State::IsOver: return RunIsOverFlow();
     case State::Finished:                           // a theme is won, and another follows
     case State::Completed: return RunRewardFlow();  // the last theme is won
@@ -178,7 +179,9 @@ void Overview::ChestAnimationIsDone() {
   }
 }
 
-void Overview::FailedAnimationIsDone() {
+/// Called at the end of each of the two animations of a lost challenge: that of the chest and that of the
+/// rewards.
+void Overview::ShowFarewellAfterBothAnimations() {
   if (--failedAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
 }
 

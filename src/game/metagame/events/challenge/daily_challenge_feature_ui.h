@@ -60,7 +60,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   Engine::Routine RunTimer();
 
   void ChestAnimationIsDone();
-  void FailedAnimationIsDone();
+  void ShowFarewellAfterBothAnimations();
   void RunIsOverFlow();
   void RunRewardFlow();
   void RewardClaimed();

@@ -27,14 +27,16 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
   chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, IsAfterWonLevel(state));
 }
 
-/// Calls OnAnimationComplete when a state of the chest's animator has played through. `stateTimeOverrides`
-/// can set other times for this.
+/// Calls OnAnimationComplete when a state of the chest's animator has played through or was left early.
+/// `stateTimeOverrides` can set other times for this.
 void ChestController::ListenToChestAnimation() {
   const std::vector<AnimatorStateEvents*> stateEvents = StateEvents();
   // Without an animation, there is nothing to wait for.
   if (stateEvents.empty()) CallLater(Listen<&ChestController::Complete>(this), /*seconds=*/0);
   for (AnimatorStateEvents* events : stateEvents) {
-    if (stateTimeOverrides.empty()) {  // the animator may also leave a state before its end
+    if (stateTimeOverrides.empty()) {
+      // A state that has played through is also left later, which calls OnAnimationComplete a second time.
+      // Listeners must expect that.
       events->OnStateAnimationComplete.Add(Listen<&ChestController::StateCompleted>(this));
       events->OnExitState.Add(Listen<&ChestController::StateCompleted>(this));
     } else {  // StateStarted looks up how long the state takes

@@ -8,7 +8,7 @@ ENGINE_REGISTER(DailyChallengeFeatureUIProgressWaypoint);
 void Waypoint::Describe(Engine::Description<Waypoint>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&Waypoint::waypointOrderIndex, &Waypoint::activeTransitionDelay>()
-      .Own<&Waypoint::animator>();
+      .FieldsFromSameObject<&Waypoint::animator>();
 }
 
 void Waypoint::Setup(const DailyChallengePlayerVO& player, DailyChallengeFeatureUIState state) {

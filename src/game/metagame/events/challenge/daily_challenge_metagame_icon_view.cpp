@@ -62,7 +62,8 @@ void IconView::UpdateMetaGameButton() {
   const bool isAnnouncedChallenge =
       service.IsAbleToPlay() &&
       (service.IsIntroDialogDone() || service.PlayerData()->IsCurrentThemeIntroductionDone());
-  if (service.ShowSignPost()) {
+  const bool isBeforeFirstChallenge = service.ShowSignPost();
+  if (isBeforeFirstChallenge) {
     ShowButton(service.TutorialThemeId(), /*asSignPost=*/true);
     TrackSignPostOnceADay();
   } else if (isAnnouncedChallenge) {
@@ -101,10 +102,11 @@ void IconView::OnFTUEStepCompleted(FTUE::FTUEStep step) {
 void IconView::OnButtonClick() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
+  const bool isBeforeFirstChallenge = DailyChallengeService::Instance().ShowSignPost();
   if (openWelcomeScreen) {  // the player has just finished the tutorial that introduces the challenge
     openWelcomeScreen = false;
     ui.GetUIContainer<DailyChallenge::DailyChallengeWelcomeUIContainer>().ShowWelcome();
-  } else if (DailyChallengeService::Instance().ShowSignPost()) {
+  } else if (isBeforeFirstChallenge) {  // the button shows a sign post
     DataCortexTrackingService::Instance().SendDailyChallengeSignPostTracking("clicked");
     ui.GetUIContainer<DailyChallenge::DailyChallengeTeaserUIContainer>().ShowTeaser();
   } else {

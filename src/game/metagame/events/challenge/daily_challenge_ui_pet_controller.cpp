@@ -10,7 +10,7 @@ ENGINE_REGISTER(DailyChallengeUIPetController);
 void PetController::Describe(Engine::Description<PetController>& d) {
   d.Base<Vexo::SceneBehaviour>()
       .Fields<&PetController::fallbackImage, &PetController::petAnimation, &PetController::threatened>()
-      .Own<&PetController::display>();
+      .FieldsFromSameObject<&PetController::display>();
 }
 
 void PetController::LoadPet(const Player& player) {

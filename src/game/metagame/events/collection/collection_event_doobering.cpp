@@ -16,7 +16,7 @@ const Engine::Vec3 dooberStartScale{2, 2, 1};
 }  // namespace
 
 void CollectionEventDooberingObject::Describe(Engine::Description<CollectionEventDooberingObject>& d) {
-  d.Base<Vexo::SceneBehaviour>().Own<&CollectionEventDooberingObject::view>();
+  d.Base<Vexo::SceneBehaviour>().FieldsFromSameObject<&CollectionEventDooberingObject::view>();
 }
 
 void CollectionEventDooberingObject::Reskin(CollectionEventThemeId) {

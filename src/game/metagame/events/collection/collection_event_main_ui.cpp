@@ -40,7 +40,7 @@ void TrackEventPage(std::string_view order, std::string_view family = {}) {
 void CollectionEventMainUI::Describe(Engine::Description<CollectionEventMainUI>& d) {
   using M = CollectionEventMainUI;
   d.Base<UIContainer>()
-      .Own<&M::doobering>()
+      .FieldsFromSameObject<&M::doobering>()
       .Fields<&M::progressBar, &M::counter, &M::rewardEntriesParent, &M::itemCounterText,
               &M::facebookButtonText, &M::topCollectorPicture, &M::honours, &M::noTopCollectorYet,
               &M::rewardEntryTemplate, &M::physicalThickness>()
@@ -206,6 +206,8 @@ void CollectionEventMainUI::OnSingleDooberComplete(int weight) {
 
 /// Called when all icons of new items have flown into the bar.
 void CollectionEventMainUI::OnDooberingComplete() {
+  // The player's group may have found more items during the animation. If the event has ended, the service no
+  // longer knows how many, so the screen keeps the last number.
   const CollectionEventService& event = CollectionEventService::Instance();
   if (event.IsAllowedToPlay()) groupItems = std::max(event.GetAmountOfTotalCollectedEventItems(), 0);
   DrawCounter(groupItems);

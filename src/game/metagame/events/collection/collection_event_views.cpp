@@ -61,12 +61,11 @@ void CollectionEventInformationView::Describe(Engine::Description<CollectionEven
 }
 
 void CollectionEventInformationView::Show(Callback ok, Callback cancel) {
-  ShowWith(
-      [ok = std::move(ok)](CollectionEventPopup& popup) {
-        if (ok) ok(popup);
-        popup.Close();
-      },
-      std::move(cancel));
+  auto callOkAndClose = [ok = std::move(ok)](CollectionEventPopup& popup) {
+    if (ok) ok(popup);
+    popup.Close();
+  };
+  ShowWith(std::move(callOkAndClose), std::move(cancel));
 }
 
 void CollectionEventInformationView::Reskin(CollectionEventThemeId) {

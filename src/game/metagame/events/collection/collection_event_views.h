@@ -32,7 +32,8 @@ class CollectionEventInformationView : public CollectionEventPopup {
   static void Describe(Engine::Description<CollectionEventInformationView>& d);
 
   using UIContainer::Show;
-  /// The popup closes itself after calling `ok`.
+  /// The popup closes itself after calling `ok`, but `cancel` must close it. Without a callback, a button
+  /// only closes the popup.
   void Show(Callback ok, Callback cancel);
   void Reskin(CollectionEventThemeId) override;
   float PhysicalThickness() const override { return physicalThickness; }
