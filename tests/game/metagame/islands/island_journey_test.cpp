@@ -3,9 +3,8 @@
 #include "game/debug/journey/journey.h"
 #include "game/metagame/islands/island_game.h"
 
+namespace QIV {
 namespace {
-
-using namespace QIV;
 
 /// Builds all upgrades, and buys a pet for each place.
 void FinishIsland() {
@@ -54,3 +53,4 @@ TEST(IslandJourney, OnAFinishedIslandTheRobotTapsAndFeedsPetsAndOpensTheChestWit
 }
 
 }  // namespace
+}  // namespace QIV

@@ -307,28 +307,36 @@ TEST(CollectionEventScreens, LeadFromTheLevelThatEarnsThePetToTheIslandWithThePe
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
+TEST(CollectionEventScreens, TheQuestionBeforeALevelIsQuitDoesNotSpeakOfALostLife) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.User().HardLevelIds.LevelIds.push_back(2001);  // the event's first level
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
   ASSERT_TRUE(game.ShootFirstBubble());
   ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   game.PressBack();
   ASSERT_TRUE(game.Shows("ConfirmUI2Buttons"));
-  EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"))
-      << "the question must not speak of a lost life";
-  game.PressBack();
+  EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"));
+}
+
+TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  constexpr int firstLevelOfEvent = 2001;
+  game.User().HardLevelIds.LevelIds.push_back(firstLevelOfEvent);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Shows("ConfirmLevelFailUI"));
   EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart"))
       << "the screen must not show a lost life: events cost none";
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper")) << "the screen must show that the level is hard";
-  ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
+  ASSERT_TRUE(game.Tap("FTUEView/Play"));  // the introduction comes again until a level is won
   ASSERT_TRUE(game.EnterLevel());
+
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
   ASSERT_TRUE(game.Tap("MainUI/Close"));
@@ -454,7 +462,7 @@ TEST(CollectionEventScreens, ShowNoLeaderBeforeSomebodyHasCollectedAnItem) {
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
-  EXPECT_TRUE(game.Find("MainUI/Nobody"));
+  EXPECT_TRUE(game.Find("MainUI/Nobody")) << "a text must say that nobody leads yet";
   EXPECT_FALSE(game.Find("MainUI/Crown"));
 }
 

@@ -117,6 +117,7 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   PetId otherPet = PetId::None, threatenedPet = PetId::None;
 };
 
+// The challenge has two themes: first gulls come to the island, and then moles.
 TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   EXPECT_EQ(ThreatOnIsland(), noTheme);
   Metagame().MetagameReadyForInteraction();
