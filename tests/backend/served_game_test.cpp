@@ -14,29 +14,50 @@ namespace {
 
 using QIV::CatalogService, QIV::InventoryService;
 
-TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
-  const Engine::TemporaryFolder data;
+/// The game has loaded and is connected to a backend server of its own.
+class ServedGame : public testing::Test {
+ protected:
+  void SetUp() override {
+    game.Launch();
+    reports.emplace();
+    options = Platform::EmbeddedBackend::Options::For(serverData.Path());
+    options.allowsCheats = true;
+    server.emplace(/*port=*/0, options, Platform::EmbeddedLevelServer::Options::For(serverData.Path()));
+    Platform::Addresses::UseServer(server->Address());
+    ASSERT_TRUE(game.Load());
+  }
+  void TearDown() override {
+    EXPECT_EQ(reports->Take(), std::vector<std::string>{});
+    EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+  }
+
+  const Engine::TemporaryFolder serverData;
   AccountGame game;
-  game.Launch();
-  CrashReportsForTests reports;
-  auto options = Platform::EmbeddedBackend::Options::For(data.Path());
-  options.allowsCheats = true;
-  const Served::HttpServer server(0, options, Platform::EmbeddedLevelServer::Options::For(data.Path()));
-  Platform::Addresses::UseServer(server.Address());
-  ASSERT_TRUE(game.Load());
+  std::optional<CrashReportsForTests> reports;
+  Platform::EmbeddedBackend::Options options;
+  std::optional<Served::HttpServer> server;
+};
+
+TEST_F(ServedGame, SendsTheReportOfAWonLevelToTheServer) {
   ASSERT_TRUE(game.EnterLevel());
   ASSERT_TRUE(game.WinLevel());
   ASSERT_TRUE(game.EmptyQueue());
-  EXPECT_TRUE(Engine::Files::Exists(data.Path() + "/level_server.db"))
+  EXPECT_TRUE(Engine::Files::Exists(serverData.Path() + "/level_server.db"))
       << "the level server must store the level's report";
-  EXPECT_FALSE(Engine::Files::Exists(game.Home() + "/backend.db"));
+  EXPECT_FALSE(Engine::Files::Exists(game.Home() + "/backend.db"))
+      << "the backend inside the game must not be used";
+}
 
+TEST_F(ServedGame, HasTheSameBalancesAndItemsAsTheServerAfterAWinAndAPurchaseOfEachItem) {
+  ASSERT_TRUE(game.EnterLevel());
+  ASSERT_TRUE(game.WinLevel());
   auto& user = game.User();
   QIV::Backend::BackendClient::Instance().ExecuteCloudScript("cheatGems", {{"Amount", 5000}}, {}, {});
   user.AddCoins(100'000);
   QIV::LivesService::Instance().SetLives(0);  // or else no refill is sold
   ASSERT_TRUE(game.EmptyQueue());
   user.Gems.Set(user.Gems.Value() + 5000);  // cheatGems has changed only the backend's balance
+
   const auto failed = [](const std::string& error) { ADD_FAILURE() << error; };
   const auto title = Platform::Backend::Title::Read(options.titleFiles);
   int petsForSale = 0, petsBought = 0;
@@ -57,6 +78,7 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
   }
   EXPECT_GT(petsForSale, 0);
   EXPECT_EQ(petsBought, petsForSale);
+
   EXPECT_EQ(user.Coins.Value(), game.CoinsOnBackend());
   EXPECT_EQ(user.Gems.Value(), game.GemsOnBackend());
   for (const auto& instance : game.FetchFromBackend().UserInventory) {
@@ -64,13 +86,16 @@ TEST(ServedGame, WinsALevelAndBuysAllThatIsSoldWithBothSidesAgreeing) {
     ASSERT_TRUE(local) << instance.ItemId;
     EXPECT_EQ(local->RemainingUses, instance.RemainingUses.value_or(-1)) << instance.ItemId;
   }
+}
 
-  for (const auto& boost : user.PreGameBoosts()) EXPECT_GT(boost.grantedInGamePlus, 0);
-  for (const auto& offer : user.CurrentAvailablePromotions())
-    EXPECT_TRUE(offer.IsFlexiblePromotion() || offer.RemainingTimeInSeconds() > 0) << offer.itemIdInCatalogue;
-  EXPECT_EQ(user.CurrentAvailablePromotions().size(), title.offers.size());
-  EXPECT_EQ(reports.Take(), std::vector<std::string>{});
-  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+TEST_F(ServedGame, ReceivesTheBoostsAndPromotionsThatTheServerOffers) {
+  for (const auto& boost : game.User().PreGameBoosts())
+    EXPECT_GT(boost.grantedInGamePlus, 0) << "the boost must add something to the level";
+  const auto& promotions = game.User().CurrentAvailablePromotions();
+  EXPECT_EQ(promotions.size(), Platform::Backend::Title::Read(options.titleFiles).offers.size());
+  for (const auto& promotion : promotions)
+    EXPECT_TRUE(promotion.IsFlexiblePromotion() || promotion.RemainingTimeInSeconds() > 0)
+        << promotion.itemIdInCatalogue;
 }
 
 }  // namespace

@@ -48,17 +48,15 @@ struct LoggingState : StateBehaviour {
   void Exit(Animator&, const AnimatorState&) override { LogAnimation(name, " left"); }
   void Destroyed() override { LogAnimation(name, " destroyed"); }
 };
-/// Sets the parameter Face to 2 when its sub-machine is entered.
-struct ChoosesFace2 : StateBehaviour {
-  static void Describe(Description<ChoosesFace2>& d) { d.Base<StateBehaviour>(); }
+struct SetsFaceTo2WhenEntered : StateBehaviour {
+  static void Describe(Description<SetsFaceTo2WhenEntered>& d) { d.Base<StateBehaviour>(); }
   void EnterMachine(Animator& animator) override { animator.Set("Face", 2); }
 };
-/// Skips the first half of its state.
-struct StartsHalfway : StateBehaviour {
-  static void Describe(Description<StartsHalfway>& d) { d.Base<StateBehaviour>(); }
+struct SkipsFirstHalfOfItsState : StateBehaviour {
+  static void Describe(Description<SkipsFirstHalfOfItsState>& d) { d.Base<StateBehaviour>(); }
   void Enter(Animator& animator, const AnimatorState& state) override { animator.Play(state.name, 0.5f); }
 };
-ENGINE_REGISTER(GlassPane, AnimatedDialog, LoggingState, ChoosesFace2, StartsHalfway);
+ENGINE_REGISTER(GlassPane, AnimatedDialog, LoggingState, SetsFaceTo2WhenEntered, SkipsFirstHalfOfItsState);
 
 /// A dialog whose child Panel fades in and grows when Open is set, and fades out when Open is cleared.
 const char* popup = R"(+Machine
@@ -97,57 +95,89 @@ class Animators : public AnimationStage {
   }
 };
 
-// The machine `popup` opens the dialog while its parameter Open is set, which AnimatedDialog does when
-// enabled.
-TEST_F(Animators, DialogsOpenAndCloseAtAnyFrameRate) {
-  Assets::AddText({{"ui/Popup.tree", popup}});
-  const auto screen = Template("Screen off +AnimatedDialog +Animator machine=ui/Popup\n  Panel +GlassPane\n");
-  for (double frame : {1 / 60., 0.1, 2.}) {  // seconds per frame
-    SCOPED_TRACE(frame);
-    SceneObject& object = Instantiate(*screen);
-    SceneObject& panel = *object.Child("Panel");
-    auto& machine = *object.Get<Animator>();
-    auto& dialog = *object.Get<AnimatedDialog>();
-    const float& alpha = panel.Get<GlassPane>()->alpha;
-    EXPECT_FALSE(machine.Ready());
-    object.SetActive(true);
-    EXPECT_EQ(alpha, 0) << "the dialog must be invisible before its first pose";
-    world.Step(frame);
-    EXPECT_EQ(alpha, 0) << "the first frame must show the start of the animation";
-    EXPECT_EQ(machine.State().name, "Showing");
-    world.Play(2, frame);
-    EXPECT_EQ(TakeLog(), "opened");
-    EXPECT_EQ(alpha, 1);
-    EXPECT_EQ(panel.GetTransform().LocalScale(), Vec3(1));
-
-    machine.SetTrigger("Shake"), machine.SetTrigger("Shake");  // shakes once, then shows again
-    world.Step(frame), world.Play(2, frame);
-    EXPECT_EQ(machine.State().name, "Showing") << "a transition must use up its trigger";
-    EXPECT_EQ(TakeLog(), "opened");
-
-    dialog.afterAnimation = AnimatedDialog::Hide;
-    machine.Set("Open", false);
-    EXPECT_FALSE(machine.Get<bool>("Open"));
-    world.Play(2, frame);
-    EXPECT_EQ(TakeLog(), "closed");
-    EXPECT_FALSE(object.Active());
-    EXPECT_EQ(machine.State().name, "Hidden");
-
-    dialog.afterAnimation = AnimatedDialog::Nothing;
-    object.SetActive(true);
-    EXPECT_EQ(alpha, 0) << "a reopened dialog must start invisible again";
-    EXPECT_TRUE(machine.Get<bool>("Open"))
-        << "a parameter that was set before the animator woke must be kept";
-    world.Step(frame), world.Play(2, frame);
-    EXPECT_EQ(TakeLog(), "opened");
-    machine.SetEnabled(false), machine.SetEnabled(true);
-    EXPECT_EQ(machine.State().name, "Showing") << "disabling only the animator must keep its state";
-
-    dialog.afterAnimation = AnimatedDialog::DestroyObject;
-    machine.Set("Open", false);
-    world.Play(2, frame);
-    EXPECT_EQ(TakeLog(), "closed");
+/// A dialog that opens whenever it is activated: AnimatedDialog then sets the machine's parameter Open.
+/// Each test runs with frames of 1/60, 0.1 and 2 seconds.
+class AnimatedPopup : public Animators, public testing::WithParamInterface<double> {
+ protected:
+  void SetUp() override {
+    Animators::SetUp();
+    Assets::AddText({{"ui/Popup.tree", popup}});
+    object = &world.Place("Screen off +AnimatedDialog +Animator machine=ui/Popup\n  Panel +GlassPane\n");
+    dialog = object->Get<AnimatedDialog>();
+    machine = object->Get<Animator>();
+    panel = object->Child("Panel");
   }
+  float PanelAlpha() const { return panel->Get<GlassPane>()->alpha; }
+  void PlayUntilTheAnimationEnds() { world.Step(GetParam()), world.Play(2, GetParam()); }
+  /// Activates the dialog, and plays until it is open.
+  void Open() {
+    object->SetActive(true);
+    PlayUntilTheAnimationEnds();
+    EXPECT_EQ(TakeLog(), "opened");
+  }
+
+  SceneObject *object, *panel;
+  AnimatedDialog* dialog;
+  Animator* machine;
+};
+INSTANTIATE_TEST_SUITE_P(SecondsPerFrame, AnimatedPopup, testing::Values(1 / 60., 0.1, 2.));
+
+// Activating the object opens the dialog: its panel fades in and grows.
+TEST_P(AnimatedPopup, IsInvisibleUntilItFadesIn) {
+  EXPECT_FALSE(machine->Ready());
+  object->SetActive(true);
+  EXPECT_EQ(PanelAlpha(), 0) << "the dialog must be invisible before its first pose";
+  world.Step(GetParam());
+  EXPECT_EQ(PanelAlpha(), 0) << "the first frame must show the start of the animation";
+  EXPECT_EQ(machine->State().name, "Showing");
+
+  PlayUntilTheAnimationEnds();
+  EXPECT_EQ(TakeLog(), "opened");
+  EXPECT_EQ(PanelAlpha(), 1);
+  EXPECT_EQ(panel->GetTransform().LocalScale(), Vec3(1));
+}
+
+// The trigger leads from the state Showing to Shaking, and the end of that animation leads back.
+TEST_P(AnimatedPopup, ShakesOnceAfterATriggerThatIsSetTwice) {
+  Open();
+  machine->SetTrigger("Shake"), machine->SetTrigger("Shake");
+  PlayUntilTheAnimationEnds();
+  EXPECT_EQ(machine->State().name, "Showing") << "the first transition must use up the trigger";
+  EXPECT_EQ(TakeLog(), "opened") << "it must have returned to Showing, whose animation logs this, only once";
+}
+
+// Activating the object opens the dialog, and clearing the parameter Open closes it.
+TEST_P(AnimatedPopup, StartsInvisibleAgainAfterItHasClosed) {
+  Open();
+  dialog->afterAnimation = AnimatedDialog::Hide;
+  machine->Set("Open", false);
+  EXPECT_FALSE(machine->Get<bool>("Open"));
+  PlayUntilTheAnimationEnds();
+  EXPECT_EQ(TakeLog(), "closed");
+  EXPECT_FALSE(object->Active());
+  EXPECT_EQ(machine->State().name, "Hidden");
+
+  dialog->afterAnimation = AnimatedDialog::Nothing;
+  object->SetActive(true);  // AnimatedDialog sets Open again, before the Animator is enabled
+  EXPECT_TRUE(machine->Get<bool>("Open")) << "the Animator must not reset Open when it is enabled";
+  EXPECT_EQ(PanelAlpha(), 0);
+  PlayUntilTheAnimationEnds();
+  EXPECT_EQ(TakeLog(), "opened");
+}
+
+TEST_P(AnimatedPopup, KeepsItsStateWhileOnlyItsAnimatorIsDisabled) {
+  Open();
+  machine->SetEnabled(false), machine->SetEnabled(true);
+  EXPECT_EQ(machine->State().name, "Showing");
+}
+
+// Clearing the parameter Open closes the dialog.
+TEST_P(AnimatedPopup, MayDestroyItselfWhenItsClosingAnimationEnds) {
+  Open();
+  dialog->afterAnimation = AnimatedDialog::DestroyObject;
+  machine->Set("Open", false);
+  PlayUntilTheAnimationEnds();
+  EXPECT_EQ(TakeLog(), "closed");
 }
 
 TEST_F(Animators, AHundredRunWithoutAllocations) {
@@ -301,40 +331,50 @@ TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
   EXPECT_EQ(TakeLog(), "A destroyed, B destroyed, C destroyed");
 }
 
-TEST_F(Animators, SubMachinesChooseTheStateToEnter) {
+TEST_F(Animators, SubMachinesChooseTheirStateWheneverTheyAreEntered) {
   auto& m = Machine(R"(+Machine
   bool Open no
   int Face 0
   trigger Stop
   machine Idles
-    +ChoosesFace2
+    +SetsFaceTo2WhenEntered
     enter One when=Face=1
     enter Two when=Face=2
     to Stopped when=Stop
-    state Nothing clip=Still
-    state One clip=Still
-    state Two clip=Still
-      to Three exit=2.5
-    state Three clip=Still
-      +StartsHalfway
+    state Nothing
+    state One
+    state Two
   state Stopped
     to Idles exit=0.5
-  clip Still length=1 loop=yes
+)");
+  world.Step();
+  EXPECT_EQ(m.State().name, "Two");
+
+  m.Play("One"), world.Step();
+  m.SetTrigger("Stop"), world.Step();
+  EXPECT_EQ(m.State().name, "Stopped") << "a transition of the sub-machine must work from each of its states";
+  world.Step(0.5);  // back to Idles
+  EXPECT_EQ(m.State().name, "Two");
+}
+
+TEST_F(Animators, StatesCanStartInTheMiddleOfTheirClip) {
+  auto& m = Machine(R"(+Machine
+  bool Open no
+  state First clip=OneSecond
+    to Second exit=2.5
+  state Second clip=OneSecond
+    +SkipsFirstHalfOfItsState
+  clip OneSecond length=1 loop=yes
     Body alpha 0=1
 )");
   world.Step();
-  EXPECT_EQ(m.State().name, "Two") << "ChoosesFace2 has set Face to 2";
-  world.Play(2.6, 0.1);  // Two lasts 2.5 s, so Three gets 0.1 s, and StartsHalfway begins it at 0.5
-  EXPECT_EQ(m.State().name, "Three");
-  EXPECT_NEAR(m.State().normalisedTime, 0.6, 1e-3)
-      << "a behaviour's Enter must be able to move the start of the state";
-  m.SetTrigger("Stop"), world.Step(0.1);
-  EXPECT_EQ(m.State().name, "Stopped") << "a transition of the sub-machine must work from each of its states";
-  world.Step(0.5);
-  EXPECT_EQ(m.State().name, "Two");
-  m.Play("One", /*from=*/0.25f), world.Step(0.25);
-  EXPECT_EQ(m.State().name, "One");
-  EXPECT_NEAR(m.State().normalisedTime, 0.5, 1e-4);
+  world.Play(2.6, 0.1);  // First takes 2.5 s, which leaves 0.1 s for Second
+  EXPECT_EQ(m.State().name, "Second");
+  EXPECT_NEAR(m.State().normalisedTime, 0.5 + 0.1, 1e-3);
+
+  m.Play("First", /*from=*/0.25f), world.Step(0.25);
+  EXPECT_EQ(m.State().name, "First");
+  EXPECT_NEAR(m.State().normalisedTime, 0.25 + 0.25, 1e-4);
 }
 
 TEST_F(Animators, AStateThatIsLeftInItsFirstFrameStillSendsItsFirstEvents) {

@@ -106,7 +106,8 @@ TEST_F(AnimationClips, AnimateTheMaterialOfACanvasImage) {
       << "after a second, _Power is 1, which is red";
 }
 
-TEST_F(AnimationClips, SkeletonsPlayClipsAndWearSkinsByName) {
+TEST_F(AnimationClips, SkeletonsPlayClipsByName) {
+  Log::Quiet(true);
   Assets::AddText({{"bee.tree", R"(+SkeletonClips
   clip fly
     Body place 0=0,0 0.5=10,0
@@ -114,23 +115,14 @@ TEST_F(AnimationClips, SkeletonsPlayClipsAndWearSkinsByName) {
     event 0.5 Buzz
   clip sit length=2
     Body place 0=0,-5
-  skin red
-    Body picture=red sheet=1
-  skin blue
-    Body picture=blue
 )"}});
-  SceneObject& o = world.Place("Bee +MovedFigure +Skeleton clips=bee\n  Body +MovedFigure place=1,1\n");
+  SceneObject& o = world.Place("Bee +MovedFigure +Skeleton clips=bee\n  Body +MovedFigure\n");
   auto& bee = *o.Get<Skeleton>();
   auto& body = *o.Child("Body")->Get<MovedFigure>();
   buzzes = 0;
-  EXPECT_EQ(bee.SkinCount(), 3) << "default, red and blue";
-  EXPECT_EQ(bee.SkinName(0), "default");
-  EXPECT_EQ(bee.SkinName(1), "red");
-  bee.SetSkin("red"), bee.SetSkin("blue");
-  EXPECT_EQ(body.picture, "blue");
-  EXPECT_EQ(body.sheet, 0) << "the new skin must reset what only the old one has set";
-
+  EXPECT_EQ(bee.Play("sing"), 0) << "there is no such clip";
   EXPECT_EQ(bee.Play("fly"), 0.5f) << "Play must return the clip's length";
+
   bee.SetTimeScale(2);
   world.Step(), world.Step(0.125);  // at double speed, this is the middle of the clip
   EXPECT_NEAR(body.place.x, 5, 1e-5);
@@ -139,30 +131,69 @@ TEST_F(AnimationClips, SkeletonsPlayClipsAndWearSkinsByName) {
   EXPECT_EQ(bee.State("fly").normalisedTime, 0.5f);
   EXPECT_EQ(bee.State("fly").speed, 2);
   EXPECT_FALSE(bee.State("sit").enabled);
+
   world.Step(1), world.Step(1);
   EXPECT_EQ(buzzes, 1) << "the clip sends one event, at its end";
   EXPECT_FALSE(bee.State("fly").enabled);
   EXPECT_EQ(body.place.x, 10) << "a finished clip must leave its last pose";
+
   bee.Play("fly", /*loop=*/true);
   world.Step(), world.Step(1);  // four more rounds of 0.25 s
   EXPECT_EQ(buzzes, 1 + 4) << "one long frame must send the event of each loop that it contains";
+}
 
-  bee.Clear();
-  bee.SetupPose();
+TEST_F(AnimationClips, SkeletonsReturnToTheirSetupPose) {
+  Assets::AddText({{"bee.tree", R"(+SkeletonClips
+  clip fly
+    Body place 0=0,0 0.5=10,0
+  clip sit length=2
+    Body place 0=0,-5
+)"}});
+  SceneObject& o = world.Place("Bee +Skeleton clips=bee\n  Body +MovedFigure place=1,1\n");
+  auto& bee = *o.Get<Skeleton>();
+  auto& body = *o.Child("Body")->Get<MovedFigure>();
+
+  bee.Play("fly", /*loop=*/true), world.Step(), world.Step(0.25);
+  EXPECT_EQ(body.place, Vec2(5, 0));
+  bee.Clear(), bee.SetupPose();
   EXPECT_EQ(body.place, Vec2(1, 1));
-  EXPECT_EQ(body.picture, "blue") << "the setup pose must include the skin";
-  bee.SetSkin("default");
-  EXPECT_EQ(body.picture, "plain");
   world.Step(1);
   EXPECT_EQ(body.place, Vec2(1, 1)) << "Clear must have stopped the clip";
 
   bee.SetClearWhenOff(true);
   bee.Play("sit"), world.Step();
-  EXPECT_EQ(body.place.y, -5);
+  EXPECT_EQ(body.place, Vec2(0, -5));
   o.SetActive(false), o.SetActive(true), world.Step();
-  EXPECT_EQ(body.place.y, 1) << "switching the object off must reset the pose";
-  Log::Quiet(true);
-  EXPECT_EQ(bee.Play("sing"), 0) << "there is no such clip";
+  EXPECT_EQ(body.place, Vec2(1, 1)) << "switching the object off must reset the pose";
+}
+
+TEST_F(AnimationClips, SkeletonsWearSkinsByName) {
+  Assets::AddText({{"bee.tree", R"(+SkeletonClips
+  clip blink
+    Body picture 0=closed-eyes
+  skin red
+    Body picture=red sheet=1
+  skin blue
+    Body picture=blue
+)"}});
+  SceneObject& o = world.Place("Bee +Skeleton clips=bee\n  Body +MovedFigure picture=plain sheet=0\n");
+  auto& bee = *o.Get<Skeleton>();
+  auto& body = *o.Child("Body")->Get<MovedFigure>();
+  EXPECT_EQ(bee.SkinCount(), 3) << "default, red and blue";
+  EXPECT_EQ(bee.SkinName(0), "default");
+  EXPECT_EQ(bee.SkinName(1), "red");
+
+  bee.SetSkin("red"), bee.SetSkin("blue");
+  EXPECT_EQ(body.picture, "blue");
+  EXPECT_EQ(body.sheet, 0) << "the new skin must reset what only the old one has set";
+
+  bee.Play("blink"), world.Step();
+  EXPECT_EQ(body.picture, "closed-eyes");
+  bee.Clear(), bee.SetupPose();
+  EXPECT_EQ(body.picture, "blue") << "the setup pose must include the skin";
+
+  bee.SetSkin("default");
+  EXPECT_EQ(body.picture, "plain");
 }
 
 TEST_F(AnimationClips, WrongMachinesAreRefusedWithTheirLine) {

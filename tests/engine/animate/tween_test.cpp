@@ -31,28 +31,36 @@ class Tweening : public AnimationStage {
 };
 
 TEST_F(Tweening, StartsFromTheValueThatIsThereAfterItsDelay) {
-  Tween::Move(object, {10, 0, 0}, 1)
+  Tween::Move(object, {10, 0, 0}, /*seconds=*/1)
       .Delay(0.5f)
       .OnStart(Listen<&TweenedBar::Log>(&bar, "start"))
       .OnDone(Listen<&TweenedBar::Log>(&bar, "done"));
-  world.Step(), world.Step(0.4);
+  world.Step(0), world.Step(0.4);
   place.SetPosition({2, 0, 0});  // during the delay
   EXPECT_EQ(TakeLog(), "");
   EXPECT_TRUE(Tween::IsRunning(object));
-  world.Step(0.6 - 1 / 60.);  // with the first two steps, of 1/60 and 0.4 s, this makes a second
+
+  world.Step(0.6);  // until half a second after the delay
   EXPECT_EQ(TakeLog(), "start");
-  EXPECT_NEAR(place.Position().x, 6, 1e-4)
-      << "half a second after the delay, it must be halfway from 2 to 10";
+  EXPECT_NEAR(place.Position().x, 6, 1e-4) << "it must be halfway from 2 to 10";
+
   world.Step(2), world.Step(2);
   EXPECT_EQ(TakeLog(), "done");
   EXPECT_EQ(place.Position().x, 10);
   EXPECT_FALSE(Tween::IsRunning(object));
+}
 
+TEST_F(Tweening, TurnsTheShorterWayRound) {
   place.SetLocalAngles({0, 0, 350});
-  Tween::Turn(object, 20, 1);
-  Tween::Change<&TweenedBar::Size, &TweenedBar::SetSize>(bar, Vec2(100, 50), 1).Ease(Ease::InQuad);
+  Tween::Turn(object, 20, /*seconds=*/1);
   world.Step(0), world.Step(0.5);
-  EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "the rotation must take the shorter way round";
+  EXPECT_NEAR(place.LocalAngles().z, 5, 1e-3) << "5 degrees is halfway from 350 to 380, which is 20";
+}
+
+TEST_F(Tweening, ChangesAnyPropertyWithAnEase) {
+  Tween::Change<&TweenedBar::Size, &TweenedBar::SetSize>(bar, Vec2(100, 50), /*seconds=*/1)
+      .Ease(Ease::InQuad);
+  world.Step(0), world.Step(0.5);
   EXPECT_NEAR(bar.size.x, 25, 1e-3) << "with InQuad, a quarter of the way takes half the time";
 }
 

@@ -80,8 +80,9 @@ TEST_F(IslandBundle, IsRefusedIfItsHashOrAddressIsWrong) {
   EXPECT_FALSE(BundleCache::Holds(file, wrongHash));
   EXPECT_NE(Open(file + "s", hash).Error(), "") << "there is no such file";
   EXPECT_TRUE(Assets::Bundles().empty());
-  EXPECT_GT(BundleCache::FreeSpace(), 0u);
 }
+
+TEST(BundleCache, ReportsTheFreeSpaceOfTheDisk) { EXPECT_GT(BundleCache::FreeSpace(), 0u); }
 
 }  // namespace
 }  // namespace Engine

@@ -19,12 +19,10 @@ struct Page {
   Page() { Begin(); }
   void Begin() { list.Begin(View::InPixels(width, height), nullptr); }
   void Add(Box box, Colour colour, DrawItem look = {}, float z = 0) {
-    Vertex* v = list.AddQuads(look, 1);
-    for (int i = 0; i < 4; ++i)
-      v[i] = {{i & 1 ? box.Right() : box.left, i & 2 ? box.Top() : box.bottom, z},
-              {float(i & 1), float(i >> 1)},
-              Premultiplied(colour)};
+    AddQuad(box, Premultiplied(colour), look, z);
   }
+  /// Adds the colour to what is behind it.
+  void AddLight(Box box, Colour colour) { AddQuad(box, Premultiplied(colour, /*additive=*/1), {}, 0); }
   Bitmap Draw() {
     list.Finish();
     glClearColor(0, 0, 0, 1);
@@ -32,6 +30,15 @@ struct Page {
     Paint(list);
     EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
     return Graphics::ReadScreen();
+  }
+
+ private:
+  void AddQuad(Box box, Rgba premultiplied, const DrawItem& look, float z) {
+    Vertex* v = list.AddQuads(look, 1);
+    for (int i = 0; i < 4; ++i)
+      v[i] = {{i & 1 ? box.Right() : box.left, i & 2 ? box.Top() : box.bottom, z},
+              {float(i & 1), float(i >> 1)},
+              premultiplied};
   }
 };
 
@@ -74,38 +81,45 @@ TEST(DrawList, AllocatesNothingOnceItHasRoom) {
 }
 
 TEST(Painter, SortsByLayerThenOrderThenDistanceThenHierarchy) {
+  struct {
+    const char* rule;
+    Sorting onTop, below;
+  } cases[] = {
+      {"the higher layer is on top", {.layer = 1, .order = -5}, {.layer = 0, .order = 900}},
+      {"in a layer, the higher order is on top", {.order = 1, .distance = 90}, {.order = 0, .distance = 3}},
+      {"in an order, what is nearer is on top",
+       {.distance = 3, .hierarchyIndex = 1},
+       {.distance = 3.5f, .hierarchyIndex = 7}},
+      {"at nearly the same distance, what is later in the hierarchy is on top",
+       {.distance = 3, .hierarchyIndex = 7},
+       {.distance = 3.0001f, .hierarchyIndex = 1}},
+  };
+  OffscreenGraphics graphics(width, height);
+  Page page;
+  const Colour red{1, 0, 0}, green{0, 1, 0};
+  const Box square{0, 0, 100, 100};
+  for (auto& c : cases) {
+    page.Begin();
+    page.Add(square, green, {.sorting = c.onTop});
+    page.Add(square, red, {.sorting = c.below});
+    EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green)) << c.rule;
+  }
+}
+
+TEST(Painter, BlendsTransparentColoursAndAddsLight) {
   OffscreenGraphics graphics(width, height);
   Page page;
   const Colour red{1, 0, 0}, green{0, 1, 0}, blue{0, 0, 1};
-  const Box all{0, 0, 100, 100};
-  // Each time, green is added first, but sorted to the top.
-  page.Add(all, green, {.sorting = {.layer = 1, .order = -5}});
-  page.Add(all, red, {.sorting = {.layer = 0, .order = 900}});
-  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
-  page.Begin();
-  page.Add(all, green, {.sorting = {.order = 1, .distance = 90}});
-  page.Add(all, red, {.sorting = {.order = 0, .distance = 3}});
-  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
-  page.Begin();
-  page.Add(all, green, {.sorting = {.distance = 3, .hierarchyIndex = 1}});
-  page.Add(all, red, {.sorting = {.distance = 3.5f, .hierarchyIndex = 7}});
-  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
-  page.Begin();
-  page.Add(all, green, {.sorting = {.distance = 3, .hierarchyIndex = 7}});
-  page.Add(all, red, {.sorting = {.distance = 3.0001f, .hierarchyIndex = 1}});  // nearly the same distance
-  EXPECT_EQ(page.Draw().At(5, 5), ToBytes(green));
-
-  page.Begin();  // blue at half opacity over green, and additive red on top
-  page.Add(all, green);
-  page.Add(all, blue.WithAlpha(0.5f));
-  Vertex* v = page.list.AddQuads({}, 1);
-  for (int i = 0; i < 4; ++i)
-    v[i] = {{i & 1 ? 50 : 0, i & 2 ? 50 : 0, 0}, {}, Premultiplied({1, 0, 0, 0.5f}, 1)};
+  page.Add({0, 0, 100, 100}, green);
+  page.Add({0, 0, 100, 100}, blue.WithAlpha(0.5f));
+  page.AddLight({0, 0, 50, 50}, red.WithAlpha(0.5f));
   const Bitmap picture = page.Draw();
-  EXPECT_NEAR(picture.At(60, 60).g, 127, 1);
-  EXPECT_NEAR(picture.At(60, 60).b, 128, 1);
-  EXPECT_NEAR(picture.At(5, 5).r, 128, 1);
-  EXPECT_NEAR(picture.At(5, 5).g, 127, 1);
+
+  const Rgba withoutLight = picture.At(60, 60), withLight = picture.At(5, 5);
+  EXPECT_NEAR(withoutLight.g, 127, 1) << "blue at half opacity must hide half of the green";
+  EXPECT_NEAR(withoutLight.b, 128, 1);
+  EXPECT_NEAR(withLight.r, 128, 1);
+  EXPECT_NEAR(withLight.g, 127, 1) << "light must not hide what is behind it";
 }
 
 TEST(Painter, ModelsCoverTheirOwnScreenAndHolesShowTheScreenBelow) {

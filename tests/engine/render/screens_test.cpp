@@ -84,40 +84,45 @@ TEST_F(Screens, ModelsHaveSmoothEdges) {
 }
 
 TEST_F(Screens, AScreenThatHidesTheWorldSkipsItsModels) {
-  AddRedColumn(*game.Child("RedModel"));
+  AddRedColumn(*game.Child("RedModel"));  // belongs to the world, in front of a green screen
   AddRedColumn(*world.Place("Pet tag=OnScreen pos=3,0,70\n  Body\n").Child("Body"));
-  game.Child("BluePopup")->SetActive(true);
-  game.Child("BluePopup")->Get<Canvas>()->SetHidesWorld(true);
+  SceneObject& popup = *game.Child("BluePopup");
+  popup.SetActive(true);
+  popup.Get<Canvas>()->SetHidesWorld(true);
   world.Step();
+  // The popup's blue picture is lower down. At x = 40 is only the world's model, and at 84 only the pet.
   const Bitmap seen = Graphics::ReadScreen();
-  // At x = 40 is only the red model, which belongs to the world, and at 84 only the pet.
   EXPECT_EQ(seen.At(40, 96), green) << "a model in the hidden world must not be drawn";
   EXPECT_EQ(seen.At(84, 96), red) << "a model that belongs to a screen must be drawn";
-  game.Child("BluePopup")->SetActive(false);
+
+  popup.SetActive(false);
   world.Step();
   EXPECT_EQ(Graphics::ReadScreen().At(40, 96), red)
       << "once the popup has gone, the world must be drawn again";
 }
 
-TEST_F(Screens, ThePictureBehindAPopupIsBlurredButNotTheScreenItself) {
+TEST_F(Screens, ACamerasPictureIsBlurredOnlyWhileItsBlurIsEnabled) {
   AddRedColumn(*game.Child("RedModel"));
   world.Step();
   auto& camera = *game.Child("Eye")->Get<Camera>();
+
+  // Take a blurred picture, as a popup does for its background.
   camera.Get<Blur>()->SetEnabled(true);
   RenderTarget target(108, 192);
   camera.SetTarget(&target);
   camera.Render();
   camera.SetTarget(nullptr);
   camera.Get<Blur>()->SetEnabled(false);
-  const Bitmap soft = target.Read(0, 0, 108, 192);
+
   // The model is a red column from x = 34 to 73. In the upper left corner, at 4,187, a yellow canvas without
   // a camera covers the screen.
-  EXPECT_EQ(soft.At(4, 96), green) << "far from the model, the screen is green";
-  EXPECT_NEAR(soft.At(74, 96).r, 127, 30) << "the model's edge must be blurred";
-  EXPECT_NEAR(soft.At(74, 96).g, 127, 30);
-  EXPECT_EQ(soft.At(4, 187), green) << "the blurred picture must not include canvases without a camera";
+  const Bitmap blurred = target.Read(0, 0, 108, 192);
+  EXPECT_EQ(blurred.At(4, 96), green) << "far from the model, the screen is green";
+  EXPECT_NEAR(blurred.At(74, 96).r, 127, 30) << "the model's edge must be blurred";
+  EXPECT_NEAR(blurred.At(74, 96).g, 127, 30);
+  EXPECT_EQ(blurred.At(4, 187), green) << "the blurred picture must not include canvases without a camera";
   world.Step();
-  EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "the screen itself must stay sharp";
+  EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "without blur, the model's edge must be sharp again";
 }
 
 /// Counts the log lines about models.

@@ -27,9 +27,9 @@ class Skinning : public testing::Test {
     writer.Add("arm", "", AssetKind::Mesh, mesh);
     Assets::Add("models", BundleFile::Open(writer.Pack()));
   }
-  /// Returns where the bones move the hand.
-  static Vec3 HandPosition(SceneObject& arm, const char* elbow) {
-    return arm.Get<SkinnedRenderer>()->MovedByBone(*arm.Find(elbow), {3, 0, 0});
+  /// Returns where the hand is now. It belongs to the bone of the elbow.
+  static Vec3 HandPosition(SceneObject& arm, const char* pathOfElbow = "Elbow") {
+    return arm.Get<SkinnedRenderer>()->MovedByBone(*arm.Find(pathOfElbow), /*atRest=*/{3, 0, 0});
   }
 
   TestWorld world;
@@ -37,17 +37,24 @@ class Skinning : public testing::Test {
 
 // At rest, the arm lies along x, with its shoulder at 1, its elbow at 2 and its hand at 3.
 TEST_F(Skinning, BonesBendAlikeAsNestedObjectsAndAsOffsetsFromTheRestPose) {
-  SceneObject& inPlace = world.Place(
+  SceneObject& nested = world.Place(
       "Arm pos=5,6,7 turn=0,40,0 scale=2 +SkinnedRenderer mesh=arm bones=[Shoulder Shoulder/Elbow]\n"
       "  Shoulder pos=1,0,0 turn=0,0,90\n"
       "    Elbow pos=1,0,0 turn=0,0,90 scale=2\n");
+  // `parents` has the index of each bone's parent: none for the shoulder, and the shoulder for the elbow.
   SceneObject& offsets = world.Place(
-      "Arm pos=5,6,7 scale=0 +SkinnedRenderer mesh=arm bones=[Shoulder Elbow] parents=[-1 0]\n"
+      "Arm pos=5,6,7 +SkinnedRenderer mesh=arm bones=[Shoulder Elbow] parents=[-1 0]\n"
       "  Shoulder turn=0,0,90\n"
       "  Elbow turn=0,0,90 scale=2\n");
+
   // The shoulder turns the upper arm up, and the elbow turns the lower arm back and doubles its length.
-  EXPECT_LT(glm::distance(HandPosition(inPlace, "Shoulder/Elbow"), Vec3(-1, 1, 0)), 1e-4f);
-  EXPECT_LT(glm::distance(HandPosition(offsets, "Elbow"), Vec3(-1, 1, 0)), 1e-4f);
+  const Vec3 bentHand(-1, 1, 0);
+  EXPECT_LT(glm::distance(HandPosition(nested, /*pathOfElbow=*/"Shoulder/Elbow"), bentHand), 1e-4f);
+  EXPECT_LT(glm::distance(HandPosition(offsets), bentHand), 1e-4f);
+
+  offsets.GetTransform().SetLocalScale(0);
+  EXPECT_LT(glm::distance(HandPosition(offsets), bentHand), 1e-4f)
+      << "an arm that has shrunk to nothing must still know its pose";
 }
 
 // At rest, the arm lies along x, with its shoulder at 1, its elbow at 2 and its hand at 3.
@@ -62,11 +69,10 @@ TEST_F(Skinning, AClipResetsTheBonesThatOnlyTheClipBeforeHasTurned) {
       "Arm +Animator machine=Moves +SkinnedRenderer mesh=arm bones=[Shoulder Elbow] parents=[-1 0]\n"
       "  Shoulder\n  Elbow\n");
   world.Step();
-  EXPECT_LT(glm::distance(HandPosition(arm, "Elbow"), Vec3(1, 2, 0)), 1e-4f) << "the whole arm must point up";
+  EXPECT_LT(glm::distance(HandPosition(arm), Vec3(1, 2, 0)), 1e-4f) << "the whole arm must point up";
   arm.Get<Animator>()->SetTrigger("Go");
   world.Step();
-  EXPECT_LT(glm::distance(HandPosition(arm, "Elbow"), Vec3(2, 1, 0)), 1e-4f)
-      << "only the lower arm must point up";
+  EXPECT_LT(glm::distance(HandPosition(arm), Vec3(2, 1, 0)), 1e-4f) << "only the lower arm must point up";
 }
 
 }  // namespace

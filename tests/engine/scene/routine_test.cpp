@@ -16,9 +16,9 @@ void LogStep(std::string_view what) {
       (routineLog.empty() ? "" : ", ") + std::string(what) + (afterDrawing ? " [after drawing]" : "");
 }
 
-/// A local variable of a routine. Its end shows when the routine has been freed.
+/// Logs when the routine that has it as a local variable is freed.
 struct LogsItsEnd {
-  ~LogsItsEnd() { LogStep("freed"); }
+  ~LogsItsEnd() { LogStep("variable freed"); }
 };
 
 /// Its routines log each point that they reach.
@@ -86,16 +86,21 @@ struct Host : Tracked {
     co_await Until([this] { return open; });
     LogStep("open");
   }
-  Routine RestartsItself(float pause, std::string name) {
-    co_await Seconds(pause);
+  Routine RestartsItself(float secondsBefore) {
+    co_await Seconds(secondsBefore);
     ++count;
-    if (!open) Start(RestartsItself(pause, name));
+    if (!open) Start(RestartsItself(secondsBefore));
   }
   Routine RunsForever() {
     for (;;) {
       ++count;
       co_await NextFrame();
     }
+  }
+  Routine HasAVariable() {
+    LogsItsEnd local;
+    co_await NextFrame();
+    LogStep("went on after its end");
   }
   /// A static function belongs to no object, so it goes on when `object` is destroyed.
   static Routine LooksFor(Ref<Host> object) {
@@ -145,11 +150,11 @@ TEST_F(RoutinesTest, WaitForFramesTimeAndConditions) {
 
 TEST_F(RoutinesTest, MayStopThemselvesAndWaitForEachOther) {
   host->Start(host->StopsItselfAtOnce());
-  EXPECT_EQ(TakeLog(), "stopped itself, freed")
+  EXPECT_EQ(TakeLog(), "stopped itself, variable freed")
       << "a routine that stops itself must run on to its next wait and end there";
   host->itself = host->Start(host->StopsItselfAfterAFrame());
   Frame(), routines.Stop(host->itself);
-  EXPECT_EQ(TakeLog(), "stopped itself, freed");
+  EXPECT_EQ(TakeLog(), "stopped itself, variable freed");
 
   RoutineHandle other = host->Start(host->TakesAFrame());
   host->Start(host->WaitsFor(other));
@@ -177,34 +182,41 @@ TEST_F(RoutinesTest, MayStopThemselvesAndWaitForEachOther) {
   EXPECT_EQ(routines.Count(), 0u) << "an exception must end the routine that threw it";
 }
 
-TEST_F(RoutinesTest, EndWithTheirHostAndTheirOwnObject) {
-  // These routines are functions of `guest`, but `host` has started them.
+TEST_F(RoutinesTest, EndWithTheObjectWhoseFunctionsTheyAre) {
   auto guest = std::make_unique<Host>();
   host->Start(guest->TakesAFrame());
-  host->Start(guest->StopsItselfAfterAFrame());
-  host->Start(Host::LooksFor(guest.get()));
+  host->Start(guest->HasAVariable());
+  host->Start(Host::LooksFor(guest.get()));  // a static function, so it doesn't belong to the guest
+  EXPECT_EQ(TakeLog(), "begun");
+
   routines.EndRoutinesOf(*guest);
-  EXPECT_EQ(TakeLog(), "begun, freed") << "the two functions of the guest must end with it";
+  EXPECT_EQ(TakeLog(), "variable freed");
   guest.reset();
   Frame();
-  EXPECT_EQ(TakeLog(), "object gone") << "the static function must go on";
+  EXPECT_EQ(TakeLog(), "object gone") << "only the static function must go on";
+}
 
+TEST_F(RoutinesTest, EndWithTheHostThatStartedThem) {
   host->Start(host->EndsItsHost());
   host->Start(host->RunsForever());
   Frame();
-  EXPECT_EQ(TakeLog(), "ended its host, freed [after drawing]");
+  EXPECT_EQ(TakeLog(), "ended its host, variable freed [after drawing]")
+      << "the routine must run on to its next wait, and end in the frame's last step";
   Frame();
   EXPECT_EQ(TakeLog(), "");
   EXPECT_EQ(routines.Count(), 0u) << "all routines of a host must end with it";
 }
 
 TEST_F(RoutinesTest, RestartWithoutAllocating) {
-  for (int i = 0; i < 100; ++i) host->Start(host->RestartsItself(0.05f, "short"));
-  for (int i = 0; i < 100; ++i) Frame();  // by then, all memory that the routines need is reserved
+  constexpr double frame = 0.1;
+  // Each of them ends and starts again once a frame.
+  for (int i = 0; i < 100; ++i) host->Start(host->RestartsItself(/*secondsBefore=*/frame / 2));
+  for (int i = 0; i < 100; ++i) Frame(frame);  // by then, all memory that the routines need is reserved
+
   const auto before = Memory::Allocations();
-  for (int i = 0; i < 1000; ++i) Frame();
+  for (int i = 0; i < 1000; ++i) Frame(frame);
   EXPECT_EQ(Memory::Allocations(), before);
-  EXPECT_GT(host->count, 100000) << "100 routines must have run in each of more than 1000 frames";
+  EXPECT_GT(host->count, 100 * 1000) << "100 routines must have restarted in each of more than 1000 frames";
 }
 
 }  // namespace

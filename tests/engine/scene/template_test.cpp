@@ -50,15 +50,15 @@ struct Dialog : Behaviour {
     d.Base<Behaviour>()
         .Fields<&Dialog::headline, &Dialog::shown, &Dialog::button, &Dialog::rows, &Dialog::first,
                 &Dialog::other>()
-        .FieldsFromSameObject<&Dialog::own>()
+        .FieldsFromSameObject<&Dialog::pictureOnSameObject>()
         .Operations<&Dialog::Close, &Dialog::Show>();
   }
-  void Close() { log += "closed "; }
-  void Show(int page) { log += std::to_string(page) + ' '; }
+  void Close() { log += "closed, "; }
+  void Show(int page) { log += "page " + std::to_string(page) + ", "; }
   std::string headline, log;
   Ref<IShown> shown;
   Ref<SceneObject> button;
-  Ref<Picture> own;
+  Ref<Picture> pictureOnSameObject;
   std::vector<PriceRow> rows;
   PriceRow first;
   Template<Picture> other;
@@ -84,13 +84,10 @@ class Templates : public testing::Test {
   }
 };
 
-// The template ui/Button has a Picture that shows 3, and a child Label with a Picture that shows 4.
-TEST_F(Templates, AreReadFromTextAndCopied) {
+TEST_F(Templates, ReadFieldsOfEveryKind) {
   const auto tree = Tree(R"(# a remark
 Dialog off tag=Screen +Picture colour=#ff800080
-  +Dialog headline="Two words"   # behind it, too
-    shown=Panel/Ok/Label button=Panel/Ok
-    other=ui/Button
+  +Dialog headline="Two words"   # a remark behind it, too
     first name=one prices=[1 2]
       counts Warm=5 Plain=6
     rows
@@ -98,41 +95,62 @@ Dialog off tag=Screen +Picture colour=#ff800080
       - name=three prices=[3]
   Panel +Picture
     shows=7
-    Ok from=ui/Button pos=5,6 +Picture shows=8 +Knob OnClick=[/:Close /:Show(4)] OnChange=/:Show
-      Label +Picture shows=9
-      new Extra +RoundPicture
-    Cancel from=ui/Button
 )");
   ASSERT_TRUE(tree);
-  SceneObject& root = tree->Root();
+  const SceneObject& root = tree->Root();
   EXPECT_FALSE(root.ActiveSelf());
   EXPECT_EQ(root.Tag(), "Screen");
-  const Dialog& original = *root.Get<Dialog>();
-  EXPECT_EQ(original.headline, "Two words");
-  EXPECT_EQ(original.own.Get(), root.Get<Picture>())
-      << "without a value, FieldsFromSameObject must find the component on the same object";
-  EXPECT_FLOAT_EQ(original.own->colour.a, 128 / 255.f);
-  EXPECT_EQ(original.first.counts, (std::vector<std::pair<Tint, int>>{{Tint::Warm, 5}, {Tint::Plain, 6}}));
-  ASSERT_EQ(original.rows.size(), 2u);
-  EXPECT_EQ(original.rows[1].prices, std::vector{3});
-  EXPECT_EQ(original.other->shows, 3) << "the picture of ui/Button";
   EXPECT_EQ(root.Child("Panel")->Get<Picture>()->shows, 7);
-  EXPECT_EQ(root.Find("Panel/Cancel/Label")->Get<Picture>()->shows, 4)
-      << "changes to one copy must not affect the other";
 
-  Dialog& copy = Instantiate(original, {.position = Vec3(1, 0, 0)});
-  SceneObject& ok = *copy.Object().Find("Panel/Ok");
-  EXPECT_EQ(copy.shown->Shown(), 9) << "references must lead to the copied objects";
-  EXPECT_EQ(copy.button.Get(), &ok);
-  EXPECT_NE(copy.shown, original.shown);
+  const Dialog& dialog = *root.Get<Dialog>();
+  EXPECT_EQ(dialog.headline, "Two words");
+  EXPECT_EQ(dialog.first.counts, (std::vector<std::pair<Tint, int>>{{Tint::Warm, 5}, {Tint::Plain, 6}}));
+  ASSERT_EQ(dialog.rows.size(), 2u);
+  EXPECT_EQ(dialog.rows[1].prices, std::vector{3});
+  EXPECT_EQ(dialog.pictureOnSameObject.Get(), root.Get<Picture>())
+      << "without a value, FieldsFromSameObject must find the component on the same object";
+  EXPECT_FLOAT_EQ(dialog.pictureOnSameObject->colour.a, 0x80 / 255.f);
+}
+
+// The template ui/Button has a Picture that shows 3, and a child Label with a Picture that shows 4.
+TEST_F(Templates, CanContainOtherTemplatesWithChanges) {
+  const auto tree = Tree(R"(Panel
+  Ok from=ui/Button pos=5,6 +Picture shows=8
+    Label +Picture shows=9
+    new Extra +RoundPicture
+  Cancel from=ui/Button
+)");
+  ASSERT_TRUE(tree);
+  const SceneObject& ok = *tree->Root().Child("Ok");
   EXPECT_EQ(ok.GetTransform().LocalPosition(), Vec3(5, 6, 0));
+  EXPECT_EQ(ok.Get<Picture>()->shows, 8);
+  EXPECT_EQ(ok.Child("Label")->Get<Picture>()->shows, 9);
   EXPECT_TRUE(ok.Child("Extra")->Get<RoundPicture>());
+  EXPECT_EQ(tree->Root().Find("Cancel/Label")->Get<Picture>()->shows, 4)
+      << "changes to Ok must not affect other copies of ui/Button";
+}
 
-  // The listeners that the text has bound belong to the copy.
+// The template ui/Button has a Knob, a Picture that shows 3, and a child Label with another Picture.
+TEST_F(Templates, CopiesReferToTheirOwnObjects) {
+  const auto tree = Tree(R"(Dialog
+  +Dialog shown=Ok/Label button=Ok other=ui/Button
+  Ok from=ui/Button +Knob OnClick=[/:Close /:Show(4)] OnChange=/:Show
+    Label +Picture shows=9
+)");
+  ASSERT_TRUE(tree);
+  const Dialog& original = *tree->Root().Get<Dialog>();
+  Dialog& copy = Instantiate(original, {.position = Vec3(1, 0, 0)});
+  SceneObject& ok = *copy.Object().Child("Ok");
+  EXPECT_EQ(copy.button.Get(), &ok);
+  EXPECT_EQ(copy.shown->Shown(), 9);
+  EXPECT_NE(copy.shown, original.shown);
+
   ok.Get<Knob>()->OnClick();
   ok.Get<Knob>()->OnChange(11);
-  EXPECT_EQ(copy.log, "closed 4 11 ");
-  EXPECT_EQ(original.log, "");
+  EXPECT_EQ(copy.log, "closed, page 4, page 11, ");
+  EXPECT_EQ(original.log, "") << "the copy's events must not call the original";
+
+  EXPECT_EQ(original.other->shows, 3) << "the picture of ui/Button";
   EXPECT_EQ(copy.other.Instantiate({.parent = &ok}).Object().Name(), "Button");
 }
 

@@ -5,24 +5,23 @@
 namespace Engine {
 namespace {
 
-TEST(Clock, SkipMovesAllClocksAndADeviceErrorOnlyThoseOfTheDevice) {
-  const auto boot = Clock::BootMilliseconds(), utc = Clock::UtcMilliseconds();
-  constexpr std::int64_t hour = 3'600'000;
-  // allows for the time that the test takes
-  const auto isLaterBy = [](std::int64_t difference, std::int64_t from, std::int64_t to) {
-    return to - from >= difference && to - from < difference + 5000;
-  };
-  EXPECT_TRUE(isLaterBy(0, boot, Clock::BootMilliseconds()));
-  Clock::Skip(3600);
-  EXPECT_TRUE(isLaterBy(hour, boot, Clock::BootMilliseconds()));
-  EXPECT_TRUE(isLaterBy(hour, utc, Clock::UtcMilliseconds()));
-  EXPECT_TRUE(isLaterBy(hour, utc, Clock::TrueUtcMilliseconds()));
+constexpr std::int64_t hour = 3'600'000, durationOfTest = 5000;  // milliseconds
 
-  // a clock that is two hours slow, and a restart at the time when the test began
-  Clock::SetDeviceError(-2 * hour, -boot);
-  EXPECT_TRUE(isLaterBy(-hour, utc, Clock::UtcMilliseconds()));
-  EXPECT_TRUE(isLaterBy(hour, utc, Clock::TrueUtcMilliseconds()));
-  EXPECT_TRUE(isLaterBy(hour, 0, Clock::BootMilliseconds()));
+TEST(Clock, SkipMovesAllClocks) {
+  const auto boot = Clock::BootMilliseconds(), utc = Clock::UtcMilliseconds();
+  Clock::Skip(/*seconds=*/3600);
+  EXPECT_NEAR(Clock::BootMilliseconds() - boot, hour, durationOfTest);
+  EXPECT_NEAR(Clock::UtcMilliseconds() - utc, hour, durationOfTest);
+  EXPECT_NEAR(Clock::TrueUtcMilliseconds() - utc, hour, durationOfTest);
+}
+
+TEST(Clock, ADeviceErrorMovesOnlyTheClocksOfTheDevice) {
+  const auto boot = Clock::BootMilliseconds(), utc = Clock::UtcMilliseconds();
+  // The device's clock is two hours slow, and the device has just been switched on again.
+  Clock::SetDeviceError(/*utcMilliseconds=*/-2 * hour, /*bootMilliseconds=*/-boot);
+  EXPECT_NEAR(Clock::UtcMilliseconds() - utc, -2 * hour, durationOfTest);
+  EXPECT_NEAR(Clock::BootMilliseconds(), 0, durationOfTest);
+  EXPECT_NEAR(Clock::TrueUtcMilliseconds() - utc, 0, durationOfTest);
 }
 
 TEST(Clock, LocalTimeFollowsTheZoneWithItsSummer) {

@@ -53,15 +53,18 @@ TEST(Device, TakesTheLanguageFromTheSameVariablesAsTheDesktop) {
   set("", "", "", "");
 }
 
-TEST(Device, HasAnIdOfItsOwnAndANetworkUntilToldOtherwise) {
+TEST(Device, HasARandomIdForEachProfile) {
   const std::string id = Device::Id();
   EXPECT_EQ(id.size(), 32u);
   EXPECT_EQ(Device::Id(), id);
+  const State gameWithAnotherProfile;  // becomes the current one
+  EXPECT_NE(Device::Id(), id);
+}
+
+TEST(Device, IsOnlineUntilATestSaysOtherwise) {
   EXPECT_EQ(Device::Network(), Reachability::WiFi);
   Device::SetNetwork(Reachability::None);
   EXPECT_EQ(Device::Network(), Reachability::None);
-  const State other;
-  EXPECT_NE(Device::Id(), id);
 }
 
 TEST(Device, OpensOnlyPages) {

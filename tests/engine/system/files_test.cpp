@@ -24,6 +24,10 @@
 namespace Engine {
 namespace {
 
+/// All variables of the engine. The newest RunningGame is the current one, so a test can restart the game, or
+/// run two at a time.
+using RunningGame = State;
+
 // Each save repeats one letter, and its length says which.
 std::string ContentOfSave(int n) {
   const int letter = n % 26;
@@ -66,6 +70,24 @@ TEST(Files, AKilledSaveLeavesTheOldFileOrTheNewOne) {
   std::filesystem::remove_all(folder);
 }
 
+/// Returns the files that hold changes until the disk has caught up with them, the oldest first.
+std::vector<std::filesystem::path> FindPendingChanges(const std::string& folder) {
+  std::vector<std::filesystem::path> found;
+  for (const auto& entry : std::filesystem::directory_iterator(folder))
+    if (entry.path().filename().string().starts_with("fresh.")) found.push_back(entry);
+  std::ranges::sort(found);
+  return found;
+}
+
+/// Simulates a power cut before the disk has caught up: the last change but one is missing, or any one is
+/// damaged.
+void LoseAPendingChange(const std::vector<std::filesystem::path>& changes, bool isMissing, std::size_t any) {
+  if (isMissing && changes.size() > 2)
+    std::filesystem::remove(changes[changes.size() - 2]);
+  else if (!changes.empty())
+    std::filesystem::resize_file(changes[any % changes.size()], 0);
+}
+
 // A game keeps changing files, faster than the disk can write them, until it is killed. Every second round
 // simulates a power cut, too: one of the changes that weren't on the disk yet is damaged or missing.
 TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
@@ -73,7 +95,7 @@ TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
   const auto open = [&] { ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened); };
   const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
   const auto number = [&](const std::string& file) { return std::stoi(Files::Read(file).value_or("0")); };
-  // shared by both processes: the last number that the game has written into all its files
+  // shared by both processes: the last number for which the game has made all four changes
   auto& lastFinished = *static_cast<std::atomic<int>*>(
       mmap(nullptr, sizeof(std::atomic<int>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
   std::mt19937 chance(1);
@@ -83,13 +105,13 @@ TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
     const int before = lastFinished;
     const pid_t child = fork();
     if (child == 0) {
-      const State game;
+      const RunningGame game;
       open();
       for (int n = before + 1;; lastFinished = n++) {
-        Files::Write(path("task"), std::to_string(n));
-        Files::Write(path("first"), std::to_string(n));
-        Files::Delete(path("task"));
-        Files::WriteKeepingOlderCopy(path("second"), std::to_string(n));
+        Files::Write(path("temporary"), std::to_string(n));
+        Files::Write(path("early"), std::to_string(n));
+        Files::Delete(path("temporary"));
+        Files::WriteKeepingOlderCopy(path("late"), std::to_string(n));
       }
     }
     while (lastFinished == before) usleep(100);
@@ -97,33 +119,24 @@ TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
 
-    const bool losesPower = round % 2 == 1;
-    // Files whose names begin with "fresh." hold the changes that haven't been made yet.
-    std::vector<std::filesystem::path> pendingChanges;
-    for (const auto& entry : std::filesystem::directory_iterator(home.Path() + "/player"))
-      if (entry.path().filename().string().starts_with("fresh.") && entry.file_size() > 0)
-        pendingChanges.push_back(entry);
+    const auto pendingChanges = FindPendingChanges(home.Path() + "/player");
     killsWithPendingChanges += !pendingChanges.empty();
-    std::ranges::sort(pendingChanges);
-    if (losesPower && round % 4 == 1 && pendingChanges.size() > 2)
-      std::filesystem::remove(pendingChanges[pendingChanges.size() - 2]);
-    else if (losesPower && !pendingChanges.empty())
-      std::filesystem::resize_file(pendingChanges[chance() % pendingChanges.size()], 0);
+    const bool losesPower = round % 2 == 1;
+    if (losesPower) LoseAPendingChange(pendingChanges, /*isMissing=*/round % 4 == 1, chance());
 
-    const State next;  // the next start makes the pending changes
+    // The next start makes the pending changes. Then, the files must be as they were between two changes.
+    const RunningGame next;
     open();
-    const int first = number(path("first")), second = number(path("second"));
-    EXPECT_TRUE(losesPower || second >= lastFinished)
-        << "a kill lost a change: " << second << " < " << lastFinished;
-    EXPECT_TRUE(first == second || first == second + 1)
-        << "an earlier change was lost, but not a later one: " << first << ' ' << second;
-    if (Files::Exists(path("task"))) {
-      EXPECT_EQ(number(path("task")), second + 1)
-          << "each round deletes its task before it writes its number into `second`";
+    const int early = number(path("early")), late = number(path("late"));
+    EXPECT_TRUE(losesPower || late >= lastFinished) << "a kill must lose no change";
+    EXPECT_TRUE(early == late || early == late + 1)
+        << "`early` has " << early << ", and `late`, which is written after it, has " << late;
+    if (Files::Exists(path("temporary"))) {
+      EXPECT_EQ(number(path("temporary")), late + 1) << "it is deleted before its number is in `late`";
     }
-    // The copy has the same number if the kill came before the next change.
-    EXPECT_GE(number(Files::OlderCopy(path("second"))), second - 1);
-    lastFinished = second;
+    // The copy has the same number if the kill came while `late` was being replaced.
+    EXPECT_GE(number(Files::OlderCopy(path("late"))), late - 1);
+    lastFinished = late;
   }
   EXPECT_GT(killsWithPendingChanges, 0) << "at least one kill must come before the disk has caught up";
 }
@@ -158,7 +171,7 @@ TEST(Files, AFailedWriteDoesNotReplaceANewerOneAtTheNextStart) {
     SCOPED_TRACE(inTransaction);
     const TemporaryFolder home;
     {
-      const State game;
+      const RunningGame game;
       ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
       Log::Quiet(true);
       Files::Write(path(), std::string(10'000'000, 'x'));  // keeps the disk busy until the folder is locked
@@ -170,7 +183,7 @@ TEST(Files, AFailedWriteDoesNotReplaceANewerOneAtTheNextStart) {
       Files::Write(path(), "new");
       ASSERT_TRUE(!transaction || transaction->Commit());
     }
-    const State next;
+    const RunningGame next;
     ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened);
     EXPECT_TRUE(Files::Read(path()) == "new") << "the content of the failed write must not come back";
   }
@@ -315,11 +328,12 @@ class Profile : public testing::Test {
  protected:
   void SetUp() override { setenv("XDG_DATA_HOME", Files::DataFolder().c_str(), 1); }
   void TearDown() override { unsetenv("XDG_DATA_HOME"); }
+  static std::string SettingsFile() { return Files::DataFolder() + "/settings.json"; }
 };
 
 TEST_F(Profile, KeepsSavedSettingsWithTheirTypes) {
   {
-    const State run;
+    const RunningGame run;
     ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     EXPECT_EQ(Settings::Int("none", 7), 7);
     Settings::SetInt("int", std::int64_t{1} << 60);
@@ -339,7 +353,7 @@ TEST_F(Profile, KeepsSavedSettingsWithTheirTypes) {
     Settings::SetInt("too late", 1);  // never saved
   }
   {
-    const State run;
+    const RunningGame run;
     ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     EXPECT_EQ(Settings::Int("int"), std::int64_t{1} << 60);
     EXPECT_EQ(Settings::Int("frame"), 999);
@@ -351,33 +365,33 @@ TEST_F(Profile, KeepsSavedSettingsWithTheirTypes) {
     EXPECT_EQ(Settings::Float("int", 5), 5.f);
     EXPECT_EQ(Settings::Text("int", "5"), "5");
   }
-  const State other;
+  const RunningGame other;
   ASSERT_EQ(Files::OpenProfile("game", "b"), Files::ProfileResult::Opened);
   EXPECT_FALSE(Settings::Has("int"));
 }
 
-TEST_F(Profile, KeepsSettingsWhileTheDiskIsBusyAndAfterAFailedSave) {
-  const auto levelSaved = [] {
-    return Files::Read(Files::DataFolder() + "/settings.json").value_or("").find("\"level\": 2") !=
-           std::string::npos;
-  };
-  Settings::SetInt("level", 1);
-  Settings::Save();
+TEST_F(Profile, SavesSettingsWithinAFewFramesEvenIfTheDiskIsBusy) {
   Files::Write(Files::DataFolder() + "/large", std::string(10'000'000, 'x'));  // keeps the disk busy
-  Settings::SetInt("frame", 1);
+  Settings::SetInt("level", 1);
   Settings::SaveUnlessBusy();
+
   Settings::SetInt("level", 2);
   for (int frame = 0; frame < 10; ++frame) Settings::SaveUnlessBusy();
-  EXPECT_TRUE(levelSaved()) << "SaveUnlessBusy must wait for a few frames at most";
+  EXPECT_THAT(Files::Read(SettingsFile()).value_or(""), testing::HasSubstr("\"level\": 2"));
+}
 
-  // The change is lost before it reaches the settings file, so the next save must write it again.
+TEST_F(Profile, SavesSettingsAgainIfTheLastSaveHasFailed) {
+  Files::Write(Files::DataFolder() + "/large", std::string(10'000'000, 'x'));  // keeps the disk busy
+  Settings::SetInt("level", 2);
+  EXPECT_TRUE(Settings::Save());
+  // The save fails after all: its change is lost before the disk has written it into the settings file.
   Log::Quiet(true);
-  for (const auto& entry : std::filesystem::directory_iterator(Files::DataFolder()))
-    if (entry.path().filename().string().starts_with("fresh.")) std::filesystem::remove(entry);
+  for (const auto& change : FindPendingChanges(Files::DataFolder())) std::filesystem::remove(change);
   Files::WhenSaved().wait();
+
   EXPECT_TRUE(Settings::Save());
   Files::WhenSaved().wait();
-  EXPECT_TRUE(levelSaved());
+  EXPECT_THAT(Files::Read(SettingsFile()).value_or(""), testing::HasSubstr("\"level\": 2"));
 }
 
 TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
@@ -394,14 +408,14 @@ TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
     if (!c.readable && geteuid() == 0) continue;  // root can read everything
     std::string file;
     {
-      const State run;
+      const RunningGame run;
       Files::OpenProfile("game", c.name);
       for (const int level : {16, 17, 18}) Settings::SetInt("level", level), Settings::Save();
       Files::Write(file = Files::DataFolder() + "/settings.json", c.text);
     }
     if (!c.readable) chmod(file.c_str(), 0);
     for (int start = 0; start < 2; ++start) {  // nothing is saved between the two starts
-      const State run;
+      const RunningGame run;
       Log::Quiet(true);
       Files::OpenProfile("game", c.name);
       EXPECT_EQ(Settings::Int("level"), 17) << "the settings from before the last save must be used";
@@ -411,27 +425,33 @@ TEST_F(Profile, GoesBackToTheOlderSettingsAndKeepsDamagedOnesAside) {
   }
 }
 
-TEST_F(Profile, IsOpenInOneGameAtATimeAndSharesAFolderWithOthers) {
-  std::string shared;
+TEST_F(Profile, CanBeOpenInOneGameAtATime) {
   {
-    const State first;
-    ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
-    shared = Files::SharedFolder();
-    const State second;
+    const RunningGame first;
+    EXPECT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
+    const RunningGame second;
     EXPECT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::InUse);
-    EXPECT_EQ(Files::OpenProfile("game", "b"), Files::ProfileResult::Opened);
-    EXPECT_EQ(Files::SharedFolder(), shared);
   }
-  EXPECT_NE(Files::SharedFolder(), shared) << "a test must have its own shared folder";
-  const State later;
+  const RunningGame later;  // both others have ended
   EXPECT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
   EXPECT_FALSE(Files::HasFailedToSave());
+}
+
+TEST_F(Profile, SharesAFolderWithOtherProfiles) {
+  const std::string sharedFolderOfTests = Files::SharedFolder();
+  const RunningGame first;
+  EXPECT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
+  const std::string shared = Files::SharedFolder();
+  const RunningGame second;
+  EXPECT_EQ(Files::OpenProfile("game", "b"), Files::ProfileResult::Opened);
+  EXPECT_EQ(Files::SharedFolder(), shared);
+  EXPECT_NE(shared, sharedFolderOfTests) << "without a profile, a test must have its own shared folder";
 }
 
 TEST_F(Profile, LogsEachExceptionWithItsStackTrace) {
   std::string path;
   {
-    const State run;
+    const RunningGame run;
     Log::Quiet(true);
     ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
     path = Files::DataFolder() + "/log.txt";
@@ -448,7 +468,7 @@ TEST_F(Profile, LogsEachExceptionWithItsStackTrace) {
   EXPECT_THAT(log.substr(first), testing::HasSubstr("LogsEachExceptionWithItsStackTrace"))
       << "the stack trace must name this test";
 
-  const State next;
+  const RunningGame next;
   Log::Quiet(true);
   ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
   EXPECT_EQ(Files::Read(path + ".before"), log);

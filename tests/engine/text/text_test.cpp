@@ -65,12 +65,11 @@ TEST_F(Texts, TypesetterBreaksLinesAndMeasuresThemWithoutTrailingBlanks) {
                {"words, slightly too wide", "aaa bbb cc", 34.9f, {15, 30}},
                {"a long word", "aaaaaaaa b", 20, {40, 5}},
                {"after a hyphen", "aaa-bbb", 20, {20, 15}},
-               {"a kerned pair", "AV", 0, {9}},
-               {"only known tags are left out", "a<color=#ff0000>b</color> <sprite name=none> <b", 0, {120}}};
+               {"a kerned pair", "AV", 0, {9}}};
   Typesetter typesetter;
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    typesetter.Set(c.text, {.font = font.Get(), .size = 10, .width = c.maxWidth, .rich = true});
+    typesetter.Set(c.text, {.font = font.Get(), .size = 10, .width = c.maxWidth});
     ASSERT_EQ(typesetter.Lines().size(), c.lineWidths.size());
     for (std::size_t i = 0; i < c.lineWidths.size(); ++i)
       EXPECT_NEAR(typesetter.Lines()[i].width, c.lineWidths[i], 1e-3f);
@@ -80,16 +79,36 @@ TEST_F(Texts, TypesetterBreaksLinesAndMeasuresThemWithoutTrailingBlanks) {
   typesetter.Set("aaa bbb cc", {.font = font.Get(), .size = 10, .width = 34.9f});
   EXPECT_NEAR(typesetter.Letters()[3].pen.x, 0, 1e-3f);
   EXPECT_NEAR(typesetter.Letters()[3].pen.y, -12, 1e-3f) << "lines are 1.2 text sizes apart";
+}
 
+TEST_F(Texts, TypesetterFollowsKnownTagsInRichTextOnly) {
+  const Asset<Font> font = Font::Standard();
+  Typesetter typesetter;
   typesetter.Set("<color=#ff0000>b</color>c", {.font = font.Get(), .rich = true});
+  ASSERT_EQ(typesetter.Letters().size(), 2u);
   EXPECT_EQ(typesetter.Letters()[0].colour, Colour::Hex(0xff0000));
   EXPECT_FALSE(typesetter.Letters()[1].colour);
-  typesetter.Set("<color=#ff0000>b", {.font = font.Get()});
-  EXPECT_EQ(typesetter.Letters().size(), 16u) << "tags must be shown as plain text unless .rich is set";
 
-  // With evenDigits, the narrow digit 1 is as wide as the others: 5. So is a box.
-  typesetter.Set("1\xff\xc3", {.font = font.Get(), .size = 10, .evenDigits = true});
-  EXPECT_NEAR(typesetter.Width(), 15, 1e-3f) << "each byte of invalid UTF-8 must be shown as a box";
+  constexpr float letterWidth = 5;  // half the text size
+  const std::string_view text = "a<color=#ff0000>b</color> <sprite name=none> <b";
+  const std::string_view withoutKnownTags = "ab <sprite name=none> <b";
+  typesetter.Set(text, {.font = font.Get(), .size = 10, .rich = true});
+  EXPECT_NEAR(typesetter.Width(), letterWidth * float(withoutKnownTags.size()), 1e-3f);
+  typesetter.Set(text, {.font = font.Get(), .size = 10, .rich = false});
+  EXPECT_NEAR(typesetter.Width(), letterWidth * float(text.size()), 1e-3f);
+}
+
+TEST_F(Texts, TypesetterShowsInvalidBytesAsBoxesAndCanMakeDigitsEquallyWide) {
+  const Asset<Font> font = Font::Standard();
+  Typesetter typesetter;
+  constexpr float digitWidth = 5, widthOfDigit1 = 3, boxWidth = 5;  // in this font, at size 10
+  typesetter.Set("21", {.font = font.Get(), .size = 10});
+  EXPECT_NEAR(typesetter.Width(), digitWidth + widthOfDigit1, 1e-3f);
+  typesetter.Set("21", {.font = font.Get(), .size = 10, .evenDigits = true});
+  EXPECT_NEAR(typesetter.Width(), 2 * digitWidth, 1e-3f);
+  typesetter.Set("\xff\xc3", {.font = font.Get(), .size = 10});
+  EXPECT_NEAR(typesetter.Width(), 2 * boxWidth, 1e-3f)
+      << "invalid UTF-8 must be shown, one box for each byte";
 }
 
 TEST_F(Texts, LabelsArrangeTheirTextInTheirRectangle) {
@@ -130,12 +149,19 @@ TEST_F(Texts, LabelsThatNameEachOtherInSameSizeAsShrinkTogether) {
   Narrow size=40,100 +Text text=ab size=40 wrap=no sameSizeAs=/Wide
 )");
   Text& narrow = *page.Find("Narrow")->Get<Text>();
-  EXPECT_EQ(DrawAndGetEnds(page), Vec2(500, 580)) << "labels that fit must keep their size";
-  narrow.Set("abcd");
-  EXPECT_NEAR(DrawAndGetEnds(page).x, 520, 1)
-      << "both must shrink to half their size, so that the narrow one fits";
+  // The text of Wide is never shorter than that of Narrow, so it sets the width of the whole picture.
+  const auto widthOfWideText = [&] {
+    const Vec2 ends = DrawAndGetEnds(page);
+    return ends.y - ends.x;
+  };
+  const float fullWidth = 4 * 20;  // a letter is half as wide as high
+  EXPECT_EQ(widthOfWideText(), fullWidth) << "labels that fit must keep their size";
+
+  narrow.Set("abcd");  // twice as long as fits
+  EXPECT_NEAR(widthOfWideText(), fullWidth / 2, 2) << "both labels must shrink";
+
   narrow.Object().SetActive(false);
-  EXPECT_EQ(DrawAndGetEnds(page), Vec2(500, 580)) << "an inactive label must not shrink the other one";
+  EXPECT_EQ(widthOfWideText(), fullWidth) << "an inactive label must not shrink the other one";
 }
 
 TEST_F(Texts, ACounterRewrittenEveryFrameAllocatesNothing) {

@@ -38,21 +38,21 @@ std::string ToText(const Box& b) {
     text += std::to_string(std::lround(part)) + ' ';
   return text;
 }
-/// Compares the left, bottom, width and height of an object below `root`, in canvas units.
-#define EXPECT_BOX(root, path, ...) \
-  EXPECT_EQ(ToText(BoxOnCanvas(root, path)), ToText(Box{__VA_ARGS__})) << path
+using LowerLeft = Vec2;
+using Size = Vec2;
+/// Compares the place of an object below `root`, in canvas units.
+#define EXPECT_BOX(root, path, lowerLeft, size) \
+  EXPECT_EQ(ToText(BoxOnCanvas(root, path)), ToText({lowerLeft.x, lowerLeft.y, size.x, size.y})) << path
 
-constexpr const char* shopLayout = R"(Shop at=fill +Canvas
+TEST(Rect, TheLayoutFitsScreensOfAllSizes) {
+  SceneObject& shop = Put(R"(Shop at=fill +Canvas
   Headline at=top pos=0,-60 size=680,80
   List inset=0,200,0,180
     Half at=left size=400,fill
-  Bar size=fill,160 at=bottom
+  Bar at=bottom size=fill,160
     Close at=topright pos=-20,-20 size=100,100
       Cross size=50,50
-)";
-
-TEST(Rect, TheLayoutFitsScreensOfAllSizes) {
-  SceneObject& shop = Put(shopLayout);
+)");
   // A canvas is at least 1080 wide and 1920 high, and larger in one direction on screens of another shape.
   struct {
     int width, height;
@@ -61,134 +61,167 @@ TEST(Rect, TheLayoutFitsScreensOfAllSizes) {
   for (auto& s : screens) {
     SCOPED_TRACE(std::to_string(s.width) + " x " + std::to_string(s.height));
     Screen::SetSize(s.width, s.height);
-    const float w = s.canvasSize.x, h = s.canvasSize.y;
-    EXPECT_BOX(shop, ".", 0, 0, w, h);
-    EXPECT_BOX(shop, "Headline", w / 2 - 340, h - 140, 680, 80);  // in the middle, 60 below the top
-    EXPECT_BOX(shop, "List", 0, 180, w, h - 380);             // all but 180 at the bottom and 200 at the top
-    EXPECT_BOX(shop, "List/Half", 0, 180, 400, h - 380);      // at the left of the list
-    EXPECT_BOX(shop, "Bar", 0, 0, w, 160);                    // the whole width at the bottom
-    EXPECT_BOX(shop, "Bar/Close", w - 120, 40, 100, 100);     // 20 from the upper right corner of the bar
-    EXPECT_BOX(shop, "Bar/Close/Cross", w - 95, 65, 50, 50);  // in the middle of Close
+    const float width = s.canvasSize.x, height = s.canvasSize.y;
+    EXPECT_BOX(shop, ".", LowerLeft(0, 0), Size(width, height));
+    EXPECT_BOX(shop, "Headline", LowerLeft(width / 2 - 340, height - 60 - 80), Size(680, 80));
+    EXPECT_BOX(shop, "List", LowerLeft(0, 180), Size(width, height - 180 - 200));
+    EXPECT_BOX(shop, "List/Half", LowerLeft(0, 180), Size(400, height - 180 - 200));
+    EXPECT_BOX(shop, "Bar", LowerLeft(0, 0), Size(width, 160));
+    EXPECT_BOX(shop, "Bar/Close", LowerLeft(width - 20 - 100, 160 - 20 - 100), Size(100, 100));
+    // in the middle of Close
+    EXPECT_BOX(shop, "Bar/Close/Cross", LowerLeft(width - 20 - 75, 160 - 20 - 75), Size(50, 50));
   }
 }
 
 TEST(Rect, ACanvasStaysInFrontOfItsCameraWhereverThatLooks) {
   SceneObject& eye = World::Current().Make("Eye");
   Camera& camera = eye.Add<Camera>();
-  SceneObject& shop = Put(shopLayout);
-  shop.Get<Canvas>()->SetCamera(&camera);
+  SceneObject& page = Put("Page at=fill +Canvas\n  Button at=bottomleft pos=900,40 size=100,100\n");
+  Rect& button = *Rect::Of(*page.Child("Button"));
+  page.Get<Canvas>()->SetCamera(&camera);
   for (const float fieldOfView : {0.f, 60.f}) {  // 0: without perspective
     camera.SetFieldOfView(fieldOfView);
     // The camera looks from another place in another direction each time.
     eye.GetTransform().SetPosition({3, 4, fieldOfView});
     eye.GetTransform().SetAngles({20, 200, fieldOfView});
-    EXPECT_BOX(shop, "Bar/Close", 960, 40, 100, 100);  // as without a camera
-    EXPECT_NEAR(camera.WorldToScreen(shop.GetTransform().Position()).z, 10, 1e-3)
+    EXPECT_BOX(page, "Button", LowerLeft(900, 40), Size(100, 100));  // as without a camera
+    EXPECT_NEAR(camera.WorldToScreen(page.GetTransform().Position()).z, 10, 1e-3)
         << "a canvas must be 10 in front of its camera unless content says otherwise";
-    EXPECT_TRUE(Rect::Of(*shop.Find("Bar/Close"))->Contains({1010, 90}, &camera));
-    EXPECT_FALSE(Rect::Of(*shop.Find("Bar/Close"))->Contains({950, 90}, &camera));
+    EXPECT_TRUE(button.Contains({910, 90}, &camera));
+    EXPECT_FALSE(button.Contains({890, 90}, &camera));
     for (const Vec2 edge : {Vec2(0, 500), Vec2(1080, 500), Vec2(500, 0), Vec2(500, 1920)})
-      EXPECT_TRUE(Rect::Of(shop)->Contains(edge, &camera)) << edge.x << ", " << edge.y;
+      EXPECT_TRUE(Rect::Of(page)->Contains(edge, &camera)) << edge.x << ", " << edge.y;
   }
 }
 
 TEST(Rect, ChangesByCodeMoveARectAndItsChildrenAtOnce) {
-  SceneObject& shop = Put(shopLayout);
-  SceneObject& close = *shop.Find("Bar/Close");
-  Rect& rect = *Rect::Of(close);
-  // Close is at -20,-20 from the upper right corner of the bar, with its own upper right corner. Changing
-  // anchors or pivot keeps that anchored position, and the size, so the box moves.
-  rect.SetAnchors({0, 0}, {0, 0});
-  EXPECT_EQ(rect.AnchoredPosition(), Vec2(-20, -20));
-  EXPECT_BOX(shop, "Bar/Close", -120, -120, 100, 100);
-  rect.SetPivot({0, 0});
-  EXPECT_BOX(shop, "Bar/Close", -20, -20, 100, 100);
-  rect.SetAnchors({0, 0}, {0.5f, 1});  // the left half of the bar, which is 1080 x 160
-  rect.SetOffsets({0, 0}, {0, 0});
-  EXPECT_BOX(shop, "Bar/Close", 0, 0, 540, 160);
-  rect.SetSize({100, 100});
-  EXPECT_BOX(shop, "Bar/Close", 0, 0, 100, 100);
-  rect.SetAnchoredPosition({7, 8});
-  EXPECT_BOX(shop, "Bar/Close/Cross", 32, 33, 50, 50);  // still in the middle of Close
-  Rect& bar = *Rect::Of(*shop.Find("Bar"));
-  bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // moves Cross, too, though nobody asks for the bar's box
-  EXPECT_BOX(shop, "Bar/Close/Cross", 32, 993, 50, 50);
-  bar.SetAnchors({0, 0}, {1, 0});
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Bar at=bottom size=fill,160
+    Button at=topright pos=-20,-20 size=100,100
+      Icon size=50,50
+)");
+  Rect &bar = *Rect::Of(*page.Find("Bar")), &button = *Rect::Of(*page.Find("Bar/Button"));
 
-  // World positions are screen pixels here.
-  close.GetTransform().SetPosition({300, 400, 0});
-  EXPECT_BOX(shop, "Bar/Close", 300, 400, 100, 100);
-  EXPECT_NEAR(rect.AnchoredPosition().x, 300, 0.01f);
-  rect.SetAnchors({0, 0}, {0, 0});
-  rect.SetSize({100, 100});
-  close.GetTransform().SetPosition({300, 400, 0});
-  close.SetParent(shop.Find("List"));  // keeps the place on the screen
-  EXPECT_BOX(shop, "List/Close", 300, 400, 100, 100);
-  close.GetTransform().SetLocalScale(2);
-  EXPECT_BOX(shop, "List/Close/Cross", 350, 450, 100, 100);  // twice as large, and twice as far from 300,400
+  // The pivot, at first the button's upper right corner, stays at -20,-20 from the anchor.
+  button.SetAnchors({0, 0}, {0, 0});  // the bar's lower left corner
+  EXPECT_EQ(button.AnchoredPosition(), Vec2(-20, -20));
+  EXPECT_BOX(page, "Bar/Button", LowerLeft(-20 - 100, -20 - 100), Size(100, 100));
+  button.SetPivot({0, 0});
+  EXPECT_BOX(page, "Bar/Button", LowerLeft(-20, -20), Size(100, 100));
+
+  button.SetAnchors({0, 0}, {0.5f, 1});  // the left half of the bar, which is 1080 x 160
+  button.SetOffsets({0, 0}, {0, 0});
+  EXPECT_BOX(page, "Bar/Button", LowerLeft(0, 0), Size(540, 160));
+  button.SetSize({100, 100});
+  EXPECT_BOX(page, "Bar/Button", LowerLeft(0, 0), Size(100, 100));
+
+  // The icon, in the middle of the button, moves with the button and with the bar.
+  button.SetAnchoredPosition({7, 8});
+  EXPECT_BOX(page, "Bar/Button/Icon", LowerLeft(7 + 25, 8 + 25), Size(50, 50));
+  bar.SetAnchors({0, 0.5f}, {1, 0.5f});  // half of the page's height, which is 1920
+  EXPECT_BOX(page, "Bar/Button/Icon", LowerLeft(7 + 25, 960 + 8 + 25), Size(50, 50));
+
+  // Without a camera, world positions are pixels of the screen.
+  button.Object().GetTransform().SetPosition({300, 400, 0});
+  EXPECT_BOX(page, "Bar/Button", LowerLeft(300, 400), Size(100, 100));
+  EXPECT_NEAR(button.AnchoredPosition().x, 300, 0.01f);
+}
+
+TEST(Rect, KeepsItsPlaceOnTheScreenWhenItGetsAnotherParent) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Bar at=bottom size=fill,160
+    Button at=bottomleft pos=300,40 size=100,100
+      Icon size=50,50
+  List inset=0,200,0,180
+)");
+  SceneObject& button = *page.Find("Bar/Button");
+  button.SetParent(page.Find("List"));
+  EXPECT_BOX(page, "List/Button", LowerLeft(300, 40), Size(100, 100));
+
+  button.GetTransform().SetLocalScale(2);  // the lower left corner stays in place
+  EXPECT_BOX(page, "List/Button/Icon", LowerLeft(300 + 2 * 25, 40 + 2 * 25), Size(2 * 50, 2 * 50));
 }
 
 TEST(Rect, CopiesKeepTheLayoutOfTheirOriginal) {
-  // The layout has a Headline at the top, and a bar with the button Close, which shows a Cross.
-  const auto built = BuildTemplate({"test.tree", shopLayout});
-  SceneObject& original = *built;
-  EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Size(), Vec2(680, 80))
-      << "Size() must also work in a template";
-  EXPECT_EQ(Rect::Of(*original.Find("Headline"))->Object().Layer(), Layers::Number("UI"));
+  const auto original = BuildTemplate({"test.tree", R"(Shop at=fill +Canvas
+  Headline at=top pos=0,-60 size=680,80
+  Bar at=bottom size=fill,160
+    Close at=topright pos=-20,-20 size=100,100
+)"});
+  Rect& headline = *Rect::Of(*original->Find("Headline"));
+  EXPECT_EQ(headline.Size(), Vec2(680, 80)) << "Size() must also work in a template";
+  EXPECT_EQ(headline.Object().Layer(), Layers::Number("UI"));
+  headline.SetAnchors({0, 0}, {0, 0});  // the middle of its upper edge is now 60 below the lower left corner
 
-  Rect::Of(*original.Find("Headline"))->SetAnchors({0, 0}, {0, 0});  // now relative to the lower left corner
-  SceneObject& shop = Instantiate(original);
-  // left, bottom, width and height on the canvas
-  EXPECT_BOX(shop, "Headline", -340, -140, 680, 80);     // its upper edge has its middle at 0,-60
-  EXPECT_BOX(shop, "Bar/Close/Cross", 985, 65, 50, 50);  // as in the original, near the lower right corner
+  SceneObject& shop = Instantiate(*original);
+  EXPECT_BOX(shop, "Headline", LowerLeft(-680 / 2, -60 - 80), Size(680, 80));
+  EXPECT_BOX(shop, "Bar/Close", LowerLeft(1080 - 20 - 100, 160 - 20 - 100), Size(100, 100));
 
-  SceneObject& star =
-      Instantiate(*shop.Find("Bar/Close"), {.parent = shop.Find("List"), .position = Vec3(300, 400, 0)});
-  EXPECT_EQ(star.GetTransform().Position(), Vec3(300, 400, 0));
-  SceneObject& withoutRect = World::Current().Make("Plain", shop.Find("List"));
-  EXPECT_EQ(Rect::Of(Instantiate(star, {.parent = &withoutRect}))->GetCanvas(), shop.Get<Canvas>())
-      << "a rect must find its canvas past a parent without a rect";
+  // Without a camera, world positions are pixels of the screen.
+  const SceneObject& elsewhere =
+      Instantiate(*shop.Find("Bar/Close"), {.parent = &shop, .position = Vec3(300, 400, 0)});
+  EXPECT_EQ(elsewhere.GetTransform().Position(), Vec3(300, 400, 0));
 }
 
-TEST(Arrangement, RowsColumnsAndGridsPlaceTheirChildrenAndGrowWithThem) {
-  SceneObject& shop = Put(R"(Shop at=fill +Canvas
-  Content at=top size=1000,0 +Grid cell=320,400 spacing=20,20
-    Back at=fill
+TEST(Rect, FindsItsCanvasPastAParentWithoutARect) {
+  SceneObject& page = Put("Page at=fill +Canvas\n  Star size=100,100\n");
+  SceneObject& withoutRect = World::Current().Make("Plain", &page);
+  const SceneObject& star = Instantiate(*page.Child("Star"), {.parent = &withoutRect});
+  EXPECT_EQ(Rect::Of(star)->GetCanvas(), page.Get<Canvas>());
+}
+
+TEST(Arrangement, AGridFillsItsRowsAndGrowsDownwards) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Grid at=top size=1000,0 +Grid cell=320,400 spacing=20,20
+    Background at=fill
     A
     B
     C
     D
-  Tabs at=bottom size=fill,180 +Row spacing=20
-    One size=100,100
-    Two size=200,fill
-    Off off size=900,900
-  Menu at=left size=0,0 +Column spacing=10
-    One size=100,100
-    Two size=300,50 at=left
 )");
-  // A grid of 1000 has room for three columns of 320, so D begins a second row. Back isn't placed in a cell.
-  EXPECT_BOX(shop, "Content", 40, 1100, 1000, 820);
-  EXPECT_BOX(shop, "Content/Back", 40, 1100, 1000, 820);
-  EXPECT_BOX(shop, "Content/A", 40, 1520, 320, 400);
-  EXPECT_BOX(shop, "Content/C", 720, 1520, 320, 400);
-  EXPECT_BOX(shop, "Content/D", 40, 1100, 320, 400);
-  // A row puts its active children side by side, in its middle.
-  EXPECT_BOX(shop, "Tabs/One", 380, 40, 100, 100);
-  EXPECT_BOX(shop, "Tabs/Two", 500, 0, 200, 180);
-  // A column without a size becomes as wide as its widest child, and as high as all of them.
-  EXPECT_BOX(shop, "Menu", 0, 880, 300, 160);
-  EXPECT_BOX(shop, "Menu/One", 100, 940, 100, 100);
-  EXPECT_BOX(shop, "Menu/Two", 0, 880, 300, 50);
+  // The page is 1080 x 1920, and the grid is in its middle. A row has room for three cells, so D begins a
+  // second row.
+  constexpr float left = 40, top = 1920;
+  EXPECT_BOX(page, "Grid", LowerLeft(left, top - 820), Size(1000, 400 + 20 + 400));
+  EXPECT_BOX(page, "Grid/Background", LowerLeft(left, top - 820), Size(1000, 820));  // not in a cell
+  EXPECT_BOX(page, "Grid/A", LowerLeft(left, top - 400), Size(320, 400));
+  EXPECT_BOX(page, "Grid/C", LowerLeft(left + 2 * (320 + 20), top - 400), Size(320, 400));
+  EXPECT_BOX(page, "Grid/D", LowerLeft(left, top - 820), Size(320, 400));
 
-  // changes by code
-  shop.Find("Content")->Get<Grid>()->SetCell({490, 100});  // two columns
-  EXPECT_BOX(shop, "Content/D", 550, 1700, 490, 100);
-  Destroy(shop.Find("Content/A"));  // B moves up to the first place
-  EXPECT_BOX(shop, "Content/B", 40, 1820, 490, 100);
-  shop.Find("Content/B")->BringToFront();  // which also makes it the last in the grid
-  EXPECT_BOX(shop, "Content/B", 40, 1700, 490, 100);
-  shop.Find("Tabs/Off")->SetActive(true);  // makes the row wider than the screen
-  EXPECT_BOX(shop, "Tabs/One", -80, 40, 100, 100);
+  page.Find("Grid")->Get<Grid>()->SetCell({490, 100});  // now a row has room for two cells
+  EXPECT_BOX(page, "Grid/D", LowerLeft(left + 490 + 20, top - 220), Size(490, 100));
+  Destroy(page.Find("Grid/A"));  // B moves up to the first place
+  EXPECT_BOX(page, "Grid/B", LowerLeft(left, top - 100), Size(490, 100));
+  page.Find("Grid/B")->BringToFront();  // makes it the last of three
+  EXPECT_BOX(page, "Grid/B", LowerLeft(left, top - 220), Size(490, 100));
+}
+
+TEST(Arrangement, ARowPutsItsActiveChildrenSideBySideInItsMiddle) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Row at=bottom size=fill,180 +Row spacing=20
+    A size=100,100
+    B size=200,fill
+    Off off size=900,900
+)");
+  constexpr float middle = 1080 / 2;
+  constexpr float width = 100 + 20 + 200;
+  EXPECT_BOX(page, "Row/A", LowerLeft(middle - width / 2, 40), Size(100, 100));
+  EXPECT_BOX(page, "Row/B", LowerLeft(middle + width / 2 - 200, 0), Size(200, 180));
+
+  page.Find("Row/Off")->SetActive(true);  // makes the row wider than the screen
+  constexpr float newWidth = width + 20 + 900;
+  EXPECT_BOX(page, "Row/A", LowerLeft(middle - newWidth / 2, 40), Size(100, 100));
+}
+
+TEST(Arrangement, AColumnWithoutASizeGrowsWithItsChildren) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Column at=bottomleft size=0,0 +Column spacing=10
+    Narrow size=100,100
+    Wide size=300,50 at=left
+)");
+  EXPECT_BOX(page, "Column", LowerLeft(0, 0), Size(300, 100 + 10 + 50));
+  EXPECT_BOX(page, "Column/Narrow", LowerLeft(100, 50 + 10), Size(100, 100));  // in the middle of 300
+  EXPECT_BOX(page, "Column/Wide", LowerLeft(0, 0), Size(300, 50));
 }
 
 TEST(Rect, ReportsMistakesWithTheirLine) {
@@ -209,14 +242,15 @@ TEST(Rect, ReportsMistakesWithTheirLine) {
 }
 
 TEST(Rect, MovingARectAndReadingItsPositionAllocatesNothing) {
-  SceneObject& shop = Put(shopLayout);
-  SceneObject& cross = *shop.Find("Bar/Close/Cross");
-  cross.GetTransform().Position();
+  SceneObject& page = Put("Page at=fill +Canvas\n  Button size=100,100\n    Icon size=50,50\n");
+  Rect& button = *Rect::Of(*page.Find("Button"));
+  const Transform& icon = page.Find("Button/Icon")->GetTransform();
+  icon.Position();
   const auto before = Memory::Allocations();
   for (int i = 0; i < 100; ++i) {
-    Rect::Of(*cross.Parent())->SetAnchoredPosition({float(i), 0});
-    Rect::Of(*cross.Parent())->SetSize({float(i), 10});
-    cross.GetTransform().Position();
+    button.SetAnchoredPosition({float(i), 0});
+    button.SetSize({float(i), 10});
+    icon.Position();
   }
   EXPECT_EQ(Memory::Allocations(), before);
 }

@@ -176,9 +176,7 @@ TEST_F(Fingers, DragsScrollAListUpAndDownAndTurnPagesSideways) {
   Pages at=fill +PageView content=All
     All at=fill
       One at=fill +ScrollView content=List
-        List at=top size=fill,0 +Column
-          A size=fill,1500 +Button OnClick=.:LogObjectName +EventLog
-          B size=fill,1500
+        List at=top size=fill,3000 +Button OnClick=.:LogObjectName +EventLog
       Two at=fill
 )");
   auto& pages = *shop.Find("Pages")->Get<PageView>();
@@ -187,28 +185,43 @@ TEST_F(Fingers, DragsScrollAListUpAndDownAndTurnPagesSideways) {
   Drag({540, 900}, {540, 1440});  // by half of the 1080 that the list is longer than the screen
   EXPECT_NEAR(list.VerticalPosition(), 0.5f, 0.03f);
   EXPECT_EQ(pages.Page(), 0);
+
   Drag({800, 900}, {300, 940});
   EXPECT_EQ(pages.Page(), 1);
-  EXPECT_EQ(shop.FindInSubtree<EventLog>()->Take(), "") << "a drag must not click";
   Step(60);
-  EXPECT_NEAR(shop.Find("Pages/All/Two")->GetTransform().Position().x, 540, 0.5f);
+  EXPECT_NEAR(shop.Find("Pages/All/Two")->GetTransform().Position().x, 540, 0.5f)
+      << "the second page must glide to the middle of the screen";
   Drag({800, 900}, {300, 940});
   EXPECT_EQ(pages.Page(), 1) << "a swipe must not go past the last page";
+  EXPECT_EQ(shop.FindInSubtree<EventLog>()->Take(), "") << "a drag must not click";
+}
 
-  // at the lower end of the list, the end of A is still at the top of the screen
-  list.SetVerticalPosition(0);
-  pages.Jump(0);
-  EXPECT_NEAR(shop.Find("Pages/All/One/List/B")->GetTransform().Position().y, 750, 0.5f);
-  Tap({540, 1700});
-  EXPECT_EQ(shop.FindInSubtree<EventLog>()->Take(), "A");
-  // A reaches on beyond the upper edge of the screen, which is at 1920.
-  EXPECT_EQ(HitsAt({540, 2000}), "") << "nothing may be hit outside the scroll view";
+TEST_F(Fingers, OnlyTheVisiblePartOfAListIsHit) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest
+  Window at=bottom size=fill,1000 +ScrollView content=List
+    List at=top size=fill,0 +Column
+      A size=fill,800 +Button OnClick=.:LogObjectName +EventLog
+      B size=fill,800
+)");
+  page.Find("Window")->Get<ScrollView>()->SetVerticalPosition(0);  // the lower end of the list
+  // Now B covers the lowest 800 of the screen, and A the next 800, of which the window shows 200.
+  EXPECT_NEAR(page.Find("Window/List/B")->GetTransform().Position().y, 400, 0.5f);
+  Tap({540, 900});
+  EXPECT_EQ(page.FindInSubtree<EventLog>()->Take(), "A");
+  EXPECT_EQ(HitsAt({540, 1100}), "");
+}
 
+// The second tap of a double tap is ignored if something else has appeared below the finger.
+TEST_F(Fingers, ADragRightAfterATapIsNotIgnoredAsADoubleTap) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas +HitTest
+  Window at=fill +ScrollView content=List
+    List at=top size=fill,3000 +Image
+)");
   SceneObject& dialog = Put("Dialog at=fill +Canvas order=5 +HitTest +Image +Button");
-  Tap({540, 1850});
+  Tap({540, 900});
   Destroy(&dialog);
-  Drag({540, 1850}, {540, 1300});
-  EXPECT_GT(list.VerticalPosition(), 0.1f) << "a drag right after a tap must not count as a double tap";
+  Drag({540, 900}, {540, 1440});
+  EXPECT_LT(page.Find("Window")->Get<ScrollView>()->VerticalPosition(), 0.9f) << "the list must scroll";
 }
 
 TEST_F(Fingers, TheMouseWheelMovesOnlyListsThatAreLongerThanTheirWindow) {

@@ -10,6 +10,7 @@
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "game/account_game.h"
+#include "game/core/build_info.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/ui/confirm_ui.h"
@@ -23,6 +24,7 @@ namespace {
 using Platform::Faults;
 using Platform::Service;
 const std::vector<std::string> noErrors;
+constexpr int gameVersion = BuildInfo::VersionRawNumber;
 
 /// Wins the first level. From the next start on, the player may play offline.
 void PlayFirstLevel(AccountGame& game) {
@@ -51,27 +53,35 @@ TEST(BackendService, LogsANewPlayerInAndGivesTheFirstCoinsAndGems) {
             InventoryService::Instance().GetVirtualCurrencyDetails("GE")->InitialDeposit);
   EXPECT_TRUE(CatalogService::Instance().GetItem("DesperateBuy"));
   EXPECT_TRUE(InventoryService::Instance().PetDropTables());
-  // 1010712 is this game's version.
-  EXPECT_EQ(game.User().WhatsNewVersionDisplayed, 1010712);
+  EXPECT_EQ(game.User().WhatsNewVersionDisplayed, gameVersion);
 
   ASSERT_TRUE(game.Load());
   const auto stored = game.FetchFromBackend();
   ASSERT_TRUE(stored.FindUserData("ClientVersion") && stored.FindUserData("AcceptedTermsOfServiceVersion"));
-  EXPECT_EQ(*stored.FindUserData("ClientVersion"), "1010712");
+  EXPECT_EQ(*stored.FindUserData("ClientVersion"), std::to_string(gameVersion));
+  EXPECT_EQ(game.Errors(), noErrors);
+}
+
+// A seed decides the colours of a level's bubbles, and tuning the number of shots.
+TEST(BackendService, DownloadsLevelSeedsAndTuningForANewPlayer) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
   EXPECT_NE(game.User().LastTuningUpdate, 0);
   ASSERT_TRUE(game.EnterLevel());
   EXPECT_FALSE(game.Backend().NeedMoreSeeds());
   EXPECT_EQ(game.Errors(), noErrors);
 }
 
-// The backend stores the version that has last updated the account. An update is refused twice: with an
-// error, and with an answer "OK" that has an error inside.
-TEST(BackendService, UpdatesTheAccountOfAnOldVersionAtTheNextLoginIfItWasRefusedBefore) {
+// After a login, the game asks the backend to convert an account that an old version of the game has saved.
+// The backend refuses twice: with an error, and with an answer "OK" that has an error inside.
+TEST(BackendService, ConvertsAnOldAccountAtTheNextLoginIfTheBackendHasRefusedBefore) {
   AccountGame game;
   PlayFirstLevel(game);
-  const auto version = [&] { return *game.FetchFromBackend().FindUserData("ClientVersion"); };
-  BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"ClientVersion", "1005999"}}}}, {}, {});
+  const auto versionOfAccount = [&] { return *game.FetchFromBackend().FindUserData("ClientVersion"); };
+  const std::string oldVersion = "1005999";
+  BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"ClientVersion", oldVersion}}}}, {}, {});
   game.Play(1);
+
   const struct {
     int status;
     const char* body;
@@ -80,14 +90,16 @@ TEST(BackendService, UpdatesTheAccountOfAnOldVersionAtTheNextLoginIfItWasRefused
   for (const auto& refusal : refusals) {
     const Engine::HttpRoute route =
         AccountGame::Answering("ExecuteCloudScript", refusal.status, refusal.body);
+    // Logs in again, to the same account.
     game.Backend().SwitchToFacebookAccount({.deviceId = game.User().DeviceId()});
     game.Play(10);
   }
-  EXPECT_EQ(version(), "1005999");
+  EXPECT_EQ(versionOfAccount(), oldVersion);
+
   game.Launch();
   ASSERT_TRUE(game.Load());
   game.Play(1);
-  EXPECT_EQ(version(), "1010712") << "this is the game's own version";
+  EXPECT_EQ(versionOfAccount(), std::to_string(gameVersion));
 }
 
 // A new player has to wait. A player who has logged in before has all data on the device, and plays on.
@@ -390,38 +402,51 @@ TEST(BackendService, BringsTheSameAccountBackWhenTheSaveFileIsLost) {
   }
 }
 
-// Both devices have the same device id, and so the same account. The second one, "tablet", wins level 2.
-TEST(BackendService, GivesTwoDevicesOfOneAccountTheHigherLevelAndTheNewerRecord) {
-  for (const bool onlineAtStart : {true, false}) {
-    SCOPED_TRACE(onlineAtStart);
-    AccountGame game;
-    PlayFirstLevel(game);
-    const std::string deviceId = game.User().DeviceId();
+/// Continues the game on a second device with the same account.
+void WinLevelTwoOnATablet(AccountGame& game, int lostLevels = 0) {
+  const std::string deviceId = game.User().DeviceId();  // devices with the same id have the same account
+  game.Launch("tablet");
+  Engine::Settings::SetText("DeviceId", deviceId);
+  ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.EnterLevel());
+  EXPECT_EQ(game.Level().Level()->LevelId(), 2);
+  game.User().LostLevels = lostLevels;
+  ASSERT_TRUE(game.WinLevel());
+}
+void ExpectLevelsAndCoins(AccountGame& game, int wonLevels, int coins) {
+  const auto stored = game.FetchFromBackend();
+  EXPECT_EQ(nlohmann::json::parse(*stored.FindUserData("UserData"))["currentLevel"], wonLevels);
+  EXPECT_EQ(game.User().CurrentLevel, wonLevels);
+  EXPECT_EQ(game.User().Coins.Value(), coins);
+}
 
-    game.Launch("tablet");
-    Engine::Settings::SetText("DeviceId", deviceId);
-    ASSERT_TRUE(game.Load());
-    ASSERT_TRUE(game.EnterLevel());
-    EXPECT_EQ(game.Level().Level()->LevelId(), 2);
-    game.User().LostLevels = 9;
-    ASSERT_TRUE(game.WinLevel());
-    const int coins = game.CoinsOnBackend();
-    game.Kill();
+TEST(BackendService, ADeviceThatStartsOnlineTakesTheNewerRecordOfAnotherDevice) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  WinLevelTwoOnATablet(game, /*lostLevels=*/9);
+  const int coins = game.CoinsOnBackend();
+  game.Kill();
 
-    // The save of this device's last quit still waits in its queue.
-    game.Launch();
-    game.SetOnline(onlineAtStart);
-    ASSERT_TRUE(game.Load());
-    game.SetOnline(true);
-    GoAwayAndComeBack();
-    const auto stored = game.FetchFromBackend();
-    EXPECT_EQ(game.User().CurrentLevel, 2);
-    if (onlineAtStart) {  // else the pause has saved this device's record anew
-      EXPECT_EQ(game.User().LostLevels, 9);
-    }
-    EXPECT_EQ(game.User().Coins.Value(), coins);
-    EXPECT_EQ(nlohmann::json::parse(*stored.FindUserData("UserData"))["currentLevel"], 2);
-  }
+  game.Launch();  // the save of this device's last quit still waits in its queue
+  ASSERT_TRUE(game.Load());
+  GoAwayAndComeBack();  // saves this device's record, which must be the tablet's by now
+  EXPECT_EQ(game.User().LostLevels, 9);
+  ExpectLevelsAndCoins(game, /*wonLevels=*/2, coins);
+}
+
+TEST(BackendService, ADeviceThatStartsOfflineTakesTheHigherLevelOfAnotherDeviceOnceItIsOnline) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  WinLevelTwoOnATablet(game);
+  const int coins = game.CoinsOnBackend();
+  game.Kill();
+
+  game.Launch();
+  game.SetOnline(false);
+  ASSERT_TRUE(game.Load());
+  game.SetOnline(true);
+  GoAwayAndComeBack();  // saves this device's record, so that is now the newer one, but with a lower level
+  ExpectLevelsAndCoins(game, /*wonLevels=*/2, coins);
 }
 
 // A seed decides the colours of a level's bubbles. The game downloads the seeds of ten levels at a time.
@@ -439,7 +464,7 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
         });
     game.User().CurrentLevel = 7;  // the level three ahead has no seeds yet
     game.Backend().FetchSeeds();
-    game.Backend().FetchSeeds();
+    game.Backend().FetchSeeds();  // does nothing, as the download runs already
     game.Play(0.1);
     // After the last level there is nothing to download.
     game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
@@ -448,7 +473,9 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
   }
   // CurrentLevel counts from 0, so 7 is level 8. Whoever has won some levels and lost none is an expert.
   EXPECT_EQ(asked, std::vector<std::string>{"?getSeeds&list=8,9,10,11,12,13,14,15,16,17&expert"});
-  EXPECT_EQ(game.User().LevelSeedsList->Levels.size(), 2u);
+  std::vector<int> levelsWithSeeds;
+  for (const auto& entry : game.User().LevelSeedsList->Levels) levelsWithSeeds.push_back(entry.level);
+  EXPECT_EQ(levelsWithSeeds, (std::vector{9, 99999})) << "only the broken entry must be left out";
   game.Kill();
 
   game.Launch();

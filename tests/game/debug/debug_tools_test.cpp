@@ -119,10 +119,10 @@ TEST_F(DebugTools, TheConsoleCountsFiltersAndLimitsItsLines) {
   EXPECT_LT(linesInView().size(), 30u) << "only the lines that fit on the screen may be active";
   EXPECT_THAT(linesInView(), testing::Contains("line 998"));
 
-  // With only the warnings shown, there is one line. It is cut to 200 letters, but a tap shows all of them.
-  ASSERT_TRUE(game.Tap("Fullscreen/Errors"));
-  ASSERT_TRUE(game.Tap("Fullscreen/Warnings"));
+  ASSERT_TRUE(game.Tap("Fullscreen/Errors"));    // shows only errors
+  ASSERT_TRUE(game.Tap("Fullscreen/Warnings"));  // shows only warnings
   game.Step();
+  // There is one warning. It is cut to 200 letters, but a tap shows all of them.
   EXPECT_THAT(linesInView(), testing::ElementsAre(std::string(200, 'w')));
   ASSERT_TRUE(game.Tap("Lines/Line"));
   EXPECT_THAT(TextAt("Widgets/Console_hud/Fullscreen/Trace"), testing::StartsWith(std::string(250, 'w')));
@@ -192,14 +192,23 @@ TEST_F(DebugTools, TheCheatThatChangesTheLevelEndsTheTutorialsAtLevel5) {
   }
 }
 
-TEST_F(DebugTools, TheCheatButtonOnTheIslandAddsGemsAndResetsTheProgress) {
+TEST_F(DebugTools, MarksOfTheRackDoNoHarmOnTheIslandWhereThereIsNone) {
   Start(/*debug=*/true, /*level=*/6);
   ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   OpenMenu();
-  ASSERT_TRUE(game.Tap("Centre/Marks"));  // marks a level's bubbles, and must do no harm without a level
-  ASSERT_TRUE(game.Tap("HUD/Open"));
+  ASSERT_TRUE(game.Tap("Centre/Marks"));
+  ASSERT_TRUE(game.Tap("HUD/Open"));  // closes the menu
   EXPECT_TRUE(QIV::Gameplay::RackMarks::Shown());
+
   QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+  EXPECT_TRUE(game.Until([&] { return game.CanTap("MetagameUI/Play"); }));
+  EXPECT_THAT(game.Errors(), testing::IsEmpty());
+}
+
+TEST_F(DebugTools, TheCheatButtonOnTheIslandAddsGemsAndResetsTheProgress) {
+  Start(/*debug=*/true, /*level=*/6);
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
+  QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);  // goes to the island
   ASSERT_TRUE(game.Tap("MetagameUI/Cheats/Button"));
   const int gems = UserService::Instance().Gems.Value();
   ASSERT_TRUE(game.Tap("Buttons/100 gems"));

@@ -34,64 +34,77 @@ TEST(Journey, ReportsEachKindOfFaultInTheGame) {
     std::string LogName() const override { return "Blocker"; }
   } blocker;
   const struct {
-    const char* fault;                // a part of the journey's report
+    const char* fault;
     std::function<void()> makeFault;  // called once, in the first level
+    const char* report;               // a part of the journey's report
   } cases[] = {
-      {"error: the rack is on fire", [] { Engine::Log::Error("the rack is on fire"); }},
-      {"no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker",
-       [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.gestures = true}); }},
-      // Changes the gems only on the device.
-      {"but the backend has", [] { UserService::Instance().Gems.Set(1); }},
-      {"the secret social_token_key is readable in log.txt",
-       [] { Engine::Log::Info("x" + Platform::ServiceSettings::Secret("social_token_key")); }},
-      {"though nothing was pressed since the last purchase",
-       [] {  // buys power-ups by itself, without a tap of the robot
+      {"the game logs an error", [] { Engine::Log::Error("the rack is on fire"); },
+       "error: the rack is on fire"},
+      {"the game takes no touches any more",
+       [&] { ServiceLocator::GetInputService()->Pause(&blocker, {.gestures = true}); },
+       "no progress for a minute\n  open screens: GameplayUI\n  input is paused by: Blocker"},
+      {"the gems change only on the device", [] { UserService::Instance().Gems.Set(1); },
+       "but the backend has"},
+      {"a secret is in the log",
+       [] { Engine::Log::Info("x" + Platform::ServiceSettings::Secret("social_token_key")); },
+       "the secret social_token_key is readable in log.txt"},
+      {"the game buys power-ups by itself",
+       [] {
          for (int i = 0; i < 3; ++i)
            UserService::Instance().PurchaseItem(1, ItemType::PowerUpFireball, ItemType::Diamonds, {}, {},
                                                 true);
-       }},
-      // Coins that the player hasn't earned.
-      {"expected from the player's earnings:", [] { UserService::Instance().AddCoins(5); }},
-      {"the player paid for FireballBundle, but never received it",
+       },
+       "though nothing was pressed since the last purchase"},
+      {"the player gets coins without earning them", [] { UserService::Instance().AddCoins(5); },
+       "expected from the player's earnings:"},
+      {"a bundle is paid, but its three fireballs vanish at once",
        [] {
-         const auto takeAway = [](const auto&) {
+         const auto takeFireballs = [](const auto&) {
            UserService::Instance().ConsumeItem(
                InventoryService::Instance().GetItem(ItemType::PowerUpFireball), {}, 3, {});
          };
-         LivesService::Instance().SetLives(5);  // delays the purchase, so that the robot sees it
-         UserService::Instance().PurchaseItem(*CatalogService::Instance().GetItem("FireballBundle"), takeAway,
-                                              {});
-       }},
+         // The purchase waits until the backend has answered this. The robot, which looks once a frame, would
+         // miss a faster purchase.
+         LivesService::Instance().SetLives(5);
+         UserService::Instance().PurchaseItem(*CatalogService::Instance().GetItem("FireballBundle"),
+                                              takeFireballs, {});
+       },
+       "the player paid for FireballBundle, but never received it"},
   };
   for (const auto& c : cases)
     EXPECT_THAT(
         MakeJourney({.goal = "level:2", .tutorials = false, .beforeFrame = InFirstLevel(c.makeFault)}).fault,
-        HasSubstr(c.fault));
+        HasSubstr(c.report))
+        << c.fault;
+}
 
-  // The game forgets a win whose result the player has already seen.
+TEST(Journey, ReportsAWinThatTheGameForgetsAfterItHasShownIt) {
   const auto forgetWin = [](Robot& robot) {
-    if (robot.AccountMemory<LevelsWon>().shown == 1) UserService::Instance().CurrentLevel = 0;
+    const bool hasSeenResultOfLevel1 = robot.AccountMemory<LevelsWon>().shown == 1;
+    if (hasSeenResultOfLevel1) UserService::Instance().CurrentLevel = 0;
   };
   EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forgetWin}).fault, HasSubstr("shown as won"));
 }
 
+// The robot itself checks that the player owns what was earned: a win must be paid, but not twice.
 TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
   // Kills the game after the first, second or third file that it writes for the win of level 2.
   for (int writes = 1; writes <= 3; ++writes) {
     bool killIsPlanned = false;
     const auto goOfflineAndKill = [&](Robot& robot) {
       const auto& won = robot.AccountMemory<LevelsWon>();
-      // From the win of level 2 until the player has seen its result, also in the game's second start, which
-      // follows the kill.
-      const bool offline = won.shown == 1 && (robot.StartNumber() == 2 || won.reached == 2);
-      Engine::Device::SetNetwork(offline ? Engine::Reachability::None : Engine::Reachability::WiFi);
+      // Stays offline until the player has seen the result of level 2, which may be after the kill.
+      const bool isAfterKill = robot.StartNumber() == 2;
+      const bool hasWonLevel2 = won.reached == 2 || isAfterKill;
+      const bool hasSeenOnlyResultOfLevel1 = won.shown == 1;
+      Engine::Device::SetNetwork(hasWonLevel2 && hasSeenOnlyResultOfLevel1 ? Engine::Reachability::None
+                                                                           : Engine::Reachability::WiFi);
       if (won.reached < 2 || killIsPlanned) return;
       killIsPlanned = true;
       Engine::Settings::Save();
       Engine::Simulation::Kill(/*afterWrites=*/writes);
     };
     const JourneyReport report = MakeJourney({.seed = 3, .goal = "level:2", .beforeFrame = goOfflineAndKill});
-    // The robot itself checks that the player owns what was earned.
     EXPECT_EQ(report.fault, "") << "killed after " << writes << " writes";
     EXPECT_EQ(report.kills, 1);
   }

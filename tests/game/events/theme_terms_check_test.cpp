@@ -6,22 +6,33 @@
 
 namespace {
 
-TEST(ThemeTermsCheck, MissesATermThatOneThemeLacks) {
+// A theme needs all terms of the standard one of its kind, which is DailyChallengesUFO or
+// CollectionEventDefault. Here, the Bees lack "button", and the theme Beach lacks "Title". The panel uses a
+// term "Body", which even the standard theme lacks.
+TEST(ThemeTermsCheck, ReportsTermsThatAThemeLacks) {
+  const std::string terms = R"(Key,English
+DailyChallengesUFO/header,Ships!
+DailyChallengesUFO/button,Off we go
+DailyChallengesBees/header,Bees!
+CollectionEventDefault/Title,Lanterns
+)";
+  const std::string panel = R"(Panel
+  Title +Text +ThemedGraphic term=Title
+  Body +Text +ThemedGraphic term=Body
+)";
   Engine::TestWorld world;
   Engine::Bundle& bundle = Engine::Assets::AddText(
-      {{"Localization/terms.csv",
-        "Key,English\nDailyChallengesUFO/header,Ships!\nDailyChallengesUFO/button,Off we go\n"
-        "DailyChallengesBees/header,Bees!\nCollectionEventDefault/Title,Lanterns\n"},
-       {"Configurations/ThemeConfigs/BeachThemeConfig.tree", "+CollectionEventThemeConfig\n"},
+      {{"Localization/terms.csv", terms},
        {"Configurations/ThemeConfigs/DailyChallenge/BeesThemeConfig.tree",
         "+DailyChallengesThemeConfig localizationRootName=DailyChallengesBees\n"},
-       {"Panel.tree",
-        "Panel\n  Title +Text +ThemedGraphic term=Title\n  Body +Text +ThemedGraphic term=Body\n"}});
-  std::vector<std::string> mistakes;
+       {"Configurations/ThemeConfigs/BeachThemeConfig.tree", "+CollectionEventThemeConfig\n"},
+       {"Panel.tree", panel}});
+  std::vector<std::string> missingTerms;
   Engine::ContentCheck::Run(bundle, [&](const std::string& mistake) {
-    if (mistake.find("no term") != mistake.npos) mistakes.push_back(mistake);  // the sprites are missing, too
+    const bool isAboutTerm = mistake.find("no term") != mistake.npos;  // the sprites are missing, too
+    if (isAboutTerm) missingTerms.push_back(mistake);
   });
-  EXPECT_EQ(mistakes,
+  EXPECT_EQ(missingTerms,
             (std::vector<std::string>{
                 "Configurations/ThemeConfigs/BeachThemeConfig.tree:1: there is no term "
                 "\"CollectionEventBeach/Title\"",

@@ -151,6 +151,12 @@ class PlayedLevel : public Engine::Tracked {
   void ShootSomewhere(int number) {
     ShootColourAtAngle(1 + number % 4, static_cast<float>(number * 37 % 80 - 40));
   }
+  /// Call this after the test has removed or added bubbles itself: drops loose bubbles, lets special bubbles
+  /// act as after a shot, and plays until the next shot is possible.
+  void EndTurnWithoutShot() {
+    service.Rack().EndTurnAfterSacrifice();
+    PlayUntilReady();
+  }
   /// The next functions play a finger that goes down, moves, and is lifted, which shoots.
   void AimAtAngle(float degrees) {
     world.Play(0.1);  // the aim forgets earlier directions

@@ -22,6 +22,13 @@ constexpr float stepsPerSecond = 60;  // camera speeds are per step, not per sec
 constexpr float distanceTolerance = 1, squaredReturnTolerance = 0.1f, centreTolerance = 0.002f;
 // When a flight ends, the camera's rotation may still be up to 10 degrees from the wanted one.
 constexpr float cosineOfHalfTolerance = 0.9962f;
+
+/// A flight speeds up during its first `easeInTime` seconds. Returns how long a flight that always has its
+/// full speed takes for the same way.
+float SecondsAtFullSpeed(float flightSeconds, float easeInTime) {
+  const bool isSpeedingUp = flightSeconds < easeInTime;
+  return isSpeedingUp ? flightSeconds * flightSeconds / (2 * easeInTime) : flightSeconds - easeInTime / 2;
+}
 }  // namespace
 
 void CameraSettings::Describe(Engine::Description<CameraSettings>& d) {
@@ -127,16 +134,14 @@ void CameraService::Update() {
 /// Adds this frame to the flight's time. Returns the fraction of the remaining way that the camera covers in
 /// this frame.
 float CameraService::NextFlightStep() {
-  // The flight speeds up during its first seconds. Returns the time that the same way takes at full speed.
-  const auto secondsAtFullSpeed = [easeInTime = Settings().FlightEaseInTime()](float seconds) {
-    return seconds >= easeInTime ? seconds - easeInTime / 2 : seconds * seconds / (2 * easeInTime);
-  };
-  const float secondsBefore = secondsAtFullSpeed(flightSeconds);
+  const float easeInTime = Settings().FlightEaseInTime();
+  const float secondsBefore = SecondsAtFullSpeed(flightSeconds, easeInTime);
   flightSeconds += Engine::Frame::Delta();
-  const float steps = (secondsAtFullSpeed(flightSeconds) - secondsBefore) * stepsPerSecond;
-  // Each step leaves the same fraction of the remaining way. `steps` need not be a whole number.
-  const float remainingAfterStep = 1 - std::min(animationSpeed, 1.f);
-  return 1 - std::pow(remainingAfterStep, steps);
+  const float secondsNow = SecondsAtFullSpeed(flightSeconds, easeInTime);
+  const float steps = (secondsNow - secondsBefore) * stepsPerSecond;  // need not be a whole number
+  // `animationSpeed` is the fraction of the remaining way that each step covers.
+  const float fractionLeftByStep = 1 - std::min(animationSpeed, 1.f);
+  return 1 - std::pow(fractionLeftByStep, steps);
 }
 
 /// Moves the camera by one frame's step of the flight, and notices when it has arrived.
@@ -169,7 +174,9 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
 void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();
   orbit.SetDistance(target.distance);  // after ResetValues, or the camera would jump to this distance
-  centreToRestore = orbit.Target();    // from now on, Update moves it back to its exact old position
+  // The object that the camera orbits may still be slightly off its old position. From now on, Update moves
+  // the object back.
+  centreToRestore = orbit.Target();
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
   orbit.SetMinDistance(originalMinDistance);

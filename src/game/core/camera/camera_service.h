@@ -92,7 +92,8 @@ class CameraService : public Vexo::SceneBehaviour {
   Engine::Asset<CameraSettings> settings;
   CameraMode currentMode = CameraMode::Booting;
   State animationState = State::Idle;
-  float animationSpeed = 0, originalMinDistance = 0;
+  float animationSpeed = 0;  // the fraction of the remaining way that a flight covers in 1/60 s
+  float originalMinDistance = 0;
   float flightSeconds = 0;
   Engine::Listener<State> flightOwner;
   /// The object that the camera orbits. Set after a flight, while the object glides back to its old position.

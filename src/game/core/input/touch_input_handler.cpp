@@ -52,6 +52,23 @@ SmoothOrbitCamera* OrbitCamera() {
   return service ? service->OrbitCamera() : nullptr;
 }
 
+/// Keeps the player from turning or zooming the island's camera. With `stopsMovement`, also stops a movement
+/// that is under way.
+void PauseOrbitCamera(bool stopsMovement) {
+  SmoothOrbitCamera* orbit = OrbitCamera();
+  if (!orbit) return;
+  orbit->SetUsable(false);
+  orbit->SetUserZoom(false);
+  if (stopsMovement) orbit->SetEnabled(false);
+}
+
+using Requesters = std::vector<Engine::Ref<const Engine::Tracked>>;
+
+void AddOnce(Requesters& requesters, const Engine::Tracked* requestingObject) {
+  const Engine::Ref<const Engine::Tracked> requester(requestingObject);
+  if (std::ranges::find(requesters, requester) == requesters.end()) requesters.push_back(requester);
+}
+
 }  // namespace
 
 Vec3 InputInformation::SingleInputWorldPosition() const {
@@ -108,6 +125,7 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
 
 void TouchInputHandler::ReportOneFingerGesture() {
   float& pressTime = currentInputInformation.currentPressTime;
+  bool& isEachFrameReported = startTrackingSingleInputDirection;
   const float frameTime = Engine::Frame::Delta();
   if (isPrimaryDown && SingleTouchIs(Touch::Phase::Stationary)) {
     UpdateLastScreenPosition();
@@ -123,16 +141,16 @@ void TouchInputHandler::ReportOneFingerGesture() {
     pressTime = 0;
     if (!LoadingScreenOrSpinnerIsActive()) {
       onInputBegan.CallListeners(currentInputInformation);
-      startTrackingSingleInputDirection = true;  // from now on, each frame is reported
+      isEachFrameReported = true;
     }
   }
-  if (startTrackingSingleInputDirection) {
+  if (isEachFrameReported) {
     pressTime += frameTime;
     UpdateHits();
     CallUnlessLoading(onInputUpdated);
   }
   if (SingleTouchIs(Touch::Phase::Ended)) {
-    isPrimaryDown = startTrackingSingleInputDirection = false;
+    isPrimaryDown = isEachFrameReported = false;
     UpdateHits();
     CallUnlessLoading(pressTime <= maximumTapLength ? onTapInputReleased : onLastingInputReleased);
     ResetPress();
@@ -141,21 +159,22 @@ void TouchInputHandler::ReportOneFingerGesture() {
 
 void TouchInputHandler::ReportTwoFingerGesture() {
   float& pressTime = currentInputInformation.currentPressTime;
+  bool& isEachFrameReported = startTrackingMultiInputDirection;
   if (EitherOfTwoTouchesIs(Touch::Phase::Began)) {
     UpdateLastScreenPosition();
     UpdateHits();
-    startTrackingMultiInputDirection = true;  // from now on, each frame is reported
+    isEachFrameReported = true;
     pressTime = 0;
     CallUnlessLoading(onMultiTouchInputUpdated);
   }
   // Also true in the first frame. This is intended: listeners get the gesture's start and its first update.
-  if (startTrackingMultiInputDirection) {
+  if (isEachFrameReported) {
     pressTime += Engine::Frame::Delta();
     UpdateHits();
     CallUnlessLoading(onMultiTouchInputUpdated);
   }
   if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) {
-    startTrackingMultiInputDirection = false;
+    isEachFrameReported = false;
     ResetPress();
   }
 }
@@ -241,24 +260,15 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   return trigger && trigger->IsEnabled() && trigger->HasListeners();
 }
 
-// `paused` says only whether gestures are paused. The two lists say who has paused anything, and who the UI.
 void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) {
-  const Engine::Ref<const Engine::Tracked> requester(requestingObject);
   if (what.ui) {
     PauseUI();
-    if (std::ranges::find(uiPauseRequesters, requester) == uiPauseRequesters.end())
-      uiPauseRequesters.push_back(requester);
+    AddOnce(uiPauseRequesters, requestingObject);
   }
-  if (std::ranges::find(pauseRequesterList, requester) == pauseRequesterList.end())
-    pauseRequesterList.push_back(requester);
-  if (paused) return;  // the pause of gestures already keeps the player from moving the camera
-  // The player can't turn or zoom the island's camera during any pause.
-  if (SmoothOrbitCamera* orbit = OrbitCamera()) {
-    orbit->SetUsable(false);
-    orbit->SetUserZoom(false);
-    if (what.cameraMovement) orbit->SetEnabled(false);  // also stops a movement that is under way
-  }
-  paused = what.gestures;
+  AddOnce(pauseRequesterList, requestingObject);
+  // While gestures are paused, the camera is paused, too.
+  if (!paused) PauseOrbitCamera(/*stopsMovement=*/what.cameraMovement);
+  if (what.gestures) paused = true;  // `paused` is only about gestures
 }
 void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));
@@ -270,14 +280,15 @@ void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
 // stay paused, as the player may need a button to end that pause.
 void TouchInputHandler::EndUIPause(const Engine::Tracked* requestingObject) {
   const auto hasEnded = [=](auto& requester) { return !requester || requester.Get() == requestingObject; };
-  if (std::erase_if(uiPauseRequesters, hasEnded) && uiPauseRequesters.empty()) UnPauseUI();
+  const std::size_t endedPauses = std::erase_if(uiPauseRequesters, hasEnded);
+  if (endedPauses > 0 && uiPauseRequesters.empty()) UnPauseUI();
 }
 // Ends each pause whose requester has been destroyed.
 void TouchInputHandler::EndPausesOfDestroyedRequesters() {
   EndUIPause(/*requestingObject=*/nullptr);
-  if (std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; }) &&
-      pauseRequesterList.empty())
-    Resume();
+  const std::size_t endedPauses =
+      std::erase_if(pauseRequesterList, [](auto& requester) { return !requester; });
+  if (endedPauses > 0 && pauseRequesterList.empty()) Resume();
 }
 void TouchInputHandler::Resume() {
   UnPauseUI();

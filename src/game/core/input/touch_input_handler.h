@@ -77,10 +77,11 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   InputInformation currentInputInformation;
   /// Whether a gesture of one finger or of two fingers is under way, and reported in each frame.
   bool startTrackingSingleInputDirection = false, startTrackingMultiInputDirection = false;
-  bool isPrimaryDown = false, paused = false;
+  bool isPrimaryDown = false;
+  bool paused = false;                  // whether gestures are paused
   std::vector<Engine::UIHit> swapHits;  // a buffer of CallSwapListeners
-  std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList;
-  std::vector<Engine::Ref<const Engine::Tracked>> uiPauseRequesters;
+  /// Those who have paused anything, and those who have paused the UI.
+  std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList, uiPauseRequesters;
 };
 
 }  // namespace QIV::Input

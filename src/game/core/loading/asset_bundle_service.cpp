@@ -72,7 +72,7 @@ void AssetBundleService::LoadVersionList() {
 }
 
 void AssetBundleService::OnVersionListLoaded(const std::string& text) {
-  // The game never reads this copy of the list.
+  // This copy is only for people who examine a device: it tells them which bundles the game has.
   util::FileHelper::WriteToFile(Engine::Files::DataFolder() + '/' + versionJsonFile, text);
   try {
     Engine::FromJsonText(assetBundleList.emplace(), text);
@@ -169,10 +169,10 @@ void AssetBundleService::OnRequestedBundleFailed(int requestId, WebRequestErrorE
   const BundleRequest bundleRequest = RemoveRequest(requestId);
   Engine::Log::Error(NameOf(error) + ": " + bundleRequest.assetBundleName + ' ' + text);
   const bool hasErrorListener = bundleRequest.error != Failure();
-  if (!hasErrorListener)
-    bundleRequest.completion(nullptr);
-  else
+  if (hasErrorListener)
     bundleRequest.error(error, text);
+  else
+    bundleRequest.completion(nullptr);
 }
 
 void AssetBundleService::UnloadAssetBundleAssets(const std::string& assetBundleName) {

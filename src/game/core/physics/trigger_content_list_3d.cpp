@@ -30,17 +30,29 @@ bool TriggerContentList::IsInside(const Engine::Volume& other) const {
   return &other.Object() != &Object() && hasTag && layersCollide && collider->Overlaps(other);
 }
 
+// Compares the volumes inside the trigger with those of the previous step. Comparing them with `contents`
+// would be wrong: a volume that was manually removed from `contents` would enter again without having left.
 void TriggerContentList::PhysicsStep() {
-  std::swap(inside, insideBefore);  // what was inside until now is inside before this step
-  inside.clear();
-  if (collider && collider->ActiveAndEnabled())
-    for (Engine::Volume* other : Engine::Volume::All())
-      if (IsInside(*other)) inside.emplace_back(other);
+  std::swap(inside, insideBefore);  // until now, `inside` was the result of the previous step
+  FindVolumesInside();
+  RemoveVolumesThatLeft();
+  AddVolumesThatEntered();
+}
 
+void TriggerContentList::FindVolumesInside() {
+  inside.clear();
+  if (!collider || !collider->ActiveAndEnabled()) return;
+  for (Engine::Volume* other : Engine::Volume::All())
+    if (IsInside(*other)) inside.emplace_back(other);
+}
+
+void TriggerContentList::RemoveVolumesThatLeft() {
   std::erase_if(contents, [](const auto& volume) { return !volume; });  // destroyed volumes
-  // Remove the volumes that have left the trigger, and call the listeners of ColliderLeft.
   for (const auto& volume : insideBefore)
-    if (volume && std::ranges::count(inside, volume) == 0) ManuallyRemoveFromContentList(*volume);
+    if (volume && std::ranges::count(inside, volume) == 0) RemoveFromContents(*volume);
+}
+
+void TriggerContentList::AddVolumesThatEntered() {
   // A listener may destroy a volume, which is then null, or clear `inside` by despawning this list.
   for (std::size_t i = 0; i < inside.size(); ++i) {
     if (!inside[i] || std::ranges::count(insideBefore, inside[i]) > 0) continue;
@@ -49,8 +61,11 @@ void TriggerContentList::PhysicsStep() {
   }
 }
 
-void TriggerContentList::ManuallyRemoveFromContentList(Engine::Volume& other) {
-  if (std::erase(contents, Engine::Ref<Engine::Volume>(&other))) ColliderLeft.CallListeners(&other);
+void TriggerContentList::ManuallyRemoveFromContentList(Engine::Volume& other) { RemoveFromContents(other); }
+
+void TriggerContentList::RemoveFromContents(Engine::Volume& volume) {
+  const bool wasInContents = std::erase(contents, Engine::Ref<Engine::Volume>(&volume)) > 0;
+  if (wasInContents) ColliderLeft.CallListeners(&volume);
 }
 
 }  // namespace Vexo::Physics

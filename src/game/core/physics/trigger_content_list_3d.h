@@ -33,6 +33,11 @@ class TriggerContentList : public SceneBehaviour {
  private:
   /// Whether the volume overlaps the trigger, and has a tag and a layer that count.
   bool IsInside(const Engine::Volume& other) const;
+  void FindVolumesInside();
+  void RemoveVolumesThatLeft();
+  void AddVolumesThatEntered();
+  /// Calls the listeners of ColliderLeft, unless the volume was already removed.
+  void RemoveFromContents(Engine::Volume& volume);
 
   std::vector<std::string> tagsToCheck;
   Engine::Ref<Engine::Volume> collider;

@@ -44,13 +44,14 @@ std::int64_t ToMillisecondsSince1900(std::int64_t millisecondsSince1970) {
 /// The setting that identifies a boot: its time, and the id that the system gives it.
 std::string BootNote(std::int64_t rebootTime) { return std::to_string(rebootTime) + ' ' + Clock::BootId(); }
 
-/// Whether the device wasn't rebooted since `lastBoot` was stored. A new boot time alone is no proof of a
-/// reboot, as it also changes when the player sets the device's clock.
-bool IsSameBoot(std::int64_t lastBoot, std::int64_t timeBetweenBoots) {
+/// Whether the device wasn't rebooted since the game stored the boot time `lastBoot`. A later boot time alone
+/// is no proof of a reboot, as it also changes when the player sets the device's clock.
+bool IsSameBoot(std::int64_t lastBoot, std::int64_t thisBoot) {
   const std::string storedNote = Settings::Text(bootNoteKey);
   const bool hasBootId = storedNote.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
   if (hasBootId) return storedNote == BootNote(lastBoot);
-  return timeBetweenBoots <= 1000;  // milliseconds, by which measured boot times may vary
+  constexpr std::int64_t maxVariation = 1000;  // milliseconds, by which measured boot times may vary
+  return thisBoot - lastBoot <= maxVariation;
 }
 }  // namespace
 
@@ -74,12 +75,17 @@ void TimeProviderService::LoadState() {
   Save();
 }
 
-void TimeProviderService::Save() {
-  // After a restart of the game, a boot time later than the stored one looks like a reboot. But measured boot
-  // times vary slightly. So this stores one that is up to a second too late, by rounding the uptime down.
+/// Stores when the device was booted, so that CorrectAfterReboot notices the next reboot.
+void TimeProviderService::StoreBootTime() {
+  // Rounds the uptime down, so that the stored boot time is up to a second too late. This is intended:
+  // measured boot times vary slightly, and one that is later than the stored one may look like a reboot.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds() - uptime);
   Settings::SetText(bootNoteKey, BootNote(state.LastSystemRebootTimeMillis));
+}
+
+void TimeProviderService::Save() {
+  StoreBootTime();
   if (!util::FileHelper::WriteEncryptedJsonFile(Engine::ToJsonText(state), Password(), saveFilePath))
     Platform::ReportCrash("[NetworkTimeProviderService.saveDataToDiskAsJson]",
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
@@ -89,16 +95,15 @@ void TimeProviderService::Save() {
 /// So this function uses the device's clock to find the time between that answer and the reboot.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
-  if (lastBoot <= 0) return;
+  if (lastBoot <= 0) return;  // unknown
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
-  const std::int64_t timeBetweenBoots = thisBoot - lastBoot;
-  if (IsSameBoot(lastBoot, timeBetweenBoots)) return;
-  // 0 if the server answered even before the last boot: then all of `timeBetweenBoots` came after the answer.
+  if (IsSameBoot(lastBoot, thisBoot)) return;
+  // 0 if the server answered even before the last boot: then all the time between the boots came after it.
   const std::int64_t fromLastBootToAnswer = state.SystemUptimeOffsetMillis;
   state.ElapsedUptimeSinceLastNTPSyncMillis +=
-      std::max<std::int64_t>(timeBetweenBoots - fromLastBootToAnswer, 0);
+      std::max<std::int64_t>(thisBoot - lastBoot - fromLastBootToAnswer, 0);
   state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full
-  Save();
+  Save();  // also stores the time of this boot, so that the next call doesn't add the same time again
 }
 
 void TimeProviderService::Initialize(const std::function<void()>& onTimeServiceInitComplete) {
@@ -174,9 +179,10 @@ void TimeProviderService::ApplyAnswer(const std::optional<TimeExchange::Answer>&
   if (!answer) return;
   isServiceInSyncWithNTPTime = answer->utcMilliseconds != 0;  // 0 if the server doesn't know the time
   if (!isServiceInSyncWithNTPTime) return;
+  // From now on, the server time is this answer plus the device's uptime since then.
   state.BaseServerTimeUtcMillis = answer->utcMilliseconds;
-  state.ElapsedUptimeSinceLastNTPSyncMillis = 0;  // no reboot since this answer
-  state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;
+  state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;  // the uptime when the answer came
+  state.ElapsedUptimeSinceLastNTPSyncMillis = 0;                // only a reboot makes this grow
   state.IsNtpSyncSuccessAtleastOnce = true;
   UpdateEngineClock();
   Save();

@@ -57,6 +57,8 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
 
  private:
   void LoadState();
+  void StoreBootTime();
+  /// Also stores the boot time.
   void Save();
   void CorrectAfterReboot();
   /// Tells Engine::Clock the server time.

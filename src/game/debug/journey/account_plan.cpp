@@ -11,7 +11,7 @@ void AccountPlan::SwitchTo(const Robot& robot, std::string person) {
 }
 
 namespace {
-constexpr double patience = 300;  // seconds, enough for offline times and lost answers
+constexpr double maxSecondsUntilSwitch = 300;  // enough for offline times and lost answers
 
 struct LastAccount {
   std::string id;
@@ -27,22 +27,29 @@ bool NoticeAccountSwitch(Robot& robot) {
   return true;
 }
 
-/// Runs in every frame. Remembers which person in the social network belongs to the account, so that the
-/// robot can return to it. Clears `wantedPerson` when the robot plays the wanted account, or has waited too
+/// Remembers which person in the social network belongs to the account, so that the robot can return to it.
+void RememberPersonOfAccount(Robot& robot, AccountPlan& plan) {
+  std::string& person = robot.AccountMemory<ConnectedPerson>().id;
+  const std::string& connectedNow = Backend::UserService::Instance().PlayFabFacebookId;
+  if (!connectedNow.empty()) person = connectedNow;  // stays known after a logout
+  if (plan.IsAtHome(robot) && !person.empty()) plan.homePerson = person;
+}
+
+/// Runs in every frame. Clears `wantedPerson` when the robot plays that person's account, or has waited too
 /// long for it.
 void UpdateAccountPlan(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& plan = robot.Memory<AccountPlan>();
   if (plan.homeAccount.empty()) plan.homeAccount = robot.AccountId();  // the first account is the robot's own
-  auto& person = robot.AccountMemory<ConnectedPerson>().id;
-  const auto& connectedNow = Backend::UserService::Instance().PlayFabFacebookId;
-  if (!connectedNow.empty()) person = connectedNow;  // stays known after a logout
-  if (plan.IsAtHome(robot) && !person.empty()) plan.homePerson = person;
+  RememberPersonOfAccount(robot, plan);
+  const bool hasJustSwitched = NoticeAccountSwitch(robot);
+  if (plan.wantedPerson.empty()) return;
 
-  const bool hasSwitched = NoticeAccountSwitch(robot);
-  const bool isWishFulfilled =
-      plan.wantedPerson == AccountPlan::anyoneElse ? hasSwitched : plan.wantedPerson == person;
-  if (isWishFulfilled || robot.PlayTime() > plan.wantedSince + patience) plan.wantedPerson.clear();
+  const bool playsWantedAccount = plan.wantedPerson == AccountPlan::anyoneElse
+                                      ? hasJustSwitched
+                                      : plan.wantedPerson == robot.AccountMemory<ConnectedPerson>().id;
+  const bool hasWaitedTooLong = robot.PlayTime() > plan.wantedSince + maxSecondsUntilSwitch;
+  if (playsWantedAccount || hasWaitedTooLong) plan.wantedPerson.clear();
 }
 
 const Check accountsCheck("accounts", UpdateAccountPlan);

@@ -73,12 +73,16 @@ class Journey : public Engine::Tracked {
   void RunWithoutWindow();
   void RunInWindow();
   void PrepareGame();
+  void ConnectWithGame();
   void SavePictureOfNewView();
   bool BeforeFrame();
+  void CheckReasonToQuit();
+  void CauseMishaps();
   bool IsDone();
   bool SaveAndCheckSent();
   void FinishRun();
-  void ReportLedger();
+  void CloseGame();
+  void CheckProgressWithoutPaying();
   void HandleLogLine(const Engine::LogLine& line);
 
   const JourneyOptions& options;
@@ -125,13 +129,18 @@ JourneyReport Journey::Make() {
     const bool isGuestsTurn = report.starts > 0 && mishaps.Any() && mishaps.Chance(chanceOfGuestsTurn);
     TakeTurn(isGuestsTurn ? guest : player);
   }
-  // Levels are won in order, so the last one shown as won is also the number of wins.
-  for (auto& [id, account] : accounts) report.levels += account.memories.Of<LevelsWon>().shown;
-  for (Robot* each : {&player, &guest}) {
-    if (each->StartNumber() > 0 && report.fault.empty()) RunGame(*each, Purpose::FinishChecks);
-    for (const auto& [name, met] : each->Memory<Coverage>().met) report.met[name] |= met;
+  for (auto& [id, account] : accounts) {
+    const int lastLevelWon = account.memories.Of<LevelsWon>().shown;
+    report.levels += lastLevelWon;  // levels are won in order, so this is also the number of wins
   }
-  if (player.Memory<Thrift>().on) ReportLedger();  // for a player who never pays money
+  for (Robot* each : {&player, &guest}) {
+    const bool hasPlayed = each->StartNumber() > 0;
+    if (hasPlayed && report.fault.empty()) RunGame(*each, Purpose::FinishChecks);
+    // Adds the screens, purchases and so on that a robot can meet, and whether this one has.
+    for (const auto& [name, wasMet] : each->Memory<Coverage>().met) report.met[name] |= wasMet;
+  }
+  const bool playerNeverPays = player.Memory<Thrift>().on;
+  if (playerNeverPays) CheckProgressWithoutPaying();
   return report;
 }
 
@@ -142,9 +151,9 @@ void Journey::TakeTurn(Robot& nextRobot) {
   if (report.fault.empty()) RunGame(nextRobot, Purpose::Play);
 }
 
-/// Checks that the player has progressed fast enough without paying money (see checks/ledger.h). Skips this
-/// after mishaps, as they slow the player down.
-void Journey::ReportLedger() {
+/// Writes the figures that the options ask for. Fails the journey if the player has progressed too slowly
+/// without paying money (see checks/ledger.h), unless mishaps have slowed the player down.
+void Journey::CheckProgressWithoutPaying() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
   const std::string missedTargets = ledger.MissedTargets();
@@ -207,22 +216,29 @@ void Journey::RunInWindow() {
   if (!hasEnded) robot->Fail("the window was closed, or could not be opened");
 }
 
-/// Connects a new run of the game with the robot, the device's clock and the mishaps, before its first scene.
+/// Called before the first scene of each run of the game.
 void Journey::PrepareGame() {
+  ConnectWithGame();
+  const bool hasRunBefore = report.starts > 0;
+  if (hasRunBefore) {
+    const double secondsSinceLastRun = mishaps.Any() ? mishaps.RandomPauseSeconds(*robot) : 1;
+    Engine::Clock::Skip(secondsSinceLastRun);
+  }
+  ++report.starts;
+  robot->PrepareForStart(report.starts);
+  DeviceClock::RestoreErrors(*robot);  // the device's clock stays as wrong as it was in the last run
+  if (mishaps.Any() && purpose == Purpose::Play)
+    mishaps.ResumeAfterStart(*robot);  // the network may still be off, or the disk full
+  else
+    Mishaps::EndAll();  // so that the game can finish its work
+}
+
+void Journey::ConnectWithGame() {
   Engine::Log::Quiet(!options.log);
   Engine::Log::OnLine().Add(Engine::Listen<&Journey::HandleLogLine>(this));
   Platform::Provided<Platform::ICrashReports>::Use(std::make_unique<CrashReportNotes>(*robot));
   if (!options.tutorials) FTUE::FTUEService::SwitchOff();
   if (!options.backend.empty()) Platform::Addresses::UseServer(options.backend);
-  // Some time has passed since the last run.
-  if (report.starts > 0) Engine::Clock::Skip(mishaps.Any() ? mishaps.RandomPauseSeconds(*robot) : 1);
-  ++report.starts;
-  robot->PrepareForStart(report.starts);
-  DeviceClock::RestoreErrors(*robot);
-  if (mishaps.Any() && purpose == Purpose::Play)
-    mishaps.ResumeAfterStart(*robot);
-  else
-    Mishaps::EndAll();
 }
 
 void Journey::SavePictureOfNewView() {
@@ -238,23 +254,32 @@ bool Journey::BeforeFrame() {
   robot->RunChecks(double(Engine::Frame::UnscaledDelta()));
   SavePictureOfNewView();
   const bool isQuitting = Engine::App::AskedToQuit();
-  // A stray tap may confirm the dialog that asks whether to quit.
-  const bool quitsByStrayTap = isQuitting && options.strayTaps && Sight::IsQuitDialogOpen();
-  if (isQuitting && !quitsByStrayTap) robot->Fail("the game has ended by itself");
-  if (options.killAtEachStep && robot == &player && isPlaying) stepKills.Update(player);
-  if (mishaps.Any() && isPlaying && !Simulation::Killed()) {
-    mishaps.Update(*robot, frameSeconds);
-    robot->RunChecks(/*seconds=*/0);  // a mishap may have changed something
-  }
-  if (Simulation::Killed() || !robot->Fault().empty() || isQuitting || IsDone()) {
+  if (isQuitting) CheckReasonToQuit();
+  if (isPlaying) CauseMishaps();
+  const bool isOver = Simulation::Killed() || !robot->Fault().empty() || isQuitting || IsDone();
+  if (isOver) {
     FinishRun();
     return false;
   }
   if (options.beforeFrame) options.beforeFrame(*robot);
   if (options.strayTaps && isPlaying) strayTaps.Update(*robot, frameSeconds);
-  // Runs that only finish checks or send progress start nothing new.
+  // In other runs, the robot only closes what is open, and starts nothing new, such as a level or a purchase.
   robot->Act(/*errands=*/isPlaying);
   return true;
+}
+
+/// Fails the journey if the game quits by itself. But a stray tap may confirm the dialog for quitting.
+void Journey::CheckReasonToQuit() {
+  const bool quitsByStrayTap = options.strayTaps && Sight::IsQuitDialogOpen();
+  if (!quitsByStrayTap) robot->Fail("the game has ended by itself");
+}
+
+/// Lets the options' mishaps happen, which may kill the game.
+void Journey::CauseMishaps() {
+  if (options.killAtEachStep && robot == &player) stepKills.Update(player);
+  if (!mishaps.Any() || Simulation::Killed()) return;
+  mishaps.Update(*robot, frameSeconds);
+  robot->RunChecks(/*seconds=*/0);  // a mishap may have changed something
 }
 
 /// Whether this run of the game has reached its purpose.
@@ -268,17 +293,20 @@ bool Journey::IsDone() {
 
 /// Pauses the game once, so that it saves its progress. Returns true when the backend has all of it.
 bool Journey::SaveAndCheckSent() {
-  constexpr double secondsUntilSaveIsQueued = 1;
-  if (!robot->AreChecksSettled()) return false;  // the game may still be sending to the backend
+  // The checks are only settled while the queue of calls to the backend is empty (see checks/balances.cpp).
+  const bool isQueueEmpty = robot->AreChecksSettled();
+  if (!isQueueEmpty) return false;
   if (!saveStartedAt) {
     robot->PauseGameFor(/*seconds=*/1);
     saveStartedAt = robot->PlayTime();
+    return false;
   }
-  // The checks only settle when the queue is empty. So after this time, the save was sent.
-  return robot->PlayTime() > *saveStartedAt + secondsUntilSaveIsQueued;
+  // After this time, the game has added its progress to the queue. If the queue is empty again, all was sent.
+  constexpr double maxSecondsUntilQueued = 1;
+  return robot->PlayTime() > *saveStartedAt + maxSecondsUntilQueued;
 }
 
-/// Closes the game, unless it was killed, and updates the report.
+/// Ends this run of the game, and updates the report.
 void Journey::FinishRun() {
   hasEnded = true;
   if (!robot->Fault().empty()) {
@@ -287,21 +315,25 @@ void Journey::FinishRun() {
   } else if (purpose == Purpose::SendProgress) {
     robot->Note("puts the device away");
     Simulation::Kill();  // loses nothing, as the backend has all progress
-  } else if (!Simulation::Killed()) {
-    robot->Note("closes the game");
-    Engine::App::SetPaused(true);  // makes the game save its progress
-    robot->RunChecks(/*seconds=*/0);
-  }
-  // The kills above only end the run, so they don't count as mishaps.
-  const bool wasKilledByMishap =
-      Simulation::Killed() && purpose != Purpose::SendProgress && report.fault.empty();
-  if (wasKilledByMishap) {
-    robot->Note("mishap: killed");
-    ++report.kills;
+  } else {
+    CloseGame();
   }
   if (mishaps.Any() && purpose == Purpose::Play) mishaps.ForgetProgressAfterFullDisk(*robot);
   constexpr double millisecondsPerDay = 24 * 3600e3;
   report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / millisecondsPerDay;
+}
+
+/// Closes the game, unless a mishap has killed it. A mishap may also kill it while it saves its progress.
+void Journey::CloseGame() {
+  if (!Simulation::Killed()) {
+    robot->Note("closes the game");
+    Engine::App::SetPaused(true);  // makes the game save its progress
+    robot->RunChecks(/*seconds=*/0);
+  }
+  if (Simulation::Killed()) {
+    robot->Note("mishap: killed");
+    ++report.kills;
+  }
 }
 
 /// A line about an error ends the journey.

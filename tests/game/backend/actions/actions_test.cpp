@@ -36,21 +36,26 @@ TEST(Actions, TellARefusalFromASuccess) {
   ScriptedBackend backend;
   backend.LogIn();
   const vo::PlayFabRewardVO reward{.Id = "r", .ItemId = "Gift", .RequestDate = "2027-03-01"};
+  const TestJson noResult = nullptr;
   const struct {
     ActionPtr action;
     TestJson functionResult;
     const char* outcome;  // "done" or the error
   } cases[] = {
+      // A function that grants items returns them. If it returns a Status instead, with any value, it
+      // refuses.
       {ActionOf(vo::PlayFabGrantItemVO{"Fireball"}), {{"Status", false}}, "Error granting item Fireball"},
       {ActionOf(vo::PlayFabPurchasePetVO{"Pet3"}), {{"Status", 0}}, "Error granting pet Pet3"},
       {ActionOf(vo::PlayFabGrantTreasureChestVO{"Chest"}), {{"Status", true}}, "Error granting item Chest"},
       {std::make_shared<PlayFabGrantFTUEReward>(), {{"Status", 1}}, "Error granting FTUE reward!"},
       {ActionOf(reward), "NotAllowed", "NotAllowed"},
-      {std::make_shared<PlayFabClaimRewardAction>(reward), nullptr, "NotAllowed"},
-      {ActionOf(vo::PlayFabConvertCoinsVO{500, 12}), nullptr, "Cloud Script error"},
-      {ActionOf(vo::PlayFabAddXPVO{1}), nullptr, "Cloud Script error"},
-      {ActionOf(vo::PlayFabRemoveMessagesVO{{"m"}}), nullptr, "Message removal failed!"},
-      {ActionOf(vo::PlayFabSendLivesVO{{"B2"}}), nullptr, "done"},
+      // All functions but sendLives return something.
+      {std::make_shared<PlayFabClaimRewardAction>(reward), noResult, "NotAllowed"},
+      {ActionOf(vo::PlayFabConvertCoinsVO{500, 12}), noResult, "Cloud Script error"},
+      {ActionOf(vo::PlayFabAddXPVO{1}), noResult, "Cloud Script error"},
+      {ActionOf(vo::PlayFabRemoveMessagesVO{{"m"}}), noResult, "Message removal failed!"},
+      {ActionOf(vo::PlayFabSendLivesVO{{"B2"}}), noResult, "done"},
+      // The status of the daily gems must be true, or false if the player has already got them.
       {std::make_shared<PlayFabGrantDailyFreeDiamondsAction>(),
        {{"status", "yes"}},
        "Couldn't grant the daily diamonds!"},
@@ -72,18 +77,22 @@ TEST(Actions, TellARefusalFromASuccess) {
 TEST(Actions, ThatAreTriedOnlyAFewTimesReportTheErrorAfterwards) {
   ScriptedBackend backend;
   backend.LogIn();
+  constexpr int errorCode = 1012;
+  const std::string errorMessage = "refused";
   const struct {
     ActionPtr action;
     int httpCode, expectedTries;
-    const char* errorBegins;  // a link reports the error's code, here 1012
+    std::string expectedError;
   } cases[] = {
-      {std::make_shared<PlayFabLoginAndroidAction>("device"), 503, 3, "refused"},
-      {std::make_shared<PlayFabLoginFacebookAction>("token"), 503, 2, "refused"},
-      {std::make_shared<PlayFabLoginFacebookAction>("token"), 400, 1, "refused"},
-      {ActionOf(vo::PlayFabLinkFacebookAccountVO{"token"}), 400, 1, "1012"},
-      {std::make_shared<PlayFabGetPlayerCombinedInfoAction>(), 400, 3, "refused"},
-      {ActionOf(vo::PlayFabUpdateUserDataVO{.remove = {"Key"}}), 400, 3, "refused"},
-      {ActionOf(vo::PlayFabFetchTuningVO{}), 404, 3, "HTTP response: "},
+      {std::make_shared<PlayFabLoginAndroidAction>("device"), 503, 3, errorMessage},
+      {std::make_shared<PlayFabLoginFacebookAction>("token"), 503, 2, errorMessage},
+      {std::make_shared<PlayFabLoginFacebookAction>("token"), 400, 1, errorMessage},
+      {ActionOf(vo::PlayFabLinkFacebookAccountVO{"token"}), 400, 1, std::to_string(errorCode)},
+      {std::make_shared<PlayFabGetPlayerCombinedInfoAction>(), 400, 3, errorMessage},
+      {ActionOf(vo::PlayFabUpdateUserDataVO{.remove = {"Key"}}), 400, 3, errorMessage},
+      // These two report the whole answer, as their servers have no format for errors. The second one fails
+      // even with code 200, because the server accepts a level's report with the answer "1" only.
+      {ActionOf(vo::PlayFabFetchTuningVO{}), 404, 3, "HTTP response: {"},
       {ActionOf(vo::TuningSystemLevelEndVO{}), 200, 3, "{"},
   };
   for (const auto& c : cases) {
@@ -93,10 +102,10 @@ TEST(Actions, ThatAreTriedOnlyAFewTimesReportTheErrorAfterwards) {
     int tries = 0;
     for (; !backend.open.empty() && tries < 10; backend.WaitForRequest(2), ++tries) {
       EXPECT_EQ(error, "");
-      backend.Refuse(c.httpCode, 1012);
+      backend.Refuse(c.httpCode, errorCode);
     }
     EXPECT_EQ(tries, c.expectedTries);
-    EXPECT_TRUE(error.starts_with(c.errorBegins)) << error;
+    EXPECT_TRUE(error.starts_with(c.expectedError)) << error;
   }
 }
 
@@ -122,33 +131,40 @@ TEST(Actions, BuyByIdByTypeOrByPet) {
   }
 }
 
-TEST(Actions, SignTheReportOfALevelAndIgnoreImpossibleHopperSizes) {
+TEST(Actions, SignTheReportOfALevelWithAHash) {
   ScriptedBackend backend;
   backend.LogIn();
   using gen::buildsystem::BuildInfo;
-  const bool store = BuildInfo::Environment() == gen::buildsystem::BuildEnvironment::Store;
-  Platform::ServiceSettings::Set(store ? "level_report_secret_live" : "level_report_secret_dev", "secret");
+  const bool isStoreBuild = BuildInfo::Environment() == gen::buildsystem::BuildEnvironment::Store;
+  const std::string secret = "secret";
+  Platform::ServiceSettings::Set(isStoreBuild ? "level_report_secret_live" : "level_report_secret_dev",
+                                 secret);
   QIV::Backend::UserService::Instance().SetPlayFabUserId("A&1");
-  const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
-  // The report is signed with a hash of the secret, the level, the seed, the time and the version.
   backend.Queue().ExecuteImmediate(
       ActionOf(vo::TuningSystemLevelEndVO{.level = 57, .seed = 1034, .version = 3, .desperateBuy = 2}));
-  EXPECT_EQ(
-      backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
-      std::string(store ? "played.php?" : "played.php?dev&") + "level=57&seed=1034&status=0&time=" + time +
-          "&version=3&user=A%261&desp=2&hash=" + Vexo::StringExtension::Md5Sum("secret571034" + time + "3"));
 
-  // The hopper is the number of bubbles to shoot. The server sends -4, 30 and 9999, and only 30 can be
-  // played.
-  std::vector<int> levels;
+  const std::string level = "57", seed = "1034", version = "3";
+  const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
+  const std::string hash = Vexo::StringExtension::Md5Sum(secret + level + seed + time + version);
+  EXPECT_EQ(backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
+            std::string(isStoreBuild ? "played.php?" : "played.php?dev&") + "level=" + level + "&seed=" +
+                seed + "&status=0&time=" + time + "&version=" + version + "&user=A%261&desp=2&hash=" + hash);
+}
+
+// The server can change the hopper size of each level, which is the number of bubbles to shoot.
+TEST(Actions, IgnoreImpossibleHopperSizes) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  std::vector<int> changedLevels;
   auto tuning = std::make_shared<PlayFabFetchTuningAction>();
   tuning->OnDone().RegisterListener([&](const auto& hoppers) {
-    for (const auto& hopper : hoppers) levels.push_back(hopper.l);
+    for (const auto& hopper : hoppers) changedLevels.push_back(hopper.l);
   });
   backend.Queue().ExecuteImmediate(tuning);
+  // "l" is the level, and "h" its hopper size.
   backend.Reply(Engine::HttpReply::WithStatus(
       200, R"({"version":"1","hopper":[{"l":1,"h":-4},{"l":2,"h":30},{"l":3,"h":9999}]})"));
-  EXPECT_EQ(levels, std::vector{2});
+  EXPECT_EQ(changedLevels, std::vector{2});
 }
 
 TEST(Actions, PostAlertsOnlyWhereAWebhookIsSet) {

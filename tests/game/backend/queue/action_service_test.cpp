@@ -95,29 +95,34 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
       << "an action that has reported an error must leave the queue";
 }
 
-// A write can fail at once, as on a full disk, or later on another thread, after it has reported success.
-TEST(ActionService, WritesItsFileAsSoonAsTheDiskAllowsIt) {
-  for (const bool failsAfterReturn : {false, true}) {
-    SCOPED_TRACE(failsAfterReturn);
-    ScriptedBackend backend;
-    Engine::Log::Quiet(true);
-    if (failsAfterReturn)
-      std::filesystem::create_directory(backend.QueueFile());  // can't be replaced by a file
-    else
-      Engine::Simulation::FillDisk(true);
-    backend.Queue().ExecuteImmediate(AddCoins(5));
-    backend.world.Play(1);
-    Engine::Log::Quiet(false);
-    EXPECT_EQ(backend.crashes.Take().size(), failsAfterReturn ? 0u : 1u);
-    ASSERT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+TEST(ActionService, WritesItsFileAsSoonAsAFullDiskHasRoom) {
+  ScriptedBackend backend;
+  Engine::Log::Quiet(true);
+  Engine::Simulation::FillDisk(true);
+  backend.Queue().ExecuteImmediate(AddCoins(5));
+  backend.world.Play(1);
+  EXPECT_EQ(backend.crashes.Take().size(), 1u) << "the failure must be reported";
+  ASSERT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 
-    if (failsAfterReturn)
-      std::filesystem::remove(backend.QueueFile());
-    else
-      Engine::Simulation::FillDisk(false);
-    backend.world.Play(10);
-    EXPECT_TRUE(Engine::Files::Exists(backend.QueueFile()));
-  }
+  Engine::Simulation::FillDisk(false);
+  backend.world.Play(10);
+  EXPECT_TRUE(Engine::Files::Exists(backend.QueueFile()));
+}
+
+// The disk is written in the background, so a write can return success and fail later.
+TEST(ActionService, WritesItsFileAgainIfTheDiskHasFailedInTheBackground) {
+  ScriptedBackend backend;
+  Engine::Log::Quiet(true);
+  std::filesystem::create_directory(backend.QueueFile());  // can't be replaced by a file
+  backend.Queue().ExecuteImmediate(AddCoins(5));
+  backend.world.Play(1);
+  ASSERT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+
+  std::filesystem::remove(backend.QueueFile());
+  backend.world.Play(10);
+  EXPECT_TRUE(Engine::Files::Exists(backend.QueueFile()));
+  EXPECT_EQ(backend.crashes.Take().size(), 0u)
+      << "the call itself had succeeded, so there was nothing to report";
 }
 
 TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {
@@ -213,52 +218,70 @@ TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
   EXPECT_TRUE(backend.Queue().IsInQueue<PlayFabAddCoinsAction>());
 }
 
-// The game is killed twice, and two accounts, A1 and B2, take turns on the device.
-TEST(ActionService, SendsWhatAKillHasInterruptedButOnlyForTheAccountThatCausedIt) {
+TEST(ActionService, SendsTheChangesThatAKillHasInterruptedAtTheNextStart) {
   const Engine::TemporaryFolder home;
   std::string idInFlight;
   {
     ScriptedBackend backend(home.Path());
-    backend.LogIn("A1");
+    backend.LogIn();
     backend.Queue().ExecuteImmediate(AddCoins(1));
     backend.AnswerScript();
-    backend.Queue().ExecuteImmediate(AddCoins(2));
+    backend.Queue().ExecuteImmediate(AddCoins(2));  // is sent, but not answered
     idInFlight = backend.open.front().ActionId();
     backend.Queue().EnqueueAction(AskForCatalog());
     backend.Queue().EnqueueAction(ActionFactory::CreateActionForVO(vo::PlayFabPurchasePetVO{"Pet20"}));
+    backend.Queue().EnqueueAction(SaveOf("latest"));
+    backend.world.Kill();
+  }
+  ScriptedBackend backend(home.Path());
+  EXPECT_EQ(backend.Queue().ActionQueueCount(), 3) << "the coins, the pet and the save, but not the catalog";
+  backend.LogIn();
+  backend.Queue().FlushActionQueue([](bool) {});
+  ASSERT_EQ(backend.OpenRequests(), Names{"addCurrencyV2 2"});
+  EXPECT_EQ(backend.AnswerScript().ActionId(), idInFlight)
+      << "the id must stay the same, so that the backend doesn't add the coins twice";
+  EXPECT_EQ(backend.Refuse(400).Body()["FunctionParameter"]["ItemId"], "Pet20");
+  EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "latest");
+  backend.world.Play(0.3);
+  EXPECT_EQ(backend.OpenRequests(), Names{});
+  EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+}
+
+// Two accounts, A1 and B2, take turns on the device, and the game is killed between their turns.
+TEST(ActionService, KeepsTheChangesOfEachAccountUntilItLogsInAgain) {
+  const Engine::TemporaryFolder home;
+  {
+    ScriptedBackend backend(home.Path());
+    backend.LogIn("A1");
+    backend.Queue().ExecuteImmediate(AddCoins(2));
     backend.Queue().EnqueueAction(SaveOf("of A1"));
     backend.world.Kill();
   }
   {
     ScriptedBackend backend(home.Path());
-    // Two changes and the save of A1 wait in the file. The request for the catalog was not kept.
-    EXPECT_EQ(backend.Queue().ActionQueueCount(), 3);
     backend.LogIn("B2");
     std::optional<bool> flushed;
     backend.Queue().FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
     EXPECT_EQ(flushed, false) << "nothing that waits belongs to B2";
-    // The actions of A1 are set aside until A1 logs in again.
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
     EXPECT_FALSE(backend.Queue().HasPendingInventoryChanges());
     backend.Queue().ExecuteImmediate(SaveOf("of B2"));
     EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of B2");
+
     backend.Queue().ExecuteImmediate(AddCoins(4));
-    backend.LogIn("A1");  // while that request is on its way; it fails
-    backend.Refuse(503);
+    backend.LogIn("A1");  // before the backend has answered
+    EXPECT_EQ(backend.Refuse(503).Name(), "addCurrencyV2 4");
     backend.world.Play(0.1);
     backend.world.Kill();
   }
   ScriptedBackend backend(home.Path());
   backend.LogIn("A1");
   backend.Queue().FlushActionQueue([](bool) {});
-  // A1 is back, so its actions are sent, the interrupted one first and with its old id.
-  ASSERT_EQ(backend.OpenRequests(), Names{"addCurrencyV2 2"});
-  EXPECT_EQ(backend.AnswerScript().ActionId(), idInFlight);
-  EXPECT_EQ(backend.Refuse(400).Body()["FunctionParameter"]["ItemId"], "Pet20");
+  EXPECT_EQ(backend.AnswerScript().Name(), "addCurrencyV2 2");
   EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of A1");
   backend.world.Play(0.3);
-  EXPECT_EQ(backend.OpenRequests(), Names{});
-  // The coins of B2 wait for its own login.
+  EXPECT_EQ(backend.OpenRequests(), Names{}) << "the coins of B2 must wait";
+
   backend.LogIn("B2");
   backend.WaitForRequest();
   EXPECT_EQ(backend.AnswerScript().Name(), "addCurrencyV2 4");
@@ -371,50 +394,66 @@ TEST(ActionService, SavesAndSendsABatchAtItsEndAndSavesNoAccessToken) {
   EXPECT_EQ(file.find("secret token"), file.npos);
 }
 
-TEST(ActionService, RestoresAllOrNothingOfADamagedFile) {
-  const Engine::TemporaryFolder home;
-  std::string whole;
-  {
-    ScriptedBackend backend(home.Path());
-    backend.Queue().EnqueueAction(AddCoins(12));
-    backend.Queue().EnqueueAction(SaveOf("{\"currentLevel\":3}"));
-    backend.Queue().EnqueueAction(
-        ActionFactory::CreateActionForVO(vo::PlayFabPurchaseItemVO{.itemId = "Fireball", .price = 5}));
-    whole = Engine::Files::Read(backend.QueueFile()).value();
+/// Has a queue file with three actions. Each call of Restore starts a new queue.
+class SavedQueue : public testing::Test {
+ protected:
+  void SetUp() override {
+    {
+      ScriptedBackend backend;
+      backend.Queue().EnqueueAction(AddCoins(12));
+      backend.Queue().EnqueueAction(SaveOf("{\"currentLevel\":3}"));
+      backend.Queue().EnqueueAction(
+          ActionFactory::CreateActionForVO(vo::PlayFabPurchaseItemVO{.itemId = "Fireball", .price = 5}));
+      savedText = Engine::Files::Read(backend.QueueFile()).value();
+    }
+    world.emplace();
+    crashes.emplace();
+    Vexo::ServiceLocator::SetRoutineService(&routines);
+    Engine::Log::Quiet(true);
   }
-  Engine::TestWorld world;
-  Engine::Log::Quiet(true);
-  CrashReportsForTests crashes;
-  lib::routine::RoutineService routines;
-  Vexo::ServiceLocator::SetRoutineService(&routines);
-  const auto restore = [](const std::string& text) {
+  /// Writes the text into the queue file, and returns how many actions a new queue restores from it.
+  static int Restore(const std::string& text) {
     std::ofstream(ScriptedBackend::QueueFile(), std::ios::binary) << text;
     service::ActionService queue;
     queue.Init();
     return queue.ActionQueueCount();
-  };
-  EXPECT_EQ(restore(whole), 3);
-  EXPECT_EQ(restore(std::string(whole).replace(whole.find("PurchaseItemVO"), 8, "Surprise")), 0)
-      << "one unknown action must make the whole file unusable";
+  }
+  std::string SavedTextWith(std::string_view old, std::string_view replacement) const {
+    return std::string(savedText).replace(savedText.find(old), old.size(), replacement);
+  }
+
+  std::string savedText;
+  std::optional<Engine::TestWorld> world;
+  std::optional<CrashReportsForTests> crashes;
+  lib::routine::RoutineService routines;
+};
+
+TEST_F(SavedQueue, RestoresNothingIfOneActionIsUnknown) {
+  EXPECT_EQ(Restore(savedText), 3);
+  EXPECT_EQ(Restore(SavedTextWith("PurchaseItemVO", "SurpriseItemVO")), 0);
   EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()));
-  EXPECT_EQ(crashes.Take().size(), 1u);
+  EXPECT_EQ(crashes->Take().size(), 1u);
+}
 
-  // A tampered amount is not paid. The older copy is sent instead, and the damaged file is kept.
-  const std::string path = ScriptedBackend::QueueFile(),
-                    richer = std::string(whole).replace(whole.find("12"), 2, "92");
-  EXPECT_EQ(restore(richer), 0);
-  Engine::Files::Write(Engine::Files::OlderCopy(path), whole);
-  EXPECT_EQ(restore(richer), 3);
-  EXPECT_EQ(Engine::Files::Read(path + ".broken"), richer);
-  EXPECT_EQ(Engine::Files::Read(path), whole) << "the older copy must replace the damaged file";
-  crashes.Take();
+TEST_F(SavedQueue, UsesItsOlderCopyIfSomebodyHasChangedTheFile) {
+  const std::string path = ScriptedBackend::QueueFile();
+  const std::string withMoreCoins = SavedTextWith(R"(coins\":12)", R"(coins\":92)");
+  EXPECT_EQ(Restore(withMoreCoins), 0) << "there is no older copy yet";
 
+  Engine::Files::Write(Engine::Files::OlderCopy(path), savedText);
+  EXPECT_EQ(Restore(withMoreCoins), 3);
+  EXPECT_EQ(Engine::Files::Read(path + ".broken"), withMoreCoins) << "the changed file must be kept";
+  EXPECT_EQ(Engine::Files::Read(path), savedText) << "the older copy must take its place";
+}
+
+TEST_F(SavedQueue, ReportsAFileThatItCannotReadAndRestoresNothingOfIt) {
   Engine::Random random;
   random.Seed(1);
   for (int left = MutationCount(); left > 0; --left) {
-    const std::string text = Mutated(whole, random);
-    const int restored = restore(text);
-    ASSERT_TRUE(crashes.Take().empty() ? restored <= 3 : restored == 0) << text;
+    const std::string damaged = Mutated(savedText, random);
+    const int restored = Restore(damaged);
+    const bool wasReadable = crashes->Take().empty();  // as after damage to blanks or to the digest's name
+    ASSERT_LE(restored, wasReadable ? 3 : 0) << damaged;
   }
 }
 

@@ -109,14 +109,16 @@ TEST_F(Cameras, TheMouseWheelZoomsUnlessAPopupIsUnderTheMouse) {
 }
 
 TEST_F(Cameras, TheModeDecidesWhichCameraIsTheMainOne) {
-  auto& level = *world.Place("Level +Camera").Get<Engine::Camera>();
-  service.SetGameplayCamera(&level);
+  auto& levelCamera = *world.Place("Level +Camera").Get<Engine::Camera>();
+  auto& islandCamera = *service.MetagameCamera();
+  service.SetGameplayCamera(&levelCamera);
   service.SetCurrentMode(CameraService::CameraMode::Metagame);
-  EXPECT_EQ(ServiceLocator::GetMainCamera(), service.MetagameCamera());
+  EXPECT_EQ(ServiceLocator::GetMainCamera(), &islandCamera);
+
   service.SetCurrentMode(CameraService::CameraMode::Gameplay);
-  EXPECT_EQ(ServiceLocator::GetMainCamera(), &level);
-  EXPECT_EQ(Engine::Camera::Main(), &level);
-  EXPECT_EQ(orbit.Object().Tag(), "Untagged") << "only the main camera may have the tag MainCamera";
+  EXPECT_EQ(ServiceLocator::GetMainCamera(), &levelCamera);
+  EXPECT_EQ(Engine::Camera::Main(), &levelCamera);
+  EXPECT_EQ(islandCamera.Object().Tag(), "Untagged") << "only the main camera may have the tag MainCamera";
 }
 
 TEST_F(Cameras, FingersTurnTheIslandAndBringItNearer) {
@@ -164,10 +166,15 @@ TEST(ScreenRatio, WidensTheIslandCamerasFieldOfViewOnNarrowScreens) {
   auto& camera = *world.Place("Island +Camera fieldOfView=30 +PerspectiveCameraRatioAdjuster fovCorrection=5")
                       .Get<Engine::Camera>();
   world.Step();
+  const float fieldOfView = 30, fovCorrection = 5;  // as in the line above
+
   Engine::Screen::SetSize(1440, 2960);  // a narrow phone
-  EXPECT_NEAR(camera.FieldOfView(), 30 * 2960 / 1440. - 30 + /*fovCorrection*/ 5, 0.01);
+  const float aspect = 1440 / 2960.f;
+  // The narrower the screen, the wider the view.
+  EXPECT_NEAR(camera.FieldOfView(), fieldOfView / aspect - fieldOfView + fovCorrection, 0.01);
+
   Engine::Screen::SetSize(1536, 2048);  // a tablet
-  EXPECT_NEAR(camera.FieldOfView(), 30, 0.01) << "a wide screen must keep the camera's own field of view";
+  EXPECT_NEAR(camera.FieldOfView(), fieldOfView, 0.01) << "a wide screen must not change the view";
 }
 
 TEST(ScreenRatio, KeepsPanelsBelowANotch) {

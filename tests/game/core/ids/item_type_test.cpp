@@ -23,9 +23,13 @@ TEST(ItemTypes, ConvertToTheBackendsIdsAndBack) {
   EXPECT_EQ(ToPlayfabString(ItemType::Lives), "EN");
   EXPECT_EQ(ToItemType("en"), ItemType::Undefined) << "the case of an id must count";
   EXPECT_EQ(ToPlayfabBundleString(ItemType::PowerUpFireball), "FireballBundle");
+}
+
+TEST(ItemTypes, AreGroupedIntoCurrenciesAndPowerUps) {
   EXPECT_EQ(ToCurrency(ToItemType(Currency::HardCurrency)), Currency::HardCurrency);
   EXPECT_EQ(ToCurrency(ItemType::Lives), Currency::None);
-  EXPECT_FALSE(IsCurrency(ItemType::CI));
+  const ItemType itemsOfCollectionEvents = ItemType::CI;
+  EXPECT_FALSE(IsCurrency(itemsOfCollectionEvents)) << "no price can be paid with them";
   EXPECT_TRUE(IsPowerUp(ItemType(150))) << "all types from 100 to 199 are power-ups, also future ones";
 }
 

@@ -98,6 +98,7 @@ TEST_F(TouchInput, TellsTapsFromLongerPressesAndOtherGestures) {
   }
 }
 
+// The event "released" comes whenever a finger is lifted, even during a pause.
 TEST_F(TouchInput, StaysPausedUntilEachRequesterHasUnpausedOrIsGone) {
   SmoothOrbitCamera& orbit = *world.Place("Island +SmoothOrbitCamera").Get<SmoothOrbitCamera>();
   CameraService& cameras = *world.Place("Cameras +CameraService").Get<CameraService>();
@@ -135,16 +136,19 @@ TEST_F(TouchInput, ButtonsWorkAgainWhenNobodyPausesThemAnyMore) {
   EXPECT_TRUE(Engine::UIEvents::Enabled()) << "buttons must work again, or the shop can't be closed";
 }
 
+// The event "released" comes whenever a finger is lifted, even during a pause.
 TEST_F(TouchInput, ATouchThatEndsDuringAPauseIsNotReportedAsATap) {
   const Engine::Tracked rack;
   EXPECT_EQ(PlayTouches("1 down 540,960\n2 move 550,960\n3 move 560,960", 3), "began updated");
   input.Pause(&rack, {.gestures = true});
-  EXPECT_EQ(PlayTouches("1 up 560,960", 3), "released") << "only this event comes during a pause, too";
+  EXPECT_EQ(PlayTouches("1 up 560,960", 3), "released") << "without \"tap\"";
+
   input.UnPause(&rack);
-  EXPECT_EQ(PlayTouches("1 tap 540,960"), "began updated tap released");
+  EXPECT_EQ(PlayTouches("1 tap 540,960"), "began updated tap released")
+      << "the next touch must be a tap again";
 }
 
-TEST_F(TouchInput, ReportsNothingWhileTheLoadingScreenIsClosed) {
+TEST_F(TouchInput, ReportsNothingWhileTheLoadingScreenCoversTheGame) {
   ServiceLocator::SetLoadingScreen(&loadingScreen);
   loadingScreen.active = true;
   // In frame 1 a tap, in frame 5 the back key, and from frame 9 on a finger that stays on the screen.
@@ -152,9 +156,13 @@ TEST_F(TouchInput, ReportsNothingWhileTheLoadingScreenIsClosed) {
   loadingScreen.active = false;
   EXPECT_EQ(PlayTouches("1 up 540,960"), "tap released")
       << "a touch that began behind the loading screen must not be reported as begun";
+}
+
+// The event "released" comes whenever a finger is lifted, even during a pause.
+TEST_F(TouchInput, ReportsNoTapsWhileTheSpinnerIsShown) {
+  ServiceLocator::SetLoadingScreen(&loadingScreen);
   loadingScreen.spinner = true;
-  EXPECT_EQ(PlayTouches("1 tap 540,960"), "released")
-      << "the spinner must block all but the event that even a pause doesn't block";
+  EXPECT_EQ(PlayTouches("1 tap 540,960"), "released");
 }
 
 }  // namespace

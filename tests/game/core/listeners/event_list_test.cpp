@@ -35,6 +35,14 @@ std::string CalledBy(List& list) {
   return heard;
 }
 
+/// For a listener that calls its list again: encloses the names of the inner call in parentheses.
+template <class List>
+void CallAgain(List& list) {
+  heard += '(';
+  list.CallListeners();
+  heard += ')';
+}
+
 TEST(EventList, CallsEachListenerOnceNewestFirst) {
   Listeners listeners;
   EventList<> list(1);
@@ -58,9 +66,10 @@ TEST(EventList, CallsEachListenerOnceNewestFirst) {
 TEST(EventList, AListenerMayChangeTheListDuringACall) {
   struct {
     const char* name;
-    // What C does when it is called, as the first of three.
+    // What C does when it is called, as the newest of the listeners A, B and C.
     std::function<void(EventList<>&, Listeners&)> act;
-    // Who is called then, and in the next call of the list: "CBA" means C, B, A. A "!" means that one throws.
+    // Who is called then, and in the next call of the list: "CBA" means C, B, A, as the newest comes first.
+    // A "!" means that one throws, and parentheses enclose a call within a call.
     const char *firstCall, *secondCall;
   } cases[] = {
       {"removes itself",
@@ -71,7 +80,7 @@ TEST(EventList, AListenerMayChangeTheListDuringACall) {
       {"adds a listener",
        [](auto& list, Listeners& listeners) { list.RegisterListener(listeners.d.Listener()); }, "CBA",
        "DCBA"},
-      {"removes itself and registers again",
+      {"removes itself and registers again, which has no effect before the call ends",
        [](auto& list, Listeners& listeners) {
          list.DeregisterListener(listeners.c.Listener());
          list.RegisterListener(listeners.c.Listener());
@@ -87,10 +96,10 @@ TEST(EventList, AListenerMayChangeTheListDuringACall) {
       {"calls again, then removes a listener",
        [](auto& list, Listeners& listeners) {
          listeners.c.act = nullptr;
-         list.CallListeners();
+         CallAgain(list);
          list.DeregisterListener(listeners.c.Listener());
        },
-       "CCBABA", "BA"},
+       "C(CBA)BA", "BA"},
       {"throws", [](auto&, Listeners&) { throw 1; }, "C!", "C!"},
       {"removes itself and throws",
        [](auto& list, Listeners& listeners) {
@@ -116,9 +125,10 @@ TEST(EventList, AListenerMayChangeTheListDuringACall) {
 TEST(EventList, CallsAListenerOnceAfterRegisterOnce) {
   struct {
     const char* name;
-    // What C does when it is called, as the first of three.
+    // What C does when it is called, as the newest of the listeners A, B and C.
     std::function<void(EventList<>&, Listeners&)> act;
-    // Who is called then, and in the next call of the list: "CBA" means C, B, A. A "!" means that one throws.
+    // Who is called then, and in the next call of the list: "CBA" means C, B, A, as the newest comes first.
+    // A "!" means that one throws, and parentheses enclose a call within a call.
     const char *firstCall, *secondCall;
   } cases[] = {
       {"nothing", [](auto&, Listeners&) {}, "CBA", "A"},
@@ -130,7 +140,7 @@ TEST(EventList, CallsAListenerOnceAfterRegisterOnce) {
        "CBA", "DA"},
       {"removes the next listener",
        [](auto& list, Listeners& listeners) { list.DeregisterListener(listeners.b.Listener()); }, "CA", "A"},
-      {"calls again", [](auto& list, Listeners&) { list.CallListeners(); }, "CBAA", "A"},
+      {"calls again", [](auto& list, Listeners&) { CallAgain(list); }, "C(BA)A", "A"},
       {"throws", [](auto&, Listeners&) { throw 1; }, "C!", "BA"},
       {"destroys its own object", [](auto&, Listeners& listeners) { listeners.c.MarkDestroyed(); }, "CBA",
        "A"},
@@ -176,12 +186,12 @@ TEST(OrderedEventList, MayBeDestroyedByAListenerDuringACallWithinACall) {
   Listeners listeners;
   auto list = std::make_unique<OrderedEventList<>>();
   list->RegisterListener(listeners.a.Listener());
-  list->RegisterListener(listeners.b.Listener());
+  list->RegisterListener(listeners.b.Listener());  // the newest listener is called first
   listeners.b.act = [&] {
-    listeners.b.act = [&] { list.reset(); };  // in the inner call. Then A must not be called any more
-    list->CallListeners();
+    listeners.b.act = [&] { list.reset(); };  // in the inner call
+    CallAgain(*list);
   };
-  EXPECT_EQ(CalledBy(*list), "BB");
+  EXPECT_EQ(CalledBy(*list), "B(B)") << "A must not be called any more once the list is destroyed";
 }
 
 TEST(EventList, DoesNotCountListenersWhoseObjectIsGone) {
@@ -200,7 +210,7 @@ TEST(EventList, DoesNotCountListenersWhoseObjectIsGone) {
 TEST(EventList, RegisteringAndCallingAllocatesNothing) {
   Listeners listeners;
   EventList<> list;
-  ProxyEventList<> proxy(2);
+  ProxyEventList<> proxy(/*capacity=*/2);
   const auto before = Engine::Memory::Allocations();
   heard.reserve(1000);
   for (int i = 0; i < 50; ++i) {
@@ -214,26 +224,36 @@ TEST(EventList, RegisteringAndCallingAllocatesNothing) {
   EXPECT_LE(Engine::Memory::Allocations(), before + 1) << "only the test's own reserve() may allocate";
 }
 
-TEST(OrderedEventList, CallsTheHighestOrderFirstUntilAListenerHalts) {
+TEST(OrderedEventList, CallsTheHighestOrderFirstAndTheNewestOfEqualOnes) {
   Listeners listeners;
   OrderedEventList<> list;
-  list.RegisterListener(listeners.a.Listener(), 0);
-  list.RegisterListener(listeners.b.Listener(), 5);
+  list.RegisterListener(listeners.a.Listener(), /*order=*/0);
+  list.RegisterListener(listeners.b.Listener(), /*order=*/5);
   list.RegisterListener(listeners.c.Listener());  // order -1
-  list.RegisterListener(listeners.d.Listener(), 5);
-  list.RegisterListener(listeners.a.Listener(), 9);  // ignored, as A is registered already
-  list.HaltEventPropagation();                       // has no effect on later calls
+  list.RegisterListener(listeners.d.Listener(), /*order=*/5);
+  list.RegisterListener(listeners.a.Listener(), /*order=*/9);  // ignored, as A is registered already
   EXPECT_EQ(CalledBy(list), "DBAC");
+}
+
+TEST(OrderedEventList, SkipsTheRemainingListenersWhenOneHalts) {
+  Listeners listeners;
+  OrderedEventList<> list;
+  list.RegisterListener(listeners.a.Listener(), /*order=*/1);
+  list.RegisterListener(listeners.b.Listener(), /*order=*/2);
+  list.RegisterListener(listeners.c.Listener(), /*order=*/3);
+  list.HaltEventPropagation();
+  EXPECT_EQ(CalledBy(list), "CBA") << "halting must have no effect on later calls";
   EXPECT_FALSE(list.PropagationHalted());
+
   listeners.b.act = [&] { list.HaltEventPropagation(); };
-  EXPECT_EQ(CalledBy(list), "DB");
+  EXPECT_EQ(CalledBy(list), "CB");
   EXPECT_TRUE(list.PropagationHalted());
 
-  listeners.d.act = [&] {
-    listeners.d.act = nullptr;
-    list.CallListeners();  // in this inner call, B halts
+  listeners.c.act = [&] {
+    listeners.c.act = nullptr;
+    CallAgain(list);
   };
-  EXPECT_EQ(CalledBy(list), "DDB") << "halting an inner call must end the outer one, too";
+  EXPECT_EQ(CalledBy(list), "C(CB)") << "halting an inner call must end the outer one, too";
 }
 
 TEST(OrderedEventList, AListenerMayChangeTheListDuringACall) {
@@ -241,7 +261,7 @@ TEST(OrderedEventList, AListenerMayChangeTheListDuringACall) {
     const char* name;
     // What B does when it is called, after C and before A.
     std::function<void(OrderedEventList<>&, Listeners&)> act;
-    // Who is called then, and in the next call of the list: "CBA" means C, B, A. A "!" means that one throws.
+    // Who is called then, and in the next call of the list: "CBA" means C, B, A.
     const char *firstCall, *secondCall;
   } cases[] = {
       {"removes itself",
@@ -286,21 +306,22 @@ TEST(OrderedEventList, AListenerMayChangeTheListDuringACall) {
   }
 }
 
+// In all lists, the newest listener is called first.
 TEST(ProxyEventList, ACallOfEitherListCallsTheListenersOfBoth) {
   Listeners listeners;
   EventList<> first, second;
-  ProxyEventList<> proxy(2);
+  ProxyEventList<> proxy(/*capacity=*/2);
   first.RegisterListener(listeners.a.Listener());
   proxy.RegisterListener(listeners.c.Listener());
   proxy.RegisterListener(listeners.d.Listener());
   EXPECT_EQ(CalledBy(proxy), "DC");
   proxy.AssignActualEventList(&first);
   first.RegisterListener(listeners.b.Listener());
-  // The proxy's listeners come together, between A and B, which were registered before and after it.
+  // B is newer than the proxy, and A is older. The proxy's own listeners, D and C, stay together.
   EXPECT_EQ(CalledBy(first), "BDCA");
   EXPECT_EQ(CalledBy(proxy), "BDCA");
 
-  ProxyEventList<> outer(1);
+  ProxyEventList<> outer(/*capacity=*/1);
   outer.AssignActualEventList(&proxy);
   EXPECT_EQ(CalledBy(outer), "BDCA");
 
@@ -321,13 +342,15 @@ TEST(ProxyEventList, ACallOfEitherListCallsTheListenersOfBoth) {
 TEST(OrderedProxyEventList, AListenerOfTheProxyHaltsTheActualListToo) {
   Listeners listeners;
   OrderedEventList<> list;
-  OrderedProxyEventList<> proxy(2);
-  list.RegisterListener(listeners.a.Listener(), 2);
-  list.RegisterListener(listeners.b.Listener(), -1);
-  proxy.RegisterListener(listeners.c.Listener(), 1);
-  proxy.RegisterListener(listeners.d.Listener(), 5);
-  proxy.AssignActualEventList(&list);  // now a call of either list calls the listeners of both
-  EXPECT_EQ(CalledBy(list), "ADCB");
+  OrderedProxyEventList<> proxy(/*capacity=*/2);
+  list.RegisterListener(listeners.a.Listener(), /*order=*/2);
+  list.RegisterListener(listeners.b.Listener(), /*order=*/-2);
+  proxy.RegisterListener(listeners.c.Listener(), /*order=*/1);
+  proxy.RegisterListener(listeners.d.Listener(), /*order=*/5);
+  // Now a call of either list calls the listeners of both. In `list`, the proxy is one listener of order -1.
+  proxy.AssignActualEventList(&list);
+  EXPECT_EQ(CalledBy(list), "ADCB") << "A, then the proxy's listeners D and C, then B";
+
   listeners.d.act = [&] { proxy.HaltEventPropagation(); };
   EXPECT_EQ(CalledBy(proxy), "AD");
   EXPECT_TRUE(list.PropagationHalted() && proxy.PropagationHalted());

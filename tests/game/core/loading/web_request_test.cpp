@@ -88,14 +88,21 @@ TEST_F(WebRequests, ARequestReturnsToItsPoolEvenIfAListenerThrows) {
   EXPECT_EQ(&WebRequestFactory::GetWebRequest(), &request) << "the request must be used again";
 }
 
-/// Runs in real time, as a simulation waits for the whole reply.
+/// Runs frames in real time until `holds`, but for 20 s at most.
+void StepInRealTimeUntil(const std::function<bool()>& holds) {
+  for (const double end = Engine::Clock::RealSeconds() + 20; !holds() && Engine::Clock::RealSeconds() < end;
+       usleep(1000))
+    Engine::StepFrame(0, /*draw=*/false);
+}
+
 TEST(WebRequestInRealTime, DoesNotTimeOutWhileDataKeepsComing) {
-  std::atomic<int> due = 0;  // how many of the four bytes the server may send
-  const LocalServer slow([&due](int client) {
+  constexpr int size = 4;          // bytes
+  std::atomic<int> mayBeSent = 0;  // how many of them the server may send so far
+  const LocalServer slow([&mayBeSent](int client) {
     LocalServer::ReceiveRequest(client);
-    LocalServer::Send(client, "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\n");
-    for (int sent = 0; sent < 4; ++sent) {
-      due.wait(sent);
+    LocalServer::Send(client, "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(size) + "\r\n\r\n");
+    for (int sent = 0; sent < size; ++sent) {
+      mayBeSent.wait(sent);
       LocalServer::Send(client, ".");
     }
   });
@@ -103,16 +110,18 @@ TEST(WebRequestInRealTime, DoesNotTimeOutWhileDataKeepsComing) {
   Engine::StepFrame(0, /*draw=*/false);
   Caller caller;
   caller.StartDownload(slow.Address());
-  for (int piece = 1; piece <= 4; ++piece) {
-    Engine::StepFrame(6, /*draw=*/false);  // a request times out after 10 s without data
-    const std::size_t before = caller.progress.size();
-    due = piece;
-    due.notify_one();
-    for (const double end = Engine::Clock::RealSeconds() + 20;
-         (piece == 4 || caller.progress.size() == before) && caller.result.empty() &&  // the last one ends it
-         Engine::Clock::RealSeconds() < end;
-         usleep(1000))
-      Engine::StepFrame(0, /*draw=*/false);
+
+  // A request times out after 10 s without data. Here a byte comes every 6 s.
+  for (int byte = 1; byte <= size; ++byte) {
+    Engine::StepFrame(6, /*draw=*/false);
+    const std::size_t progressBefore = caller.progress.size();
+    mayBeSent = byte;
+    mayBeSent.notify_one();
+    const bool isLast = byte == size;
+    StepInRealTimeUntil([&] {
+      const bool hasArrived = !isLast && caller.progress.size() > progressBefore;
+      return hasArrived || !caller.result.empty();
+    });
   }
   EXPECT_EQ(caller.result, "done .... ");
 }

@@ -80,8 +80,8 @@ TEST(PhysicsExtension, BoxOverlapFindsObjectsBetweenTwoPointsAtAnyHeight) {
   world.Place("Beside pos=-2,0,1.1 +Volume");
   world.Place("Behind pos=1.1,0,0 +Volume");
   const auto objectsOnTheWayTo = [](Engine::Vec3 end) {
-    return PhysicsExtension::BoxOverlap(/*startPosition=*/{0, 0, 0}, end, /*additionalHeight=*/1,
-                                        /*cubeSize=*/1);
+    const float additionalHeight = 1;  // no limit, as the searched box has sides but no lid
+    return PhysicsExtension::BoxOverlap(/*startPosition=*/{0, 0, 0}, end, additionalHeight, /*cubeSize=*/1);
   };
   EXPECT_EQ(objectsOnTheWayTo({0, 0, 0}), std::vector{&first});
   EXPECT_EQ(objectsOnTheWayTo({-2.5f, 0, 0}), (std::vector{&first, &high}));

@@ -36,6 +36,14 @@ std::string Reply(std::string_view request, std::string_view time) {
   return packet;
 }
 
+std::string ReplyWithUtc(std::string_view request, std::int64_t secondsSince1970) {
+  constexpr std::int64_t from1900To1970 = 2'208'988'800;
+  const std::int64_t since1900 = secondsSince1970 + from1900To1970;
+  std::string time(8, '\0');  // the seconds in four bytes, the most significant first, and then a fraction
+  for (int i = 0; i < 4; ++i) time[std::size_t(i)] = static_cast<char>(since1900 >> (24 - 8 * i));
+  return Reply(request, time);
+}
+
 void AskServerAt(int port) {
   ServiceSettings::Set(TimeProviderService::hostSetting, "127.0.0.1");
   ServiceSettings::Set(TimeProviderService::portSetting, std::to_string(port));
@@ -168,25 +176,24 @@ TEST_F(ServerTime, ArrivesWhileTheGameIsRunning) {
   EXPECT_NEAR(ErrorInSeconds(service), 0, 5);
 }
 
-/// The server's time is a day ahead of the device, as if the player had set the clock back.
+/// The player has set the device's clock back by a day.
 TEST(ServerTimeInTheGame, TheDailyFreeGemsFollowTheServersTimeAndNotTheDevices) {
-  const Engine::UdpServer server(0, [](std::string_view request) {
-    constexpr std::int64_t from1900To1970 = 2'208'988'800, day = 86'400;
-    const std::int64_t since1900 = Engine::Simulation::defaultDate / 1000 + from1900To1970 + day;
-    std::string time(8, '\0');  // the seconds in four bytes, the most significant first, and then a fraction
-    for (int i = 0; i < 4; ++i) time[std::size_t(i)] = static_cast<char>(since1900 >> (24 - 8 * i));
-    return Reply(request, time);
+  const Engine::UdpServer timeServer(0, [](std::string_view request) {
+    constexpr std::int64_t deviceTime = Engine::Simulation::defaultDate / 1000, day = 86'400;
+    return ReplyWithUtc(request, deviceTime + day);
   });
   AccountGame game;
   game.Launch();
-  AskServerAt(server.Port());
+  AskServerAt(timeServer.Port());
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Until([] { return TimeProviderService::Instance().IsServerTimeAvailable(); }));
+
   milliseconds timeLeft;
   EXPECT_TRUE(game.User().IsDailyFreeDiamondsAllowed(timeLeft));
   game.Queue().ExecuteImmediate(std::make_shared<QIV::PlayFabGrantDailyFreeDiamondsAction>());
   ASSERT_TRUE(game.EmptyQueue());
-  ASSERT_TRUE(game.Until([&] { return !game.User().IsDailyFreeDiamondsAllowed(timeLeft); }, 5));
+  // The gems were granted on the server's date. The device's date is another one, and would allow them again.
+  EXPECT_TRUE(game.Until([&] { return !game.User().IsDailyFreeDiamondsAllowed(timeLeft); }, 5));
 }
 
 TEST(TimeExchange, RejectsRepliesThatAreDamagedOrAnswerAnotherRequest) {

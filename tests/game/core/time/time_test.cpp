@@ -16,34 +16,42 @@ void StepFrame(double seconds) {
   World::Current().FreeDestroyed();
 }
 
-TEST(Durations, RunOnTheirClockAndReportTheirEndInOneFrame) {
+TEST(Durations, PassOnlyWhileTheirClockRuns) {
   TimeManager::Instance();
-  DurationGamePlay running(2, /*startDirectly=*/true);
-  DurationUI paused(2, /*startDirectly=*/true);
+  DurationGamePlay running(/*durationLength=*/2, /*startDirectly=*/true);
+  DurationUI paused(/*durationLength=*/2, /*startDirectly=*/true);
   Time::UI::Pause();
   StepFrame(0.5);
   EXPECT_FLOAT_EQ(running.TimeRemaining(), 1.5f);
   EXPECT_FLOAT_EQ(running.PercentagePassed(), 0.25f);
-  EXPECT_FLOAT_EQ(paused.TimeRemaining(), 2) << "a paused clock must not advance";
+  EXPECT_FLOAT_EQ(paused.TimeRemaining(), 2);
   EXPECT_TRUE(running.Running());
+}
 
-  StepFrame(2);
-  EXPECT_FALSE(running.Running()) << "Running() must not use up JustEnded()";
-  EXPECT_TRUE(running.JustEnded() && running.JustEnded()) << "it must stay true during this frame";
-  EXPECT_FLOAT_EQ(running.TimeRemaining(), -0.5f);
+TEST(Durations, ReportTheirEndInOneFrame) {
+  TimeManager::Instance();
+  DurationGamePlay duration(/*durationLength=*/2, /*startDirectly=*/true);
+  StepFrame(2.5);
+  EXPECT_FALSE(duration.Running()) << "Running() must not use up JustEnded()";
+  EXPECT_TRUE(duration.JustEnded() && duration.JustEnded()) << "it must stay true during this frame";
+  EXPECT_FLOAT_EQ(duration.TimeRemaining(), -0.5f);
   StepFrame(0.1);
-  EXPECT_FALSE(running.JustEnded());
+  EXPECT_FALSE(duration.JustEnded());
+  EXPECT_TRUE(duration.Ended());
+}
 
-  running.Restart();
-  running.SetRunning(false);
+TEST(Durations, DoNotReportTheirEndIfTheyWereSwitchedOffOrNeverStarted) {
+  TimeManager::Instance();
+  DurationGamePlay switchedOff(/*durationLength=*/2, /*startDirectly=*/true);
+  switchedOff.SetRunning(false);
   StepFrame(3);
-  EXPECT_TRUE(running.Ended() && !running.JustEnded())
-      << "a duration that is switched off must end without JustEnded()";
+  EXPECT_TRUE(switchedOff.Ended()) << "the time of a duration that is switched off must still pass";
+  EXPECT_FALSE(switchedOff.JustEnded());
 
-  Duration neverStarted(0);
-  EXPECT_TRUE(neverStarted.Ended());
+  Duration neverStarted(/*durationLength=*/0);
+  EXPECT_TRUE(neverStarted.Ended()) << "no time remains of a length of 0";
   EXPECT_FALSE(neverStarted.JustEnded());
-  EXPECT_FLOAT_EQ(neverStarted.PercentageRemaining(), 1) << "nothing has passed of what never started";
+  EXPECT_FLOAT_EQ(neverStarted.PercentageRemaining(), 1);
 }
 
 struct Waiter : Engine::Tracked {

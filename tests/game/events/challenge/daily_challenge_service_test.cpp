@@ -25,16 +25,25 @@ using QIV::Gameplay::GameplayMode;
 using Theme = data::DailyChallengeThemeId;
 using Texts = std::vector<std::string>;
 constexpr double hour = 3600;
-constexpr double secondsBetweenExchanges = 150;  // with the time server
+constexpr double timeServerInterval = 150;  // seconds between two questions to the time server
+std::int64_t ToMilliseconds(double seconds) { return std::llround(seconds * 1000); }
 
 /// Returns the date so many hours after the first start of a test's game.
 std::string DateAt(double hours) {
   return Vexo::ToIso8601(Vexo::DateTime(
-      std::chrono::milliseconds(Engine::Simulation::defaultDate + std::llround(hours * hour * 1000))));
+      std::chrono::milliseconds(Engine::Simulation::defaultDate + ToMilliseconds(hours * hour))));
 }
 
-Json EntryOf(const std::string& id, double fromHour, double toHour, const Texts& themes = {"Bees", "Moles"}) {
-  return {{"id", id}, {"startDateUtc", DateAt(fromHour)}, {"endDateUtc", DateAt(toHour)}, {"themes", themes}};
+/// Counted from the first start of a test's game.
+struct Schedule {
+  double startsInHours, endsInHours;
+};
+
+Json EntryOf(const std::string& id, Schedule schedule, const Texts& themes = {"Bees", "Moles"}) {
+  return {{"id", id},
+          {"startDateUtc", DateAt(schedule.startsInHours)},
+          {"endDateUtc", DateAt(schedule.endsInHours)},
+          {"themes", themes}};
 }
 
 /// Returns a configuration: challenges from level 12 on, two levels a theme, and a tutorial of five hours.
@@ -89,6 +98,26 @@ struct ChallengeRules : IslandGame {
     if (loaded) DoWithoutScreens();
     return loaded;
   }
+  /// Launches the game offline on a device that has just been switched on, and whose clock is ahead. The game
+  /// has to trust this clock until the time server answers.
+  testing::AssertionResult RelaunchWithClockAhead(double seconds) {
+    Launch();
+    SetOnline(false);
+    constexpr std::int64_t uptime = 1000;
+    Engine::Clock::SetDeviceError(ToMilliseconds(seconds), uptime - Engine::Clock::TrueUtcMilliseconds());
+    if (auto loaded = Load(); !loaded) return loaded;
+    DoWithoutScreens();
+    return AwaitIsland();
+  }
+  /// The game calculates the server's time from the device's uptime, which is now wrong by so many seconds.
+  static void SetServerTimeAhead(double seconds) {
+    Engine::Clock::SetDeviceError(/*utcMilliseconds=*/0, /*bootMilliseconds=*/ToMilliseconds(seconds));
+  }
+  /// Goes online, but only the time server answers, and not the backend.
+  static void ReachOnlyTheTimeServer() {
+    Platform::Faults::Of(Platform::Service::Backend).FailNext(1000);
+    SetOnline(true);
+  }
   /// Saves the record as another device of the account would.
   void SaveOnBackend(const std::string& record) {
     bool saved = false;
@@ -98,6 +127,18 @@ struct ChallengeRules : IslandGame {
     ASSERT_TRUE(Until([&] { return saved; }));
   }
   Json RecordOnBackend() { return Json::parse(*FetchFromBackend().FindUserData("DailyChallenge")); }
+  /// Offline, gives the game a record as if it came from the backend. Returns whether the game then wants to
+  /// send its own.
+  bool SendsItsRecordAfterReceiving(const std::string& recordOnBackend) {
+    SetOnline(true);
+    EXPECT_TRUE(EmptyQueue());
+    SetOnline(false);
+    Service().DeserializeRemotePlayerData(recordOnBackend);
+    return IsSendingItsRecord();
+  }
+  static bool IsSendingItsRecord() {
+    return Queue().IsInQueue<action::PlayFabSaveDailyChallengePlayerAction>();
+  }
   void DoWithoutScreens() {
     QIV::IEventScreens::Set(&noScreens);
     QIV::Metagame::IIslandEvents::Join(&noEvents);
@@ -117,6 +158,11 @@ struct ChallengeRules : IslandGame {
     Level().OnLevelEnded().CallListeners(won);
     return id;
   }
+  /// Wins level 11, which gives the player the tutorial, and goes on to level 12.
+  static void ReachTutorial() {
+    PlayLevel(/*won=*/true, GameplayMode::Standard);
+    User().ToNextLevel();
+  }
   static Texts RewardsInQueue() {
     Texts rewards;
     for (const auto* action : Queue().Waiting<action::PlayFabAddRewardAction>())
@@ -132,67 +178,94 @@ struct ChallengeRules : IslandGame {
 TEST(DailyChallengeRecords, ReportBrokenEntriesAndReadTheOthers) {
   Engine::TestWorld world;
   CrashReportsForTests reports;
-  Json noStart = EntryOf("b", 0, 1, {});
+  const Schedule schedule{.startsInHours = 0, .endsInHours = 1};
+  const Json unknownTheme = EntryOf("a", schedule, {"UFO", "ufo", "Bees"});
+  Json noStart = EntryOf("b", schedule);
   noStart["startDateUtc"] = "";
   vo::dailychallenge::DailyChallengeConfigVO config;
-  Engine::FromJsonText(config, ConfigOf({EntryOf("a", 0, 1, {"UFO", "ufo", "Bees"}), noStart}));
+  Engine::FromJsonText(config, ConfigOf({unknownTheme, noStart}));
   EXPECT_EQ(config.DailyChallenges()[0].Themes(), (std::vector{Theme::UFO, Theme::Bees}));
   EXPECT_EQ(config.DailyChallenges()[1].EndDateUtc(), Vexo::minDateTime)
       << "without a valid start, a challenge must never run";
   EXPECT_EQ(reports.Take(), (Texts{"Daily Challenge theme does not exists! | The theme ufo does not exists!",
                                    "Daily Challenge start and/or end date is broken! | \"\" is not a date"}));
+}
 
-  DailyChallengeService::Player written{.TutorialEndUtc = Vexo::ParseDateTime(DateAt(1))}, read;
+TEST(DailyChallengeRecords, APlayersRecordIsReadAsItWasWritten) {
+  Engine::TestWorld world;
+  CrashReportsForTests reports;
+  const DailyChallengeService::Player written{.TutorialEndUtc = Vexo::ParseDateTime(DateAt(1))};
+  DailyChallengeService::Player read;
   Engine::FromJsonText(read, Engine::ToJsonText(written));
   EXPECT_EQ(read.ToString(), written.ToString());
   EXPECT_EQ(reports.Take(), Texts{});
 }
 
-// The tutorial begins with the win of level 11, has the levels 1001 and 1002, and lasts 5 hours. EntryOf has
-// the hours from now in which a challenge runs.
-TEST(DailyChallenge, BeginsWithATutorialInPlaceOfTheFirstDaysChallenge) {
+// From level 12 on, players get challenges. In level 11, a sign post announces them.
+TEST(DailyChallenge, BeginsWithATutorialAfterTheWinOfLevel11) {
   ChallengeRules game;
-  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
+  ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2})}));
   auto& service = game.Service();
   EXPECT_TRUE(service.ShowSignPost());
   game.PlayLevel(/*won=*/false, GameplayMode::Standard);
-  EXPECT_FALSE(service.PlayerData());
+  EXPECT_FALSE(service.PlayerData()) << "a lost level must not begin the tutorial";
+
   game.PlayLevel(/*won=*/true, GameplayMode::Standard);
   EXPECT_EQ(game.CurrentId(), "tutorial");
   EXPECT_NEAR(service.TimeLeft(), 5 * hour, 1);
   game.User().ToNextLevel();
   EXPECT_TRUE(service.IsAbleToPlay());
   EXPECT_FALSE(service.ShowSignPost());
+}
 
+// The tutorial has the theme UFO, with the levels 1001 and 1002. PlayLevel returns the level's id.
+TEST(DailyChallenge, TheTutorialEndsAfterItsLastLevelWithAReward) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2})}));
+  auto& service = game.Service();
+  game.ReachTutorial();
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1001);
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1002);
   EXPECT_TRUE(game.Record().Completed);
-  EXPECT_EQ(service.CurrentLevelId(), 0);
-  EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::UFO);
+  EXPECT_EQ(service.CurrentLevelId(), 0) << "no level may be left";
   EXPECT_EQ(game.RewardsInQueue(), Texts{"tutorial:UFO DailyChallengeTutorialReward"});
-  // Without a screen to show, the callback must run at once.
-  int continued = 0;
-  service.ShowEndOfChallengeUI([&] { ++continued; });  // no popup opens
-  service.ShowEndOfChallengeUI([&] { ++continued; });  // nothing is pending
-  EXPECT_EQ(continued, 2);
 
-  // Today's challenge would end in 2 hours. The tutorial stands for it until then.
+  EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::UFO)
+      << "the player must still be told about the end";
+  int continued = 0;
+  service.ShowEndOfChallengeUI([&] { ++continued; });
+  EXPECT_EQ(continued, 1) << "as no popup can open in this test, the game must go on at once";
+  EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::None);
+  service.ShowEndOfChallengeUI([&] { ++continued; });
+  EXPECT_EQ(continued, 2) << "the game must also go on if there is nothing to tell";
+}
+
+TEST(DailyChallenge, TheTutorialTakesThePlaceOfTheFirstDaysChallenge) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2}),
+                          EntryOf("tomorrow", {.startsInHours = 2, .endsInHours = 26})}));
+  game.ReachTutorial();
+  for (int level = 0; level < 2; ++level) game.PlayLevel(/*won=*/true);
+  EXPECT_TRUE(game.Record().Completed);
+  game.Service().ShowEndOfChallengeUI({});
+
   Engine::App::SimulateBackground(hour);
-  EXPECT_EQ(game.CurrentId(), "tutorial");
+  EXPECT_EQ(game.CurrentId(), "tutorial")
+      << "today's challenge must not follow, though an hour of it is left";
   Engine::Clock::Skip(hour);
   game.Step();
   EXPECT_EQ(game.Record().Id, "tomorrow");
-  EXPECT_TRUE(service.IsAbleToPlay());
-  EXPECT_EQ(service.EndedDailyChallengeThemeId(), Theme::None);
+  EXPECT_TRUE(game.Service().IsAbleToPlay());
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
 }
 
 // The themes are Bees and Moles. Bees usually has the levels 1006 and 1007, but today only 1021. Moles has
 // 1011 and 1012. PlayLevel returns the level's id.
 TEST(DailyChallenge, HasOneThemeAfterTheOtherAndEndsWithTheFirstLoss) {
-  Json today = EntryOf("today", -1, 2);
+  Json today = EntryOf("today", {.startsInHours = -1, .endsInHours = 2});
   today["themeOverrides"] = Json::parse(R"([{"theme": "Bees", "rewardItemId": "", "levels": [1021]}])");
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({today, EntryOf("tomorrow", 2, 26)}));
+  ASSERT_TRUE(game.BeginPastTutorial({today, EntryOf("tomorrow", {.startsInHours = 2, .endsInHours = 26})}));
   const int lives = game.Lives();
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1021);
   EXPECT_EQ(game.RewardsInQueue(), Texts{"today:Bees DailyChallengeRewardBees"});
@@ -215,67 +288,71 @@ TEST(DailyChallenge, HasOneThemeAfterTheOtherAndEndsWithTheFirstLoss) {
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1006) << "the override must last only one day";
 }
 
-// EntryOf has the hours from now in which a challenge runs.
 TEST(DailyChallenge, RunsByTheServersClockAndNotByTheDevices) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("first", 1, 2), EntryOf("second", 2, 4),
-                                      EntryOf("within", 3, 5), EntryOf("after a gap", 6, 7)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("first", {.startsInHours = 1, .endsInHours = 2}),
+                                      EntryOf("second", {.startsInHours = 2, .endsInHours = 4}),
+                                      EntryOf("overlapping", {.startsInHours = 3, .endsInHours = 5}),
+                                      EntryOf("last", {.startsInHours = 6, .endsInHours = 7})}));
   EXPECT_EQ(game.Service().TimeLeftFormated(), "-");
-  Engine::Clock::SetDeviceError(std::llround(2.5 * hour * 1000), 0);
+
+  // By the device's clock, "second" has begun.
+  Engine::Clock::SetDeviceError(/*utcMilliseconds=*/ToMilliseconds(2.5 * hour), /*bootMilliseconds=*/0);
   Engine::App::SimulateBackground(1);
   game.Play(0.1);
   EXPECT_EQ(game.CurrentId(), "none");
 
-  // Each step takes an hour, in turn in the background and in the running game.
-  bool inBackground = false;
-  for (const char* id : {"first", "second", "second", "within", "none", "after a gap", "none"}) {
-    (inBackground = !inBackground) ? Engine::App::SimulateBackground(hour) : Engine::Clock::Skip(hour);
+  const struct {
+    int hours;  // since the start
+    const char* challenge;
+  } expected[] = {
+      {1, "first"},       {2, "second"}, {3, "second"},  // until its end, though another one has begun
+      {4, "overlapping"}, {5, "none"},   {6, "last"},   {7, "none"},
+  };
+  for (const auto& [hours, challenge] : expected) {
+    SCOPED_TRACE(hours);
+    // Every second hour passes in the background, and the others in the running game.
+    hours % 2 ? Engine::App::SimulateBackground(hour) : Engine::Clock::Skip(hour);
     game.Step(), game.Step();
-    EXPECT_EQ(game.CurrentId(), id);
-    EXPECT_EQ(game.Service().IsAbleToPlay(), game.Service().IsRunning()) << id;
+    EXPECT_EQ(game.CurrentId(), challenge);
+    EXPECT_EQ(game.Service().IsAbleToPlay(), game.Service().IsRunning());
   }
-  EXPECT_EQ(game.ended, (Texts{"first", "second", "within", "after a gap"}));
+  EXPECT_EQ(game.ended, (Texts{"first", "second", "overlapping", "last"}));
 }
 
-// The device's clock is 3 hours ahead, so tomorrow's challenge seems to run.
 TEST(DailyChallenge, GoesBackToTodaysChallengeWhenTheServerCorrectsAClockThatWasAhead) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
-  Engine::Clock::SetDeviceError(0, std::llround(3 * hour * 1000));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 2}),
+                                      EntryOf("tomorrow", {.startsInHours = 2, .endsInHours = 26})}));
+  game.SetServerTimeAhead(3 * hour);
   Engine::App::SimulateBackground(1);
   game.Step();
   EXPECT_EQ(game.CurrentId(), "tomorrow");
 
-  Platform::Faults::Of(Platform::Service::Backend).FailNext(1000);
-  game.SetOnline(true);
-  EXPECT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }, secondsBetweenExchanges + 1));
+  game.ReachOnlyTheTimeServer();
+  EXPECT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }, timeServerInterval + 1));
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
 // The player has won a level of today's challenge. Then the game starts offline with a clock that is 3 hours
 // ahead, so today's challenge seems to be over. Once online, it must go on where it was.
 TEST(DailyChallenge, KeepsItsProgressWhenTheClockWasAheadAtAnOfflineStart) {
-  for (const bool isOnBackend : {false, true})
+  for (const bool isOnBackend : {false, true})  // whether the backend has the progress, too
     for (const bool isKilled : {false, true})   // before the time server has answered
-      for (const double nextStart : {2, 10}) {  // by the wrong clock, the next one has begun or not
+      for (const bool nextSeemsToRun : {true, false}) {
         SCOPED_TRACE(testing::Message() << "on backend: " << isOnBackend << ", killed: " << isKilled
-                                        << ", next challenge in " << nextStart << " h");
+                                        << ", next seems to run: " << nextSeemsToRun);
         ChallengeRules game;
-        ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 2), EntryOf("next", nextStart, 20)}));
+        ASSERT_TRUE(game.BeginPastTutorial(
+            {EntryOf("today", {.startsInHours = -1, .endsInHours = 2}),
+             EntryOf("next", {.startsInHours = nextSeemsToRun ? 2. : 10., .endsInHours = 20})}));
         game.PlayLevel(/*won=*/true);
         if (isOnBackend) {
           game.SetOnline(true);
           ASSERT_TRUE(game.Until([&] { return game.RecordOnBackend()["LevelIndex"] == 1; }));
         }
-        game.Launch();
-        game.SetOnline(false);
-        // The device was switched on a second ago, so it no longer knows the time of the server.
-        const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
-        Engine::Clock::SetDeviceError(std::llround(3 * hour * 1000), sinceBoot);
-        ASSERT_TRUE(game.Load());
-        game.DoWithoutScreens();
-        ASSERT_TRUE(game.AwaitIsland());
-        EXPECT_EQ(game.CurrentId(), nextStart == 2 ? "next" : "none");
+        ASSERT_TRUE(game.RelaunchWithClockAhead(3 * hour));
+        EXPECT_EQ(game.CurrentId(), nextSeemsToRun ? "next" : "none");
 
         if (isKilled) {
           game.Kill();
@@ -297,20 +374,18 @@ TEST(DailyChallenge, KeepsItsProgressWhenTheClockWasAheadAtAnOfflineStart) {
 // many hours ahead, so tomorrow's challenge seems to run. Once online, today's must go on where it was.
 TEST(DailyChallenge, KeepsItsProgressWhenAWrongClockHadEndedItAfterTheTutorial) {
   ChallengeRules game;
-  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 12), EntryOf("tomorrow", 12, 60)}));
-  game.PlayLevel(/*won=*/true, GameplayMode::Standard);
-  game.User().ToNextLevel();
+  ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 12}),
+                          EntryOf("tomorrow", {.startsInHours = 12, .endsInHours = 60})}));
+  game.ReachTutorial();
   game.User().SaveUserData();
   game.PlayLevel(/*won=*/false);
-  for (const int levelsWon : {0, 1}) {
-    game.Launch();
-    game.SetOnline(false);
-    // The device was switched on a second ago, so it no longer knows the time of the server.
-    const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
-    Engine::Clock::SetDeviceError(std::llround((levelsWon + 1) * 14 * hour * 1000), sinceBoot);
-    ASSERT_TRUE(game.Load());
-    game.DoWithoutScreens();
-    ASSERT_TRUE(game.AwaitIsland());
+
+  const struct {
+    int levelsWon;  // of today's challenge
+    double hoursAhead;
+  } starts[] = {{0, 14}, {1, 28}};
+  for (const auto& [levelsWon, hoursAhead] : starts) {
+    ASSERT_TRUE(game.RelaunchWithClockAhead(hoursAhead * hour));
     EXPECT_EQ(game.CurrentId(), "tomorrow");
 
     game.SetOnline(true);
@@ -320,54 +395,63 @@ TEST(DailyChallenge, KeepsItsProgressWhenAWrongClockHadEndedItAfterTheTutorial) 
   }
 }
 
-// The tutorial is played while the device's clock is a month ahead. The next challenge must not wait for a
+// The tutorial is played while the game's time is a month ahead. The next challenge must not wait for a
 // month.
 TEST(DailyChallenge, BeginsInTimeAfterATutorialWhoseDateWasAMonthAhead) {
   ChallengeRules game;
-  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 2), EntryOf("tomorrow", 2, 26)}));
-  constexpr double month = 30 * 24 * hour;
-  Engine::Clock::SetDeviceError(0, std::llround(month * 1000));
-  game.PlayLevel(/*won=*/true, GameplayMode::Standard);
-  game.User().ToNextLevel();
+  ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2}),
+                          EntryOf("tomorrow", {.startsInHours = 2, .endsInHours = 26})}));
+  game.SetServerTimeAhead(30 * 24 * hour);
+  game.ReachTutorial();
   game.PlayLevel(/*won=*/false);
   EXPECT_TRUE(game.Record().Failed);
 
-  Engine::Clock::SetDeviceError(0, 0);
-  Platform::Faults::Of(Platform::Service::Backend).FailNext(1000);
-  game.SetOnline(true);
+  game.SetServerTimeAhead(0);
+  game.ReachOnlyTheTimeServer();
   EXPECT_TRUE(game.Until([&] { return game.Record().TutorialFinishedUtc <= QIV::ServerNow(); },
-                         secondsBetweenExchanges + 1));
+                         timeServerInterval + 1))
+      << "the date of the tutorial's end must be corrected";
   Engine::App::SimulateBackground(2 * hour);
   game.Step();
   EXPECT_EQ(game.Record().Id, "tomorrow");
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
-// Challenge "a" runs now, "b" begins in an hour, and "c" in two. Each begins with the theme Bees.
 TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeInWhichItBegan) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("a", -1, 1), EntryOf("b", 1, 2), EntryOf("c", 2, 3)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("first", {.startsInHours = -1, .endsInHours = 1}),
+                                      EntryOf("second", {.startsInHours = 1, .endsInHours = 2}),
+                                      EntryOf("third", {.startsInHours = 2, .endsInHours = 3})}));
   for (const bool won : {true, false}) {
     game.StartLevel();
     const std::string played = game.CurrentId();
-    // The next challenge begins during the level.
-    Engine::App::SimulateBackground(hour);
+    Engine::App::SimulateBackground(hour);  // the next challenge begins during the level
     game.Level().OnLevelEnded().CallListeners(won);
     EXPECT_EQ(game.Service().PlayedDailyChallenge()->Id, played);
     EXPECT_NE(game.Record().Id, played);
-    EXPECT_TRUE(game.Service().IsAbleToPlay());
-    EXPECT_EQ(game.Record().LevelIndex, 0) << "the new challenge must begin with its first level";
-    EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Bees);
+    EXPECT_TRUE(game.Service().IsAbleToPlay()) << "a loss must not end the new challenge";
+    EXPECT_EQ(game.Record().LevelIndex, 0) << "a win must not count for the new challenge";
   }
+}
+
+TEST(DailyChallenge, TheLastThemeSaysFarewellOnlyBeforeTheIntroductionOfTheNextChallenge) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("old", {.startsInHours = -1, .endsInHours = 1}, {"Moles"}),
+                                      EntryOf("new", {.startsInHours = 1, .endsInHours = 2}, {"Bees"})}));
+  game.StartLevel();
+  Engine::App::SimulateBackground(hour);
+  game.Level().OnLevelEnded().CallListeners(/*won=*/true);
+  EXPECT_EQ(game.CurrentId(), "new");
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles) << "the farewell must still be due";
+
   game.Service().SetCurrentThemeIntroductionDone();
-  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None)
-      << "the old theme must not say farewell after the introduction of the new one";
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None) << "now it is too late for a farewell";
 }
 
 TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
   for (const bool closesTheGame : {false, true}) {
     ChallengeRules game;
-    ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+    ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
     for (const int turn : {0, 1}) {
       game.StartLevel();
       game.Level().CurrentTurn().Set(turn);
@@ -384,19 +468,23 @@ TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
 // The challenge "old" has two themes of two levels. The player has won the first one, Bees, when the
 // challenge ends during the second one, Moles.
 TEST(DailyChallenge, AStartShowsTheEndOfAChallengeThatEndedMeanwhile) {
-  for (const bool anotherRuns : {false, true}) {
+  for (const bool newOneRuns : {false, true}) {
+    SCOPED_TRACE(newOneRuns);
     ChallengeRules game;
-    ASSERT_TRUE(game.BeginPastTutorial({EntryOf("old", -1, 1), EntryOf("new", 3, 4)}));
+    ASSERT_TRUE(game.BeginPastTutorial({EntryOf("old", {.startsInHours = -1, .endsInHours = 1}),
+                                        EntryOf("new", {.startsInHours = 3, .endsInHours = 4})}));
     game.PlayLevel(/*won=*/true);
     game.PlayLevel(/*won=*/true);
     game.Quit();
-    game.Wait((anotherRuns ? 3 : 2) * hour);
+    game.Wait((newOneRuns ? 3 : 2) * hour);
+
     ASSERT_TRUE(game.Relaunch());
     EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles);
-    // Progress in a new challenge will replace the old record, so only without one is this marked as failed.
-    EXPECT_EQ(game.Record().Failed, !anotherRuns);
+    EXPECT_EQ(game.Record().Id, "old");
+    EXPECT_EQ(game.Record().Failed, !newOneRuns)
+        << "the record needs this mark only if no new challenge is about to replace it";
     ASSERT_TRUE(game.AwaitIsland());
-    EXPECT_EQ(game.Record().Id, anotherRuns ? "new" : "old");
+    EXPECT_EQ(game.Record().Id, newOneRuns ? "new" : "old");
   }
 }
 
@@ -404,7 +492,7 @@ TEST(DailyChallenge, AStartShowsTheEndOfAChallengeThatEndedMeanwhile) {
 // theme has the levels 1011 and 1012. The backend's records come one after another.
 TEST(DailyChallenge, TakesProgressFromTheBackendOnlyIfItIsFurther) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
   game.PlayLevel(/*won=*/true);
   const struct {
     const char* recordOnBackend;
@@ -428,7 +516,7 @@ TEST(DailyChallenge, TakesProgressFromTheBackendOnlyIfItIsFurther) {
 
 TEST(DailyChallenge, ANewChallengeBeginsWithTheProgressFromAnotherDevice) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", 1, 3)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = 1, .endsInHours = 3})}));
   game.SetOnline(true);
   ASSERT_TRUE(game.EmptyQueue());
   game.StartLevel(GameplayMode::Standard);  // no other pull comes in a level
@@ -444,7 +532,7 @@ TEST(DailyChallenge, ANewChallengeBeginsWithTheProgressFromAnotherDevice) {
 
 TEST(DailyChallenge, AWinWhileOfflineTakesNothingFromAnotherDevice) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 3)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 3})}));
   game.SetOnline(true);
   ASSERT_TRUE(game.EmptyQueue());
   // Another device has finished the first theme.
@@ -456,40 +544,41 @@ TEST(DailyChallenge, AWinWhileOfflineTakesNothingFromAnotherDevice) {
   EXPECT_EQ(game.Record().ThemeIndex, 1);
 }
 
-// This device has won a level, so its LevelIndex is 1. The backend's records come one after another.
 TEST(DailyChallenge, SendsItsProgressAgainWhenTheBackendIsBehind) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
   game.PlayLevel(/*won=*/true);
-  const struct {
-    const char* recordOnBackend;
-    bool sendsItsOwn;
-  } steps[] = {{"", true},
-               {R"({"Id": "today", "LevelIndex": 0})", true},
-               {R"({"Id": "yesterday", "ThemeIndex": 1})", true},
-               {R"({"Id": "today", "LevelIndex": 1})", false},
-               {nullptr, false},  // the challenge ends
-               {R"({"Id": "today", "LevelIndex": 0, "Failed": true})", true},
-               {R"({"Id": "today", "LevelIndex": 2})", false},
-               {R"({"Id": "tomorrow"})", false}};
-  for (const auto& [record, sendsItsOwn] : steps) {
-    SCOPED_TRACE(record ? record : "the challenge ends");
-    game.SetOnline(true);
-    ASSERT_TRUE(game.EmptyQueue());
-    game.SetOnline(false);
-    if (record)
-      game.Service().DeserializeRemotePlayerData(record);
-    else
-      Engine::App::SimulateBackground(2 * hour);
-    EXPECT_EQ(game.Queue().IsInQueue<action::PlayFabSaveDailyChallengePlayerAction>(), sendsItsOwn);
-    EXPECT_EQ(game.Record().LevelIndex, 1);
-  }
+  ASSERT_EQ(game.Record().LevelIndex, 1);
+  EXPECT_TRUE(game.SendsItsRecordAfterReceiving(""));
+  EXPECT_TRUE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 0})"));
+  EXPECT_TRUE(game.SendsItsRecordAfterReceiving(R"({"Id": "yesterday", "ThemeIndex": 1})"));
+  EXPECT_FALSE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 1})"));
+  EXPECT_EQ(game.Record().LevelIndex, 1);
+}
+
+// After the end of a challenge, the backend must still get the player's progress. But this device no longer
+// needs the progress of others.
+TEST(DailyChallenge, SendsItsProgressAgainAfterItsEndButTakesNone) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
+  game.PlayLevel(/*won=*/true);
+  game.SetOnline(true);
+  ASSERT_TRUE(game.EmptyQueue());
+  game.SetOnline(false);
+  Engine::App::SimulateBackground(2 * hour);
+  ASSERT_EQ(game.CurrentId(), "none");
+  EXPECT_FALSE(game.IsSendingItsRecord()) << "the end alone must not send anything";
+
+  EXPECT_TRUE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 0, "Failed": true})"));
+  EXPECT_FALSE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 2})"));
+  EXPECT_FALSE(game.SendsItsRecordAfterReceiving(R"({"Id": "tomorrow"})"));
+  EXPECT_EQ(game.Record().LevelIndex, 1);
 }
 
 // The player has not reached the daily challenges, and changes to an account on level 20.
 TEST(DailyChallenge, BeginsForAnAccountThatHasReachedItsLevel) {
   ChallengeRules game;
-  ASSERT_TRUE(game.Begin({EntryOf("today", -1, 1)}));
+  ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
   ASSERT_FALSE(game.Service().PlayerData());
   ChallengeRules::CombinedInfo info;
   Vexo::SetValue(info.UserData, QIV::Backend::UserData::titleKeyUserData, {R"({"currentLevel": 20})"});
@@ -505,7 +594,7 @@ TEST(DailyChallenge, BeginsForAnAccountThatHasReachedItsLevel) {
 
 TEST(DailyChallenge, ANewAccountBeginsWithoutTheProgressOfTheLast) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
   game.PlayLevel(/*won=*/false);
   QIV::LiveEvents::Instance().Clear();  // as in a change of account
   EXPECT_FALSE(game.Service().PlayerData());
@@ -515,26 +604,37 @@ TEST(DailyChallenge, ANewAccountBeginsWithoutTheProgressOfTheLast) {
   EXPECT_FALSE(game.Service().PlayerData());
 }
 
-TEST(DailyChallenge, SurvivesABrokenConfigurationADamagedFileAndAFullDisk) {
+TEST(DailyChallenge, GoesOnIfANewConfigurationIsBroken) {
   ChallengeRules game;
-  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", -1, 1)}));
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
   CrashReportsForTests reports;
   game.Service().DeserializeRemoteConfig("[1, 2");
   EXPECT_TRUE(reports.Take().at(0).starts_with("DailyChallenge config JSON exception"));
   EXPECT_TRUE(game.Service().IsAbleToPlay());
+}
 
+TEST(DailyChallenge, SavesAWinAsSoonAsAFullDiskHasRoom) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
   Engine::Simulation::FillDisk(true);
   game.PlayLevel(/*won=*/true);
   Engine::Simulation::FillDisk(false);
-  // Damages the file and its older copy.
-  for (int copies = 0; copies < 2; ++copies)
+  ASSERT_TRUE(game.Relaunch());
+  EXPECT_EQ(game.Record().LevelIndex, 1);
+}
+
+TEST(DailyChallenge, KeepsThePlayersRecordIfTheFileWithTheConfigurationIsDamaged) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
+  game.PlayLevel(/*won=*/true);
+  for (int writes = 0; writes < 2; ++writes)  // the second write also replaces the file's older copy
     lib::util::FileHelper::WriteSaltedBase64JsonFile(
         "[1, 2", DailyChallengeService::FILE_ENCRYPTION_KEY.fallback,
         game.Folder() + '/' + DailyChallengeService::CONFIG_FILE);
   ASSERT_TRUE(game.Relaunch());
   EXPECT_FALSE(game.Service().IsFeatureEnabled());
   EXPECT_EQ(game.Record().Id, "today");
-  EXPECT_EQ(game.Record().LevelIndex, 1) << "the win must have been saved once the disk had room";
+  EXPECT_EQ(game.Record().LevelIndex, 1);
 }
 
 }  // namespace

@@ -20,8 +20,8 @@ using Platform::Faults;
 
 Faults& BackendFaults() { return Faults::Of(Platform::Service::Backend); }
 
-/// Returns an event that runs between these days of March 2027.
-Json EventOfDays(const std::string& id, int from, int to, const Json& changes = Json::object()) {
+/// Returns an event that runs between these days of March 2027. It has one reward, for a single item.
+Json EventOfMarch(int from, int to, const std::string& id, const Json& changes = Json::object()) {
   Json event = {{"id", id},
                 {"startDateUtc", "2027-03-0" + std::to_string(from) + "T00:00:00Z"},
                 {"endDateUtc", "2027-03-0" + std::to_string(to) + "T00:00:00Z"},
@@ -29,6 +29,11 @@ Json EventOfDays(const std::string& id, int from, int to, const Json& changes = 
                 {"rewards", Json::array({{{"itemId", "CollectionEventCoins"}, {"cost", 1}}})}};
   event.update(changes);
   return event;
+}
+
+/// Replaces the events that the game has got from the backend.
+void SetEvents(const std::vector<Json>& events) {
+  Game::Event().DeserializeConfig(Json{{"activated", true}, {"collectionEvents", events}}.dump());
 }
 
 /// Returns the participants with their items: "Bob 30, me 5".
@@ -59,71 +64,91 @@ testing::AssertionResult Invite(Game& game, std::string_view name) {
   return answered;
 }
 
-// The dates are days of March 2027, and now is 1 March.
-TEST(CollectionEventService, ChoosesTheFirstSoundEventAndReportsTheOthers) {
-  Game game;
-  ASSERT_TRUE(game.Open());
-  CrashReportsForTests reports;
+// Now is 1 March 2027.
+TEST(CollectionEventService, ChoosesTheFirstEventInTheListThatRunsOrElseTheFirstFutureOne) {
+  const Json noRewards = {{"rewards", Json::array()}};
   const struct {
     const char* name;
     std::vector<Json> events;
-    const char *chosenId, *report = nullptr;
+    const char* chosenId;
   } cases[] = {
-      {"two run", {EventOfDays("soon", 3, 4), EventOfDays("a", 1, 3), EventOfDays("b", 1, 2)}, "a"},
-      {"none runs", {EventOfDays("late", 5, 6), EventOfDays("early", 3, 4)}, "late"},
-      {"no rewards", {EventOfDays("a", 1, 3, {{"rewards", Json::array()}}), EventOfDays("b", 3, 4)}, "b"},
-      {"a broken date",
-       {EventOfDays("a", 1, 3, {{"startDateUtc", "today"}})},
-       "",
-       "Collection event config start and/or end date is broken! | \"today\" is not a date and time"},
-      {"an unknown theme",
-       {EventOfDays("a", 1, 3, {{"themeId", "donut"}})},
-       "a",
-       "Collection event theme does not exists! | The theme donut does not exists!"}};
+      {"two events run",
+       {EventOfMarch(3, 4, "future"), EventOfMarch(1, 3, "running"), EventOfMarch(1, 2, "also running")},
+       "running"},
+      {"no event runs",
+       {EventOfMarch(5, 6, "first in list"), EventOfMarch(3, 4, "earlier")},
+       "first in list"},
+      {"the running event has no rewards",
+       {EventOfMarch(1, 3, "running", noRewards), EventOfMarch(3, 4, "future")},
+       "future"}};
+  Game game;
+  ASSERT_TRUE(game.Open());
+  CrashReportsForTests reports;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    game.Event().DeserializeConfig(Json{{"activated", true}, {"collectionEvents", c.events}}.dump());
+    SetEvents(c.events);
     EXPECT_EQ(game.Event().Id(), c.chosenId);
-    EXPECT_EQ(reports.Take(), c.report ? std::vector<std::string>{c.report} : std::vector<std::string>{});
   }
-  EXPECT_EQ(game.Event().LocalizationPrefix(), "CollectionEventNone");
-  EXPECT_EQ(game.Event().CurrentLevelId(), 0) << "an event without levels must not have a current level";
-
-  for (const char* broken : {"", "null", R"({"activated":false,"collectionEvents":7})"}) {
-    game.Event().DeserializeConfig(broken);
-    EXPECT_EQ(reports.Take().size(), 1u);
-    EXPECT_EQ(game.Event().Id(), "a");
-  }
-  game.Event().DeserializeConfig(Json{{"collectionEvents", {EventOfDays("a", 1, 3)}}}.dump());
-  EXPECT_EQ(game.Event().Id(), "") << "events must be ignored unless \"activated\" is set";
+  EXPECT_EQ(reports.Take(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventService, RunsByTheServersClockForPlayersWhoHaveReachedItsFirstLevel) {
+TEST(CollectionEventService, ReportsMistakesInItsConfigAndUsesWhatIsSound) {
+  Game game;
+  ASSERT_TRUE(game.Open());
+  CrashReportsForTests reports;
+
+  SetEvents({EventOfMarch(1, 3, "event", {{"startDateUtc", "today"}})});
+  EXPECT_EQ(reports.Take(), std::vector<std::string>{"Collection event config start and/or end date is "
+                                                     "broken! | \"today\" is not a date and time"});
+  EXPECT_EQ(game.Event().Id(), "") << "an event without a date must be ignored";
+
+  SetEvents({EventOfMarch(1, 3, "event", {{"themeId", "NoSuchTheme"}})});
+  EXPECT_EQ(reports.Take(), std::vector<std::string>{"Collection event theme does not exists! | The theme "
+                                                     "NoSuchTheme does not exists!"});
+  EXPECT_EQ(game.Event().Id(), "event") << "an event must run even if its theme is unknown";
+  EXPECT_EQ(game.Event().LocalizationPrefix(), "CollectionEventNone");
+
+  for (const char* unreadable : {"", "null", R"({"activated":false,"collectionEvents":7})"}) {
+    SCOPED_TRACE(unreadable);
+    game.Event().DeserializeConfig(unreadable);
+    EXPECT_EQ(reports.Take().size(), 1u);
+    EXPECT_EQ(game.Event().Id(), "event") << "the last readable config must stay";
+  }
+}
+
+TEST(CollectionEventService, IgnoresAllEventsUnlessTheConfigIsActivated) {
+  Game game;
+  ASSERT_TRUE(game.Open());
+  const Json events = Json::array({EventOfMarch(1, 3, "event")});
+  game.Event().DeserializeConfig(Json{{"activated", true}, {"collectionEvents", events}}.dump());
+  EXPECT_EQ(game.Event().Id(), "event");
+  game.Event().DeserializeConfig(Json{{"collectionEvents", events}}.dump());
+  EXPECT_EQ(game.Event().Id(), "");
+}
+
+TEST(CollectionEventService, StartsWithinASecondAfterThePlayerHasReachedItsFirstLevel) {
   Game game;
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1));
   game.Pull();
   EXPECT_FALSE(game.Event().IsAllowedToPlay());
-  EXPECT_FALSE(lib::message::MessageService::Instance().GetMessages().size());
-  game.User().CurrentLevel = Game::firstLevelIndex;
-  EXPECT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 1.2));
-  EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
+  EXPECT_EQ(lib::message::MessageService::Instance().GetMessages().size(), 0u)
+      << "a player below the event's first level must not be in a group";
 
-  // A wrong clock of the device must not matter.
-  for (const std::int64_t days : {30, -30}) {
-    Engine::Clock::SetDeviceError(days * 86'400'000, 0);
+  game.User().CurrentLevel = Game::firstLevelIndex;
+  EXPECT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, /*seconds=*/1.2));
+}
+
+TEST(CollectionEventService, EndsByTheServersClockEvenIfTheClockOfTheDeviceIsWrong) {
+  Game game;
+  ASSERT_TRUE(game.Join());
+  EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
+  for (const std::int64_t daysAhead : {30, -30}) {
+    SCOPED_TRACE(daysAhead);
+    Engine::Clock::SetDeviceError(daysAhead * 86'400'000, 0);
     App::SimulateBackground(1);
     game.Play(1.2);
     EXPECT_TRUE(game.Event().IsAllowedToPlay());
     EXPECT_NEAR(game.Event().EventTimeLeft(), Game::untilTheEnd, 30);
-  }
-
-  // This event has the levels 2001 and 2002, which are repeated after the last one. Only a win leads to the
-  // next.
-  game.Event().SetLevelIndex(7);  // of an earlier event with more levels
-  for (const int id : {2001, 2002, 2001}) {
-    game.Event().LevelEnded(/*won=*/false);
-    EXPECT_EQ(game.Event().CurrentLevelId(), id);
-    game.Event().LevelEnded(/*won=*/true);
   }
 
   App::SimulateBackground(Game::untilTheEnd);
@@ -135,36 +160,70 @@ TEST(CollectionEventService, RunsByTheServersClockForPlayersWhoHaveReachedItsFir
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-// The first reward costs 100 collected items.
+TEST(CollectionEventService, AWinLeadsToTheNextOfItsLevelsAndAfterTheLastToTheFirst) {
+  Game game;
+  ASSERT_TRUE(game.Open());
+  SetEvents({EventOfMarch(1, 3, "two levels", {{"levels", {2001, 2002}}})});
+  game.Event().SetLevelIndex(7);  // left over from an event with more levels, so this one begins anew
+  for (const int expectedLevel : {2001, 2002, 2001}) {
+    game.Event().LevelEnded(/*won=*/false);
+    EXPECT_EQ(game.Event().CurrentLevelId(), expectedLevel) << "a lost level must be played again";
+    game.Event().LevelEnded(/*won=*/true);
+  }
+
+  SetEvents({EventOfMarch(1, 3, "no levels")});
+  EXPECT_EQ(game.Event().CurrentLevelId(), 0);
+}
+
 TEST(CollectionEventService, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
+  constexpr int cost = 100;  // of the first reward
   Game game;
   ASSERT_TRUE(game.Join());
-  const int coins = game.User().Coins.Value() + game.RewardAmount(0);
-  game.Event().SubmitItems(0), game.Event().SubmitItems(-3);
-  game.Collect(99);
+  const int coinsWithReward = game.User().Coins.Value() + game.RewardAmount(0);
+  game.Collect(cost - 1);
   EXPECT_FALSE(game.Event().IsAbleToCollectReward());
   EXPECT_TRUE(
       game.Claim(0).starts_with("Player is not allowed to collect [CollectionEventConfigRewardVO: "
                                 "ItemId=CollectionEventCoins, Cost=100, "));
 
-  // The claim waits for the item that is still on its way.
-  BackendFaults().FailNext(2);
-  BackendFaults().LoseNextAnswers(1);
-  game.Event().SubmitItems(1);
+  game.Collect(1);
   EXPECT_EQ(game.Claim(0), "done");
-  EXPECT_EQ(game.User().Coins.Value(), coins);
-  LivesService::Instance().SetLives(3);  // its answer still has the old count of items
-  game.Collect(5);
-  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
-  lib::message::MessageService::Instance().OnMessagesUpdated.CallListeners();  // as for a life from a friend
+  EXPECT_EQ(game.User().Coins.Value(), coinsWithReward);
+  // After any new message, such as a life from a friend, the event reads the message about its group again.
+  lib::message::MessageService::Instance().OnMessagesUpdated.CallListeners();
   EXPECT_NE(game.Claim(0), "done") << "the reward was already granted";
 
   game.Kill();
   ASSERT_TRUE(game.Open());
   game.Play(1);
-  EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 105);
   EXPECT_TRUE(game.Event().GetRewards().at(0).AlreadyClaimed);
-  EXPECT_EQ(game.CoinsOnBackend(), coins);
+  EXPECT_EQ(game.CoinsOnBackend(), coinsWithReward);
+}
+
+TEST(CollectionEventService, CountsEachItemOnceWhateverTheBackendAnswers) {
+  const auto countItems = [] { return Game::Event().GetAmountOfTotalCollectedEventItems(); };
+  Game game;
+  ASSERT_TRUE(game.Join());
+  game.Event().SubmitItems(0);
+  game.Event().SubmitItems(-3);
+  game.Collect(99);
+  EXPECT_EQ(countItems(), 99);
+
+  // The game sends the next item four times: two requests fail, and the answer to the third one gets lost.
+  BackendFaults().FailNext(2);
+  BackendFaults().LoseNextAnswers(1);
+  game.Event().SubmitItems(1);
+  EXPECT_EQ(game.Claim(0), "done") << "the claim must wait until the backend has the 100th item";
+
+  // The backend answers SetLives with the whole inventory, in which the next five items are still missing.
+  LivesService::Instance().SetLives(3);
+  game.Collect(5);
+  EXPECT_EQ(countItems(), 99 + 1 + 5);
+
+  game.Kill();
+  ASSERT_TRUE(game.Open());
+  game.Play(1);
+  EXPECT_EQ(countItems(), 99 + 1 + 5);
 }
 
 TEST(CollectionEventService, AClaimNeverBringsBackCoinsThatThePlayerSpendsMeanwhile) {
@@ -226,67 +285,75 @@ TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetT
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventService, AsksOnceForTheRewardsOfAnEndedEventAndForgetsThemWithTheAccount) {
+TEST(CollectionEventService, AsksOnceForTheRewardsOfAPastEventAndIgnoresThemAfterAChangeOfAccount) {
   Game game;
   ASSERT_TRUE(game.Join());
   game.Collect(100);
-  const auto reload = [] { lib::message::MessageService::Instance().Load(); };
+
+  // Offline, requests stay in the queue. The game learns that the player's event is over, and asks for the
+  // rewards whenever it loads the messages.
   game.SetOnline(false);
-  // Now there is no event. Each load of the messages would ask for the rewards of the last one.
-  game.Event().DeserializeConfig(R"({"activated":true})");
-  reload(), reload();
+  SetEvents({EventOfMarch(1, 1, game.Event().Id())});
+  lib::message::MessageService::Instance().Load();
+  lib::message::MessageService::Instance().Load();
   EXPECT_EQ(game.Queue().ActionQueueCount(), 1) << "the second load must not ask again";
 
-  // As in a change of account.
-  game.Event().Clear();
-  Engine::Clock::Skip(Game::untilTheEnd);
+  game.Event().Clear();                    // the player changes to another account
+  Engine::Clock::Skip(Game::untilTheEnd);  // now the backend grants the rewards, too
   game.SetOnline(true);
   game.Pass(5);
-  EXPECT_FALSE(game.Event().IsCollectionEventRunning());
+  EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
   EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
+  EXPECT_FALSE(game.Event().IsCollectionEventRunning());
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
 TEST(CollectionEventService, AFailedJoinIsTriedAgainOnlyWhenTheMessagesAreLoadedAgain) {
   Game game;
-  game.Wait(2 * Game::day);  // the backend has no event now
+  game.Wait(2 * Game::day);  // the backend has no event now, so it lets nobody join
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex));
-  // Counts the requests to join in the 300 frames after `cause`.
+  // Counts the requests to join in the five seconds after `cause`.
   const auto countJoins = [&game](const std::function<void()>& cause) {
-    int sent = 0;
+    int sent = 0, runningBefore = 0;
     cause();
-    for (int frame = 0, before = 0; frame < 300; ++frame, game.Step()) {
-      const int now =
+    for (int frame = 0; frame < 5 * 60; ++frame) {
+      const int running =
           static_cast<int>(game.Queue().Running<action::PlayFabJoinCollectionEventAction>().size());
-      sent += std::max(now - std::exchange(before, now), 0);
+      sent += std::max(running - runningBefore, 0);
+      runningBefore = running;
+      game.Step();
     }
     EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
+    EXPECT_FALSE(game.Event().IsAllowedToPlay()) << "the join must have failed";
     return sent;
   };
-  EXPECT_EQ(countJoins([&] {
-              game.Event().DeserializeConfig(
-                  Json{{"activated", true}, {"collectionEvents", {EventOfDays("a", 1, 9)}}}.dump());
-            }),
-            1);
+  EXPECT_EQ(countJoins([] { SetEvents({EventOfMarch(1, 9, "unknown to the backend")}); }), 1);
   EXPECT_EQ(countJoins([] { lib::message::MessageService::Instance().Load(); }), 1);
+}
+
+TEST(CollectionEventService, InvitesNobodyBeforeThePlayerHasConnectedToFacebook) {
+  Game game;
+  ASSERT_TRUE(game.Join());
+  std::string refusal;
+  game.Event().InviteFriends([&](const std::string& error) { refusal = error; });
+  EXPECT_EQ(refusal, "No config found or not logged into facebook");
 }
 
 // Ann invites Bob, who plays on a second profile, and Pippa, a character of the game. The ranking shows how
 // many items each has collected.
-TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGroup) {
+TEST(CollectionEventService, AnInvitedPlayerAndAnInvitedCharacterJoinThePlayersGroup) {
   Game game;
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1, "bob"));
   ASSERT_TRUE(Connect(game));
+
   ASSERT_TRUE(game.Join("ann"));
-  std::string refusal;
-  game.Event().InviteFriends([&](const std::string& error) { refusal = error; });
-  EXPECT_EQ(refusal, "No config found or not logged into facebook");
-  BackendFaults().LoseNextAnswers(2);  // her account is linked, but her game isn't told
+  // The backend links Ann's account with Facebook. Her game doesn't hear of it, but she can invite friends.
+  BackendFaults().LoseNextAnswers(2);
   ASSERT_TRUE(Connect(game));
   game.Collect(30);
   ASSERT_TRUE(Invite(game, "Bob"));
 
-  // The invitation waits until Bob has reached the event's first level.
+  // Bob's invitation waits until he has reached the event's first level.
   ASSERT_TRUE(game.Open("bob"));
   game.Play(1);
   EXPECT_TRUE(Game::Manager::Instance().ShowLevelNotReachedWarningPopup);
@@ -297,12 +364,13 @@ TEST(CollectionEventService, AnInvitationBringsTwoProfilesAndACharacterIntoOneGr
   game.Collect(30);
   EXPECT_EQ(Ranking(), "me 30, Ann 30");
 
+  // Pippa accepts Ann's invitation. Within a day, she collects 6 items six times.
   ASSERT_TRUE(game.Open("ann"));
   game.Play(1);
   EXPECT_EQ(Ranking(), "me 30, Bob 30");
   ASSERT_TRUE(Invite(game, "Pippa"));
   App::SimulateBackground(Game::day);
-  game.Pass(200);  // Pippa adds 6 items six times, little by little
+  game.Pass(200);
   game.Pull();
   EXPECT_EQ(Ranking(), "Pippa 36, me 30, Bob 30");
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});

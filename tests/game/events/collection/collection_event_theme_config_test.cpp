@@ -34,29 +34,46 @@ TEST(CollectionEventThemeConfig, HoldsOnlyTheLastLoadedThemeInMemory) {
   EXPECT_TRUE(loadTheme(CollectionEventThemeId::Donut));
 }
 
-TEST(CollectionEventThemeConfig, UsesDefaultsForWhatContentLeavesOut) {
+TEST(CollectionEventThemeConfig, UsesDefaultsForWhatAScreenDoesNotSet) {
   WholeGame game;
   game.Launch();
-  const std::string firstLines =
-      "+CollectionEventThemeConfig\n  defaults pictures=events/beach ink=#102030\n";
-  Engine::Assets::AddText(
-      {{"Own.tree", firstLines + "  welcomeScreen\n"
-                                 "    sprites PanelBase=ui/night\n"
-                                 "    colours ContentTextColor=#ffffff\n"
-                                 "  dynamicUI\n"
-                                 "    DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge\n"},
-       {"Misspelt.tree", firstLines + "  welcomeScreen\n    sprites PanelBaze=ui/night\n"}});
-  // The welcome screen has a sprite and a colour of its own. All else must come from the first lines.
-  const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");
+  Engine::Assets::AddText({{"Theme.tree", R"(+CollectionEventThemeConfig
+  defaults pictures=events/beach ink=#102030
+  welcomeScreen
+    sprites PanelBase=ui/night
+    colours ContentTextColor=#ffffff
+)"}});
+  const auto theme = Engine::Load<CollectionEventThemeConfig>("Theme");
   EXPECT_EQ(theme->WelcomeScreen().Sprite("PanelBase")->Path(), "ui/night");
   EXPECT_EQ(theme->FTUEScreen().Sprite("PanelBase")->Path(), "events/beach/panel");
   EXPECT_EQ(theme->WelcomeScreen().Colour("ContentTextColor"), Engine::Colour::Hex(0xffffff));
   EXPECT_EQ(theme->FTUEScreen().Colour("ContentTextColor"), Engine::Colour::Hex(0x102030));
-  EXPECT_FALSE(theme->FTUEScreen().Colour("PlayButtonTextColor"));
+  EXPECT_FALSE(theme->FTUEScreen().Colour("PlayButtonTextColor")) << "this colour has no default";
+}
+
+TEST(CollectionEventThemeConfig, UsesTemplatesInTheFolderOfItsPicturesUnlessItNamesOthers) {
+  WholeGame game;
+  game.Launch();
+  Engine::Assets::AddText({{"Theme.tree", R"(+CollectionEventThemeConfig
+  defaults pictures=events/beach
+  dynamicUI
+    DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge
+)"}});
+  const auto theme = Engine::Load<CollectionEventThemeConfig>("Theme");
+  EXPECT_TRUE(theme->Gameplay().HazardBubbleSkin) << "events/beach/Skin must be loaded";
   EXPECT_EQ(theme->DynamicUI().GetDynamicUIElementById(DynamicUIElementId::PCE_BackgroundDetails_v03)->Name(),
             "Badge");
-  EXPECT_TRUE(theme->Gameplay().HazardBubbleSkin);
-  EXPECT_ANY_THROW(Engine::Load<CollectionEventThemeConfig>("Misspelt"));
+}
+
+TEST(CollectionEventThemeConfig, CantBeLoadedWithAMisspeltName) {
+  WholeGame game;
+  game.Launch();
+  Engine::Assets::AddText({{"Theme.tree", R"(+CollectionEventThemeConfig
+  defaults pictures=events/beach
+  welcomeScreen
+    sprites PanelBaze=ui/night
+)"}});
+  EXPECT_ANY_THROW(Engine::Load<CollectionEventThemeConfig>("Theme"));
 }
 
 TEST(ThemedGraphic, HidesAnImageForWhichTheThemeWantsNoSprite) {

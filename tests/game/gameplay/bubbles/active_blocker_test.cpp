@@ -7,12 +7,15 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-// The shell opens or closes at the end of every other turn. `a=1` in a level starts with a closed shell.
+// The active blocker (S) has colour 1. Its shell opens or closes at the end of every other turn.
 TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
+  enum class Shell { Open, Closed };
+  using enum Shell;
   struct Shot {
+    Shell shell;  // while the shot flies
     int colour;
     PlayedLevel::Place to;
-    const char* after;  // the row with the active blocker (S)
+    const char* after;  // the row with the active blocker
   };
   const struct {
     const char *name, *definition;
@@ -20,25 +23,27 @@ TEST(ActiveBlocker, MatchesOnlyWhileItsShellIsOpen) {
   } cases[] = {
       {"open at first",
        "def S ActiveBlockerColor1",
-       {{1, {5, 1}, "4 . . . S 1 . . . ."}, {1, {6, 1}, "4 . . . . . . . . ."}}},
-      {"closed by the level, it opens and shuts again",
+       {{Open, 1, {5, 1}, "4 . . . S 1 . . . ."}, {Open, 1, {6, 1}, "4 . . . . . . . . ."}}},
+      {"closed at first, then open",
        "def S ActiveBlockerColor1 ActiveBlocker a=1",
-       {{1, {5, 1}, "4 . . . S 1 . . . ."},
-        {1, {6, 1}, "4 . . . S 1 1 . . ."},
-        {4, {9, 1}, "4 . . . S 1 1 . . 4"},
-        {3, {8, 1}, "4 . . . S 1 1 . 3 4"},
-        {1, {7, 1}, "4 . . . S . . . 3 4"}}},
-      {"bubbles that it matches on opening pop with the next shot",
+       {{Closed, 1, {5, 1}, "4 . . . S 1 . . . ."},
+        {Closed, 3, {8, 1}, "4 . . . S 1 . . 3 ."},
+        {Open, 1, {6, 1}, "4 . . . . . . . 3 ."}}},
+      {"closed at first, then open, and closed again",
        "def S ActiveBlockerColor1 ActiveBlocker a=1",
-       {{1, {5, 1}, "4 . . . S 1 . . . ."},
-        {3, {8, 1}, "4 . . . S 1 . . 3 ."},
-        {1, {6, 1}, "4 . . . . . . . 3 ."}}},
+       {{Closed, 1, {5, 1}, "4 . . . S 1 . . . ."},
+        {Closed, 1, {6, 1}, "4 . . . S 1 1 . . ."},
+        {Open, 4, {9, 1}, "4 . . . S 1 1 . . 4"},
+        {Open, 3, {8, 1}, "4 . . . S 1 1 . 3 4"},
+        {Closed, 1, {7, 1}, "4 . . . S . . . 3 4"}}},
   };
   const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level(c.definition, top + " 4 . . . S . . . . .\n3 . . . . . . . . . .");
     for (const Shot& shot : c.shots) {
+      const bool isClosed = level.Field(4, 1).CurrentBubbleStatus() == BubbleStatus::Blocker;
+      EXPECT_EQ(isClosed, shot.shell == Closed);
       level.ShootColourTo(shot.colour, shot.to);
       EXPECT_EQ(level.DrawRack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));

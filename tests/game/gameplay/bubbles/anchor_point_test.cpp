@@ -29,21 +29,22 @@ TEST(AnchorPoint, HoldsWhatIsConnectedUntilItLeaves) {
     . . . 2 A 1 . . . . .
     . . 4 . 2 . . . . .)"))
       << "the anchor must also hold bubbles that are added later";
-  level.ShootColourTo(1, {5, 3});
+  level.ShootColourTo(1, {5, 3});  // pops the anchor, whose colour is 1
   EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . 4 4 2 2 1"))
       << "the bubbles that the anchor held must fall with it";
 }
 
-TEST(AnchorPoint, FallsWhenItHoldsNothingIfDropIfAloneIsSet) {
+TEST(AnchorPoint, FallsWhenItHoldsNothingIfItsTemplateSetsDropIfAlone) {
+  const std::string anchor =
+      "Anchor from=gameplay/Bubble\n  +ColoredBubble\n"
+      "  +BubbleComponentAnchorPoint dropIfAlone=yes\n";
   PlayedLevel level("def A ColoredAnchorColor1", R"(
     2 2 4 4 3 3 4 4 2 2 1
      . . . . 3 . . . . .
     . . . . A . . . . . .)",
-                    {{"gameplay/bubbles/ColoredAnchorRandom.tree", R"(Anchor from=gameplay/Bubble
-  +ColoredBubble
-  +BubbleComponentAnchorPoint dropIfAlone=yes
-)"}});
-  level.ShootColourTo(3, {5, 1});
+                    {{"gameplay/bubbles/ColoredAnchorRandom.tree", anchor}});  // for anchors of all colours
+  level.ShootColourTo(3,
+                      {5, 1});  // pops the green bubbles (3), and with them the only neighbour of the anchor
   EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . 4 4 2 2 1"));
 }
 
@@ -52,17 +53,17 @@ TEST(AnchorPoint, ShowsALinkToEachNeighbour) {
     2 2 4 4 3 3 4 4 2 2 1
      . . . . 3 . . . . .
     . . . 2 A . . . . . .)");
-  auto shownLinks = [&level] {
-    std::string links;
-    for (auto& link :
-         level.Field(4, 2).CurrentBubble()->BubbleObject().Child("Graphics")->Child("Links")->Children())
-      if (link->ActiveSelf()) links += link->Name() + ' ';
-    return links;
+  const auto shownLinks = [&level] {
+    const auto& anchor = level.Field(4, 2).CurrentBubble()->BubbleObject();
+    std::string names;
+    for (const auto& link : anchor.Child("Graphics")->Child("Links")->Children())
+      if (link->ActiveSelf()) names += link->Name() + ' ';
+    return names;
   };
   EXPECT_EQ(shownLinks(), "Left UpRight ");
-  level.ShootColourTo(1, {5, 2});
+  level.ShootColourTo(1, {5, 2});  // settles at the right of the anchor
   EXPECT_EQ(shownLinks(), "Left UpRight Right ");
-  level.ShootColourTo(3, {5, 1});
+  level.ShootColourTo(3, {5, 1});  // pops the green bubbles (3), one of them at the upper right of the anchor
   EXPECT_EQ(shownLinks(), "Left Right ");
 }
 
@@ -97,8 +98,27 @@ void ExpectRightGroupSizes(Rack& rack) {
   }
 }
 
-// Blows up random areas in 60 levels. After each blast, a flood fill from the top row and the anchors
-// (Debug::HeldFields) finds the bubbles that must stay.
+/// Returns a template for covers of this radius that hide no bubbles, so that none appear when a cover is
+/// destroyed.
+std::pair<const std::string, std::string> CoverWithoutHiddenBubbles(const std::string& radius) {
+  return {"gameplay/bubbles/CoverBubbleR" + radius + "Random.tree", R"(Cover from=gameplay/Bubble
+  +ColoredBubble graphics=Graphics
+  +BubbleComponentBigBubble bubbleRadius=)" + radius + R"(
+  Graphics
+    +BubbleGraphics
+      graphicsPerColor Random=. Red=. Blue=. Green=. Yellow=.
+)"};
+}
+
+Debug::FieldSet OccupiedFields(const Rack& rack) {
+  Debug::FieldSet fields;
+  for (const RackHexField* field : rack.Fields())
+    if (field->CurrentBubble()) fields.insert(field);
+  return fields;
+}
+
+// Blows up random areas in 60 levels with anchors (A) and big bubbles (B to E). After each blast, a flood
+// fill from the top row and the anchors (Debug::HeldFields) finds the bubbles that must stay.
 TEST(AnchorPoint, OnlyBubblesThatNothingHoldsFallEvenAmongBigBubbles) {
   const std::string drawing = R"(
     ? ? ? ? ? ? ? ? ? ? ?
@@ -108,58 +128,44 @@ TEST(AnchorPoint, OnlyBubblesThatNothingHoldsFallEvenAmongBigBubbles) {
     ? . . . . C . . ? ? ?
      ? ? ? . . . . ? ? ?
     ? ? A ? . . . ? D ? ?
-     . T . ? ? ? ? . . ?
+     . D . ? ? ? ? . . ?
     . . . ? . . ? ? ? ? ?
      ? ? ? . E . ? A ? ?
     ? ? ? ? . . ? ? ? ? ?
      ? ? ? ? ? ? ? ? ? ?)";
   const std::string kinds =
-      "def A ColoredAnchorRandom\ndef B AnimalBubbleR2\ndef C CoverBubbleR3Random\ndef D "
-      "TriangleBubblePointyTop\n"
-      "def E CoverBubbleR2Random\ndef T TriangleBubblePointyTop";
-  // These covers hide no bubbles, so that none appear when a cover is blown up.
-  auto cover = [](const std::string& radius) {
-    return std::pair<const std::string, std::string>(
-        "gameplay/bubbles/CoverBubbleR" + radius + "Random.tree",
-        "Cover from=gameplay/Bubble\n"
-        "  +ColoredBubble graphics=Graphics\n"
-        "  +BubbleComponentBigBubble bubbleRadius=" +
-            radius +
-            "\n"
-            "  Graphics\n"
-            "    +BubbleGraphics\n"
-            "      graphicsPerColor Random=. Red=. Blue=. Green=. "
-            "Yellow=.\n");
-  };
-  PlayedLevel level(kinds, drawing, {cover("2"), cover("3")});
+      "def A ColoredAnchorRandom\n"
+      "def B AnimalBubbleR2\n"
+      "def C CoverBubbleR3Random\n"
+      "def D TriangleBubblePointyTop\n"
+      "def E CoverBubbleR2Random";
+  PlayedLevel level(kinds, drawing, {CoverWithoutHiddenBubbles("2"), CoverWithoutHiddenBubbles("3")});
   Engine::Random random;
   for (int seed = 1; seed <= 60; ++seed) {
     random.Seed(seed);
     if (seed > 1) level.Start("seeds " + std::to_string(seed) + '\n' + kinds, drawing);
     Rack& rack = level.Service().Rack();
     for (int turn = 0; turn < 12 && !level.Over(); ++turn) {
-      std::vector<RackHexField*> occupied;
-      for (RackHexField* f : rack.Fields())
-        if (f->CurrentBubble() && f->Row() > 0) occupied.push_back(f);
-      if (occupied.empty()) break;
+      std::vector<RackHexField*> possibleCenters;
+      for (RackHexField* field : rack.Fields())
+        if (field->CurrentBubble() && field->Row() > 0) possibleCenters.push_back(field);
+      if (possibleCenters.empty()) break;
       RackHexField& center =
-          *occupied[static_cast<std::size_t>(random.Int(0, static_cast<int>(occupied.size())))];
+          *possibleCenters[static_cast<std::size_t>(random.Int(0, static_cast<int>(possibleCenters.size())))];
       const int radius = random.Int(1, 3);
       const Debug::FieldSet expected = Debug::HeldFields(rack, Blasted(rack, center, radius));
+
       for (RackHexField& field : HexCircle::Filled(center, radius))
         field.DestroyBubble(/*triggerMatchedParticles=*/false);
-      rack.EndTurnAfterSacrifice();
-      level.PlayUntilReady();
-      Debug::FieldSet remaining;
-      for (const RackHexField* f : rack.Fields())
-        if (f->CurrentBubble()) remaining.insert(f);
-      ASSERT_TRUE(remaining == expected) << "seed " << seed << ", turn " << turn << "\n" << level.DrawRack();
+      level.EndTurnWithoutShot();
+      ASSERT_TRUE(OccupiedFields(rack) == expected) << "seed " << seed << ", turn " << turn << "\n"
+                                                    << level.DrawRack();
       ASSERT_NO_FATAL_FAILURE(ExpectRightGroupSizes(rack)) << "seed " << seed << ", turn " << turn;
     }
   }
 }
 
-// Bubbles beside an anchor (A) play a splash when they leave it.
+// Bubbles beside an anchor (A) play a splash when they leave it. The next level uses the same bubbles again.
 TEST(AnchorPoint, ItsNeighboursPlayNoSplashInTheNextLevel) {
   PlayedLevel level("def A ColoredAnchorColor2", R"(
     1 1 1 1 1 1 1 1 1 1 1

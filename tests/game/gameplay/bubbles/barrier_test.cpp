@@ -8,66 +8,86 @@ namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
 /// Fills a row with barrier bubbles, as a boss does.
-void BuildWall(PlayedLevel& level, BubbleData& piece, int row) {
+void BuildWall(const PlayedLevel& level, int row) {
   Rack& rack = level.Service().Rack();
   for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
     RackHexField& field = level.Field(column, row);
-    rack.AssignNewBubble(&field, rack.BubblePool().GetBubble(&piece, {0, 0, 0}, &field).bubble,
-                         SpawningState::Spawned);
+    const auto piece = rack.BubblePool().GetBubble(BubbleType::BouncyBarrierBubble, {0, 0, 0}, &field);
+    rack.AssignNewBubble(&field, piece.bubble, SpawningState::Spawned);
   }
 }
 
-TEST(Barrier, StopsShotsAndCantBeDestroyedUntilItIsRemoved) {
+BubbleComponentBarrier& BarrierAt(const PlayedLevel& level, int column, int row) {
+  return *level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentBarrier>();
+}
+
+TEST(Barrier, StopsShotsAndHidesTheRowsAboveIt) {
   PlayedLevel level("def W BouncyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . . .
     . . . . 1 . . . . . .
      . . . . . . . . . .
     . . . . . . . . . . .)");
-  BubbleData barrierBubble(BubbleType::BouncyBarrierBubble);
-  BuildWall(level, barrierBubble, /*row=*/3);
+  BuildWall(level, /*row=*/3);
   level.PlayUntilReady();
-  auto barrier = [&level](int column) {
-    return level.Field(column, 3).CurrentBubble()->GetBubbleComponent<BubbleComponentBarrier>();
-  };
-  EXPECT_EQ(barrier(0)->CurrentPlacement(), BubbleComponentBarrier::Placements::LeftHandBorder);
-  EXPECT_EQ(barrier(4)->CurrentPlacement(), BubbleComponentBarrier::Placements::InTheField);
-  EXPECT_EQ(barrier(9)->CurrentPlacement(), BubbleComponentBarrier::Placements::RightHandBorder);
-  EXPECT_EQ(level.Service().Rack().TopRowToShow(), 3) << "rows above the barrier must stay out of view";
+  EXPECT_EQ(level.Service().Rack().TopRowToShow(), 3);
 
-  // Attempts to destroy it are refused, and shots settle below it.
-  struct Refusals : Engine::Tracked {
-    int count = 0;
-    void Refused() { ++count; }
-  } refusals;
-  auto* protection = barrier(4)->Get<BubbleComponentIndestructibility>();
-  protection->OnPreventingDestruction.RegisterListener(Engine::Listen<&Refusals::Refused>(&refusals));
-  EXPECT_FALSE(level.Field(4, 3).DestroyBubble(/*triggerMatchedParticles=*/false));
-  EXPECT_EQ(refusals.count, 1);
-  const std::string standing = R"(
+  level.ShootColourTo(1, {4, 4});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 3 3 2 4 2 2 1
     . . . . 1 . . . . .
     . . . . 1 . . . . . .
-    W W W W W W W W W W)";
-  EXPECT_EQ(level.DrawRack(), Rows(standing));
-  level.ShootColourTo(1, {4, 4});
-  EXPECT_EQ(level.DrawRack(), Rows(standing + "\n. . . . 1 . . . . . ."));
+    W W W W W W W W W W
+    . . . . 1 . . . . . .)"));
+}
 
-  // Removing each of its bubbles removes the wall.
-  const int layer = level.Field(4, 3).CurrentBubble()->BubbleObject().Layer();
-  for (int column = 0; column < 10; ++column) barrier(column)->RemoveBarrier();
-  EXPECT_EQ(level.CountEffects(SpecialPFX::WoodSplinters), 10);
-  level.Service().Rack().EndTurnAfterSacrifice();
+TEST(Barrier, OnlyItsOuterPiecesExtendToTheSideWalls) {
+  using enum BubbleComponentBarrier::Placements;
+  PlayedLevel level("", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 . . . . . . . . .
+    1 . . . . . . . . . .)");
+  BuildWall(level, /*row=*/3);
+  EXPECT_EQ(BarrierAt(level, 0, 3).CurrentPlacement(), LeftHandBorder);
+  for (int column = 1; column < 9; ++column)
+    EXPECT_EQ(BarrierAt(level, column, 3).CurrentPlacement(), InTheField);
+  EXPECT_EQ(BarrierAt(level, 9, 3).CurrentPlacement(), RightHandBorder);
+}
+
+// A boss who is defeated calls RemoveBarrier for each piece of his wall.
+TEST(Barrier, IsIndestructibleUntilRemoveBarrierIsCalled) {
+  int refusals = 0;
+  PlayedLevel level("def W BouncyBarrierBubble", R"(
+    2 2 4 4 3 3 2 4 2 2 1
+     . . . . 1 . . . . .
+    . . . . 1 . . . . . .)");
+  BuildWall(level, /*row=*/3);
   level.PlayUntilReady();
+  BarrierAt(level, 4, 3)
+      .Get<BubbleComponentIndestructibility>()
+      ->OnPreventingDestruction.RegisterListener([&] { ++refusals; });
+  EXPECT_FALSE(level.Field(4, 3).DestroyBubble(/*triggerMatchedParticles=*/false));
+  EXPECT_EQ(refusals, 1);
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
+    2 2 4 4 3 3 2 4 2 2 1
+    . . . . 1 . . . . .
+    . . . . 1 . . . . . .
+    W W W W W W W W W W)"));
+
+  const int layer = BarrierAt(level, 4, 3).Object().Layer();
+  for (int column = 0; column < 10; ++column) BarrierAt(level, column, 3).RemoveBarrier();
+  EXPECT_EQ(level.CountEffects(SpecialPFX::WoodSplinters), 10);
+  level.EndTurnWithoutShot();
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     2 2 4 4 3 3 2 4 2 2 1
     . . . . 1 . . . . .
     . . . . 1 . . . . . .)"));
   EXPECT_LT(level.Service().Rack().TopRowToShow(), 0) << "the view must have room for the whole rack again";
 
-  BuildWall(level, barrierBubble, /*row=*/3);
-  EXPECT_EQ(level.Field(4, 3).CurrentBubble()->BubbleObject().Layer(), layer)
+  BuildWall(level, /*row=*/3);
+  EXPECT_EQ(BarrierAt(level, 4, 3).Object().Layer(), layer)
       << "a reused barrier must still stop shots and aim lines";
 }
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -8,72 +8,71 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-/// Returns the colour that defeats the boss.
-BubbleColor ColourOfBoss(PlayedLevel& level, PlayedLevel::Place boss) {
-  return level.Field(boss.column, boss.row)
-      .CurrentBubble()
-      ->GetBubbleComponent<IShowsAnotherColor>()
-      ->CurrentColor();
-}
-/// Shoots a bubble of the boss's colour.
-void ShootInColourOfBoss(PlayedLevel& level, PlayedLevel::Place boss, PlayedLevel::Place to) {
-  const BubbleType type = level.Service().ColorTypeConverter().Convert(ColourOfBoss(level, boss));
-  level.ShootColourTo(static_cast<int>(type), to);
-}
-/// Sets the colour of the bubble that waits behind the loaded one. It becomes the next shot.
-void SetColourOfWaitingBubble(PlayedLevel& level, int colour) {
-  auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
-  const auto type = static_cast<BubbleType>(colour);
-  dynamic_cast<IColoredBubble&>(*holder.Slots()[1].Bubble())
-      .SwitchColor(level.Service().ColorTypeConverter().Convert(type), type);
+/// Turns the drawing of a rack into one for a level file, which has neither the walls of bosses (W) nor the
+/// fields that are covered by big bubbles (+).
+std::string WithoutWalls(std::string drawing) {
+  std::ranges::replace_if(
+      drawing, [](char c) { return c == 'W' || c == '+'; }, '.');
+  return drawing;
 }
 
-// Two bosses hang one above the other. Each has a wall of ten barrier bubbles (W) above him, `Staging r` rows
-// away.
+// In each rack, two bosses hang one above the other. When the level begins, each builds a wall (W), which
+// stands `r` rows above him. The big bosses B and C cover the fields with a "+".
 TEST(Boss, TakesHisWallAndWhatHangsOnItWithHim) {
-  struct Case {
-    const char *lowerBoss, *rowsAboveHim, *rowsBelowHim;
-    const char* drawnWithHim;  // those rows and his own, with "+" for each field that he covers
-    PlayedLevel::Place shot;   // beside him
-  };
-  const Case cases[] = {
-      {"BossBubbleR1",
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .",
-       "",
-       // Here both bosses are of one kind, so the lower one is drawn with the upper one's letter.
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . A . . . .",
-       {6, 9}},
-      {"BossSpawnerBubbleR1",
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .",
-       "",
-       ". . . . . 2 . . . .\n. . . . . 2 . . . . .\n. . . . . B . . . .",
-       {6, 9}},
-      {"BossBubbleR2",
-       ". . . . . 2 . . . .\n. . . . . . . . . . .",
-       ". . . . . . . . . . .",
-       ". . . . . 2 . . . .\n. . . . . + + . . . .\n. . . . + B + . . .\n. . . . . + + . . . .",
-       {5, 11}},
-      {"BossBubbleR3",
-       ". . . . . . . . . .\n. . . . . . . . . . .",
-       ". . . . . . . . . . .\n. . . . . . . . . .",
-       ". . . . + + + . . .\n. . . . + + + + . . .\n. . . + + B + + . .\n. . . . + + + + . . .\n. . . . + + "
-       "+ . . .",
-       {5, 12}},
-  };
-  const std::string top = "1 1 2 2 3 3 4 4 1 1 2\n", wall = "W W W W W W W W W W\n",
-                    noWallYet = ". . . . . . . . . .\n";
-  const std::string upperBoss = ". . . . 2 . . . . . .\n. . . . A . . . . .\n. . . . . 3 . . . . .\n";
-  const std::string belowLowerWall = ". . . . . 2 2 . . . .\n";
-  for (const Case& c : cases) {
-    SCOPED_TRACE(c.lowerBoss);
-    PlayedLevel level("level 1 boss 2\ndef W BouncyBarrierBubble\ndef A BossBubbleR1 Staging r=2\ndef B " +
-                          std::string(c.lowerBoss) + " Staging r=4 FakeColor c=Red",
-                      top + noWallYet + upperBoss + noWallYet + belowLowerWall + c.rowsAboveHim +
-                          "\n. . . . . B . . . .\n" + c.rowsBelowHim);
-    EXPECT_EQ(level.DrawRack(), Rows(top + wall + upperBoss + wall + belowLowerWall + c.drawnWithHim));
+  const std::string kinds = R"(level 1 boss 2
+def W BouncyBarrierBubble
+def A BossBubbleR1 Staging r=2 FakeColor c=Red
+def S BossSpawnerBubbleR1 Staging r=4 FakeColor c=Red
+def B BossBubbleR2 Staging r=4 FakeColor c=Red
+def C BossBubbleR3 Staging r=4 FakeColor c=Red
+)";
+  const std::string upperBossWithWall = R"(
+        1 1 2 2 3 3 4 4 1 1 2
+        W W W W W W W W W W
+        . . . . 2 . . . . . .
+        . . . . A . . . . .
+        . . . . . 3 . . . . .)";
+  const struct {
+    const char* lowerBossWithWall;
+    PlayedLevel::Place besideHim;
+  } cases[] = {{R"(
+        W W W W W W W W W W
+        . . . . . 2 2 . . . .
+        . . . . . A . . . .)",
+                {6, 7}},
+               {R"(
+        W W W W W W W W W W
+        . . . . . 2 2 . . . .
+        . . . . . 2 . . . .
+        . . . . . 2 . . . . .
+        . . . . . S . . . .)",
+                {6, 9}},
+               {R"(
+        W W W W W W W W W W
+        . . . . . 2 2 . . . .
+        . . . . . 2 . . . .
+        . . . . . + + . . . .
+        . . . . + B + . . .
+        . . . . . + + . . . .)",
+                {5, 11}},
+               {R"(
+        W W W W W W W W W W
+        . . . . . 2 2 . . . .
+        . . . . + + + . . .
+        . . . . + + + + . . .
+        . . . + + C + + . .
+        . . . . + + + + . . .
+        . . . . + + + . . .)",
+                {5, 12}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.lowerBossWithWall);
+    const std::string rack = upperBossWithWall + c.lowerBossWithWall;
+    PlayedLevel level(kinds, WithoutWalls(rack));
+    EXPECT_EQ(level.DrawRack(), Rows(rack));
     EXPECT_EQ(level.Service().Rack().TopRowToShow(), 5) << "the view must begin at the lower boss's wall";
-    level.ShootColourTo(/*Red, as he is*/ 1, c.shot);
-    EXPECT_EQ(level.DrawRack(), Rows(top + wall + upperBoss));
+
+    level.ShootColourTo(/*Red, as he is*/ 1, c.besideHim);
+    EXPECT_EQ(level.DrawRack(), Rows(upperBossWithWall));
     EXPECT_EQ(level.Service().Rack().TopRowToShow(), 1) << "the view must begin at the upper boss's wall";
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
@@ -87,26 +86,44 @@ const std::string rackWithBoss = R"(
      . . . . . . . . . .
     . . . . 4 3 . . . . .
      . . . . B . . . . .)";
+constexpr PlayedLevel::Place leftOfBoss{3, 3}, rightOfBoss{5, 3}, belowBoss{4, 4};
 
-TEST(Boss, TakesTheColourOfTheNextShotOnceATurn) {
+RackHexField& FieldOfBoss(const PlayedLevel& level) { return level.Field(4, 3); }
+/// Returns the colour that defeats the boss.
+BubbleColor ColourOfBoss(const PlayedLevel& level) {
+  return FieldOfBoss(level).CurrentBubble()->GetBubbleComponent<IShowsAnotherColor>()->CurrentColor();
+}
+/// Shoots a bubble of the boss's colour.
+void ShootInColourOfBoss(PlayedLevel& level, PlayedLevel::Place to) {
+  const BubbleType type = level.Service().ColorTypeConverter().Convert(ColourOfBoss(level));
+  level.ShootColourTo(static_cast<int>(type), to);
+}
+/// Recolours a bubble in the launcher: 0 is the loaded one, 1 the one that is loaded next.
+void SetColourInLauncher(PlayedLevel& level, std::size_t slot, int colour) {
+  auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
+  const auto type = static_cast<BubbleType>(colour);
+  dynamic_cast<IColoredBubble&>(*holder.Slots()[slot].Bubble())
+      .SwitchColor(level.Service().ColorTypeConverter().Convert(type), type);
+}
+
+TEST(Boss, TakesTheColourOfTheNextShotWhenABubbleOfAnotherColourHitsHim) {
   PlayedLevel level(redBoss, rackWithBoss);
-  const PlayedLevel::Place boss{4, 3};
-  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Red);
-  // After a shot of another colour, he takes the colour of the next one.
-  SetColourOfWaitingBubble(level, 3);
-  level.ShootColourTo(2, {3, 3});
-  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Green);
+  EXPECT_EQ(ColourOfBoss(level), BubbleColor::Red);
+  SetColourInLauncher(level, /*slot=*/1, /*Green*/ 3);  // of the next shot but one
+  level.ShootColourTo(/*Blue*/ 2, leftOfBoss);
+  EXPECT_EQ(ColourOfBoss(level), BubbleColor::Green);
+}
 
-  // An attempt to destroy him counts as such a shot, too. After it, he can't be defeated in the same turn.
-  SetColourOfWaitingBubble(level, 4);
-  level.Service().LauncherOfLevel().BubbleHolder().ExchangeBubble();
-  level.PlayUntilReady();
-  EXPECT_FALSE(level.Field(4, 3).DestroyBubble(/*triggerMatchedParticles=*/false));
-  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Yellow);
-  level.ShootColourTo(4, {5, 3});
-  EXPECT_EQ(ColourOfBoss(level, boss), BubbleColor::Yellow);
+TEST(Boss, CantBeDefeatedInTheTurnInWhichHeHasChangedHisColour) {
+  PlayedLevel level(redBoss, rackWithBoss);
+  SetColourInLauncher(level, /*slot=*/0, /*Yellow*/ 4);  // of the next shot
+  EXPECT_FALSE(FieldOfBoss(level).DestroyBubble(/*triggerMatchedParticles=*/false));
+  EXPECT_EQ(ColourOfBoss(level), BubbleColor::Yellow) << "an attempt to destroy him must change his colour";
+
+  level.ShootColourTo(/*Yellow*/ 4, rightOfBoss);
   EXPECT_FALSE(level.Over());
-  level.ShootColourTo(4, {4, 4});
+  EXPECT_EQ(ColourOfBoss(level), BubbleColor::Yellow);
+  level.ShootColourTo(/*Yellow*/ 4, belowBoss);  // in the next turn
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
@@ -117,20 +134,19 @@ TEST(Boss, FloatsWhenNothingHoldsHimAndCanStillBeDefeated) {
      . . . . . . . . . .
     . . . . 4 4 . . . . .
      . . . . B . . . . .)");
-  level.ShootColourTo(4, {3, 3});
+  level.ShootColourTo(4, leftOfBoss);
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
     W W W W W W W W W W
     . . . . . . . . . . .
     . . . . B . . . . .)"));
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-  const int hisColour =
-      static_cast<int>(level.Service().ColorTypeConverter().Convert(ColourOfBoss(level, {4, 3})));
+  const int hisColour = static_cast<int>(level.Service().ColorTypeConverter().Convert(ColourOfBoss(level)));
   const int otherColour = hisColour % 4 + 1;
-  level.ShootColourTo(otherColour, {4, 4});
+  level.ShootColourTo(otherColour, belowBoss);
   EXPECT_FALSE(level.Field(4, 4).CurrentBubble()) << "a floating boss must not hold other bubbles";
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-  ShootInColourOfBoss(level, /*boss=*/{4, 3}, /*to=*/{4, 4});
+  ShootInColourOfBoss(level, belowBoss);
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
@@ -153,13 +169,13 @@ TEST(Boss, SurvivesAHitWhileAnotherComponentProtectsHim) {
   +BubbleComponentBoss animator=Face hitAnimationTrigger=Hit
   new Face +Animator machine=test/Face
 )"}});
-  level.ShootColourTo(1, {3, 3});
-  const Engine::SceneObject& boss = level.Field(4, 3).CurrentBubble()->BubbleObject();
+  level.ShootColourTo(/*Red, as he is*/ 1, leftOfBoss);
+  const Engine::SceneObject& boss = FieldOfBoss(level).CurrentBubble()->BubbleObject();
   EXPECT_EQ(boss.Child("Face")->Get<Engine::Animator>()->State().name, "Hurt");
   EXPECT_FALSE(level.Over());
-  EXPECT_EQ(level.Field(4, 3).CurrentBubbleType(), BubbleType::BossBubbleR1);
-  level.Field(4, 3).CurrentBubble()->GetBubbleComponent<ProtectionForTests>()->SetEnabled(false);
-  ShootInColourOfBoss(level, /*boss=*/{4, 3}, /*to=*/{4, 4});
+  EXPECT_EQ(FieldOfBoss(level).CurrentBubbleType(), BubbleType::BossBubbleR1);
+  FieldOfBoss(level).CurrentBubble()->GetBubbleComponent<ProtectionForTests>()->SetEnabled(false);
+  ShootInColourOfBoss(level, belowBoss);
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
@@ -172,14 +188,14 @@ TEST(Boss, DoesNotEndTheNextLevelIfThisOneIsLeftWhileHeIsBeingDefeated) {
     if (hasLeftLevel || !isBeingDefeated) return;
     hasLeftLevel = true;
     level.world.Play(0.3);  // his last animation takes a second
-    EXPECT_TRUE(level.Field(4, 3).CurrentBubble());
+    EXPECT_TRUE(FieldOfBoss(level).CurrentBubble());
     level.Start(redBoss, rackWithBoss);
   };
-  level.ShootColourTo(/*Red, as he is*/ 1, {3, 3});
+  level.ShootColourTo(/*Red, as he is*/ 1, leftOfBoss);
   ASSERT_TRUE(hasLeftLevel);
   level.world.Play(100);
   EXPECT_FALSE(level.Over());
-  level.ShootColourTo(1, {3, 3});
+  level.ShootColourTo(/*Red, as he is*/ 1, leftOfBoss);
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 

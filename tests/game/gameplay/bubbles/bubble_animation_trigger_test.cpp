@@ -13,13 +13,15 @@ TEST(BubbleAnimationTrigger, DrawsOnlyLoopingClipsAndByTheirWeights) {
     settings.name = name, settings.loop = loop, settings.weighting = weight;
     return settings;
   };
-  const std::vector clips{clip("a", true, 3), clip("once", false, 5), clip("b", true, 1)};
+  const std::vector clips{clip("a", /*loop=*/true, /*weight=*/3), clip("once", /*loop=*/false, /*weight=*/5),
+                          clip("b", /*loop=*/true, /*weight=*/1)};
   EXPECT_EQ(BubbleAnimationTrigger::GetSummedPropability(clips), 3 + 1);
   std::string drawn;  // for each value that a random number below the sum can have
   for (int target = 0; target < 4; ++target)
     drawn += BubbleAnimationTrigger::GetElementWithThatProbability(clips, target)->name;
   EXPECT_EQ(drawn, "aaab");
-  EXPECT_FALSE(BubbleAnimationTrigger::GetElementWithThatProbability({clip("once", false, 5)}, 0));
+  EXPECT_FALSE(
+      BubbleAnimationTrigger::GetElementWithThatProbability({clip("once", /*loop=*/false, /*weight=*/5)}, 0));
 }
 
 /// Lets a test request animations.
@@ -34,16 +36,12 @@ class BubbleComponentAnimationRequester : public BubbleComponents::BubbleCompone
 };
 ENGINE_REGISTER(BubbleComponentAnimationRequester);
 
-// Between two spawns (animation "spit", 0.5 seconds), the figure plays its idle animation "sleep".
-TEST(BubbleAnimationTrigger, HoldsTheNextShotUntilTheAnimationOfASpawnerHasEnded) {
-  PlayedLevel level(
-      "def W Wheel", R"(
-    1 1 2 2 3 3 4 4 1 1 2
-     1 1 W 2 3 3 4 4 1 1
-    . . . . 3 . . . . . .)",
-      {{"test/Clips.tree",
-        "+SkeletonClips\n  clip sleep length=0.4\n  clip spit length=0.5\n  clip yawn length=0.2\n"},
-       {"gameplay/bubbles/Wheel.tree", R"(Wheel from=gameplay/Bubble
+/// Templates that turn a wheel into a figure, which sleeps when idle. When a spawner would spawn bubbles, the
+/// figure spits for half a second.
+const std::map<std::string, std::string> sleepingAndSpittingFigure = {
+    {"test/Clips.tree",
+     "+SkeletonClips\n  clip sleep length=0.4\n  clip spit length=0.5\n  clip yawn length=0.2\n"},
+    {"gameplay/bubbles/Wheel.tree", R"(Wheel from=gameplay/Bubble
   +Bubble
   +BubbleComponentAnimationRequester
   Graphics
@@ -57,31 +55,39 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotUntilTheAnimationOfASpawnerHasEnded
           - initialEvent=OnSpawnerSpawns
             animations
               - name=spit
-)"}});
-  for (int round = 0; round < 3; ++round) {
-    SCOPED_TRACE(round);
-    IBubble& wheel = *level.Field(2, 1).CurrentBubble();
-    const auto& figure = *wheel.GetBubbleComponentInChildren<Engine::Skeleton>();
-    auto& rack = level.Service().Rack();
+)"}};
+
+// The figure (F) sleeps while it is idle. When it acts as a spawner, it spits for half a second.
+TEST(BubbleAnimationTrigger, HoldsTheNextShotUntilTheAnimationOfASpawnerHasEnded) {
+  constexpr const char* definition = "def F Wheel";
+  constexpr const char* drawing = R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 F 2 3 3 4 4 1 1
+    . . . . 3 . . . . . .)";
+  PlayedLevel level(definition, drawing, sleepingAndSpittingFigure);
+  const Rack& rack = level.Service().Rack();
+  for (const bool leavesLevelDuringAnimation : {false, true, false}) {
+    SCOPED_TRACE(leavesLevelDuringAnimation);
+    IBubble& bubble = *level.Field(2, 1).CurrentBubble();
+    const auto& figure = *bubble.GetBubbleComponentInChildren<Engine::Skeleton>();
     level.world.Play(0.1);
     EXPECT_TRUE(figure.State("sleep").enabled);
     EXPECT_TRUE(rack.IsReadyForNextMove());
-    wheel.GetBubbleComponent<BubbleComponentAnimationRequester>()->OnNeedsAnimation.CallListeners(
+
+    bubble.GetBubbleComponent<BubbleComponentAnimationRequester>()->OnNeedsAnimation.CallListeners(
         {BubbleEvent::OnSpawnerSpawns});
     EXPECT_FALSE(rack.IsReadyForNextMove());
     level.world.Play(0.3);
     EXPECT_TRUE(figure.State("spit").enabled);
     EXPECT_FALSE(rack.IsReadyForNextMove());
-    if (round != 1) {  // in the second round, the level ends during the animation
+
+    if (!leavesLevelDuringAnimation) {
       level.world.Play(0.3);
       EXPECT_TRUE(rack.IsReadyForNextMove());
       level.world.Play(0.1);
       EXPECT_TRUE(figure.State("sleep").enabled) << "the figure must return to its idle animation";
     }
-    level.Start("def W Wheel", R"(
-      1 1 2 2 3 3 4 4 1 1 2
-       1 1 W 2 3 3 4 4 1 1
-      . . . . 3 . . . . . .)");
+    level.Start(definition, drawing);
     EXPECT_FALSE(RunningAnimations::Any()) << "the next level must not wait for an animation of this one";
   }
 }

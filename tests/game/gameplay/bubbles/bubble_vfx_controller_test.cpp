@@ -5,15 +5,16 @@
 namespace QIV::Gameplay {
 namespace {
 
-// In the launcher, the first effect starts after 0.2 seconds and the idle one after 0.4. The bubble itself
-// appears after 0.5.
+// In the launcher, the bubble itself appears after half a second. Its effects start before that, at the times
+// in `timeOffset`.
 TEST(BubbleVFXController, PlaysABubblesEffectsFromTheLauncherToItsImpact) {
+  using enum SpecialPFX;
   const std::string endlessEffect =
       "Effect off +ParticlePoolItem\n  +ParticleSystem autoplay=no looping=yes rate=10\n";
   PlayedLevel level("", R"(
     1 1 2 2 3 3 4 4 1 1 2
-     1 1 2 2 3 3 4 4 1 1
-    . . . . 3 4 . . . . .)",
+     1 . . . . . . . . .
+    1 . . . . . . . . . .)",
                     {{"gameplay/effects/ClusterBombFadeIn.tree", endlessEffect},
                      {"gameplay/effects/ClusterBombIdle.tree", endlessEffect},
                      {"gameplay/effects/ClusterBombTrail.tree", endlessEffect},
@@ -26,35 +27,35 @@ TEST(BubbleVFXController, PlaysABubblesEffectsFromTheLauncherToItsImpact) {
     trailParticle particle=ClusterBombTrail
     explosionParticle particle=ClusterBombExplosionRadius1
 )"}});
-  BubbleData data(BubbleType::Wheel);
-  const auto countPlayingEffects = [] {
-    int count = 0;
-    Engine::World::Current().Visit(false, [&](const Engine::SceneObject& object) {
-      count += object.Name() == "Effect" && object.Active();
-      return true;
-    });
-    return count;
+  const auto playingEffects = [&level] {
+    std::vector<SpecialPFX> playing;
+    for (const SpecialPFX kind :
+         {ClusterBombFadeIn, ClusterBombIdle, ClusterBombTrail, ClusterBombExplosionRadius1})
+      playing.insert(playing.end(), static_cast<std::size_t>(level.CountEffects(kind)), kind);
+    return playing;
   };
+  using Effects = std::vector<SpecialPFX>;
+  BubbleData data(BubbleType::Wheel);
   for (const bool hitsRack : {true, false}) {  // or leaves the level before
     SCOPED_TRACE(hitsRack);
     auto& bubble = static_cast<Bubble&>(*level.Service().BubblePool().GetBubble(&data).bubble);
-    const auto& effects = *bubble.Object().Get<BubbleVFXController>();
-    const auto& graphics = *bubble.Object().Child("Graphics");
+    const Engine::SceneObject& graphics = *bubble.Object().Child("Graphics");
     bubble.PlacedOnLauncher();
     level.world.Play(0.1);
     EXPECT_FALSE(graphics.Active());
-    EXPECT_EQ(countPlayingEffects(), 0);
+    EXPECT_EQ(playingEffects(), Effects{});
     level.world.Play(0.2);
-    EXPECT_TRUE(effects.ParticeOfKindIsRunning(SpecialPFX::ClusterBombFadeIn));
-    EXPECT_FALSE(effects.ParticeOfKindIsRunning(SpecialPFX::ClusterBombIdle));
+    EXPECT_EQ(playingEffects(), Effects{ClusterBombFadeIn});
     level.world.Play(0.3);
     EXPECT_TRUE(graphics.Active());
-    EXPECT_EQ(countPlayingEffects(), 2) << "each effect must play once";
+    EXPECT_EQ(playingEffects(), (Effects{ClusterBombFadeIn, ClusterBombIdle}));
+
     bubble.OnLaunched().CallListeners({0, 1}, 3);
-    EXPECT_EQ(countPlayingEffects(), 1) << "only the trail must play after the launch";
+    EXPECT_EQ(playingEffects(), Effects{ClusterBombTrail});
     if (hitsRack) bubble.OnBubbleWasPlacedInRackAfterCollision().CallListeners();
     bubble.Despawn();
-    EXPECT_EQ(countPlayingEffects(), 0);
+    EXPECT_EQ(playingEffects(), hitsRack ? Effects{ClusterBombExplosionRadius1} : Effects{});
+    level.world.Play(5);  // the explosion ends by itself
   }
 }
 

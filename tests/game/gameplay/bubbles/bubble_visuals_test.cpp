@@ -7,40 +7,44 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(BubbleVisuals, DrawAShotOverTheRackWithATrailAndMoveTheBubbleThatItHits) {
+TEST(BubbleVisuals, DrawAFlyingShotOverTheRackAndWithATrail) {
   PlayedLevel level("", R"(
     1 1 2 2 3 3 4 4 1 1 2
-     1 1 2 2 3 3 4 4 1 1
-    . . . . 3 4 . . . . .)");
-  const auto& trails = *Engine::World::Current().Find<BubbleTrailEffect>();
+     1 . . . . . . . . .
+    1 . . . . . . . . . .)");
   const auto layerOf = [](const IBubble& bubble) {
     return bubble.GetBubbleComponentInChildren<Engine::SpriteRenderer>()->SortingLayer();
   };
   const int rackLayer = layerOf(*level.Field(0, 0).CurrentBubble());
-  const auto offsetOf = [&](int column, int row) {
-    const auto* pictures =
-        level.Field(column, row).CurrentBubble()->GetBubbleComponentInChildren<BubbleImpactAnimator>();
-    return glm::length(pictures->GetTransform().LocalPosition());
-  };
+  const auto& trails = *Engine::World::Current().Find<BubbleTrailEffect>();
   int mostTrails = 0;
-  float farthestMove = 0;  // of the bubble that is hit, in column 4 of row 1
-  level.EachFrame = [&] {
-    mostTrails = std::max(mostTrails, trails.Count());
-    farthestMove = std::max(farthestMove, offsetOf(4, 1));
-  };
-  for (int shot = 0; shot < 2; ++shot) {
-    SCOPED_TRACE(shot);
-    mostTrails = 0, farthestMove = 0;
-    IBubble& bubble = level.Service().LauncherOfLevel().ActiveBubble()->AsBubble();
-    EXPECT_GT(layerOf(bubble), rackLayer) << "the shot must be drawn over the rack";
-    level.ShootColourAtAngle(1 + shot % 2, 0);
+  level.EachFrame = [&] { mostTrails = std::max(mostTrails, trails.Count()); };
+  for (const int colour : {1, 2}) {
+    SCOPED_TRACE(colour);
+    mostTrails = 0;
+    const IBubble& shot = level.Service().LauncherOfLevel().ActiveBubble()->AsBubble();
+    EXPECT_GT(layerOf(shot), rackLayer);
+    level.ShootColourAtAngle(colour, 0);
     EXPECT_EQ(mostTrails, 1);
     EXPECT_EQ(trails.Count(), 0) << "the trail must end when the shot settles";
-    EXPECT_EQ(layerOf(bubble), rackLayer);
-    EXPECT_GT(farthestMove, 0.05f);
-    level.world.Play(0.7);
-    EXPECT_EQ(offsetOf(4, 1), 0) << "the bubble must return to its place";
+    EXPECT_EQ(layerOf(shot), rackLayer) << "a shot that has settled must be drawn like the rack";
   }
+}
+
+TEST(BubbleVisuals, MoveABubbleThatIsHitAndLetItReturn) {
+  PlayedLevel level("", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 2 2 3 3 4 4 1 1
+    . . . . . 4 . . . . .)");
+  const auto& pictures =
+      *level.Field(5, 2).CurrentBubble()->GetBubbleComponentInChildren<BubbleImpactAnimator>();
+  const auto offset = [&] { return glm::length(pictures.GetTransform().LocalPosition()); };
+  float farthestOffset = 0;
+  level.EachFrame = [&] { farthestOffset = std::max(farthestOffset, offset()); };
+  level.ShootColourAtAngle(1, 0);  // straight up, at the lowest bubble
+  EXPECT_GT(farthestOffset, 0.05f);
+  level.world.Play(0.7);
+  EXPECT_EQ(offset(), 0);
 }
 
 // The neighbours of a hit are counted clockwise from the left.

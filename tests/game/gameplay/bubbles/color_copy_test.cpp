@@ -72,6 +72,8 @@ TEST(ColorCopy, TakesTheColourOfTheFirstShotBesideIt) {
   }
 }
 
+// The shot settles between three colour copies (C), which sleep without a colour. They open one after
+// another.
 TEST(ColorCopy, SeveralTakeTheirColourOneAfterAnother) {
   PlayedLevel level("def C ColorCopyRandom", R"(
     2 2 1 1 3 3 4 4 2 2 1
@@ -81,83 +83,97 @@ TEST(ColorCopy, SeveralTakeTheirColourOneAfterAnother) {
   for (auto [column, row] : {PlayedLevel::Place{3, 1}, {5, 1}, {4, 2}})
     copies.push_back(
         level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentColorCopy>());
-  std::vector<double> opened, coloured;  // when each of them began and ended to change
+  std::vector<double> openingTimes;
   level.EachFrame = [&] {
-    using States = BubbleComponentColorCopy::States;
-    auto count = [&](auto&& fits) {
-      return static_cast<std::size_t>(std::count_if(copies.begin(), copies.end(), fits));
-    };
-    while (opened.size() < count([](auto* c) { return c->CurrentState() >= States::ColorTransition; }))
-      opened.push_back(Vexo::Time::GamePlay::Now());
-    while (coloured.size() < count([](auto* c) { return c->CurrentState() == States::Colored; }))
-      coloured.push_back(Vexo::Time::GamePlay::Now());
+    const auto openCopies = std::ranges::count_if(copies, [](const BubbleComponentColorCopy* copy) {
+      return copy->CurrentState() >= BubbleComponentColorCopy::States::ColorTransition;
+    });
+    while (std::ssize(openingTimes) < openCopies) openingTimes.push_back(Vexo::Time::GamePlay::Now());
   };
   level.ShootColourTo(1, {4, 1});
-  ASSERT_EQ(opened.size(), 3u);
+  ASSERT_EQ(openingTimes.size(), 3u);
   constexpr double delay = 0.15;  // seconds from one to the next
-  EXPECT_NEAR(opened[1] - opened[0], delay, 0.02);
-  EXPECT_NEAR(opened[2] - opened[0], 2 * delay, 0.02);
+  EXPECT_NEAR(openingTimes[1] - openingTimes[0], delay, 0.02);
+  EXPECT_NEAR(openingTimes[2] - openingTimes[0], 2 * delay, 0.02);
   // All three take the colour of the shot (1), and are removed with it and the two 1s above.
   EXPECT_EQ(level.DrawRack(), Rows("2 2 . . 3 3 4 4 2 2 1"))
       << "the turn must wait until all have opened, and then match them";
 }
 
-// A colour copy (C) sleeps without a colour until a shot settles beside it. Here, other code colours it red
-// (1) before that, and later lets it sleep again.
+// A colour copy (C) sleeps without a colour until a shot settles beside it.
 TEST(ColorCopy, OtherCodeCanGiveItAColourAndTakeItAway) {
-  const std::string top = "2 2 1 1 3 3 4 4 2 2 1\n";
-  const std::string end = " . . . . 3 .\n. . . . . . . . 4 . .";
-  PlayedLevel level("def C ColorCopyRandom", top + " . . . C" + end);
+  PlayedLevel level("def C ColorCopyRandom\ndef R ColorCopyColor1", R"(
+    2 2 1 1 3 3 4 4 2 2 1
+     . . . C . . . . 3 .
+    . . . . . . . . 4 . .)");
   auto& copy = *level.Field(3, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentColorCopy>();
   copy.ChangeColor(BubbleColor::Red);
-  level.ShootColourTo(4, {0, 1});
+  level.ShootColourTo(4, {0, 1});  // far away, to play a turn
   EXPECT_EQ(copy.CurrentState(), BubbleComponentColorCopy::States::Colored);
-  EXPECT_EQ(level.DrawRack(), Rows(top + "4 . . ColorCopyColor1" + end));
-  copy.ChangeColor(BubbleColor::Random);
-  EXPECT_EQ(level.DrawRack(), Rows(top + "4 . . C" + end));
-  EXPECT_EQ(level.Field(3, 1).CurrentBubbleStatus(), BubbleStatus::Blocker);
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
+    2 2 1 1 3 3 4 4 2 2 1
+    4 . . R . . . . 3 .
+    . . . . . . . . 4 . .)"));
+
+  copy.ChangeColor(BubbleColor::Random);  // takes the colour away
+  EXPECT_EQ(level.Field(3, 1).CurrentBubbleStatus(), BubbleStatus::Blocker)
+      << "a colour copy that sleeps must match nothing";
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
+    2 2 1 1 3 3 4 4 2 2 1
+    4 . . C . . . . 3 .
+    . . . . . . . . 4 . .)"));
+
+  // A green shot (3) wakes it again. It turns green, and pops with the shot and the green bubbles above.
   level.ShootColourTo(3, {4, 1});
-  EXPECT_EQ(level.DrawRack(), Rows("2 2 1 1 . . 4 4 2 2 1\n4 . ." + (" ." + end)))
-      << "a bubble that sleeps again must be able to open again";
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
+    2 2 1 1 . . 4 4 2 2 1
+    4 . . . . . . . 3 .
+    . . . . . . . . 4 . .)"));
 }
 
-// FakeColor shows the colour `c` on a bubble that may have none of its own, like this blocker (S).
+/// Replaces the template of blockers, so that they can show a fake colour.
+const std::map<std::string, std::string> blockerWithFakeColour = {
+    {"gameplay/bubbles/BlockerBubble.tree",
+     "BlockerBubble from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFakeColor\n"}};
+
+BubbleComponentFakeColor& FakeColourAt(const PlayedLevel& level, int column, int row) {
+  return *level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentFakeColor>();
+}
+
+// A blocker (S) has no colour of its own, but this one shows blue, which is colour 2.
 TEST(FakeColor, TellsWhetherANewNeighbourHasTheColourThatItShows) {
-  const std::string rack = R"(
+  std::vector<int> columnsOfSameColour, columnsOfOtherColours;  // of new neighbours
+  PlayedLevel level("def S BlockerBubble FakeColor c=Blue", R"(
     1 1 2 2 3 3 4 4 1 1 2
      . . . . S . . . . .
-    . . . . 4 . . . . . .)";
-  PlayedLevel level("def S BlockerBubble FakeColor c=Blue", rack,
-                    {{"gameplay/bubbles/BlockerBubble.tree",
-                      "BlockerBubble from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFakeColor\n"}});
-  struct Listener : Engine::Tracked {
-    void SameColour(RackHexField* field) {
-      neighbours += "same colour in column " + std::to_string(field->Column()) + ' ';
-    }
-    void OtherColour(RackHexField* field) {
-      neighbours += "other colour in column " + std::to_string(field->Column()) + ' ';
-    }
-    std::string neighbours;
-  } listener;
-  auto component = [&level]() -> BubbleComponentFakeColor& {
-    return *level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFakeColor>();
-  };
-  component().OnNewNeighbourWithMatchingColorWasAdded().RegisterListener(
-      Engine::Listen<&Listener::SameColour>(&listener));
-  component().OnNewNeighbourWithNonMatchingColorWasAdded().RegisterListener(
-      Engine::Listen<&Listener::OtherColour>(&listener));
-  EXPECT_EQ(component().CurrentColor(), BubbleColor::Blue);
-  level.ShootColourTo(2, {5, 1});
-  level.ShootColourTo(1, {3, 1});
-  level.ShootColourTo(2, {0, 1});  // far away
-  EXPECT_EQ(listener.neighbours, "same colour in column 5 other colour in column 3 ");
+    . . . . 4 . . . . . .)",
+                    blockerWithFakeColour);
+  auto& fakeColour = FakeColourAt(level, 4, 1);
+  EXPECT_EQ(fakeColour.CurrentColor(), BubbleColor::Blue);
+  fakeColour.OnNewNeighbourWithMatchingColorWasAdded().RegisterListener(
+      [&](RackHexField* neighbour) { columnsOfSameColour.push_back(neighbour->Column()); });
+  fakeColour.OnNewNeighbourWithNonMatchingColorWasAdded().RegisterListener(
+      [&](RackHexField* neighbour) { columnsOfOtherColours.push_back(neighbour->Column()); });
+  level.ShootColourTo(/*Blue*/ 2, {5, 1});
+  level.ShootColourTo(/*Red*/ 1, {3, 1});
+  level.ShootColourTo(/*Blue*/ 2, {0, 1});  // far away
+  EXPECT_EQ(columnsOfSameColour, std::vector{5});
+  EXPECT_EQ(columnsOfOtherColours, std::vector{3});
   EXPECT_EQ(level.Field(4, 1).CurrentBubbleType(), BubbleType::BlockerBubble);
-
-  component().ChangeColor(BubbleColor::Random);
-  EXPECT_TRUE(BubbleColorExtension::IsColor(component().CurrentColor()));
-  level.Start("def S BlockerBubble FakeColor", rack);
-  EXPECT_TRUE(BubbleColorExtension::IsColor(component().CurrentColor()))
-      << "without a colour in the level, a random one must be used";
 }
+
+TEST(FakeColor, ShowsARandomColourIfItIsGivenNone) {
+  const char* const rack = R"(
+    1 1 2 2 3 S 4 4 1 1 2
+     . . . . 3 . . . . .
+    . . . . 4 . . . . . .)";
+  PlayedLevel level("def S BlockerBubble FakeColor", rack, blockerWithFakeColour);
+  EXPECT_TRUE(BubbleColorExtension::IsColor(FakeColourAt(level, 5, 0).CurrentColor()));
+
+  level.Start("def S BlockerBubble FakeColor c=Blue", rack);
+  FakeColourAt(level, 5, 0).ChangeColor(BubbleColor::Random);
+  EXPECT_TRUE(BubbleColorExtension::IsColor(FakeColourAt(level, 5, 0).CurrentColor()));
+}
+
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

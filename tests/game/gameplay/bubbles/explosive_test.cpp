@@ -86,19 +86,23 @@ constexpr const char* fullRack = R"(
         1 1 2 2 3 3 4 4 1 1 2
          . . . . . . . . . .)";
 
+// The special bubbles settle in the empty row below a full rack. After its blast, a cluster bomb also throws
+// seven splinters, each at one bubble farther away.
 TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
-  struct {
+  const struct {
     BubbleType type;
-    int destroyed;  // the shot itself, the bubbles in its reach, and those hit by seven splinters
-  } cases[] = {{BubbleType::SpecialPowerFireBall, 1 + 7},
-               {BubbleType::PowerupFireBall, 1 + 7},
-               {BubbleType::ClusterBomb, 1 + 2 + 7}};
-  for (auto& c : cases) {
+    int bubblesInBlast, bubblesHitBySplinters;
+  } cases[] = {{BubbleType::SpecialPowerFireBall, 7, 0},
+               {BubbleType::PowerupFireBall, 7, 0},
+               {BubbleType::ClusterBomb, 2, 7}};
+  for (const auto& c : cases) {
     SCOPED_TRACE(Engine::NamesOf<BubbleType>::Name(c.type));
     PlayedLevel level("", fullRack);
     Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
     level.ShootSpecialTo(c.type, {5, 5});
-    EXPECT_EQ(destroyed.count, c.destroyed) << level.DrawRack();
+    constexpr int theShotItself = 1;
+    EXPECT_EQ(destroyed.count, theShotItself + c.bubblesInBlast + c.bubblesHitBySplinters)
+        << level.DrawRack();
   }
 }
 
@@ -138,20 +142,24 @@ TEST(Explosives, SplintersOfALevelThatIsLeftHitNothingInTheNextOne) {
 }
 
 TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
-  PlayedLevel level("def F FireBall FireBall r=2 i=1",
-                    "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 F 3 3 4 4 1 1\n. . . . . . . . . . 2");
-  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  PlayedLevel level("def F FireBall", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     1 1 2 F 3 3 4 4 1 1
+    . . . . . . . . . . 2)");
+  const auto countIdleEffects = [&] { return level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle); };
+  EXPECT_EQ(countIdleEffects(), 1);
   level.Service().RestartLevel();
   level.PlayUntilReady();
-  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 1);
+  EXPECT_EQ(countIdleEffects(), 1);
+
   int blastsInRack = 0;
   level.EachFrame = [&] {
     blastsInRack =
         std::max(blastsInRack, level.CountEffects(SpecialPFX::SpecialPowerFireBallExplosionInRackRadius1));
   };
-  level.ShootColourTo(1, {3, 2});
+  level.ShootColourTo(1, {3, 2});  // settles below the fireball, and sets it off
   EXPECT_EQ(blastsInRack, 1);
-  EXPECT_EQ(level.CountEffects(SpecialPFX::SpecialPowerFireBallIdle), 0);
+  EXPECT_EQ(countIdleEffects(), 0);
 }
 
 TEST(Explosives, PlayTheSoundOfTheirKind) {
@@ -214,7 +222,7 @@ TEST(Explosives, ARainbowDestroysABandTwoFieldsWideAlongItsAim) {
             0.01f);
 }
 
-// BlastJudge is a check for robots that play the game.
+// BlastJudge is a check for robots that play the game. It hears of each blast of a fireball (F).
 TEST(BlastJudge, CountsBlastsThatHaveSparedABubble) {
   PlayedLevel level("def F FireBall", R"(
     1 1 2 2 3 3 2 4 2 2 1
@@ -223,9 +231,10 @@ TEST(BlastJudge, CountsBlastsThatHaveSparedABubble) {
   Debug::BlastJudge judge;
   judge.Watch(level.Service().Rack(), nullptr);
   RackHexField& center = level.Field(5, 2);
+  // Reports a blast that has destroyed nothing.
   center.CurrentBubble()->GetBubbleComponent<BubbleComponentFireBall>()->OnExploded().CallListeners(&center);
-  EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a blast that destroys nothing must count as incomplete";
-  level.ShootColourAtAngle(2, 0);
+  EXPECT_EQ(judge.IncompleteBlasts(), 1);
+  level.ShootColourTo(2, {5, 3});  // settles below the fireball, which really explodes
   EXPECT_EQ(judge.IncompleteBlasts(), 1) << "a complete blast must not be counted";
 }
 

@@ -51,17 +51,26 @@ TEST(FragileNeighbour, ShowsTheGraphicsOfItsRemainingHealth) {
     2 2 4 4 1 2 3 3 2 2 1
      . . . . W . . . . .
     . . . . . 4 . . . . .)");
-  auto* wood = level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFragileNeighbour>();
-  Engine::SceneObject& body = *wood->Object().Find("Graphics/Figure/Body");
-  const char* graphicsByHealth[] = {"Breaking", "Cracked", "Whole", "Roped", "RopedTwice"};
-  const std::pair<int, PlayedLevel::Place> shots[] = {{2, {3, 1}}, {1, {5, 1}}, {3, {4, 2}}};
-  for (int health = 4;; --health) {
-    EXPECT_EQ(wood->CurrentHealth(), health);
-    for (int i = 0; i < 5; ++i)
-      EXPECT_EQ(body.Find(graphicsByHealth[i])->ActiveSelf(), i == health) << graphicsByHealth[i];
-    if (health == 1) break;
-    level.ShootColourTo(shots[4 - health].first, shots[4 - health].second);
-  }
+  constexpr PlayedLevel::Place leftOfWood{3, 1}, rightOfWood{5, 1}, belowWood{4, 2};
+  const auto* wood = level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFragileNeighbour>();
+  const auto shownGraphics = [&] {
+    std::vector<std::string> names;
+    for (const auto& graphics : wood->Object().Find("Graphics/Figure/Body")->Children())
+      if (graphics->ActiveSelf()) names.push_back(graphics->Name());
+    return names;
+  };
+  using Names = std::vector<std::string>;
+  EXPECT_EQ(wood->CurrentHealth(), 4);
+  EXPECT_EQ(shownGraphics(), Names{"RopedTwice"});
+  level.ShootColourTo(2, leftOfWood);
+  EXPECT_EQ(wood->CurrentHealth(), 3);
+  EXPECT_EQ(shownGraphics(), Names{"Roped"});
+  level.ShootColourTo(1, rightOfWood);
+  EXPECT_EQ(wood->CurrentHealth(), 2);
+  EXPECT_EQ(shownGraphics(), Names{"Whole"});
+  level.ShootColourTo(3, belowWood);
+  EXPECT_EQ(wood->CurrentHealth(), 1);
+  EXPECT_EQ(shownGraphics(), Names{"Cracked"});
 }
 
 // Each case lists the shots, and the rack after each of them. SpikeBubble (S) has thorns, BadBubble (B) is
@@ -99,23 +108,24 @@ TEST(Spikes, DestroyShotsThatSettleBesideThemWithoutAMatch) {
               {{3, {4, 1}, bothRemain.c_str()}, {3, {4, 1}, oneRemains.c_str()}}}});
 }
 
-// A hungry bubble (B) has a health of 2 at first.
-TEST(FragileNeighbour, LosesHealthOnlyWhenAHungryBubbleHasSwallowedTheShot) {
+// A hungry bubble (B) slowly swallows a shot that settles beside it. This costs it one of its two hit points.
+TEST(FragileNeighbour, AHungryBubbleLosesHealthOnlyAfterItHasSwallowedTheShot) {
   PlayedLevel level("def B BadBubble", R"(
     2 2 4 4 1 2 3 3 2 2 1
      . . . . B . . . 1 .
     . . . . . . . . 4 . .)");
-  auto* hungry = level.Field(4, 1).CurrentBubble();
-  auto* health = hungry->GetBubbleComponent<BubbleComponentFragileNeighbour>();
+  const IBubble& hungry = *level.Field(4, 1).CurrentBubble();
+  const auto& health = *hungry.GetBubbleComponent<BubbleComponentFragileNeighbour>();
   int framesOfSwallowing = 0;
   level.EachFrame = [&] {
-    if (!hungry->GetBubbleComponent<BubbleComponentSpikes>()->IsDelayingSuicide()) return;
+    const bool isSwallowing = hungry.GetBubbleComponent<BubbleComponentSpikes>()->IsDelayingSuicide();
+    if (!isSwallowing) return;
     ++framesOfSwallowing;
-    EXPECT_EQ(health->CurrentHealth(), 2);
+    EXPECT_EQ(health.CurrentHealth(), 2);
   };
-  level.ShootColourTo(2, {3, 1});
+  level.ShootColourTo(2, {3, 1});  // settles at the left of the hungry bubble
   EXPECT_GT(framesOfSwallowing, 5);
-  EXPECT_EQ(health->CurrentHealth(), 1);
+  EXPECT_EQ(health.CurrentHealth(), 1);
 }
 
 /// Delays its bubble's end for a frame when a neighbour lands, and then saves it if `spares`.
@@ -144,7 +154,7 @@ class BubbleComponentPatron : public BubbleComponent<BubbleComponentData>, publi
 };
 ENGINE_REGISTER(BubbleComponentPatron);
 
-// BubbleComponentPatron prevents it while `spares` is true.
+// BubbleComponentPatron saves the wood (W) while `spares` is true.
 TEST(FragileNeighbour, SurvivesTheLastHitIfAnotherComponentPreventsItsDestruction) {
   PlayedLevel level("def W WoodBubbleLevel1",
                     "1 1 2 2 3 3 4 4 1 1 2\n . . . . W . . . 3 .\n. . . . . . . . 4 . .",

@@ -35,7 +35,7 @@ void ExpectCorrectClusters(Rack& rack) {
   for (auto [id, size] : counted) EXPECT_EQ(rack.Clusters().GetClusterSize(id), size);
 }
 
-TEST(Freezer, FreezesOneMoreBubbleEachTurnUntilAShotBesideItThawsThemAll) {
+TEST(Freezer, FreezesOneMoreBubbleEachTurn) {
   PlayedLevel level("def F FreezerBubble", R"(
     2 2 4 4 1 1 3 3 2 2 1
      . . . . F . . . 1 .
@@ -45,35 +45,56 @@ TEST(Freezer, FreezesOneMoreBubbleEachTurnUntilAShotBesideItThawsThemAll) {
   EXPECT_EQ(CountFrozenBubbles(level), 1);
   level.ShootColourTo(1, {1, 1});
   EXPECT_EQ(CountFrozenBubbles(level), 2);
-  EXPECT_EQ(level.Field(4, 0).CurrentBubbleStatus(), BubbleStatus::Frozen);
-  struct ThawCounter : Engine::Tracked {
-    int count = 0;
-    void Revealed(BubbleComponentFrozenBubble*, int, IBubble*) { ++count; }
-  } thaws;
-  auto& frozen = *level.Field(4, 0).CurrentBubble()->GetBubbleComponent<BubbleComponentFrozenBubble>();
-  frozen.OnRevealed.RegisterListener(Engine::Listen<&ThawCounter::Revealed>(&thaws));
-  EXPECT_EQ(frozen.FreezerBubbleReference(),
-            level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFreezer>());
-  level.ShootColourTo(1, {3, 1});  // beside the freezer (F)
-  EXPECT_EQ(thaws.count, 1);
-  EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n3 1 . 1 F . . . 1 .\n. . . . . . . . 4 . ."))
-      << "frozen bubbles must not match";
-  EXPECT_EQ(CountFrozenBubbles(level), 1) << "the next turn must freeze one bubble again";
+}
+
+TEST(Freezer, AShotBesideTheIceDoesNotMatchButThawsAllOfIt) {
+  int thawedBubbles = 0;
+  PlayedLevel level("def F FreezerBubble", R"(
+    2 2 4 4 1 1 3 3 2 2 1
+     . . . . F . . . 1 .
+    . . . . . . . . 4 . .)");
+  // During two shots that settle far away, the freezer (F) freezes two bubbles.
+  level.ShootColourTo(3, {0, 1});
+  level.ShootColourTo(1, {1, 1});
+  ASSERT_EQ(level.Field(4, 0).CurrentBubbleStatus(), BubbleStatus::Frozen);
+  for (const RackHexField* field : level.Service().Rack().Fields()) {
+    if (field->CurrentBubbleStatus() != BubbleStatus::Frozen) continue;
+    auto& ice = *field->CurrentBubble()->GetBubbleComponent<BubbleComponentFrozenBubble>();
+    EXPECT_EQ(ice.FreezerBubbleReference(),
+              level.Field(4, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentFreezer>());
+    ice.OnRevealed.RegisterListener([&](BubbleComponentFrozenBubble*, int, IBubble*) { ++thawedBubbles; });
+  }
+
+  level.ShootColourTo(1, {3, 1});  // below a frozen bubble of the same colour
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
+    2 2 4 4 1 1 3 3 2 2 1
+    3 1 . 1 F . . . 1 .
+    . . . . . . . . 4 . .)"));
+  EXPECT_EQ(thawedBubbles, 2);
+  EXPECT_EQ(CountFrozenBubbles(level), 1) << "at the end of the turn, the freezer must freeze a bubble again";
 }
 
 TEST(FrozenBubble, OtherCodeCanFreezeAndThawIt) {
-  const std::string top = "2 2 4 4 1 1 3 3 2 2 1\n", end = " . . . . 1 .\n. . . . . . . . 4 . .";
-  PlayedLevel level("", top + ". . . ." + end);
+  PlayedLevel level("", R"(
+    2 2 4 4 1 1 3 3 2 2 1
+     . . . . . . . . 1 .
+    . . . . . . . . 4 . .)");
   const auto settings = Engine::MakeAsset<BubbleComponentFreezerData>();
   IBubble& bubble = *level.Field(5, 0).CurrentBubble();
   auto& ice = *bubble.GetBubbleComponent<BubbleComponentFrozenBubble>();
-  const auto cluster = ice.SetupComponent({}, *settings);  // freezes the bubble
+  const int cluster = ice.SetupComponent({}, *settings);  // freezes the bubble
   EXPECT_EQ(cluster, level.Field(5, 0).ClusterID());
   ExpectCorrectClusters(level.Service().Rack());
-  level.ShootColourTo(1, {3, 1});
-  EXPECT_EQ(level.DrawRack(), Rows(top + ". . . 1" + end)) << "a frozen bubble (1) must not match the shot";
+
+  // The shot touches two bubbles of its colour, but one of them is frozen.
+  level.ShootColourTo(1, {4, 1});
+  EXPECT_EQ(level.DrawRack(), Rows(R"(
+    2 2 4 4 1 1 3 3 2 2 1
+    . . . . 1 . . . 1 .
+    . . . . . . . . 4 . .)"));
+
   bubble.SetStatus(BubbleStatus::Default);
-  ice.Reveal();
+  ice.Reveal();  // thaws the bubble
   EXPECT_FALSE(ice.IsFrozen());
   ExpectCorrectClusters(level.Service().Rack());
 }

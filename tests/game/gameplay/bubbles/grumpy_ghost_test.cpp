@@ -6,66 +6,88 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
-// The ghost (G) changes between solid and see-through at the end of every other turn. `f=1` in a level starts
-// with a see-through one.
-TEST(GrumpyGhost, FadesPlainNeighboursWhileItIsSolid) {
+/// Draws the rack like PlayedLevel::DrawRack, with a "*" behind each see-through bubble.
+std::string DrawRackWithSeeThroughBubbles(PlayedLevel& level) {
+  std::string drawing;
+  std::istringstream rows(level.DrawRack());
+  int row = 0;
+  for (std::string line; std::getline(rows, line); ++row) {
+    std::istringstream fields(line);
+    int column = 0;
+    for (std::string field; fields >> field; ++column) {
+      const bool isSeeThrough = level.Field(column, row).CurrentBubbleStatus() == BubbleStatus::FadedOut;
+      drawing += (column > 0 ? " " : "") + field + (isSeeThrough ? "*" : "");
+    }
+    drawing += '\n';
+  }
+  return drawing;
+}
+
+// While the ghost (G) is solid, its plain neighbours are see-through (*): they match nothing, and shots pass
+// them. Blockers (X) stay as they are. The ghost changes at the end of every other turn. `f=1` in a level
+// starts with a see-through ghost.
+TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
   struct Shot {
     int colour;
     PlayedLevel::Place to;
-    const char* after;
+    const char* after;  // the row with the ghost
   };
   const struct {
-    const char *name, *definition;
+    const char *name, *definition, *before;
     std::vector<Shot> shots;
   } cases[] = {
-      {"solid at first: its neighbour is faded, and doesn't match until the ghost is see-through",
+      {"a neighbour can't match until the ghost is see-through",
        "def G GhostColor2",
-       {{1, {1, 1}, "4 1 1 1 G . . . . ."},
-        {3, {8, 1}, "4 1 1 1 G . . . 3 ."},
-        {1, {1, 2}, "4 . . . G . . . 3 ."}}},
-      {"shots pass faded bubbles and may take their place",
+       "4 . 1 1* G . . . . .",
+       {{1, {1, 1}, "4 1 1 1* G . . . . ."},
+        {3, {8, 1}, "4 1 1 1 G* . . . 3 ."},
+        {1, {1, 2}, "4 . . . G* . . . 3 ."}}},
+      {"a shot may take the place of a see-through neighbour",
        "def G GhostColor2",
-       {{2, {3, 1}, "4 . 1 2 G . . . . ."}}},
-      {"see-through at first, the ghost fades nothing",
+       "4 . 1 1* G . . . . .",
+       {{2, {3, 1}, "4 . 1 2* G . . . . ."}}},
+      {"beside a ghost that starts see-through, bubbles are solid",
        "def G GhostColor2 Ethereal f=1",
-       {{1, {1, 1}, "4 . . . G . . . . ."}}},
-      {"a bubble that is added later fades only from the next change on",
+       "4 . 1 1 G* . . . . .",
+       {{1, {1, 1}, "4 . . . G* . . . . ."}}},
+      {"a new neighbour begins see-through, even while the ghost is see-through, too",
        "def G GhostColor2",
-       {{3, {8, 1}, "4 . 1 1 G . . . 3 ."},
-        {4, {9, 1}, "4 . 1 1 G . . . 3 4"},
-        {2, {5, 1}, "4 . 1 1 G 2 . . 3 4"},
-        {1, {5, 1}, "4 . 1 1 G 1 . . 3 4"}}},
+       "4 . 1 1* G . . . . .",
+       {{3, {8, 1}, "4 . 1 1* G . . . 3 ."},
+        {4, {9, 1}, "4 . 1 1 G* . . . 3 4"},
+        {2, {5, 1}, "4 . 1 1 G* 2* . . 3 4"},
+        {1, {5, 1}, "4 . 1 1* G 1* . . 3 4"}}},
   };
-  const std::string top = "2 2 4 4 3 3 4 4 2 2 1\n";
+  const std::string top = "2 2 4 4 X X 4 4 2 2 1\n", end = "\n3 . . . . . . . . . .";
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    PlayedLevel level(c.definition, top + " 4 . 1 1 G . . . . .\n3 . . . . . . . . . .");
+    PlayedLevel level(std::string("def X BlockerBubble\n") + c.definition,
+                      top + " 4 . 1 1 G . . . . ." + end);
+    EXPECT_EQ(DrawRackWithSeeThroughBubbles(level), Rows(top + c.before + end));
     for (const Shot& shot : c.shots) {
       level.ShootColourTo(shot.colour, shot.to);
-      EXPECT_EQ(level.DrawRack(), Rows(top + shot.after + "\n3 . . . . . . . . . ."));
+      EXPECT_EQ(DrawRackWithSeeThroughBubbles(level), Rows(top + shot.after + end));
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
 }
 
-TEST(GrumpyGhost, ABubbleStaysFadedUntilTheLastGhostBesideItIsGone) {
+TEST(GrumpyGhost, ABubbleStaysSeeThroughUntilTheLastGhostBesideItIsGone) {
   const std::string rack = "2 2 4 4 3 3 4 4 2 2 1\n 4 . . G 1 G . . . .\n3 . . . . . . . . . .";
   PlayedLevel level("def G GhostColor2", rack);
   auto statusBetweenGhosts = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
   EXPECT_EQ(statusBetweenGhosts(), BubbleStatus::FadedOut);
   level.Field(3, 1).DestroyBubble(/*triggerMatchedParticles=*/false);
-  level.Service().Rack().EndTurnAfterSacrifice();
-  level.PlayUntilReady();
+  level.EndTurnWithoutShot();
   EXPECT_EQ(statusBetweenGhosts(), BubbleStatus::FadedOut)
-      << "a bubble must stay faded while another ghost is beside it";
+      << "a bubble must stay see-through while another ghost is beside it";
   level.Field(5, 1).DestroyBubble(/*triggerMatchedParticles=*/false);
-  level.Service().Rack().EndTurnAfterSacrifice();
-  level.PlayUntilReady();
+  level.EndTurnWithoutShot();
   EXPECT_EQ(statusBetweenGhosts(), BubbleStatus::Default);
   level.ShootColourTo(1, {5, 1});
   level.ShootColourTo(1, {3, 1});
   EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 3 3 4 4 2 2 1\n4 . . . . . . . . .\n3 . . . . . . . . . ."))
-      << "a bubble that is no longer faded must match";
+      << "a bubble that is solid again must match";
 
   level.Start("", "2 2 4 4 3 3 4 4 2 2 1\n 4 . . 1 1 1 . . . .\n3 . . . . . . . . . .");
   for (const RackHexField* field : level.Service().Rack().Fields())
@@ -73,8 +95,8 @@ TEST(GrumpyGhost, ABubbleStaysFadedUntilTheLastGhostBesideItIsGone) {
         << "no field may keep its status from the previous level";
 }
 
-// Usually, a ghost beside the bubble fades it.
-TEST(DynamicEthereal, OtherCodeCanFadeABubble) {
+// Usually, only a ghost beside a bubble makes it see-through.
+TEST(DynamicEthereal, OtherCodeCanMakeABubbleSeeThrough) {
   const std::string rack = "2 2 4 4 1 1 3 3 2 2 1\n . . . . 1 . . . 1 .\n. . . . . . . . 4 . .";
   PlayedLevel level("", rack);
   auto status = [&level] { return level.Field(4, 1).CurrentBubbleStatus(); };
@@ -83,44 +105,41 @@ TEST(DynamicEthereal, OtherCodeCanFadeABubble) {
   EXPECT_EQ(status(), BubbleStatus::FadedOut);
   level.ShootColourTo(2, {4, 1});
   EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 1 1 3 3 2 2 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . ."))
-      << "a shot must be able to replace a faded bubble";
+      << "a shot must be able to replace a see-through bubble";
   level.Start("", rack);
   EXPECT_EQ(status(), BubbleStatus::Default) << "no field may keep its status from the previous level";
 }
 
-// The template has other animators for red ghosts than for blue ones. This ghost is blue (GhostColor2).
-// "Opaque" and "Transparent" describe its neighbours, which are transparent while the ghost is solid.
-TEST(GrumpyGhost, PlaysTheAnimatorOfItsColourWhenItChanges) {
-  PlayedLevel level(
-      "def G GhostColor2 Ethereal", "2 2 4 4 1 1 3 3 2 2 1\n . . . . G . . . 1 .\n. . . . . . . . 4 . .",
-      {{"test/Change.tree",
-        "+Machine\n  trigger Change\n  state Still\n    to Changed when=Change\n  state Changed\n"},
-       {"gameplay/bubbles/GhostRandom.tree", R"(GhostRandom from=gameplay/bubbles/RandomColor
+/// Has three animators, which play when their trigger "Change" is fired.
+const std::map<std::string, std::string> ghostWithAnimators = {
+    {"test/Change.tree",
+     "+Machine\n  trigger Change\n  state Still\n    to Changed when=Change\n  state Changed\n"},
+    // The two lists are named after the ghost's neighbours, which become opaque when the ghost fades.
+    {"gameplay/bubbles/GhostRandom.tree", R"(GhostRandom from=gameplay/bubbles/RandomColor
   +BubbleComponentGrumpyGhost transitionAnimationName=Change
-    transitionToOpaqueAnimations Red=Other Blue=Fades
-    transitionToTransparentAnimations Blue=Appears
-  new Other +Animator machine=test/Change
-  new Fades +Animator machine=test/Change
-  new Appears +Animator machine=test/Change
-)"}});
-  auto animatorsThatPlayed = [&level] {
-    std::string names;
-    for (const char* name : {"Other", "Fades", "Appears"})
-      if (level.Field(4, 1)
-              .CurrentBubble()
-              ->BubbleObject()
-              .Child(name)
-              ->Get<Engine::Animator>()
-              ->State()
-              .name == "Changed")
-        names += std::string(name) + ' ';
-    return names;
+    transitionToOpaqueAnimations Red=RedGhostFades Blue=BlueGhostFades
+    transitionToTransparentAnimations Blue=BlueGhostAppears
+  new RedGhostFades +Animator machine=test/Change
+  new BlueGhostFades +Animator machine=test/Change
+  new BlueGhostAppears +Animator machine=test/Change
+)"}};
+
+// The ghost (G) is blue (GhostColor2), and fades after two turns.
+TEST(GrumpyGhost, PlaysTheAnimatorOfItsColourWhenItChanges) {
+  PlayedLevel level("def G GhostColor2 Ethereal", R"(
+    2 2 4 4 1 1 3 3 2 2 1
+     . . . . G . . . 1 .
+    . . . . . . . . 4 . .)",
+                    ghostWithAnimators);
+  const auto hasPlayed = [&level](const char* animator) {
+    const Engine::SceneObject& ghost = level.Field(4, 1).CurrentBubble()->BubbleObject();
+    return ghost.Child(animator)->Get<Engine::Animator>()->State().name == "Changed";
   };
-  EXPECT_EQ(animatorsThatPlayed(), "Appears ")
-      << "a ghost that starts solid must play the animator for transparent neighbours";
-  for (int i = 0; i < 3; ++i) level.ShootColourTo(3, {i, 1});
-  EXPECT_EQ(animatorsThatPlayed(), "Fades Appears ")
-      << "a ghost that becomes see-through must play the animator for opaque neighbours";
+  EXPECT_TRUE(hasPlayed("BlueGhostAppears")) << "a ghost that starts solid must appear";
+  EXPECT_FALSE(hasPlayed("BlueGhostFades"));
+  for (int turn = 0; turn < 2; ++turn) level.ShootColourTo(3, {turn, 1});
+  EXPECT_TRUE(hasPlayed("BlueGhostFades"));
+  EXPECT_FALSE(hasPlayed("RedGhostFades"));
 }
 }  // namespace
 }  // namespace QIV::Gameplay::BubbleComponents

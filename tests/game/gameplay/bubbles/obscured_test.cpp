@@ -15,45 +15,59 @@ const BubbleComponentObscured& OilAt(const PlayedLevel& level, int column, int r
   return *level.Field(column, row).CurrentBubble()->GetBubbleComponent<BubbleComponentObscured>();
 }
 
-// A and C hide colours 1 and 3 under oil.
+/// Draws the rack like PlayedLevel::DrawRack, but with a small letter for each bubble of the top row whose
+/// oil has cleared, and a "?" where it is clearing.
+std::string DrawRackWithClearOil(PlayedLevel& level) {
+  std::string drawing = level.DrawRack();
+  for (int column = 0; column < 11; ++column) {
+    char& letter = drawing[2 * static_cast<std::size_t>(column)];
+    if (!std::isalpha(letter)) continue;
+    const States state = OilAt(level, column, 0).CurrentState();
+    if (state == States::Revealed)
+      letter = static_cast<char>(std::tolower(letter));
+    else if (state != States::Initialized)
+      letter = '?';
+  }
+  return drawing;
+}
+
+// A and C hide colours 1 and 3 under oil. When the oil has cleared, they are drawn as a and c.
 TEST(Oil, ClearsWhenAShotSettlesOrMatchesBesideIt) {
-  struct Case {
+  const struct {
     const char* name;
     int colour;
     PlayedLevel::Place to;
     const char* after;
-    std::vector<std::pair<PlayedLevel::Place, bool /*isClear*/>> oil;
-  };
-  const Case cases[] = {
-      {"a shot settles",
-       2,
-       {4, 1},
-       "2 2 4 4 1 A A C 2 C 1\n. . . . 2 . . . 1 .\n. . . . . . . . 4 . .",
-       {{{5, 0}, true}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
-      {"a shot matches what was hidden",
-       1,
-       {4, 1},
-       "2 2 4 4 . . . C 2 C 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . .",
-       {{{7, 0}, true}, {{9, 0}, false}}},
-      {"far from it nothing happens",
-       1,
-       {1, 1},
-       "2 2 4 4 1 A A C 2 C 1\n. 1 . . . . . . 1 .\n. . . . . . . . 4 . .",
-       {{{5, 0}, false}, {{6, 0}, false}, {{7, 0}, false}, {{9, 0}, false}}},
-  };
-  for (const Case& c : cases) {
+  } cases[] = {{"a shot settles beside the first A",
+                2,
+                {4, 1},
+                R"(
+                2 2 4 4 1 a A C 2 C 1
+                . . . . 2 . . . 1 .
+                . . . . . . . . 4 . .)"},
+               {"a shot matches both A, which are beside a C",
+                1,
+                {4, 1},
+                R"(
+                2 2 4 4 . . . c 2 C 1
+                . . . . . . . . 1 .
+                . . . . . . . . 4 . .)"},
+               {"a shot settles far away",
+                1,
+                {1, 1},
+                R"(
+                2 2 4 4 1 A A C 2 C 1
+                . 1 . . . . . . 1 .
+                . . . . . . . . 4 . .)"}};
+  for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     PlayedLevel level("def A OilBubbleColor1\ndef C OilBubbleColor3", R"(
-      2 2 4 4 1 A A C 2 C 1
-       . . . . . . . . 1 .
-      . . . . . . . . 4 . .)");
+                2 2 4 4 1 A A C 2 C 1
+                 . . . . . . . . 1 .
+                . . . . . . . . 4 . .)");
     level.ShootColourTo(c.colour, c.to);
-    EXPECT_EQ(level.DrawRack(), Rows(c.after));
+    EXPECT_EQ(DrawRackWithClearOil(level), Rows(c.after));
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-    for (auto [place, isClear] : c.oil)
-      EXPECT_EQ(OilAt(level, place.column, place.row).CurrentState(),
-                isClear ? States::Revealed : States::Initialized)
-          << "column " << place.column;
   }
 }
 
@@ -103,24 +117,35 @@ TEST(Oil, PlaysThePopSoundOnlyForAMatchAndOnlyOnce) {
   EXPECT_EQ(countPopSounds(), 1);
 }
 
-// The clip calls it after 0.5 seconds, long before durationForClearing has passed.
+// The oil (A) has a clip that calls OnAnimationFinished after half a second. Without this call, clearing
+// would take 20 seconds (durationForClearing).
 TEST(Oil, IsClearAsSoonAsItsAnimationCallsOnAnimationFinished) {
-  PlayedLevel level(
-      "def A OilBubbleColor1", "2 2 4 4 1 A A 3 2 2 1\n . . . . . . . . 1 .\n. . . . . . . . 4 . .",
-      {{"test/Oil.tree",
-        "+Machine\n  trigger Obscured\n  trigger Clear\n  state Covered\n    to Clearing when=Clear\n"
-        "  state Clearing clip=Clearing\n  clip Clearing\n    event 0.5 ..:OnAnimationFinished\n"},
-       {"gameplay/bubbles/OilBubbleRandom.tree",
-        "OilBubbleRandom from=gameplay/bubbles/RandomColor\n"
-        "  +BubbleComponentObscured obscuredLayerAnimator=Graphics durationForClearing=20\n"
-        "  Graphics +Animator machine=test/Oil\n"}});
+  const std::string animation = R"(+Machine
+  trigger Obscured
+  trigger Clear
+  state Covered
+    to Clearing when=Clear
+  state Clearing clip=Clearing
+  clip Clearing
+    event 0.5 ..:OnAnimationFinished
+)";
+  const std::string oil = R"(OilBubbleRandom from=gameplay/bubbles/RandomColor
+  +BubbleComponentObscured obscuredLayerAnimator=Graphics durationForClearing=20
+  Graphics +Animator machine=test/Oil
+)";
+  PlayedLevel level("def A OilBubbleColor1", R"(
+    2 2 4 4 1 A A 3 2 2 1
+     . . . . . . . . 1 .
+    . . . . . . . . 4 . .)",
+                    {{"test/Oil.tree", animation}, {"gameplay/bubbles/OilBubbleRandom.tree", oil}});
+  const BubbleComponentObscured& firstOil = OilAt(level, 5, 0);
   double secondsOfClearing = 0;
   level.EachFrame = [&] {
-    if (OilAt(level, 5, 0).CurrentState() == States::Revealing) secondsOfClearing += level.frame;
+    if (firstOil.CurrentState() == States::Revealing) secondsOfClearing += level.frame;
   };
-  level.ShootColourTo(2, {4, 1});
+  level.ShootColourTo(2, {4, 1});  // settles below the first oil
   EXPECT_NEAR(secondsOfClearing, 0.5, 0.05);
-  EXPECT_EQ(OilAt(level, 5, 0).CurrentState(), States::Revealed);
+  EXPECT_EQ(firstOil.CurrentState(), States::Revealed);
 }
 
 // A shot that settles beside oil (A) clears it.

@@ -7,44 +7,53 @@ namespace QIV::Gameplay {
 namespace {
 
 // A big bubble (A) covers seven fields. A proxy is in each of them except the centre.
-TEST(ProxyBubble, PassesEventsAndQuestionsOnToTheBigBubbleThatCoversItsField) {
+TEST(ProxyBubble, AnswersForTheBigBubbleThatCoversItsField) {
+  PlayedLevel level("def A AnimalBubbleR2", R"(
+    1 1 2 2 4 4 4 3 1 1 2
+     . . 3 3 . . . . . .
+    . . . . . . . . . . .
+     . . A . . . . . . .
+    . . . . . . . . . . .)");
+  RackHexField &centre = level.Field(2, 3), &leftOfCentre = level.Field(1, 3);
+  IBubble& bigBubble = *centre.CurrentBubble();
+  const auto& proxy = dynamic_cast<const ProxyBubble&>(*leftOfCentre.CurrentBubble());
+  EXPECT_EQ(proxy.ActualBubble(), &bigBubble);
+  EXPECT_EQ(proxy.ParentHexField(), &centre);
+  EXPECT_EQ(proxy.GetBubbleComponent<IBubble>(), &bigBubble);
+  EXPECT_EQ(proxy.GetBubbleComponents<IBubble>(), std::vector{&bigBubble});
+
+  leftOfCentre.DestroyBubble(/*triggerMatchedParticles=*/false);
+  EXPECT_FALSE(centre.CurrentBubble()) << "the whole bubble must be destroyed";
+  EXPECT_EQ(proxy.ActualBubble(), nullptr) << "a proxy in its pool must not refer to a bubble";
+}
+
+// Listeners of a proxy hear the events of its big bubble (A), and the other way round.
+TEST(ProxyBubble, SharesTheEventsOfItsBigBubbleAndKeepsItsListenersForTheNextOne) {
+  int abortedAnimations = 0;
+  struct Listener : Engine::Tracked {
+    std::vector<RackHexField*> centresOfDestroyed;
+    void BubbleDestroyed(RackHexField* centre) { centresOfDestroyed.push_back(centre); }
+  } listener;
   PlayedLevel level("def A AnimalBubbleR2", R"(
     1 1 2 2 4 4 4 3 1 1 2
      . . 3 3 . . 4 4 . .
     . . . . . . . . . . .
      . . A . . . . A . .
     . . . . . . . . . . .)");
-  IBubble& first = *level.Field(2, 3).CurrentBubble();
-  IBubble& second = *level.Field(7, 3).CurrentBubble();
-  RackHexField& covered = level.Field(1, 3);
-  auto& proxy = dynamic_cast<ProxyBubble&>(*covered.CurrentBubble());
-  EXPECT_EQ(proxy.ActualBubble(), &first);
-  EXPECT_EQ(proxy.ParentHexField(), &level.Field(2, 3))
-      << "the parent must be the big bubble's centre, not the covered field";
-  EXPECT_EQ(proxy.GetBubbleComponent<IBubble>(), &first);
-  EXPECT_EQ(proxy.GetBubbleComponents<IBubble>(), std::vector{&first});
-
-  struct Listener : Engine::Tracked {
-    int aborted = 0;
-    std::vector<RackHexField*> destroyed;  // by their centres
-    void Abort() { ++aborted; }
-    void Destroyed(RackHexField* center) { destroyed.push_back(center); }
-  } listener;
-  proxy.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Listener::Destroyed>(&listener));
-  first.OnBubbleNeedsToAbortImpactAnimation().RegisterListener(Engine::Listen<&Listener::Abort>(&listener));
+  RackHexField &firstCentre = level.Field(2, 3), &secondCentre = level.Field(7, 3);
+  IBubble& second = *secondCentre.CurrentBubble();
+  auto& proxy = dynamic_cast<ProxyBubble&>(*level.Field(1, 3).CurrentBubble());
+  firstCentre.CurrentBubble()->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
+      [&] { ++abortedAnimations; });
   proxy.OnBubbleNeedsToAbortImpactAnimation().CallListeners();
-  EXPECT_EQ(listener.aborted, 1);
-  covered.DestroyBubble(/*triggerMatchedParticles=*/false);
-  EXPECT_EQ(listener.destroyed, std::vector{&level.Field(2, 3)});
-  EXPECT_FALSE(level.Field(2, 3).CurrentBubble());
-  EXPECT_EQ(proxy.ActualBubble(), nullptr) << "a proxy in its pool must not refer to a bubble";
+  EXPECT_EQ(abortedAnimations, 1);
 
-  // The proxy is reused for another bubble, and keeps its listeners.
-  proxy.AssignActualBubble(&second);
-  RackHexField* centre = nullptr;
-  second.Destroyed(centre);  // sets `centre` to the field that held the bubble
-  EXPECT_EQ(listener.destroyed, (std::vector{&level.Field(2, 3), &level.Field(7, 3)}));
-  EXPECT_EQ(centre, &level.Field(7, 3));
+  proxy.OnAboutToBeDestroyed().RegisterListener(Engine::Listen<&Listener::BubbleDestroyed>(&listener));
+  firstCentre.DestroyBubble(/*triggerMatchedParticles=*/false);
+  EXPECT_EQ(listener.centresOfDestroyed, std::vector{&firstCentre});
+  proxy.AssignActualBubble(&second);  // as if the pool had placed the proxy beside the second bubble
+  secondCentre.DestroyBubble(/*triggerMatchedParticles=*/false);
+  EXPECT_EQ(listener.centresOfDestroyed, (std::vector{&firstCentre, &secondCentre}));
 }
 }  // namespace
 }  // namespace QIV::Gameplay

@@ -24,33 +24,30 @@ std::map<std::string, std::string> SpawnerWith(const std::string& settings) {
 }
 
 TEST(Spawner, SpawnsThreeBubblesEveryThirdTurn) {
+  int spawnings = 0;
   PlayedLevel level("def S Spawner", R"(
     1 1 2 2 3 3 4 4 1 1 2
      3 3 4 4 1 1 2 2 3 3
     . . . . . S . . . . .)");
-  struct SpawnCounter : Engine::Tracked {
-    void AnimationRequested(AnimationRequest request) {
-      count += request.event == BubbleEvent::OnSpawnerSpawns;
-    }
-    int count = 0;
-  } spawns;
-  level.Field(5, 2)
-      .CurrentBubble()
-      ->GetBubbleComponent<BubbleComponentSpawner>()
-      ->OnNeedsAnimation.RegisterListener(Engine::Listen<&SpawnCounter::AnimationRequested>(&spawns));
-  auto countPlainBubbles = [&] {
-    const std::string shape = WithoutColours(level.DrawRack());
-    return std::count(shape.begin(), shape.end(), 'o');
-  };
-  const auto before = countPlainBubbles();
-  const PlayedLevel::Place shots[] = {{0, 2}, {10, 2}, {1, 2}, {9, 2}, {0, 3}, {9, 3}};
+  auto& spawner = *level.Field(5, 2).CurrentBubble()->GetBubbleComponent<BubbleComponentSpawner>();
+  spawner.OnNeedsAnimation.RegisterListener([&](AnimationRequest request) {
+    if (request.event == BubbleEvent::OnSpawnerSpawns) ++spawnings;
+  });
+  const auto countPlainBubbles = [&] { return std::ranges::count(WithoutColours(level.DrawRack()), 'o'); };
+  const auto bubblesAtStart = countPlainBubbles();
+
+  // These shots match nothing.
+  const std::pair<int, PlayedLevel::Place> shots[] = {{1, {0, 2}}, {4, {10, 2}}, {1, {1, 2}},
+                                                      {4, {9, 2}}, {1, {0, 3}},  {4, {9, 3}}};
   for (int turn = 1; turn <= 6; ++turn) {
     SCOPED_TRACE(turn);
-    level.ShootColourTo(turn % 2 ? 1 : 4, shots[turn - 1]);
-    EXPECT_EQ(spawns.count, turn / 3);
+    const auto& [colour, place] = shots[turn - 1];
+    level.ShootColourTo(colour, place);
+    EXPECT_EQ(spawnings, turn / 3);
+    // Later, shots may pop spawned bubbles, which have random colours.
     if (turn <= 3) {
-      const int shotsSoFar = turn, spawned = turn == 3 ? 3 : 0;
-      EXPECT_EQ(countPlainBubbles(), before + shotsSoFar + spawned) << level.DrawRack();
+      const int spawnedBubbles = turn == 3 ? 3 : 0;
+      EXPECT_EQ(countPlainBubbles(), bubblesAtStart + turn + spawnedBubbles) << level.DrawRack();
     }
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
@@ -86,7 +83,7 @@ TEST(Spawner, SpawnsBubblesBesideItselfWhereTheyAreHeld) {
          o . . . o o . . . o
         o . . . . S . . . . .)",
        3},
-      {"the turn waits for the delay before spawning",
+      {"spawns as many bubbles as the settings say, after a delay",
        "spawnerTurnAmount=1 spawnerSpawnRadius=2 spawnerAmountOfBubblesToSpawn=4 delayBeforeSpawning=0.5",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
@@ -110,6 +107,21 @@ TEST(Spawner, SpawnsBubblesBesideItselfWhereTheyAreHeld) {
   }
 }
 
+TEST(Spawner, HoldsTheNextShotDuringDelayBeforeSpawning) {
+  const auto secondsOfTurn = [](const std::string& delay) {
+    PlayedLevel level("def S Spawner", R"(
+      1 1 2 2 3 3 4 4 1 1 2
+       . . . . 1 2 . . . .
+      . . . . . S . . . . .)",
+                      SpawnerWith("spawnerTurnAmount=1 delayBeforeSpawning=" + delay));
+    double seconds = 0;
+    level.EachFrame = [&] { seconds += level.frame; };
+    level.ShootColourTo(4, {0, 1});
+    return seconds;
+  };
+  EXPECT_NEAR(secondsOfTurn("2") - secondsOfTurn("0"), 2, 0.1);
+}
+
 TEST(Spawner, SpawnsNothingAfterItWasDestroyed) {
   PlayedLevel level("def S Spawner", R"(
     1 1 2 2 3 3 4 4 1 1 2
@@ -124,17 +136,17 @@ TEST(Spawner, SpawnsNothingAfterItWasDestroyed) {
      4 . . . 1 2 . . . .)"));
 }
 
+// The spawner hangs so low that its new bubbles need more rows.
 TEST(Spawner, TheRackGrowsAndScrollsForSpawnedBubbles) {
-  // The spawner hangs so low that its new bubbles need more rows.
   std::string rack;
   for (int i = 0; i < 7; ++i) rack += "1 1 2 2 3 3 4 4 1 1 2\n 3 3 4 4 1 1 2 2 3 3\n";
   PlayedLevel level("def S Spawner", rack + ". . . . . S . . . . .\n",
                     SpawnerWith("spawnerTurnAmount=1 spawnerSpawnRadius=3 spawnerAmountOfBubblesToSpawn=8"));
-  for (int turn = 0; turn < 8; ++turn)
-    level.ShootColourAtAngle(1 + turn % 4, static_cast<float>(turn * 11 - 40));
-  constexpr int lowestRowInReach = 16;  // two below the spawner
-  EXPECT_GT(level.Service().Rack().LowestNotEmptyRow(), lowestRowInReach)
-      << "shots must have settled below the spawned bubbles";
+  const std::size_t fieldsAtStart = level.Service().Rack().Fields().size();
+  const float heightAtStart = level.Field(0, 0).GetTransform().Position().y;
+  for (int turn = 0; turn < 16; ++turn) level.ShootSomewhere(/*number=*/turn);
+  EXPECT_GT(level.Service().Rack().Fields().size(), fieldsAtStart);
+  EXPECT_GT(level.Field(0, 0).GetTransform().Position().y, heightAtStart) << "the rack must have scrolled up";
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
 }
 
@@ -218,16 +230,15 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCoverWhenTheCoverIsDestroyed) {
     if (c.shots.empty()) {
       EXPECT_TRUE(level.Field(4, 3).DestroyBubble(/*triggerMatchedParticles=*/false));
       level.world.Step();
-      level.Service().Rack().EndTurnAfterSacrifice();
-      level.PlayUntilReady();
+      level.EndTurnWithoutShot();
     }
     EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(c.after))) << level.DrawRack();
     EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
   }
 }
 
-// The cover (D) spawns bubbles in its neighbouring fields, too (coverRadius=2). In the result, "o" is a plain
-// bubble of any colour.
+// The shot destroys the cover (D), which then spawns bubbles in its own field and around it (coverRadius=2).
+// In the result, "o" is a plain bubble of any colour, and "+" a field that the big animal (B) covers.
 TEST(SpawnerUnderCover, ReplacesNoAnimalsAndBigBubblesBesideItsCover) {
   PlayedLevel level("def D WoodBubbleLevel1\ndef N AnimalBubbleR1\ndef B AnimalBubbleR2", R"(
     1 1 2 2 4 4 4 2 1 1 2

@@ -28,37 +28,46 @@ TEST(BubbleTypes, KnowTheirTemplateAndWhetherTheirColourIsRandom) {
   }
 }
 
-// A level lists its colours. Color1 is the first colour of the list, and so on.
+// A level lists its colours. The type Color1 stands for the first one, and so on. Repeated colours don't
+// count.
 TEST(BubbleColorTypeConverter, ConvertsBetweenColoursAndTheirNumbersInTheLevel) {
   using enum BubbleColor;
-  BubbleColorTypeConverter c(std::vector{Purple, Red, Purple, Blue});
-  EXPECT_EQ(c.AmountOfColorTypesAvailableInThisLevel(), 3);
-  EXPECT_EQ(c.AvailableBubbleColorsInThisLevel().size(), 4u);
+  const std::vector coloursOfLevel{Purple, Red, Purple, Blue};
+  BubbleColorTypeConverter converter(coloursOfLevel);
+  EXPECT_EQ(converter.AmountOfColorTypesAvailableInThisLevel(), 3);
+  EXPECT_EQ(converter.AvailableBubbleColorsInThisLevel(), coloursOfLevel);
 
   // From types to colours
-  EXPECT_EQ(c.Convert(Color1), Purple);
-  EXPECT_EQ(c.Convert(GhostColor3), Blue);
-  EXPECT_EQ(c.Convert(Color4), BubbleColor::None);
-  EXPECT_EQ(c.Convert(OilBubbleRandom), Random);
-  EXPECT_EQ(c.Convert(FireBall), BubbleColor::None);
+  EXPECT_EQ(converter.Convert(Color1), Purple);
+  EXPECT_EQ(converter.Convert(GhostColor3), Blue);
+  EXPECT_EQ(converter.Convert(Color4), BubbleColor::None);
+  EXPECT_EQ(converter.Convert(OilBubbleRandom), Random);
+  EXPECT_EQ(converter.Convert(FireBall), BubbleColor::None);
 
-  // From colours to types, which can keep the kind of another type
-  EXPECT_EQ(c.Convert(Red), Color2);
-  EXPECT_EQ(c.Convert(Green), BubbleType::None);
-  EXPECT_EQ(c.Convert(OilBubbleColor3, Purple), OilBubbleColor1);
-  EXPECT_EQ(c.Convert(GhostColor2, Random), GhostRandom);
-  EXPECT_EQ(c.Convert(Color2, Green), BubbleType::None);
-  EXPECT_EQ(c.Convert(FireBall, Red), FireBall);
+  // From colours to types
+  EXPECT_EQ(converter.Convert(Red), Color2);
+  EXPECT_EQ(converter.Convert(Green), BubbleType::None);
 
-  // Types with a colour that the level lacks are invalid.
-  EXPECT_FALSE(c.CheckIfBubbleTypeIsValidForThisLevel(Color5));
-  EXPECT_FALSE(c.CheckIfBubbleTypeIsValidForThisLevel(BubbleType::None, false));
-  EXPECT_TRUE(c.CheckIfBubbleTypeIsValidForThisLevel(Wheel));
-  EXPECT_FALSE(c.CheckIfBubbleTypeIsAColor(RandomColor, true));
+  // From a bubble's type to the same kind of bubble in another colour
+  EXPECT_EQ(converter.Convert(OilBubbleColor3, Purple), OilBubbleColor1);
+  EXPECT_EQ(converter.Convert(GhostColor2, Random), GhostRandom);
+  EXPECT_EQ(converter.Convert(Color2, Green), BubbleType::None);
+  EXPECT_EQ(converter.Convert(FireBall, Red), FireBall);
+
+  converter.SetColors(std::vector{Red, Purple});
+  EXPECT_EQ(converter.Convert(Color1), Red);
+}
+
+TEST(BubbleColorTypeConverter, KnowsWhichTypesAreColoursAndValidInTheLevel) {
+  const BubbleColorTypeConverter converter(std::vector{BubbleColor::Red, BubbleColor::Blue});
+  EXPECT_TRUE(converter.CheckIfBubbleTypeIsValidForThisLevel(Color2));
+  EXPECT_FALSE(converter.CheckIfBubbleTypeIsValidForThisLevel(Color3)) << "the level has only two colours";
+  EXPECT_TRUE(converter.CheckIfBubbleTypeIsValidForThisLevel(Wheel));
+  EXPECT_FALSE(converter.CheckIfBubbleTypeIsValidForThisLevel(None, /*typeNoneIsValid=*/false));
+  EXPECT_FALSE(converter.CheckIfBubbleTypeIsAColor(RandomColor, /*randomIsNotAColor=*/true));
+
   EXPECT_TRUE(BubbleColorTypeConverter::EqualColors(Color2, GhostColor2));
   EXPECT_FALSE(BubbleColorTypeConverter::EqualColors(RandomColor, GhostRandom));
-  c.SetColors(std::vector{Red, Purple});
-  EXPECT_EQ(c.Convert(Color1), Red);
 }
 
 }  // namespace

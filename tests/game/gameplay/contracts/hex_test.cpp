@@ -11,48 +11,74 @@ using namespace HexOrientation;
 using enum HexOrientation::Direction;
 using Engine::Vec2, Engine::Vec3;
 
-// Degrees count clockwise from straight up. Each direction covers 60 of them, and UpRight begins at 0. The
-// preferred direction also gets vectors just beside its range, and the avoided one none.
-TEST(HexOrientation, FindsTheDirectionOfAVectorAndRespectsPreferences) {
-  struct {
-    float degrees;
-    Direction preferred, avoid, expected;
-  } cases[] = {{0, Undefined, Undefined, UpRight}, {90, Undefined, Undefined, Right},
-               {270, Undefined, Undefined, Left},  {359, Undefined, Undefined, UpLeft},
-               {355, UpRight, Undefined, UpRight}, {345, UpRight, Undefined, UpLeft},
-               {65, UpRight, Undefined, UpRight},  {75, UpRight, Undefined, Right},
-               {355, UpRight, UpRight, UpLeft},    {30, Undefined, UpRight, UpLeft},
-               {270, Undefined, Left, DownLeft}};
-  for (auto& c : cases) {
-    SCOPED_TRACE(c.degrees);
-    const float radians = glm::radians(c.degrees);
-    EXPECT_EQ(ToDirection({std::sin(radians), std::cos(radians)}, {0, 1}, c.preferred, c.avoid), c.expected);
-  }
-  EXPECT_EQ(WrapDirection(-7), DownLeft);
-  EXPECT_EQ(Invert(UpLeft), DownRight);
+/// `degrees` count clockwise from straight up.
+Vec2 VectorAtAngle(float degrees) {
+  return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
+}
+
+// Each of the six directions covers 60 degrees. UpRight, for example, covers those from 0 to 60.
+TEST(HexOrientation, FindsTheDirectionOfAVector) {
+  EXPECT_EQ(ToDirection(VectorAtAngle(0)), UpRight);
+  EXPECT_EQ(ToDirection(VectorAtAngle(90)), Right);
+  EXPECT_EQ(ToDirection(VectorAtAngle(270)), Left);
+  EXPECT_EQ(ToDirection(VectorAtAngle(359)), UpLeft);
   for (Direction d : AllDirections) EXPECT_EQ(ToDirection(ToVector2(d)), d);
 }
 
-TEST(HexMath, ConvertsFieldsBetweenAllCoordinateSystemsAndBack) {
-  // The three cube coordinates of a field add up to 0, also after rounding. The last one is its row.
-  EXPECT_EQ(OffsetToCube({3, 5}), IntVector3(1, -6, 5));
+// UpRight covers the angles from 0 to 60 degrees.
+TEST(HexOrientation, APreferredDirectionAlsoGetsVectorsUpToTenDegreesBesideIt) {
+  const auto preferUpRight = [](float degrees) {
+    return ToDirection(VectorAtAngle(degrees), /*up=*/{0, 1}, /*preferred=*/UpRight);
+  };
+  EXPECT_EQ(preferUpRight(345), UpLeft);
+  EXPECT_EQ(preferUpRight(355), UpRight);
+  EXPECT_EQ(preferUpRight(65), UpRight);
+  EXPECT_EQ(preferUpRight(75), Right);
+}
+
+TEST(HexOrientation, AVectorInAnAvoidedDirectionGetsTheNextOneAnticlockwise) {
+  const auto avoid = [](Direction avoided, float degrees, Direction preferred = Undefined) {
+    return ToDirection(VectorAtAngle(degrees), /*up=*/{0, 1}, preferred, avoided);
+  };
+  EXPECT_EQ(avoid(UpRight, 30), UpLeft);
+  EXPECT_EQ(avoid(Left, 270), DownLeft);
+  EXPECT_EQ(avoid(UpRight, 355, /*preferred=*/UpRight), UpLeft) << "avoiding must count more than preferring";
+}
+
+TEST(HexOrientation, NumbersItsDirectionsClockwiseFromTheLeft) {
+  EXPECT_EQ(WrapDirection(0), Left);
+  EXPECT_EQ(WrapDirection(-1), DownLeft);
+  EXPECT_EQ(WrapDirection(-1 - 6), DownLeft) << "six steps must lead back to the same direction";
+  EXPECT_EQ(Invert(UpLeft), DownRight);
+}
+
+// The three cube coordinates of a field add up to 0, also after rounding. The last one is its row.
+TEST(HexMath, FindsTheCubeCoordinatesOfAField) {
+  EXPECT_EQ(OffsetToCube(/*column and row*/ {3, 5}), IntVector3(1, -6, 5));
   EXPECT_EQ(OffsetToCube({0, -1}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.4f, 0.3f, -0.7f}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.1f, 0.4f, -0.5f}), IntVector3(0, 0, 0));
-  const AxialBasicVectors steps(GetWidth(2 * 47));
-  EXPECT_FLOAT_EQ(AxialHex(steps.q.x, 94, 1, 2).SideLength(), 47)
-      << "a side must be as long as the distance from the centre to a corner";
+}
+
+TEST(HexMath, ConvertsFieldsBetweenAllCoordinateSystemsAndBack) {
+  constexpr float outerRadius = 47;  // pixels from the centre of a field to a corner
+  const float fieldWidth = GetWidth(/*height=*/2 * outerRadius);
+  const AxialHex hex(fieldWidth, /*pixelWidth=*/fieldWidth, /*q=*/0, /*r=*/0);
+  EXPECT_FLOAT_EQ(hex.SideLength(), outerRadius) << "a side of a hexagon must be as long as its outer radius";
+
+  const AxialBasicVectors steps(fieldWidth);
   int index = 0;
   for (int row = 0; row < 20; ++row)
     for (int column = 0; column < ColumnsOf(row); ++column, ++index) {
       const IntVector2 field(column, row);
+      EXPECT_EQ(FlatIndex(column, row), index);
       EXPECT_EQ(CubeToOffset(OffsetToCube(field)), field);
       EXPECT_EQ(AxialHexToOffset(OffsetToAxialHex(field)), field);
-      const Vec2 pixel = OffsetToPixel(field, 47), axial(OffsetToAxialHex(field));
-      EXPECT_LT(glm::distance(axial.x * steps.q + axial.y * steps.r, pixel), 0.01f);
-      // Another pixel of the same field
-      EXPECT_EQ(PixelToOffset(pixel.x + 30, pixel.y - 20, 47), field);
-      EXPECT_EQ(FlatIndex(column, row), index);
+
+      const Vec2 centre = OffsetToPixel(field, outerRadius), axial(OffsetToAxialHex(field));
+      EXPECT_LT(glm::distance(axial.x * steps.q + axial.y * steps.r, centre), 0.01f);
+      const Vec2 pixelNearEdge = centre + Vec2(30, -20);
+      EXPECT_EQ(PixelToOffset(pixelNearEdge.x, pixelNearEdge.y, outerRadius), field);
     }
 }
 

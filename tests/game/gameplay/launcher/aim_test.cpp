@@ -19,40 +19,51 @@ LauncherPreviewPathRenderer& AimLineOf(PlayedLevel& level) {
   return *level.Service().LauncherOfLevel().Object().Child("Aim")->Get<LauncherPreviewPathRenderer>();
 }
 
-TEST(AimLine, EndsAtABubbleBelowTheHudOrSoonAfterAWall) {
+TEST(AimLine, EndsWhereTheShotTouchesABubble) {
+  PlayedLevel level("", tower);
+  level.AimAtAngle(0);
+  const auto& points = AimLineOf(level).PreviewPoints();
+  ASSERT_EQ(points.size(), 2u);
+  const float lowestBubble = level.Field(5, 4).GetTransform().Position().y;
+  EXPECT_NEAR(lowestBubble - points[1].y, 1.35f, 0.05f) << "a little more than the width of a bubble";
+}
+
+TEST(AimLine, IsShortAfterAWallUnlessThePlayerHasTheBoostForALongerOne) {
   PlayedLevel level("", tower);
   const auto& points = AimLineOf(level).PreviewPoints();
-  // The line ends where the shot touches the lowest bubble, a little more than a bubble's width below its
-  // centre.
-  level.AimAtAngle(0);
-  ASSERT_EQ(points.size(), 2u);
-  EXPECT_NEAR(level.Field(5, 4).GetTransform().Position().y - points[1].y, 1.35f, 0.05f);
-
-  // After a wall, it is short unless the player has the boost for a longer one.
   level.AimAtAngle(60);
-  ASSERT_EQ(points.size(), 3u);
+  ASSERT_EQ(points.size(), 3u) << "the line must have a start, a point at the wall, and an end";
   EXPECT_LT(glm::distance(points[1], points[2]), 4);
+
+  constexpr int lengthWithBoost = 9;
   level.Service().Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
-      ItemType::AimLineExtension, /*grantedInGamePlus=*/9);
+      ItemType::AimLineExtension, lengthWithBoost);
   level.AimAtAngle(60);
   ASSERT_EQ(points.size(), 3u);
   EXPECT_GT(glm::distance(points[1], points[2]), 8);
+}
 
+TEST(AimLine, ShowsFourBouncesOfAFireball) {
+  PlayedLevel level("", tower);
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.AimAtAngle(74);
-  EXPECT_EQ(points.size(), 6u) << "a fireball's aim line must use all its points";
+  EXPECT_EQ(AimLineOf(level).PreviewPoints().size(), /*start*/ 1u + /*bounces*/ 4u + /*end*/ 1u);
+}
 
-  // It ends below the HUD, at nine tenths of the screen's height, if the rack is higher.
-  std::string tall = "1 1 2 2 3 3 4 4 1 1 2\n";
-  for (int i = 0; i < 12; ++i) tall += "3 . . . . . . . . .\n4 . . . . . . . . . .\n";
+TEST(AimLine, EndsBelowTheHudIfTheShotWouldFlyHigher) {
+  std::string rackWithGap = "1 1 2 2 3 3 4 4 1 1 2\n";
+  for (int i = 0; i < 12; ++i) rackWithGap += " 3 . . . . . . . . .\n4 . . . . . . . . . .\n";
+  PlayedLevel level("", rackWithGap);
+  const auto& points = AimLineOf(level).PreviewPoints();
   for (const int height : screenHeights) {
     SCOPED_TRACE(height);
     Engine::Screen::SetSize(1080, height);
-    level.Start("", tall);
+    level.Start("", rackWithGap);
     level.AimAtAngle(10);
     ASSERT_EQ(points.size(), 2u);
+    constexpr float lowerEdgeOfHud = 0.9f;  // as a fraction of the screen's height
     const Engine::Vec3 end = level.Service().GameplayCamera()->WorldToViewport(points[1]);
-    EXPECT_NEAR(end.y, 0.9f, 0.001f);
+    EXPECT_NEAR(end.y, lowerEdgeOfHud, 0.001f);
   }
 }
 

@@ -49,19 +49,17 @@ TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadA
   Vexo::TimeManager::Instance();
   const struct {
     const char* name;
-    Finger down;
-    double seconds;
-    Finger end;
-    Answer whenReady;   // the launcher is ready while the finger is down
-    Answer whenLifted;  // the finger is lifted before that
-  } cases[] = {{"a tap", onRack, 0.1, onRack, Answer::Nothing, Answer::Nothing},
-               {"a finger that rests", onRack, 0.3, onRack, Answer::Aim, Answer::Nothing},
-               {"a quick aim", onRack, 0.1, onWaitingBubble, Answer::Aim, Answer::Nothing},
-               {"a finger on a waiting bubble", onWaitingBubble, 0.3, onWaitingBubble, Answer::Nothing,
+    Finger down, end;
+    double seconds;  // between them
+    Answer whenLauncherIsReady, whenLiftedBefore;
+  } cases[] = {{"a tap", onRack, onRack, 0.1, Answer::Nothing, Answer::Nothing},
+               {"a finger that rests", onRack, onRack, 0.3, Answer::Aim, Answer::Nothing},
+               {"a quick aim", onRack, onWaitingBubble, 0.1, Answer::Aim, Answer::Nothing},
+               {"a finger on a waiting bubble", onWaitingBubble, onWaitingBubble, 0.3, Answer::Nothing,
                 Answer::LoadBubble},
-               {"a finger that leaves a waiting bubble", onWaitingBubble, 0.3, onRack, Answer::Nothing,
+               {"a finger that leaves a waiting bubble", onWaitingBubble, onRack, 0.3, Answer::Nothing,
                 Answer::Nothing},
-               {"a finger on the HUD", onHud, 0.3, onRack, Answer::Nothing, Answer::Nothing}};
+               {"a finger on the HUD", onHud, onRack, 0.3, Answer::Nothing, Answer::Nothing}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     AimingTouch touch;
@@ -69,8 +67,12 @@ TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadA
     world.Play(c.seconds);
     EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/false),
               Answer::Nothing);
-    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/true), c.whenReady);
-    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/true, /*launcherIsReady=*/false), c.whenLifted);
+
+    AimingTouch liftedTouch = touch;
+    EXPECT_EQ(liftedTouch.UpdateEarlyFinger(c.end.at, /*isLifted=*/true, /*launcherIsReady=*/false),
+              c.whenLiftedBefore);
+    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/true),
+              c.whenLauncherIsReady);
   }
 }
 

@@ -29,24 +29,38 @@ std::string LoadedBubbles(PlayedLevel& level) {
   return text;
 }
 
+/// Takes the first bubble away, as a shot does, and reloads.
+void TakeFirstBubbleAndReload(LauncherComponents::LauncherBubbleHolder& holder) {
+  holder.Dequeue()->Despawn();
+  holder.RefillSlots();
+}
+
+float XOfSecondSlot(const PlayedLevel& level) {
+  const auto& slots = level.Service().LauncherOfLevel().BubbleHolder().Slots();
+  return slots[1].Anchor()->GetTransform().Position().x;
+}
+
 TEST(HopperBubbleProbabilities, MakeAColourRarerAfterItWasDrawnOrHasLeftTheRack) {
   using enum BubbleColor;
+  constexpr int startWeight = 100 / 4, reduction = 15, gainOfOtherColours = reduction / 3;
   Engine::TestWorld world({{"Chances.tree", "+HopperBubbleProbabilities probabilityReduction=15"}});
   const auto chances = Engine::Load<HopperBubbleProbabilities>("Chances");
-  const std::vector all{Red, Blue, Green, Yellow};  // each with a weight of 25 at first
-  const BubbleColorTypeConverter converter(all);
+  const std::vector allColours{Red, Blue, Green, Yellow};
+  const BubbleColorTypeConverter converter(allColours);
   chances->Initialize(converter);
-  const BubbleColor drawn =
-      converter.Convert(chances->AssignRandomBubbleColorToBubbleType(BubbleType::RandomColor, all, Red));
-  // The drawn colour loses 15, and the three others share them.
-  for (BubbleColor color : all) EXPECT_EQ(chances->Weight(color), color == drawn ? 10 : 30);
+  const BubbleColor drawnColour = converter.Convert(chances->AssignRandomBubbleColorToBubbleType(
+      BubbleType::RandomColor, /*onRack=*/allColours, /*fallbackColor=*/Red));
+  for (const BubbleColor colour : allColours)
+    EXPECT_EQ(chances->Weight(colour),
+              colour == drawnColour ? startWeight - reduction : startWeight + gainOfOtherColours);
 
-  // Red isn't on the rack any more, so a red bubble is replaced by another colour.
+  // Red (Color1) has left the rack, so a red bubble gets another colour. Before each draw, red loses its
+  // weight. After the draw, it gains as much as the other colours that weren't drawn.
+  const std::vector coloursOnRack{Blue, Green, Yellow};
   for (int i = 0; i < 50; ++i) {
-    EXPECT_NE(chances->AssignRandomBubbleColorToBubbleType(BubbleType::Color1, {Blue, Green, Yellow}, Red),
+    EXPECT_NE(chances->AssignRandomBubbleColorToBubbleType(BubbleType::Color1, coloursOnRack, Red),
               BubbleType::Color1);
-    EXPECT_LE(chances->Weight(Red), 5)
-        << "a colour that is not on the rack may only gain its share of one draw";
+    EXPECT_LE(chances->Weight(Red), gainOfOtherColours);
   }
 }
 
@@ -78,8 +92,7 @@ TEST(LauncherBubbleHolder, SeldomHandsOutAColourThatHasLeftTheRack) {
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
   int bubblesOfMissingColours = 0;
   for (int turn = 1; turn <= 90; ++turn) {
-    holder.Dequeue()->Despawn();
-    holder.RefillSlots(0);
+    TakeFirstBubbleAndReload(holder);
     bubblesOfMissingColours += holder.FirstSlot().Bubble()->Type() != BubbleType::Color3;
   }
   EXPECT_LE(bubblesOfMissingColours, 1);
@@ -99,21 +112,19 @@ struct RedHopper : IHopperForLauncher {
   int draws = 0;
 };
 
-// RedHopper counts how often it is asked for another colour, and always returns red. The rack has only green.
+// The rack has only green bubbles (3), but RedHopper returns only red ones. So whenever the holder checks a
+// loaded bubble, it asks RedHopper for another colour. RedHopper counts these requests in `draws`.
 TEST(LauncherBubbleHolder, ChecksTheColourOfEachBubbleThatMovesForwardOrIsNew) {
   RedHopper hopper;
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
   holder.Inject(hopper, level.Service(), level.Service().Rack());
-  for (int reload = 0; reload < 2; ++reload) {
-    hopper.draws = 0;
-    holder.Dequeue()->Despawn();
-    holder.RefillSlots(0);
-  }
-  // As red is never on the rack, each check asks again: before the move, after it, and at the end.
-  constexpr int forMovedBubble = 3, forNewBubble = 2;
-  EXPECT_EQ(hopper.draws, forMovedBubble + forNewBubble)
-      << "a reload must check the bubble that moves forward and the new one";
+  TakeFirstBubbleAndReload(holder);  // now both bubbles are from RedHopper
+  hopper.draws = 0;
+  TakeFirstBubbleAndReload(holder);
+  // The holder checks all its bubbles before one moves forward, after a new one has come, and at the end.
+  constexpr int checksOfMovedBubble = 3, checksOfNewBubble = 2;
+  EXPECT_EQ(hopper.draws, checksOfMovedBubble + checksOfNewBubble);
 }
 
 TEST(LauncherBubbleHolder, GivesAWaitingBubbleAnotherColourWhenItsColourHasLeftTheRack) {
@@ -127,79 +138,88 @@ TEST(LauncherBubbleHolder, GivesAWaitingBubbleAnotherColourWhenItsColourHasLeftT
 TEST(LauncherBubbleHolder, ReturnsABubbleToTheHopperWhileAPowerUpIsLoaded) {
   PlayedLevel level("shots 9 next 1 2 3 4", rackOfAllColours);
   const Hopper& hopper = level.Service().Hopper();
-  level.LoadSpecial(BubbleType::PowerupFireBall, {.showOnlyFirstSlot = true});
+  EXPECT_EQ(LoadedBubbles(level), "1 2");
+  level.LoadSpecial(BubbleType::PowerupFireBall, {.allowSwapping = false, .addSlot = false});
   EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall 1");
-  EXPECT_EQ(hopper.RemainingBubbles(), 9);
+  EXPECT_EQ(hopper.RemainingBubbles(), 9) << "bubble 2 must be back in the hopper";
   level.Service().LauncherOfLevel().SwapButtonPressed();
   EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall 1") << "a power-up must stay in the front slot";
-  level.Service().LauncherOfLevel().SpecialBubbleAbort();
+
+  level.Service().LauncherOfLevel().SpecialBubbleAbort();  // the player takes the power-up back
   level.PlayUntilReady();
   EXPECT_EQ(LoadedBubbles(level), "1 2");
   EXPECT_EQ(hopper.RemainingBubbles(), 9);
+}
 
-  level.Start("def k PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 k 2 3", rackOfAllColours);
+// The level itself has a fireball (F) among its bubbles.
+TEST(LauncherBubbleHolder, LoadsNothingBehindAPowerUpOfTheLevel) {
+  PlayedLevel level("def F PowerupFireBall FireBall r=2 i=1\nshots 9 next 1 F 2 3", rackOfAllColours);
   level.ShootAtAngle(20);
-  EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall .")
-      << "a power-up planned by the level must be loaded, too";
+  EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall .");
   level.ShootAtAngle(20);
   EXPECT_EQ(LoadedBubbles(level), "2 3");
 }
 
-TEST(LauncherBubbleHolder, HasAThirdSlotWithABoostAndAFourthOneForSpecialBubbles) {
+TEST(LauncherBubbleHolder, HasAThirdSlotForOneLevelWithABoost) {
   PlayedLevel level("shots 9 next 1 2 3 4", rackOfAllColours);
-  GameplayService& service = level.Service();
-  const auto xOfSecondSlot = [&] {
-    return service.LauncherOfLevel().BubbleHolder().Slots()[1].Anchor()->GetTransform().Position().x;
-  };
-  // The boost adds a third slot.
-  service.RestartLevel();
-  service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
+  EXPECT_EQ(LoadedBubbles(level), "1 2");
+  level.Service().RestartLevel();
+  level.Service().Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AdditionalLauncherSlot, 1);
   level.PlayUntilReady();
   EXPECT_EQ(LoadedBubbles(level), "1 2 3");
-  service.LauncherOfLevel().SwapButtonPressed();
+  level.Service().LauncherOfLevel().SwapButtonPressed();
   level.PlayUntilReady();
   EXPECT_EQ(LoadedBubbles(level), "2 3 1");
 
-  // A special bubble takes a fourth slot until it is shot.
-  const float xAmongThree = xOfSecondSlot();
-  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
-  level.world.Play(0.5);
-  EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall 2 3 1");
-  EXPECT_GT(xOfSecondSlot(), xAmongThree) << "the second bubble must make room for the fourth";
-  level.ShootAtAngle(20);
-  level.world.Play(0.5);
-  EXPECT_EQ(service.LauncherOfLevel().BubbleHolder().Slots().size(), 3u);
-  EXPECT_FLOAT_EQ(xOfSecondSlot(), xAmongThree);
-
-  // The same with no plain bubbles left.
-  level.Start("shots 1", rackOfAllColours);
-  service.LauncherOfLevel().BubbleHolder().Dequeue()->Despawn();
-  service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.showVisuals = true});
-  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
-  level.world.Play(0.5);
-  EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall . . .") << "only the special bubble must be loaded";
-  EXPECT_GT(xOfSecondSlot(), xAmongThree) << "an empty second slot must make room, too";
-  service.BoostAditionalBubbles(2);
-  level.world.Play(2);
-  EXPECT_TRUE(service.LauncherOfLevel().AllowInput())
-      << "the launcher must allow input after more bubbles have come";
-  EXPECT_EQ(service.LauncherOfLevel().FilledSlots(), 3);
-
-  // The same with only two plain bubbles left for three slots.
-  level.Start("shots 3 next 1 2 3", rackOfAllColours);
-  service.LauncherOfLevel().BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
-  service.LauncherOfLevel().BubbleHolder().Dequeue()->Despawn();
-  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
-  level.ShootAtAngle(20);
-  level.world.Play(0.5);
-  EXPECT_EQ(LoadedBubbles(level), "2 3 .");
-  EXPECT_FLOAT_EQ(xOfSecondSlot(), xAmongThree) << "the last bubbles must close up again";
-  const ILaunchableBubble& last = *service.LauncherOfLevel().BubbleHolder().Slots()[1].Bubble();
-  EXPECT_FLOAT_EQ(last.BubbleObject().GetTransform().Position().x, xAmongThree);
-
   level.Start("shots 9 next 1 2", rackOfAllColours);
-  EXPECT_EQ(LoadedBubbles(level), "1 2") << "the next level must begin with two slots";
+  EXPECT_EQ(LoadedBubbles(level), "1 2");
+}
+
+TEST(LauncherBubbleHolder, ASpecialBubbleTakesAFourthSlotUntilItIsShot) {
+  PlayedLevel level("shots 4 next 1 2 3 4", rackOfAllColours);
+  auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
+  holder.AddBubbleSlot({.refill = true, .showVisuals = true});  // the third one, as with a boost
+  EXPECT_EQ(LoadedBubbles(level), "1 2 3");
+  const float xAmongThree = XOfSecondSlot(level);
+
+  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
+  level.world.Play(0.5);
+  EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall 1 2 3");
+  EXPECT_GT(XOfSecondSlot(level), xAmongThree) << "the second bubble must make room for the fourth";
+  level.ShootAtAngle(20);
+  level.world.Play(0.5);
+  EXPECT_EQ(LoadedBubbles(level), "1 2 3");
+  EXPECT_FLOAT_EQ(XOfSecondSlot(level), xAmongThree);
+
+  // Two shots leave only two plain bubbles for the three slots.
+  level.ShootAtAngle(20);
+  level.ShootAtAngle(-20);
+  EXPECT_EQ(LoadedBubbles(level), "3 4 .");
+  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
+  level.ShootAtAngle(20);
+  level.world.Play(0.5);
+  EXPECT_EQ(LoadedBubbles(level), "3 4 .");
+  EXPECT_FLOAT_EQ(XOfSecondSlot(level), xAmongThree) << "the last bubbles must close up again";
+  const ILaunchableBubble& lastBubble = *holder.Slots()[1].Bubble();
+  EXPECT_FLOAT_EQ(lastBubble.BubbleObject().GetTransform().Position().x, xAmongThree);
+}
+
+TEST(LauncherBubbleHolder, LoadsAddedBubblesBehindASpecialBubbleThatIsTheLastOne) {
+  PlayedLevel level("shots 1", rackOfAllColours);
+  auto& launcher = level.Service().LauncherOfLevel();
+  const float xAtStart = XOfSecondSlot(level);
+  launcher.BubbleHolder().Dequeue()->Despawn();  // the only plain bubble
+  launcher.BubbleHolder().AddBubbleSlot({.showVisuals = true});
+  level.LoadSpecial(BubbleType::SpecialPowerFireBall);
+  level.world.Play(0.5);
+  EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall . . .");
+  EXPECT_GT(XOfSecondSlot(level), xAtStart) << "an empty second slot must make room for the fourth, too";
+
+  level.Service().BoostAditionalBubbles(2);
+  level.world.Play(2);
+  EXPECT_TRUE(launcher.AllowInput());
+  EXPECT_EQ(launcher.FilledSlots(), /*special*/ 1 + /*added*/ 2);
 }
 
 TEST(Hopper, AddsBubblesOfBoostsAndPurchasesAndTellsWhenTheLastOneHasArrived) {
@@ -265,7 +285,8 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
     dice.Seed(game);
     expectedCount = 12;
     level.Start("shots 12", full);
-    if (game % 2) launcher.BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
+    const bool hasBoost = game % 2 == 1;  // loads a third bubble, which still counts as left
+    if (hasBoost) launcher.BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
     for (std::string loadedSoFar; !level.Over() && !HasFailure();) {
       const int action = dice.Int(0, 8);
       if (action == 0) {

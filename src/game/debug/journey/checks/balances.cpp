@@ -98,30 +98,42 @@ void CompareWithEarnings(Robot& robot) {
   if (earnings.hasOpenStoreOrder || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   // After the disk was full, the robot doesn't know the old balances. So it counts on from the present ones.
   if (earnings.mustRecount) earnings = {.startingAmounts = owned, .diskWasFull = true};
-  if (earnings.ResolveUncertainChanges(owned, user.CurrentLevel)) {
-    // The price was paid, so the bundle should have arrived by now.
-    if (!earnings.awaitedBundle.itemId.empty())
-      robot.Fail("the player paid for " + earnings.awaitedBundle.itemId + ", but never received it");
-    return;
+  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, user.CurrentLevel);
+  if (!areBalancesRight) {
+    const Earnings::Amounts earned = earnings.ExpectedBalances(user.CurrentLevel);
+    return robot.Fail(
+        "expected from the player's earnings:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
+        ", got:" + TextOf(CountsOfGame()));
   }
-  const Earnings::Amounts earned = earnings.ExpectedBalances(user.CurrentLevel);
-  robot.Fail("expected from the player's earnings:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
-             ", got:" + TextOf(CountsOfGame()));
+  // The balances are only right if the price of this bundle was paid. So the bundle should have arrived.
+  if (!earnings.awaitedBundle.itemId.empty())
+    robot.Fail("the player paid for " + earnings.awaitedBundle.itemId + ", but never received it");
 }
 
-/// Changes the backend's counts to those of the game where a difference is no fault.
-void IgnoreHarmlessDifferences(const Earnings& earnings, const Counts& gameCounts, Counts& backendCounts) {
+/// Returns the backend's counts, but replaces them by those of the game where a difference is no fault.
+Counts WithoutHarmlessDifferences(Counts backendCounts, const Counts& gameCounts, const Earnings& earnings) {
   // The game's countdown starts when the backend's answer arrives. So after a late answer, the backend adds
   // the next life earlier than the game.
   constexpr double latestAnswer = 20;  // seconds
   constexpr const char* lives = "EN";  // the backend's code for lives
+  const int livesInGame = CountOf(gameCounts, lives);
   if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
-      backendCounts[lives] == CountOf(gameCounts, lives) + 1)
-    --backendCounts[lives];
+      backendCounts[lives] == livesInGame + 1)
+    backendCounts[lives] = livesInGame;
   // While the disk is full, the game can't save its action queue. So the backend may have missed the last
-  // win. The next win corrects this.
-  if (earnings.diskWasFull && earnings.payByLevel.empty())
+  // win, until the player wins again. `payByLevel` only has the wins since then.
+  const bool hasWonSince = !earnings.payByLevel.empty();
+  if (earnings.diskWasFull && !hasWonSince)
     backendCounts["level"] = std::max(backendCounts["level"], CountOf(gameCounts, "level"));
+  return backendCounts;
+}
+
+/// Fails the journey if the game has forgotten a win whose result the player has already seen.
+void CheckLastWin(Robot& robot) {
+  const int lastSeenWin = robot.AccountMemory<LevelsWon>().shown;
+  if (Backend::UserService::Instance().CurrentLevel < lastSeenWin)
+    robot.Fail("level " + std::to_string(lastSeenWin) +
+               " was shown as won, but the player's record has lost it");
 }
 
 /// Fails the journey if game and backend differ several times in a row. `gameCounts` are from the moment when
@@ -130,11 +142,8 @@ void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCo
   if (Engine::Simulation::Killed() || !BackendIsQuiet()) return;
   const bool hasGameChanged = CountsOfGame() != gameCounts;
   if (hasGameChanged) return;
-  if (const int lastSeenWin = robot.AccountMemory<LevelsWon>().shown;
-      Backend::UserService::Instance().CurrentLevel < lastSeenWin)
-    robot.Fail("level " + std::to_string(lastSeenWin) +
-               " was shown as won, but the player's record has lost it");
-  IgnoreHarmlessDifferences(robot.AccountMemory<Earnings>(), gameCounts, backendCounts);
+  CheckLastWin(robot);
+  backendCounts = WithoutHarmlessDifferences(backendCounts, gameCounts, robot.AccountMemory<Earnings>());
   auto& audit = robot.Memory<Audit>();
   audit.hasMatched = gameCounts == WithoutZeros(backendCounts);
   if (audit.hasMatched) {

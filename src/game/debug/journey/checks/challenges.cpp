@@ -20,12 +20,21 @@ struct ScheduleCheck {
   double lastOnScheduleAt = 0;  // Robot::PlayTime when the game last had the right challenge for the date
 };
 
-/// The challenge's progress when the game last knew the true time. A wrong clock may start another challenge.
-/// When the clock is right again, the old challenge must continue with this progress.
+/// The challenge's progress when this device last knew the true time. A wrong clock may start another
+/// challenge. When the clock is right again, the old challenge must continue with this progress.
 struct ConfirmedProgress {
   std::string accountId;
   std::optional<DailyChallengePlayerVO> record;
 };
+
+/// Returns the ConfirmedProgress of the current account. It is empty if the robot has just switched to the
+/// account, or has forgotten it.
+ConfirmedProgress& ConfirmedProgressOfAccount(Robot& robot) {
+  auto& confirmed = robot.Memory<ConfirmedProgress>();
+  const bool knowsAccount = robot.AccountMemory<ChallengesSeen>().record.has_value();
+  if (!knowsAccount || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
+  return confirmed;
+}
 
 /// Whether the game started the challenge before its date, because the device's clock was wrong. The backend
 /// then refuses the reward.
@@ -47,7 +56,9 @@ bool HasLostProgress(const DailyChallengePlayerVO& before, const DailyChallengeP
 
 /// Notes that the player has won or lost a level of the challenge. Does nothing if neither has happened.
 void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const DailyChallengePlayerVO& now) {
-  if (ThemeAndLevel(now) == ThemeAndLevel(before) && now.Failed == before.Failed) return;
+  const bool hasFailed = now.Failed && !before.Failed;
+  const bool hasWonLevel = ThemeAndLevel(now) > ThemeAndLevel(before);
+  if (!hasFailed && !hasWonLevel) return;
   robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
   robot.NoteProgress();
   robot.RaiseMishapRisk();  // a mishap now could reveal a fault
@@ -58,38 +69,54 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
   if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
+/// While its disk is full, a device may forget that the player has failed the challenge, until the game loads
+/// the backend's record. Returns whether this has just happened.
+bool IsForgottenFailure(Robot& robot, const DailyChallengePlayerVO& before,
+                        const DailyChallengePlayerVO& now) {
+  return now.Failed && !before.Failed && robot.AccountMemory<Earnings>().diskWasFull;
+}
+
+using ChallengeRecord = std::optional<DailyChallengePlayerVO>;
+
+/// Returns the last progress in this challenge, or null. If a wrong clock had replaced the challenge by
+/// another for a while, `lastSeen` is about the other one.
+const DailyChallengePlayerVO* FindProgress(const std::string& challengeId, const ChallengeRecord& lastSeen,
+                                           const ChallengeRecord& confirmed) {
+  if (lastSeen && lastSeen->Id == challengeId) return &*lastSeen;
+  if (confirmed && confirmed->Id == challengeId) return &*confirmed;
+  return nullptr;
+}
+
 /// Fails the journey if the challenge has lost progress. Notes each new challenge, and each level won or
 /// lost.
 void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& now) {
-  auto& seen = robot.AccountMemory<ChallengesSeen>();
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
   const bool isRunning = running && running->Id == now.Id;
   // If no challenge is running, a wrong clock may have marked the player's challenge as failed. The game
   // corrects this later.
   if (now.Failed && !running) return;
 
-  // `confirmed` is the progress when the game last knew the true time. If it belongs to another account,
-  // forget it.
-  auto& confirmed = robot.Memory<ConfirmedProgress>();
-  if (!seen.record || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
-  const bool isNew = !seen.record || seen.record->Id != now.Id;
-  // If a wrong clock has replaced this challenge by another for a while, it must continue where it was.
-  const auto& lastProgress = isNew ? confirmed.record : seen.record;
-  if (lastProgress && lastProgress->Id == now.Id && HasLostProgress(*lastProgress, now)) {
+  ChallengeRecord& lastSeen = robot.AccountMemory<ChallengesSeen>().record;
+  ChallengeRecord& confirmed =
+      ConfirmedProgressOfAccount(robot).record;  // from when the clock was last right
+  const auto* before = FindProgress(now.Id, lastSeen, confirmed);
+  if (before && HasLostProgress(*before, now)) {
     if (!isRunning) return;  // the challenge has ended, and a device may keep an old record of it
-    // If the disk was full, the device may not know that the challenge was lost, but the backend does.
-    const bool isForgottenLoss =
-        now.Failed && !lastProgress->Failed && robot.AccountMemory<Earnings>().diskWasFull;
-    if (!isForgottenLoss)
-      return robot.Fail("the challenge lost progress; before: " + lastProgress->ToString() +
+    if (!IsForgottenFailure(robot, *before, now))
+      return robot.Fail("the challenge lost progress; before: " + before->ToString() +
                         "; now: " + now.ToString());
   }
 
-  const auto before = std::exchange(seen.record, now);
-  if (isRunning && TimeProviderService::Instance().IsServerTimeAvailable()) confirmed.record = now;
-  if (!isNew) return NotePlayedLevel(robot, *before, now);
-  robot.Note("joins the challenge " + now.Id);
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  const bool isNew = !lastSeen || lastSeen->Id != now.Id;
+  if (isNew) {
+    robot.Note("joins the challenge " + now.Id);
+    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  } else {
+    NotePlayedLevel(robot, *lastSeen, now);
+  }
+  lastSeen = now;
+  const bool isClockRight = TimeProviderService::Instance().IsServerTimeAvailable();
+  if (isRunning && isClockRight) confirmed = now;
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the

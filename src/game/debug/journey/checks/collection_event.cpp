@@ -47,7 +47,7 @@ const GroupPayload* FindGroup() {
 /// At the end of the event, the player gets all rewards that the group has reached, but that the player
 /// hasn't claimed. Adds them to the Earnings. Other players may have added items that the robot doesn't know
 /// of, so the remaining rewards are uncertain.
-void CountRewardsOfFinishedGroup(Robot& robot, GroupSeen& group) {
+void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.totalItems) + " items");
   auto& earnings = robot.AccountMemory<Earnings>();
   bool hasBroughtReward = !group.claimed.empty();
@@ -64,7 +64,6 @@ void CountRewardsOfFinishedGroup(Robot& robot, GroupSeen& group) {
   auto& record = robot.AccountMemory<CollectionEventRecord>();
   record.rewardingGroups += hasBroughtReward;
   record.rewardsOfGroup = 0;  // counts the rewards of the next group from now on
-  group = {};
 }
 
 /// Adds a claimed reward to the Earnings. An index without a reward means that the event ended before the
@@ -80,8 +79,10 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
 
 /// Counts newly claimed rewards. Fails the journey if one was claimed twice, or can be claimed again.
 void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& claimedNow) {
-  for (const int index : claimedNow)
-    if (seen.claimed.insert(index).second) CountClaimedReward(robot, seen, index);
+  for (const int index : claimedNow) {
+    const bool isNew = seen.claimed.insert(index).second;
+    if (isNew) CountClaimedReward(robot, seen, index);
+  }
   // `claimed` holds each reward once. It is smaller if a reward is listed twice, and larger if one has gone.
   if (seen.claimed.size() != claimedNow.size())
     robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
@@ -98,7 +99,10 @@ void CheckGroup(Robot& robot) {
   auto& seen = robot.AccountMemory<GroupSeen>();
   // After an event, the message about its group disappears, or is about the next event.
   const bool hasFinished = !seen.eventId.empty() && (!group || group->id != seen.eventId);
-  if (hasFinished) CountRewardsOfFinishedGroup(robot, seen);
+  if (hasFinished) {
+    CountRewardsOfFinishedGroup(robot, seen);
+    seen = {};
+  }
   if (!group) return;
   if (seen.eventId.empty()) robot.Note("has joined " + group->id);
   seen.eventId = group->id;

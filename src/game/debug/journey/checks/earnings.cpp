@@ -12,29 +12,30 @@ namespace QIV::Debug {
 Earnings::Amounts Earnings::ExpectedBalances(int levelsWon) const {
   Amounts sum = startingAmounts.value_or(Amounts());
   sum += certainChanges;
-  if (isLinkRewardPaid) sum += linkReward;
   for (const auto& [level, pay] : payByLevel)
     if (level <= levelsWon) sum += pay;
   return sum;
 }
 
 bool Earnings::ResolveUncertainChanges(const Amounts& owned, int levelsWon) {
-  const bool mayGetLinkReward = !isLinkRewardPaid && linkReward != Amounts();
-  const unsigned combinations = 1u << uncertainChanges.size();
-  // Try each combination of the uncertain changes, with and without the link reward. Each change has a bit.
+  std::vector<Amounts> changes{unpaidLinkReward};
+  changes.insert(changes.end(), uncertainChanges.begin(), uncertainChanges.end());
+  // Try each combination of the changes. A combination has a bit for each change: 1 if the change happened.
+  const unsigned combinations = 1u << changes.size();
   for (unsigned combination = 0; combination < combinations; ++combination) {
-    Amounts uncertain;
-    for (std::size_t i = 0; i < uncertainChanges.size(); ++i)
-      if (combination >> i & 1) uncertain += uncertainChanges[i];  // assume that this change happened
+    Amounts happened;
+    for (std::size_t i = 0; i < changes.size(); ++i)
+      if (combination >> i & 1) happened += changes[i];
     Amounts expected = ExpectedBalances(levelsWon);
-    expected += uncertain;
-    if (expected != owned && mayGetLinkReward) {  // perhaps this reward makes the difference
-      expected += linkReward;
-      isLinkRewardPaid = expected == owned;
-    }
+    expected += happened;
     if (expected != owned) continue;
-    certainChanges += uncertain;
+    certainChanges += happened;
     uncertainChanges.clear();
+    const bool containsLinkReward = combination & 1;  // it is the first of the changes
+    if (containsLinkReward) {
+      isLinkRewardPaid = true;
+      unpaidLinkReward = {};
+    }
     return true;
   }
   return false;
@@ -46,8 +47,10 @@ struct NewAccountBalances {
   std::optional<Earnings::Amounts> amounts;
 };
 
-struct LastSeenLevel {
-  int startNumber = 0, level = 0;
+/// The number of won levels in the previous frame.
+struct LastSeenWins {
+  int startNumber = 0;  // the value of Robot::StartNumber()
+  int levelsWon = 0;
 };
 
 /// Adds up the coins and gems, and ignores other rewards.
@@ -66,38 +69,44 @@ Earnings::Amounts PayOfLastWin() {
   return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
 }
 
+/// Returns null while the game hasn't loaded them.
 const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
 
-/// Starts to count an account's earnings. A new account must have the usual coins and gems. It may also have
-/// the reward for connecting with friends.
-void StartCounting(Robot& robot, Earnings& earnings) {
-  earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());  // perhaps already in the balances
-  const Backend::UserService& user = Backend::UserService::Instance();
-  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
-  if (earnings.mustRecount) {  // the account isn't new: the disk was full, so the robot has forgotten it
-    earnings.startingAmounts = owned;
-    return;
-  }
+/// Fails the journey if a new account doesn't begin with the usual coins and gems. It may also have the
+/// reward for connecting with friends.
+void CheckNewAccount(Robot& robot, Earnings& earnings, const Earnings::Amounts& owned) {
   auto& usualAmounts = robot.Memory<NewAccountBalances>().amounts;
   if (!usualAmounts) usualAmounts = owned;  // later accounts are compared with the first one
   earnings.startingAmounts = usualAmounts;
+  earnings.unpaidLinkReward = AmountsOf(Rewards()->FacebookLinkReward());  // perhaps already in `owned`
   if (!earnings.ResolveUncertainChanges(owned, /*levelsWon=*/0))
     robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
                std::to_string(owned.gems) + " gems, unlike other new accounts");
-  // ResolveUncertainChanges has found out whether the balances contain the link reward. If they don't, the
-  // player can't get it before connecting with friends. UpdateEarnings then sets it again.
-  if (!earnings.isLinkRewardPaid) earnings.linkReward = {};
+  earnings.unpaidLinkReward = {};  // UpdateEarnings sets this again when the player connects with friends
+}
+
+/// Starts to count an account's earnings from its present balances.
+void StartCounting(Robot& robot, Earnings& earnings) {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
+  // After the disk was full, the robot has forgotten its accounts. So the account isn't new.
+  const bool isNewAccount = !earnings.mustRecount;
+  if (isNewAccount)
+    CheckNewAccount(robot, earnings, owned);
+  else
+    earnings.startingAmounts = owned;
 }
 
 /// Adds the pay for a level to the Earnings as soon as the player has won it.
 void CountLevelPay(Robot& robot, Earnings& earnings) {
-  const int level = Backend::UserService::Instance().CurrentLevel;
-  const LastSeenLevel now{robot.StartNumber(), level};
-  const LastSeenLevel before = std::exchange(robot.AccountMemory<LastSeenLevel>(), now);
-  // Outside a level, the level number only grows when the game loads progress.
-  const bool hasJustWon =
-      before.startNumber == now.startNumber && level == before.level + 1 && Sight::Level() != nullptr;
+  const int levelsWon = Backend::UserService::Instance().CurrentLevel;
+  const LastSeenWins before = robot.AccountMemory<LastSeenWins>();
+  robot.AccountMemory<LastSeenWins>() = {robot.StartNumber(), levelsWon};
+  const bool isSameRun = before.startNumber == robot.StartNumber();
+  // Outside a level, the number only grows when the game loads progress.
+  const bool hasJustWon = isSameRun && levelsWon == before.levelsWon + 1 && Sight::Level() != nullptr;
   if (!hasJustWon) return;
+  const int level = levelsWon;  // levels are won in order, and the first one is 1
   const Earnings::Amounts pay = PayOfLastWin();
   earnings.payByLevel[level] = pay;
   robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " + std::to_string(level));
@@ -108,10 +117,11 @@ void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.AccountMemory<Earnings>();
-  // Connecting with friends is rewarded once for each account. ResolveUncertainChanges finds out whether that
-  // was paid.
+  // Connecting with friends is rewarded once for each account. ResolveUncertainChanges notices when the
+  // reward was paid.
   const bool isConnectedWithFriends = !user.FacebookToken.tokenString.empty();
-  if (Rewards() && isConnectedWithFriends) earnings.linkReward = AmountsOf(Rewards()->FacebookLinkReward());
+  if (Rewards() && isConnectedWithFriends && !earnings.isLinkRewardPaid)
+    earnings.unpaidLinkReward = AmountsOf(Rewards()->FacebookLinkReward());
   if (!earnings.startingAmounts && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())
     StartCounting(robot, earnings);
   CountLevelPay(robot, earnings);

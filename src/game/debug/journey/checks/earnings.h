@@ -23,7 +23,8 @@ struct Earnings {
   std::map<int, Amounts> payByLevel{};       // by level number, so a level that is won again counts once
   /// The sum of all other changes that have certainly happened: what was earned, minus what was spent.
   Amounts certainChanges{};
-  Amounts linkReward{};  // for connecting with friends; paid once at most
+  /// Set while the player is owed the reward for connecting with friends. That is paid once at most.
+  Amounts unpaidLinkReward{};
   bool isLinkRewardPaid = false;
   bool hasOpenStoreOrder = false;  // paid but perhaps not granted yet, so balances can't be compared
   bool diskWasFull = false;        // the disk was full, so the game may have lost progress
@@ -33,15 +34,16 @@ struct Earnings {
     std::string itemId;
     int owned = 0;  // how many of the bundle's items the player had in the last frame
   } awaitedBundle{};
-  std::vector<Amounts> uncertainChanges{};  // changes that may be lost, for example if the game was killed
+  /// Changes that may be lost, for example because the game was killed.
+  std::vector<Amounts> uncertainChanges{};
 
   /// The coins and gems that an item of the catalog holds.
   static Amounts ContentsOf(std::string_view itemId);
 
   /// The balances that the account should have after `levelsWon` levels.
   Amounts ExpectedBalances(int levelsWon) const;
-  /// Returns whether these balances match the earnings. If so, also finds out which uncertain changes
-  /// happened, and whether the link reward was paid.
+  /// Finds out which of the uncertain changes have happened, and whether the link reward was paid: those that
+  /// lead to the balances `owned`. Returns false if no combination of them does.
   bool ResolveUncertainChanges(const Amounts& owned, int levelsWon);
 };
 

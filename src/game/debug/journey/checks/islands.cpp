@@ -13,8 +13,13 @@ namespace {
 
 /// The upgrades and unlocked islands of an account.
 struct Buildings {
-  int startNumber = 0;  // the value of Robot::StartNumber() when they were counted
   int count = 0, totalPrice = 0;
+};
+
+/// The buildings in the previous frame.
+struct LastBuildings {
+  int startNumber = 0;  // the value of Robot::StartNumber(); 0 if the player wasn't on an island
+  Buildings buildings;
 };
 
 /// How much the player has built. If the game is killed, upgrades from its last frame don't count, as the
@@ -25,9 +30,9 @@ struct SavedBuildings {
 };
 
 /// Counts the upgrades and islands that the player has bought, and adds up their prices.
-Buildings CountBuildings(int startNumber) {
+Buildings CountBuildings() {
   auto& upgrades = IslandUpgradeService::Instance();
-  Buildings buildings{.startNumber = startNumber};
+  Buildings buildings;
   const auto add = [&buildings](int price) {
     ++buildings.count;
     buildings.totalPrice += price;
@@ -46,33 +51,36 @@ Buildings CountBuildings(int startNumber) {
 /// Fails the journey if a new account has buildings, or if a saved building is lost.
 void CheckSavedBuildings(Robot& robot, int count) {
   auto& saved = robot.AccountMemory<SavedBuildings>();
-  const bool isKilled = Engine::Simulation::Killed();
   const bool diskWasFull = robot.AccountMemory<Earnings>().diskWasFull;
   if (!robot.AccountId().empty()) {
     if (saved.isFirstLook && count > 0 && !diskWasFull)
       robot.Fail("a new account already has " + std::to_string(count) + " upgrades and islands");
     saved.isFirstLook = false;
   }
-  // If the game is killed while it changes the account, or if the disk was full, the game may have loaded
-  // older progress from the backend.
-  if (count < saved.count && !isKilled && !diskWasFull)
+  // This is the frame in which the game is killed. It may not have saved the latest building, so don't expect
+  // that building after the restart.
+  if (Engine::Simulation::Killed()) return;
+  // If the disk was full, the game may have loaded older progress from the backend.
+  if (count < saved.count && !diskWasFull)
     robot.Fail("the player had " + std::to_string(saved.count) + " upgrades and islands, but now has only " +
                std::to_string(count));
-  if (!isKilled) saved.count = count;
+  saved.count = count;
 }
 
 /// Subtracts the price of each new building from the Earnings.
 void CheckIslands(Robot& robot) {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
+  auto& last = robot.AccountMemory<LastBuildings>();
   if (!metagame || !metagame->Activated()) {
-    robot.AccountMemory<Buildings>() = {};
+    last = {};
     return;
   }
-  const Buildings now = CountBuildings(robot.StartNumber());
-  const Buildings before = std::exchange(robot.AccountMemory<Buildings>(), now);
+  const Buildings before = last.buildings;
+  const Buildings now = CountBuildings();
+  const bool isSameRun = last.startNumber == robot.StartNumber();  // a restart may load other progress
+  last = {robot.StartNumber(), now};
   CheckSavedBuildings(robot, now.count);
-  // Only compares within one run of the game, since a restart may load other progress.
-  const bool hasBuilt = before.startNumber == now.startNumber && now.count == before.count + 1;
+  const bool hasBuilt = isSameRun && now.count == before.count + 1;
   if (!hasBuilt) return;
 
   const int price = now.totalPrice - before.totalPrice;

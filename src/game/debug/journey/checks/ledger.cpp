@@ -102,7 +102,8 @@ void UpdatePets(Ledger& ledger) {
     if (!item.IsPet()) continue;
     const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));
     ++now.pets;
-    if (!offer.IsMythic()) now.spentOnPets += static_cast<int>(offer.cost.price);
+    const bool costsCoins = !offer.IsMythic();
+    if (costsCoins) now.spentOnPets += static_cast<int>(offer.cost.price);
   }
   ledger.missingPets = Wares::CountMissingPets();
 }
@@ -125,12 +126,25 @@ bool CanAffordSomething(int coins) {
          std::ranges::any_of(Wares::Pets(), isAffordable);
 }
 
-/// Called when the player returns to the island, and when the coins change there.
-void UpdateStanding(Ledger& ledger, const Earnings& earnings) {
+/// When the player returns to the island, or the coins change there, updates what was earned and spent.
+void UpdateStandingOnIsland(Ledger& ledger, LedgerListener& listener, const Earnings& earnings) {
+  const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(Sight::TopScreen());
+  const bool hasJustArrived = isOnIsland && !listener.wasOnIsland;
+  const bool haveCoinsChanged =
+      isOnIsland && ledger.now.coins != Backend::UserService::Instance().Coins.Value();
+  listener.wasOnIsland = isOnIsland;
+  if (!hasJustArrived && !haveCoinsChanged) return;
   UpdateIslands(ledger);
   UpdatePets(ledger);
   UpdateCoins(ledger, earnings);
   if (CanAffordSomething(ledger.now.coins)) ledger.winsWithTooFewCoins = 0;
+}
+
+void CountMainWins(Ledger& ledger) {
+  const int mainWins = Backend::UserService::Instance().CurrentLevel;
+  // UpdateStandingOnIsland sets this back to 0 if the player can buy something.
+  if (mainWins > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
+  ledger.now.mainWins = mainWins;
 }
 
 /// Adds the current standing for each main level won since the last call, which is one at most in normal
@@ -151,6 +165,13 @@ int DayOfJourney() {
   return 1 + static_cast<int>(past.count());
 }
 
+void RecordFinishedDays(Ledger& ledger) {
+  while (ledger.now.day < DayOfJourney()) {
+    ledger.standingByDay.push_back(ledger.now);
+    ++ledger.now.day;
+  }
+}
+
 /// A restart of the game removes all listeners, so this adds them again.
 void ListenAfterStart(LedgerListener& listener, int startNumber) {
   using Engine::Listen;
@@ -167,7 +188,6 @@ void ListenAfterStart(LedgerListener& listener, int startNumber) {
 /// Runs in every frame. Records what a player who never pays money earns and spends (see thrift.h).
 void UpdateLedger(Robot& robot) {
   if (!robot.Memory<Thrift>().on || !Sight::GameIsLoaded()) return;
-  const Backend::UserService& user = Backend::UserService::Instance();
   Ledger& ledger = robot.Memory<Ledger>();
   auto& listener = robot.Memory<LedgerListener>();
   listener.ledger = &ledger;
@@ -177,20 +197,15 @@ void UpdateLedger(Robot& robot) {
   // While a purchase with real money is running, no other is allowed.
   ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
-  // UpdateStanding sets this back to 0 when the player has enough coins to buy something.
-  if (user.CurrentLevel > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
-  ledger.now.mainWins = user.CurrentLevel;
-  const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(screen);
-  const bool haveCoinsChanged = ledger.now.coins != user.Coins.Value();
-  if (isOnIsland && (!listener.wasOnIsland || haveCoinsChanged))
-    UpdateStanding(ledger, robot.AccountMemory<Earnings>());
-  listener.wasOnIsland = isOnIsland;
+  CountMainWins(ledger);
+  UpdateStandingOnIsland(ledger, listener, robot.AccountMemory<Earnings>());
 
+  // Between two levels, the player spends coins. So the standing after a level is recorded when the next
+  // level begins, or when there is none.
   const Gameplay::GameplayService* level = Sight::Level();
-  // The standing after a level is recorded when the next level begins, or when there is none.
-  if (ledger.hasSeenEndOfContent || (level && level->State() == Gameplay::GameplayService::States::Playing))
-    RecordWonLevels(ledger);
-  for (; ledger.now.day < DayOfJourney(); ++ledger.now.day) ledger.standingByDay.push_back(ledger.now);
+  const bool isPlaying = level && level->State() == Gameplay::GameplayService::States::Playing;
+  if (isPlaying || ledger.hasSeenEndOfContent) RecordWonLevels(ledger);
+  RecordFinishedDays(ledger);
 }
 
 const Check ledgerCheck("ledger", UpdateLedger);

@@ -15,10 +15,17 @@ namespace {
 /// Stored for each account (see Robot::AccountMemory).
 struct LessonsSeen {
   std::set<FTUE::FTUEStep> steps;  // the tutorial steps that have begun
-  bool isFirstLook = true;
-  bool mayMissLesson = false;  // a lesson may be missing, for example because the player was offline
   int lastCheckedLevel = 0;
+  /// Whether the game may have skipped a lesson since then, for example because the player was offline.
+  bool wasDisturbed = false;
 };
+
+/// Whether the game may skip a lesson now.
+bool AreLessonsDisturbed() {
+  const bool isOffline = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
+  // The button of the dialog for a locked pet starts the next level, even if that skips a lesson.
+  return isOffline || Sight::IsLockedPetDialogOpen();
+}
 
 /// Fails the journey if a lesson of this level never began.
 void CheckLessonsOfLevel(Robot& robot, int level, const std::set<FTUE::FTUEStep>& stepsSeen) {
@@ -38,21 +45,19 @@ void CheckLessons(Robot& robot) {
   auto& seen = robot.AccountMemory<LessonsSeen>();
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     seen.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
-  const bool isOffline = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
-  // The button of the dialog for a locked pet starts the next level, even if that skips a lesson.
-  seen.mayMissLesson |= isOffline || Sight::IsLockedPetDialogOpen();
-  // If the disk was full, the robot has forgotten which lessons the player got (see
-  // Mishaps::ForgetProgressAfterFullDisk). So don't report a missing lesson.
-  if (std::exchange(seen.isFirstLook, false))
-    seen.mayMissLesson |= robot.AccountMemory<Earnings>().diskWasFull;
+  if (AreLessonsDisturbed()) seen.wasDisturbed = true;
 
   const Gameplay::GameplayService* level = Sight::Level();
   const bool isMainLevelWon = level && level->State() == Gameplay::GameplayService::States::Won &&
                               level->GameplayMode() == Gameplay::GameplayMode::Standard;
   if (!isMainLevelWon || level->Level()->LevelId() <= seen.lastCheckedLevel) return;
+  // After the disk was full, the robot has forgotten which lessons the player got before the first level that
+  // it checks (see Mishaps::ForgetProgressAfterFullDisk).
+  const bool hasForgottenLessons = seen.lastCheckedLevel == 0 && robot.AccountMemory<Earnings>().diskWasFull;
   seen.lastCheckedLevel = level->Level()->LevelId();
-  if (!seen.mayMissLesson) CheckLessonsOfLevel(robot, seen.lastCheckedLevel, seen.steps);
-  seen.mayMissLesson = false;  // lessons of the next level may only be missing for a new reason
+  if (!seen.wasDisturbed && !hasForgottenLessons)
+    CheckLessonsOfLevel(robot, seen.lastCheckedLevel, seen.steps);
+  seen.wasDisturbed = false;
 }
 
 const Check lessonsCheck("lessons", CheckLessons);

@@ -36,18 +36,19 @@ void CheckNewLevel(Robot& robot, int id) {
     robot.Fail(level + " was not won in " + std::to_string(maxTriesAtLevel) + " tries");
 }
 
-/// Fails the journey if a new account has already won levels. After the disk was full, the robot has
-/// forgotten the account's wins, so it takes them from the game instead.
+/// Runs in every frame. Fails the journey if a new account has already won levels.
 void CheckStartOfAccount(Robot& robot, LevelsWon& won) {
-  const int level = Backend::UserService::Instance().CurrentLevel;
-  const bool isFirstLook = std::exchange(won.isFirstLook, false);
-  if (robot.AccountMemory<Earnings>().diskWasFull) {
-    // The backend may know of wins that the game couldn't save to the full disk.
-    won.reached = std::max(won.reached, level);
-    if (isFirstLook) won.shown = level;
-  } else if (isFirstLook && level > 0) {
-    robot.Fail("a new account has already won " + std::to_string(level) + " levels");
-  }
+  const int levelsWon = Backend::UserService::Instance().CurrentLevel;
+  // After the disk was full, the robot has forgotten its accounts (see Mishaps::ForgetProgressAfterFullDisk).
+  // So an account that it sees for the first time needn't be new.
+  const bool hasForgottenWins = robot.AccountMemory<Earnings>().diskWasFull;
+  if (won.isFirstLook && hasForgottenWins)
+    won.shown = levelsWon;
+  else if (won.isFirstLook && levelsWon > 0)
+    robot.Fail("a new account has already won " + std::to_string(levelsWon) + " levels");
+  won.isFirstLook = false;
+  // Even later, the backend may tell the game of wins that the full disk couldn't store.
+  if (hasForgottenWins) won.reached = std::max(won.reached, levelsWon);
 }
 
 /// Remembers how much of the win the player has seen: first its celebration (`celebrated`), then its result
@@ -78,9 +79,12 @@ void CheckLevelsWon(Robot& robot) {
     last = {};
     return;
   }
-  const LevelState now{robot.StartNumber(), level->Level()->LevelId(), level->CurrentTurn().Value(),
-                       level->State()};
-  const LevelState before = std::exchange(last, now);
+  const LevelState before = last;
+  const LevelState now{.startNumber = robot.StartNumber(),
+                       .id = level->Level()->LevelId(),
+                       .turn = level->CurrentTurn().Value(),
+                       .state = level->State()};
+  last = now;
   const bool hasChanged =
       now.startNumber != before.startNumber || now.id != before.id || now.state != before.state;
   if (hasChanged || now.turn != before.turn) robot.NoteProgress();

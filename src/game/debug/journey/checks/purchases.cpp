@@ -23,7 +23,7 @@ namespace {
 struct Purchases {
   std::set<std::string> counted;  // the action ids of the purchases that were counted
   int pressCountAtLastPurchase = -1;
-  bool isCatalogListed = false;
+  bool areItemsInReport = false;
   // What the top screen showed in the previous frame.
   std::optional<int> priceShown;
   Earnings::Amounts conversionShown;
@@ -37,15 +37,17 @@ std::vector<const Action*> PendingActions() {
   return all;
 }
 
+int CountOwned(ItemType itemOrCurrency) {
+  auto& inventory = InventoryService::Instance();
+  const auto* currency = inventory.GetCurrency(ItemTypeStringExtension::ToPlayfabString(itemOrCurrency));
+  return currency ? currency->Amount : inventory.GetRemainingUses(itemOrCurrency).value_or(0);
+}
+
 /// Returns how many of the bundle's contents the player has, all kinds added up.
 int CountOwnedContents(std::string_view itemId) {
-  auto& inventory = InventoryService::Instance();
   int owned = 0;
   if (const auto* contents = CatalogService::Instance().GetItemRewards(itemId))
-    for (const Reward& reward : *contents)
-      // A reward is an item or a currency. The other count never changes, and callers only look for changes.
-      owned += inventory.GetRemainingUses(reward.itemType).value_or(0) +
-               inventory.GetCurrencyAmount(ItemTypeStringExtension::ToPlayfabString(reward.itemType));
+    for (const Reward& reward : *contents) owned += CountOwned(reward.itemType);
   return owned;
 }
 
@@ -71,39 +73,51 @@ void CheckItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase) 
     robot.Fail("the game buys shots for a level whose event has ended");
 }
 
+/// Returns by how much the purchase changes the player's coins and gems.
+Earnings::Amounts ChangeOfBalances(const PlayFabPurchaseItemAction& purchase) {
+  Earnings::Amounts change = Earnings::ContentsOf(purchase.ItemId());
+  const int price = purchase.Record().price;
+  if (purchase.Record().currency == ItemType::Coins)
+    change.coins -= price;
+  else
+    change.gems -= price;
+  return change;
+}
+
 /// Adds the purchase to the Earnings.
 void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
-  const auto& order = purchase.Record();
   const std::string itemId = purchase.ItemId();
-  robot.Memory<Coverage>().met["purchase " + itemId] = true;
-  Earnings::Amounts change = Earnings::ContentsOf(itemId);
-  (order.currency == ItemType::Coins ? change.coins : change.gems) -= order.price;
+  const Earnings::Amounts change = ChangeOfBalances(purchase);
   auto& earnings = robot.AccountMemory<Earnings>();
   // If the purchase of more shots or lives is interrupted, the player may get nothing and pay nothing.
   const bool mayBeInterrupted =
       itemId == BackendSettings::PlayFabDesperateBuy || itemId == BackendSettings::PlayFabRefillLivesBundle;
-  if (mayBeRefused || mayBeInterrupted || Engine::Simulation::Killed())
-    return earnings.uncertainChanges.push_back(change);
+  const bool isCertain = !mayBeRefused && !mayBeInterrupted && !Engine::Simulation::Killed();
+  if (!isCertain) return earnings.uncertainChanges.push_back(change);
   earnings.certainChanges += change;
-  // UpdateAwaitedBundle clears this as soon as some of the contents have arrived.
+  // The player must now get something. UpdateAwaitedBundle clears this when some of the contents arrive.
   earnings.awaitedBundle = {itemId, CountOwnedContents(itemId)};
 }
 
-/// Lists all items that cost gems, so that the report names those that no robot has bought. Returns false
-/// while the catalog is missing.
-bool ListGemPurchases(Coverage& coverage) {
+/// Adds all items that cost gems to the journey's report, as not bought yet. So the report also names the
+/// items that no robot buys. Does this once, when the catalog has been loaded.
+void ListItemsInReport(Robot& robot) {
+  auto& purchases = robot.Memory<Purchases>();
   const auto& catalog = CatalogService::Instance();
+  if (purchases.areItemsInReport || !catalog.HasItems()) return;
+  purchases.areItemsInReport = true;
+  auto& met = robot.Memory<Coverage>().met;
   for (const auto& item : catalog.Items())
     if (Vexo::FindValue(item.VirtualCurrencyPrices,
                         ItemTypeStringExtension::ToPlayfabString(ItemType::Diamonds)))
-      coverage.met.try_emplace("purchase " + item.ItemId, false);  // stays true if it was bought before
-  return catalog.HasItems();
+      met.try_emplace("purchase " + item.ItemId, false);  // stays true if it was bought before
 }
 
 /// Runs in every frame, since the player may use up a purchase as soon as it arrives.
 void UpdateAwaitedBundle(Robot& robot) {
   auto& awaited = robot.AccountMemory<Earnings>().awaitedBundle;
-  const int ownedBefore = std::exchange(awaited.owned, CountOwnedContents(awaited.itemId));
+  const int ownedBefore = awaited.owned;
+  awaited.owned = CountOwnedContents(awaited.itemId);
   if (awaited.owned > ownedBefore) awaited = {};
 }
 
@@ -127,19 +141,23 @@ void RememberShownPrices(Purchases& purchases) {
 void CheckPurchases(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   auto& purchases = robot.Memory<Purchases>();
-  if (!purchases.isCatalogListed) purchases.isCatalogListed = ListGemPurchases(robot.Memory<Coverage>());
+  ListItemsInReport(robot);
   UpdateAwaitedBundle(robot);
   const auto items = PendingActions<PlayFabPurchaseItemAction>();
   const auto conversions = PendingActions<PlayFabConvertCoinsAction>();
   // Earlier purchases in the queue haven't taken their gems yet, so there may not be enough for all.
   const bool mayBeRefused = items.size() + conversions.size() > 1;
   for (const auto* purchase : items) {
-    if (!purchases.counted.insert(purchase->ActionId()).second) continue;
+    const bool isNew = purchases.counted.insert(purchase->ActionId()).second;
+    if (!isNew) continue;
     CheckItemPurchase(robot, *purchase);
     CountItemPurchase(robot, *purchase, mayBeRefused);
+    robot.Memory<Coverage>().met["purchase " + purchase->ItemId()] = true;  // for the journey's report
   }
-  for (const auto* conversion : conversions)
-    if (purchases.counted.insert(conversion->ActionId()).second) CountConversion(robot);
+  for (const auto* conversion : conversions) {
+    const bool isNew = purchases.counted.insert(conversion->ActionId()).second;
+    if (isNew) CountConversion(robot);
+  }
   RememberShownPrices(purchases);
 }
 

@@ -20,8 +20,8 @@ using FTUE::FTUEStep;
 struct TutorialProgress {
   FTUEStep current = FTUEStep::None;
   int startNumber = 0;
-  FTUEStep confirmedStep = FTUEStep::None;    // the furthest step that is certainly in the save file
-  FTUEStep unconfirmedStep = FTUEStep::None;  // saved in the last frame, but perhaps not yet in the file
+  FTUEStep savedStep = FTUEStep::None;        // the furthest step that is certainly in the save file
+  FTUEStep stepOfLastFrame = FTUEStep::None;  // the furthest saved step in the last frame
   bool isRewardCounted = false;
   std::size_t milestoneCount = 0;
 };
@@ -47,16 +47,14 @@ FTUEStep FurthestSavedStep(const Vexo::FTUE::FTUEService& tutorials) {
 /// Remembers the furthest tutorial step that the game has saved. After a restart, fails the journey if the
 /// game has forgotten that step.
 void CheckSavedStep(Robot& robot, TutorialProgress& seen, const Vexo::FTUE::FTUEService& tutorials) {
-  const bool hasRestarted = std::exchange(seen.startNumber, robot.StartNumber()) != robot.StartNumber();
-  if (hasRestarted) {
-    seen.unconfirmedStep = seen.confirmedStep;  // forget the last frame's step, which the file may lack
-    if (seen.confirmedStep != FTUEStep::None &&
-        !tutorials.Progress().HasFTUEStepCompleted(seen.confirmedStep))
-      robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.confirmedStep)) +
-                 " was saved, but is lost after a restart");
-  }
-  seen.confirmedStep = seen.unconfirmedStep;  // a frame later, the file is certainly written
-  seen.unconfirmedStep = FurthestSavedStep(tutorials);
+  const bool hasRestarted = seen.startNumber != robot.StartNumber();
+  seen.startNumber = robot.StartNumber();
+  if (!hasRestarted)
+    seen.savedStep = seen.stepOfLastFrame;  // by now, the game has certainly written the file
+  else if (seen.savedStep != FTUEStep::None && !tutorials.Progress().HasFTUEStepCompleted(seen.savedStep))
+    robot.Fail("the tutorial step " + std::string(Vexo::EnumService::ToName(seen.savedStep)) +
+               " was saved, but is lost after a restart");
+  seen.stepOfLastFrame = FurthestSavedStep(tutorials);
 }
 
 /// Milestones are tutorial steps that the game reports to the analytics, once each.
