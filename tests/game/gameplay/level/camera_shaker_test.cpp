@@ -39,7 +39,7 @@ TEST(CameraShaker, ShakesTheCameraAroundItsPositionAndReturnsItThere) {
   shaker.ExecuteShake(/*duration=*/5, /*magnitude=*/3);  // ignored, as one is running
   const float offset = GreatestOffsetIn(0.45, world, camera);
   EXPECT_GT(offset, magnitude / 2);
-  EXPECT_LT(offset, magnitude * 1.5f) << "it may shake that far only diagonally";
+  EXPECT_LT(offset, magnitude * 1.5f);  // the diagonal of the magnitude, and a little more
 
   world.Play(0.1);
   EXPECT_EQ(camera.Position(), cameraPosition);
