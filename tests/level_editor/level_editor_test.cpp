@@ -17,29 +17,42 @@ Engine::Asset<BubbleComponentData> WheelSettings(bool clockwise) {
   field.type->take(field.at(wheel), Engine::Json(clockwise));
   return wheel;
 }
+Engine::Asset<BubbleComponentData> SpawnerSettings() {
+  return new Gameplay::BubbleComponents::BubbleComponentSpawnerData;
+}
 
-TEST(LevelEditor, ComparesAndCopiesSettingsByTheirFieldsAndGivesEachAColour) {
+TEST(LevelEditor, SettingsAreEqualIfTheyHaveTheSameClassAndTheSameFields) {
   Engine::TestWorld world;
-  const auto anticlockwise = WheelSettings(/*clockwise=*/false),
-             clockwise = WheelSettings(/*clockwise=*/true), changed = WheelSettings(/*clockwise=*/false);
-  const Engine::Asset<BubbleComponentData> spawner =
-      new Gameplay::BubbleComponents::BubbleComponentSpawnerData;
-  EXPECT_TRUE(CheckEquality(*anticlockwise, changed.Get()));
-  EXPECT_FALSE(CheckEquality(*spawner, anticlockwise.Get()));
+  const auto anticlockwise = WheelSettings(/*clockwise=*/false);
+  EXPECT_TRUE(CheckEquality(*anticlockwise, WheelSettings(/*clockwise=*/false).Get()));
+  EXPECT_FALSE(CheckEquality(*anticlockwise, WheelSettings(/*clockwise=*/true).Get()));
+  EXPECT_FALSE(CheckEquality(*SpawnerSettings(), anticlockwise.Get()));
   EXPECT_FALSE(CheckEquality(*anticlockwise, nullptr));
-  SetSettings(*changed, clockwise.Get());
-  SetSettings(*changed, spawner.Get());  // of another class, so this copies nothing
-  EXPECT_FALSE(CheckEquality(*anticlockwise, changed.Get()));
+}
 
-  // Settings with equal fields have the same colour. Unknown ones are blue.
+TEST(LevelEditor, SettingsAreOnlyCopiedFromTheSameClass) {
+  Engine::TestWorld world;
+  const auto clockwise = WheelSettings(/*clockwise=*/true), target = WheelSettings(/*clockwise=*/false);
+  SetSettings(*target, clockwise.Get());
+  EXPECT_TRUE(CheckEquality(*target, clockwise.Get()));
+  SetSettings(*target, SpawnerSettings().Get());
+  EXPECT_TRUE(CheckEquality(*target, clockwise.Get()))
+      << "a spawner's settings must not be copied to a wheel";
+}
+
+TEST(LevelEditor, EqualSettingsHaveTheSameColour) {
+  Engine::TestWorld world;
   auto& editor = Engine::World::Current().Make("Editor").Add<LevelEditorInformation>();
   editor.serializationObject = new LevelEditorSerializationObject;
-  editor.serializationObject->bubbleComponentDataDictionary = {{anticlockwise, {}}, {clockwise, {}}};
-  // `changed` has the fields of `clockwise` now, the second of the known settings.
-  const Engine::Colour mark = editor.GetColor({changed});
-  ASSERT_EQ(editor.serializationObject->selectionColor.size(), 2u + 2u) << "two are for new settings";
-  EXPECT_EQ(mark, editor.serializationObject->selectionColor[1]);
-  EXPECT_EQ(editor.GetColor({spawner}), Engine::Colour::Hex(0x0000ff));
+  editor.serializationObject->bubbleComponentDataDictionary = {{WheelSettings(/*clockwise=*/false), {}},
+                                                               {WheelSettings(/*clockwise=*/true), {}}};
+  const std::vector<Engine::Colour>& colours = editor.serializationObject->selectionColor;
+
+  EXPECT_EQ(editor.GetColor({WheelSettings(/*clockwise=*/true)}), colours.at(1))
+      << "the second settings in the dictionary must have the second colour";
+  EXPECT_EQ(colours.size(), 2u + 2u) << "two more colours must be kept for new settings";
+  EXPECT_EQ(editor.GetColor({SpawnerSettings()}), Engine::Colour::Hex(0x0000ff))
+      << "settings that are not in the dictionary must be blue";
 }
 
 TEST(LevelEditor, ARangeContainsBothItsFirstAndItsLastType) {

@@ -77,46 +77,61 @@ class IslandPacker : public Packer {
       {"isle/Small.island", smallIsland}};
 };
 
-// The description is `smallIsland` above: island 3 with a large upgrade, a pole with a new and a worn look,
-// and a small one.
 TEST_F(IslandPacker, MakesAllFilesOfAnIslandFromItsDescription) {
   ASSERT_EQ(Pack(), "");
   const struct {
+    const char* described;  // what the island's description says
     const char *bundle, *path, *expected;
   } texts[] = {
-      {"game", "islands/Small", "InitialSpawnPoints=2"},  // pets that need no upgrade
-      // one pet comes with the upgrade, which is built in the second colour
-      {"game", "islands/Small", "Id=major1 UnlockSpawnPoints=1 DefaultColorIndex=1"},
-      {"game", "islands/Small", "Id=minor1 DependsOn=major1"},
-      {"game", "Localization/islands/Small",
+      {"pet at=0,1\npet at=1,0\n", "game", "islands/Small", "InitialSpawnPoints=2"},
+      // The first major upgrade, which comes with a pet and is built in the second colour.
+      {"  pet at=1,-2\n", "game", "islands/Small", "Id=major1 UnlockSpawnPoints=1 "},
+      {"paint=1", "game", "islands/Small", "Id=major1 UnlockSpawnPoints=1 DefaultColorIndex=1"},
+      {"rarity=Rare", "game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},
+      {R"(board en="Raise it, please." de="Stell ihn auf.")", "game", "Localization/islands/Small",
        R"(OrderBoard/Description_3_major1,"Raise it, please.","Stell ihn auf.")"},
-      {"game", "Localization/islands/Small", "FTUEStep/ContextualIslandUnlock_3_major1"},
-      {"game", "islands/rarities", R"({"Id":"major1","Rarity":2})"},  // Rare
-      // the speaker is Purl
-      {"game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
-      {"isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},  // on the ground, with z reversed
-      {"isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
-      {"isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},  // a box that moves above the island
+      {R"(says by=Purl en="Up!")", "game", "Localization/islands/Small",
+       "FTUEStep/ContextualIslandUnlock_3_major1"},
+      {"by=Purl", "game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
+      // at= is x,z. pos= is x,y,z with z reversed, and the ground is at y=2.
+      {"major \"Pole\" at=0,-2", "isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},
+      {"  pet at=1,-2\n", "isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
+      // A minor upgrade depends on the major before it.
+      {"minor \"Other\"", "game", "islands/Small", "Id=minor1 DependsOn=major1"},
+      // A box that moves above the island must not hide it from the camera.
+      {"box c=grass r=.4", "isle", "Small/Life1", "+GivesWayToCamera radius=0.4"},
   };
-  for (const auto& text : texts)
+  for (const auto& text : texts) {
+    ASSERT_NE(smallIsland.find(text.described), smallIsland.npos) << text.described;
     EXPECT_NE(Text(text.bundle, text.path).find(text.expected), std::string::npos)
         << text.expected << " is missing in\n"
         << Text(text.bundle, text.path);
+  }
+}
 
-  // the models of both looks
+TEST_F(IslandPacker, MakesAModelOfEachLookOfAnUpgrade) {
+  // The island's only major upgrade. After years of neglect, it has the look "old".
+  const std::string pole = R"(
+  old worn
+  new
+    box c=paint at=0,0,1 r=$high
+    light
+)";
+  ASSERT_NE(smallKit.find(pole), smallKit.npos);
+  constexpr float boxPosition = 1, boxRadius = 0.5f;  // the island sets high=.5
+  ASSERT_EQ(Pack(), "");
   const auto bundle = Open("android/isle");
   const auto mesh = [&](const char* path) {
     return Engine::PackedMesh::Read(bundle->Find(path, Engine::AssetKind::Mesh)->data);
   };
   const Engine::PackedMesh built = mesh("Small/major1/new"), worn = mesh("Small/major1/old");
-  // The pole's box reaches from z=0.5 to 1.5 in the description. Meshes have z reversed.
-  EXPECT_NEAR(built.least.z, -1.5f, 1e-3);
-  EXPECT_NEAR(built.greatest.z, -0.5f, 1e-3);
-  // Players can tint the new look, but not the worn one.
-  EXPECT_EQ(built.palette[0].tinted, Engine::PackedTone::Tinted::Surface);
+  EXPECT_NEAR(built.least.z, -(boxPosition + boxRadius), 1e-3) << "meshes must have z reversed";
+  EXPECT_NEAR(built.greatest.z, -(boxPosition - boxRadius), 1e-3);
+  EXPECT_EQ(built.palette[0].tinted, Engine::PackedTone::Tinted::Surface) << "players can paint the new look";
   EXPECT_EQ(worn.palette[0].tinted, Engine::PackedTone::Tinted::No);
   const std::string upgrade = Text("isle", "Small/major1");
-  EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "the worn look must not have a light";
+  EXPECT_NE(upgrade.find("+Lamp"), upgrade.npos);
+  EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "only the new look must have a light";
 }
 
 TEST_F(IslandPacker, FillsInEnglishForLanguagesThatTheIslandLacks) {
@@ -128,20 +143,29 @@ TEST_F(IslandPacker, FillsInEnglishForLanguagesThatTheIslandLacks) {
       << "the French text must be the English one: " << terms;
 }
 
-TEST_F(IslandPacker, AnUpgradeMayChooseItsOrderPictureAndTemplate) {
-  Write({{"game/islands/Pond.tree",
-          "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=4\n"}});
-  Change("isle/Small.island", "at=2,0\n",
-         "at=2,0 after=none from=islands/Pond\n  icon sprite=islands/postcards/Small\n");
+TEST_F(IslandPacker, AnUpgradeMayChooseItsPictureItsTemplateAndWhetherItDependsOnAnother) {
+  Write({{"game/islands/Pond.tree", "Pond from=islands/Upgrade\n"}});
+  const std::string upgrade = "minor \"Other\" at=2,0";
+  Change("isle/Small.island", upgrade + '\n',
+         upgrade + " after=none from=islands/Pond\n  icon sprite=islands/postcards/Small\n");
   ASSERT_EQ(Pack(), "");
-  EXPECT_NE(Text("game", "islands/Small").find("Id=minor1 Sprite=islands/postcards/Small"),
-            std::string::npos);
   EXPECT_TRUE(Text("isle", "Small/minor1").starts_with("minor1 from=islands/Pond pos="));
+  const std::string upgrades = Text("game", "islands/Small");
+  EXPECT_NE(upgrades.find("Id=minor1 Sprite=islands/postcards/Small"), upgrades.npos) << upgrades;
+  EXPECT_EQ(upgrades.find("DependsOn="), upgrades.npos) << "after=none must replace the major before it";
+}
 
-  // The camera would leave before the upgrade is built.
-  Write({{"game/islands/Pond.tree",
-          "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=1\n"}});
-  EXPECT_NE(Pack().find("Pond.tree:1: autoLeaveAfterSeconds must be longer"), std::string::npos);
+TEST_F(IslandPacker, RefusesACameraThatLeavesBeforeTheUpgradeIsBuilt) {
+  const auto packWithCamera = [this](const std::string& leaveAfterSeconds) {
+    Write({{"game/islands/Pond.tree",
+            "Pond from=islands/Upgrade\n  Target +CameraTarget autoLeaveAfterSeconds=" + leaveAfterSeconds +
+                '\n'}});
+    return Pack();
+  };
+  Change("isle/Small.island", "at=2,0\n", "at=2,0 from=islands/Pond\n");
+  EXPECT_EQ(packWithCamera("4"), "");
+  const std::string mistakes = packWithCamera("1");
+  EXPECT_NE(mistakes.find("Pond.tree:1: autoLeaveAfterSeconds must be longer"), mistakes.npos) << mistakes;
 }
 
 TEST_F(IslandPacker, AModelMayBeLikeAnotherWithSomePartsReplaced) {

@@ -59,65 +59,98 @@ class Sprites {
   PackedSprites table;
 };
 
-// The drawing is 20 x 10. Its left half is red with half opacity, and in its upper right corner is a blue
-// square of 4. raster=2 makes two texels for each unit of a picture's size. Texel() returns red, green, blue
-// and opacity, such as 0x0000ffff for blue.
-TEST_F(Packer, LaysPicturesOnPages) {
+TEST_F(Packer, DrawsAPictureWithTheSettingsInItsFolder) {
   Write({{"game/ui/mark.svg", drawing},
+         {"game/ui/pictures.tree", "raster=2 pixelsPerUnit=80\nmark size=40 pivot=0,1\n"},
          {"game/ui/plain.svg", drawing},
-         {"game/ui/wall.svg", drawing},
-         {"game/ui/large.svg", drawing},
-         {"game/ui/pictures.tree",
-          "raster=2 pixelsPerUnit=80\n"
-          "mark size=40 pivot=0,1\n"
-          "  whole\n"
-          "  corner\n"
-          "  framed borders=5,1,4,2 draws=[half corner]\n"
-          "large size=500\n"
-          "wall alone=yes raster=1\n"},
-         {"game/more.svg", drawing}});
+         {"game/elsewhere.svg", drawing}});
   ASSERT_EQ(Pack(), "");
   const auto bundle = Open();
   const Sprites sprites(*bundle);
-  EXPECT_EQ(sprites.Count(), 7u) << "five pictures, and the layers corner and framed";
+  const PackedSprite& mark = sprites["ui/mark"];
+  EXPECT_EQ(mark.size, Vec2(40, 20)) << "the drawing is twice as wide as it is high";
+  EXPECT_EQ(mark.pivot, Vec2(0, 1));
+  EXPECT_EQ(mark.pixelsPerUnit, 80);
+  EXPECT_EQ(mark.width, 40 * 2) << "raster=2 must make two texels of each pixel";
 
-  const PackedSprite& whole = sprites["ui/mark"];
-  EXPECT_EQ(whole.size, Vec2(40, 20));
-  EXPECT_EQ(whole.pivot, Vec2(0, 1));
-  EXPECT_EQ(whole.pixelsPerUnit, 80);
-  EXPECT_EQ(whole.width, 80);
-  EXPECT_EQ(sprites.Texel(whole, 10, 10), 0x80000080u) << "colours must be multiplied by their opacity";
-  EXPECT_EQ(sprites.Texel(whole, 79, 39), 0x0000ffffu) << "the first row must be the bottom one";
-  EXPECT_EQ(sprites.Texel(whole, 79, 0), 0u);
-  EXPECT_EQ(sprites.Texel(whole, 83, 43), 0x0000ffffu) << "edge pixels must be repeated outside the picture";
-  EXPECT_EQ(sprites.Texel(whole, -4, 20), 0x80000080u);
-  EXPECT_EQ(whole.x % 4, 0);
+  const PackedSprite& plain = sprites["ui/plain"];
+  EXPECT_EQ(plain.size, Vec2(20, 10))
+      << "without a line of its own, a picture must be as large as its drawing";
+  EXPECT_EQ(plain.width, 20 * 2) << "raster=2 must apply to the whole folder";
+  EXPECT_EQ(sprites["elsewhere"].pixelsPerUnit, 100);
+}
 
-  const PackedSprite& corner = sprites["ui/mark#corner"];
+TEST_F(Packer, MultipliesColoursByTheirOpacityAndRepeatsThePicturesEdge) {
+  // The left half of the drawing is red with half opacity. In its upper right corner is a blue square.
+  Write({{"game/mark.svg", drawing}, {"game/pictures.tree", "raster=2\nmark size=40\n"}});
+  ASSERT_EQ(Pack(), "");
+  const auto bundle = Open();
+  const Sprites sprites(*bundle);
+  const PackedSprite& mark = sprites["mark"];
+  constexpr int right = 40 * 2 - 1, top = 20 * 2 - 1;  // the last texels
+  // Each texel has one byte for red, green, blue and opacity.
+  constexpr std::uint32_t halfRed = 0x80000080, blue = 0x0000ffff, transparent = 0;
+  EXPECT_EQ(sprites.Texel(mark, 10, 10), halfRed);
+  EXPECT_EQ(sprites.Texel(mark, right, top), blue);
+  EXPECT_EQ(sprites.Texel(mark, right, 0), transparent);
+
+  // Four more texels on each side keep the neighbours on the page out of the picture when it is scaled.
+  EXPECT_EQ(sprites.Texel(mark, right + 4, top + 4), blue);
+  EXPECT_EQ(sprites.Texel(mark, -4, 20), halfRed);
+  EXPECT_EQ(mark.x % 4, 0) << "the second mipmap has one texel for 4 x 4, which must not mix two pictures";
+}
+
+TEST_F(Packer, StoresOnlyTheVisiblePartOfALayerUnlessItHasBorders) {
+  // The layer "corner" of the drawing is a square in the upper right corner, a fifth as wide as the drawing.
+  Write({{"game/mark.svg", drawing},
+         {"game/pictures.tree",
+          "raster=2\n"
+          "mark size=40\n"
+          "  whole\n"
+          "  corner\n"
+          "  framed borders=5,1,4,2 draws=[half corner]\n"}});
+  ASSERT_EQ(Pack(), "");
+  const auto bundle = Open();
+  const Sprites sprites(*bundle);
+  EXPECT_EQ(sprites.Count(), 3u) << "the whole picture, and the layers corner and framed";
+
+  const PackedSprite& corner = sprites["mark#corner"];
+  constexpr float square = 40 / 5, left = 40 - square, bottom = 20 - square;
+  constexpr float texel = 1 / 2.f;  // as raster=2 says
   EXPECT_EQ(corner.size, Vec2(40, 20)) << "a layer must keep the size of its picture";
-  EXPECT_EQ(corner.drawn, (Box{31.5f, 11.5f, 8.5f, 8.5f}))
-      << "only the visible part of a layer must be stored: a square of 8, and an empty texel beside it";
-  EXPECT_EQ(corner.width, 17);
-  EXPECT_EQ(sprites.Texel(corner, 0, 10), 0u);
-  EXPECT_EQ(sprites.Texel(corner, 1, 10), 0x0000ffffu);
+  EXPECT_EQ(corner.drawn, (Box{left - texel, bottom - texel, square + texel, square + texel}))
+      << "beside the square must be one empty texel";
+  EXPECT_EQ(corner.width, square * 2 + 1);
+  EXPECT_EQ(sprites.Texel(corner, 0, 10), 0u) << "the empty texel";
+  EXPECT_EQ(sprites.Texel(corner, 1, 10), 0x0000ffffu) << "blue";
 
-  const PackedSprite& framed = sprites["ui/mark#framed"];
+  const PackedSprite& framed = sprites["mark#framed"];
   EXPECT_EQ(framed.borders.left, 5);
   EXPECT_EQ(framed.borders.top, 1);
   EXPECT_EQ(framed.borders.right, 4);
   EXPECT_EQ(framed.borders.bottom, 2);
-  EXPECT_EQ(framed.drawn, (Box{0, 0, 40, 20}));
+  EXPECT_EQ(framed.drawn, (Box{0, 0, 40, 20})) << "the whole layer";
+}
 
-  EXPECT_EQ(sprites["ui/plain"].size, Vec2(20, 10));
-  EXPECT_EQ(sprites["ui/plain"].width, 40);
-  EXPECT_EQ(sprites["more"].pixelsPerUnit, 100);
-  EXPECT_EQ(sprites["ui/plain"].page, whole.page) << "pictures in one folder must share a page";
-  EXPECT_NE(sprites["more"].page, whole.page) << "pictures in different folders must not share a page";
-  EXPECT_NE(sprites["ui/large"].page, whole.page) << "large pictures must not share a page with small ones";
-  EXPECT_LE(sprites.Page(whole).width, 256) << "a page must be little larger than its pictures";
-  const PackedPage wall = sprites.Page(sprites["ui/wall"]);
-  EXPECT_EQ(wall.width, 20);
-  EXPECT_EQ(wall.height, 10);
+TEST_F(Packer, SmallPicturesOfAFolderShareAPage) {
+  Write({{"game/ui/mark.svg", drawing},
+         {"game/ui/plain.svg", drawing},
+         {"game/ui/large.svg", drawing},
+         {"game/ui/wall.svg", drawing},
+         {"game/ui/pictures.tree", "raster=2\nlarge size=500\nwall alone=yes raster=1\n"},
+         {"game/other/more.svg", drawing}});
+  ASSERT_EQ(Pack(), "");
+  const auto bundle = Open();
+  const Sprites sprites(*bundle);
+  const auto page = sprites["ui/mark"].page;
+  EXPECT_EQ(sprites["ui/plain"].page, page);
+  EXPECT_NE(sprites["other/more"].page, page) << "pictures in different folders must not share a page";
+  EXPECT_NE(sprites["ui/large"].page, page) << "large pictures must not share a page with small ones";
+  EXPECT_LE(sprites.Page(sprites["ui/mark"]).width, 256) << "a page must be little larger than its pictures";
+
+  const PackedPage pageOfWall = sprites.Page(sprites["ui/wall"]);  // alone=yes
+  EXPECT_EQ(pageOfWall.width, 20) << "a page for one picture must be exactly as large as the picture";
+  EXPECT_EQ(pageOfWall.height, 10);
 }
 
 TEST_F(Packer, GivesLettersTheirShapeAndDistances) {

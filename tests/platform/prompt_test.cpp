@@ -18,32 +18,33 @@ class PromptAnswers : public testing::Test {
   }
   Engine::TestWorld world;
   Engine::Tracked asker, viewer;
-  std::string heard;
+  std::string heard;  // the answers, with the picked items after a plus sign
 };
 
-// `heard` collects the answers, with the picked items after a plus sign.
-TEST_F(PromptAnswers, AreGivenByDefaultAfterTheirTimeIfNoViewerShowsThePrompt) {
+TEST_F(PromptAnswers, AreGivenByDefaultIfThereIsNoViewerToShowThePrompt) {
   Post({.defaultChoice = "finish", .seconds = 1});
   Post({.items = {{.id = "a"}, {.id = "b", .picked = true}}, .defaultChoice = "send"});
   EXPECT_EQ(heard, "");
+  world.Step();
+  EXPECT_EQ(heard, "send+b ") << "a prompt without a time must be answered at once, with the picked items";
   world.Play(0.9);
   EXPECT_EQ(heard, "send+b ");
   world.Play(0.2);
-  EXPECT_EQ(heard, "send+b finish ");
+  EXPECT_EQ(heard, "send+b finish ") << "the other prompt must be answered after its second";
   EXPECT_FALSE(Prompts::Current());
 }
 
-// `heard` collects the answers. The first prompt stays open after "send".
 TEST_F(PromptAnswers, ComeFromTheViewerWhichShowsOnePromptAtATime) {
   Prompts::SetViewer(&viewer);
   const auto chat = Post({.choices = {{.name = "send", .closes = false}}, .defaultChoice = "close"});
   const auto store = Post({.choices = {{"buy"}}, .defaultChoice = "buy"});
   Prompts::Choose("send");
-  EXPECT_EQ(Prompts::Current()->id, chat);
+  EXPECT_EQ(Prompts::Current()->id, chat) << "this choice must leave the chat open";
   Prompts::Choose("close");
-  world.Play(1);
-  EXPECT_EQ(heard, "send close ");
   EXPECT_EQ(Prompts::Current()->id, store);
+  world.Step();
+  EXPECT_EQ(heard, "send close ");
+
   asker.MarkDestroyed();
   EXPECT_FALSE(Prompts::Current()) << "a prompt must close when its requester is destroyed";
 }

@@ -8,6 +8,7 @@
 #include "engine/text/terms.h"
 #include "engine/ui/text.h"
 #include "game/core/input/i_event_input.h"
+#include "game/ui/loading_screen.h"
 #include "game/whole_game.h"
 #include "platform/prompt.h"
 #include "platform/sharing/sharing.h"
@@ -23,7 +24,8 @@ class PromptWindows : public testing::Test {
     return Prompts::Post(&asker, std::move(prompt), [this](const Prompt::Answer& answer) {
       answers += answer.choice;
       for (const auto& id : answer.picked) answers += '+' + id;
-      answers += answer.text + ' ';
+      if (!answer.text.empty()) answers += " \"" + answer.text + '"';
+      answers += ' ';
     });
   }
   void Press(Engine::Key key) {
@@ -150,8 +152,9 @@ TEST_F(PromptWindows, TheShareWindowSaysWhetherCopyingAndSavingSucceeded) {
 
 TEST_F(PromptWindows, GetTheKeysInsteadOfTheGame) {
   ASSERT_TRUE(game.Start());
-  game.Play(6, 0.1);
-  // If the game gets the back key, too, "the game" is added to the answers.
+  // Behind a loading screen, the game ignores the back key.
+  ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive(); }));
+  // Adds "the game" to `answers` whenever the game gets the back key (Escape).
   ServiceLocator::GetInputService()->OnBackButtonPressed().RegisterListener(GameHearsBackKey());
   Prompt chat{.kind = Prompt::Kind::Chat,
               .hasField = true,
@@ -161,18 +164,22 @@ TEST_F(PromptWindows, GetTheKeysInsteadOfTheGame) {
   game.Play(0.5);
   Press(Engine::Key::Enter);
   EXPECT_EQ(answers, "") << "an empty text must not be sent";
-  Engine::Input::TakeTyped(": Grüß\b\bü");  // \b deletes a letter
+
+  Engine::Input::TakeTyped("Grüß\b\bü");  // \b deletes a letter
   game.Step();
+  // Replies arrive while the player types, more than fit into the window. The typed text must stay.
   chat.items.assign(30, {.text = "a reply"});
-  Prompts::Update(id, chat);  // while the player writes: the text must stay
+  Prompts::Update(id, chat);
   Engine::Input::TakeTyped("n");
   Press(Engine::Key::Enter);  // in the same frame as the last letter
-  EXPECT_TRUE(Engine::World::Current().FindByName("Item29"));
+  EXPECT_TRUE(Engine::World::Current().FindByName("Item29")) << "the window must show the last reply";
+  EXPECT_EQ(answers, "send \"Grün\" ");
+
   Press(Engine::Key::Escape);
   ASSERT_TRUE(WindowCloses());
-  EXPECT_EQ(answers, "send: Grün close ");
+  EXPECT_EQ(answers, "send \"Grün\" close ");
   Press(Engine::Key::Escape);
-  EXPECT_EQ(answers, "send: Grün close the game ");
+  EXPECT_EQ(answers, "send \"Grün\" close the game ") << "without a window, the game must get the key";
 
   answers.clear();
   Post(chat);

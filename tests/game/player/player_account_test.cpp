@@ -32,6 +32,7 @@ class RecordWithBackend : public testing::Test {
     User().SaveUserData();
     EmptyTheQueue();
     Start();
+    deviceId = User().DeviceId();
   }
   void TearDown() override { EXPECT_EQ(game.Errors(), std::vector<std::string>{}); }
 
@@ -43,13 +44,34 @@ class RecordWithBackend : public testing::Test {
     game.Step();
     ASSERT_TRUE(game.Until([] { return PlayerDevice::Actions().ActionQueueCount() == 0; }));
   }
-  /// Adds the reward of the first challenge.
-  void WinAReward() {
-    RewardService::Instance().AddReward({.Id = "tutorial:UFO",
+  /// Starts the game on the player's other device. It gets the id of the first one, and with it the same
+  /// account.
+  void StartOnTablet() {
+    game.Launch("tablet");
+    Engine::Settings::SetText(UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
+    ASSERT_TRUE(game.Load());
+    EmptyTheQueue();
+  }
+  /// Makes the backend keep the reward of the first daily challenge until the player claims it.
+  void WinChallengeReward() {
+    RewardService::Instance().AddReward({.Id = challengeRewardId,
                                          .ItemId = "DailyChallengeTutorialReward",
                                          .Source = RewardSource::DailyChallenge,
                                          .DateRequested = PlayerDevice::Now()});
     EmptyTheQueue();
+  }
+  /// Returns whether the backend has granted the reward.
+  bool ClaimChallengeReward() {
+    isClaimGranted.reset();
+    RewardService::Instance().ClaimReward(
+        challengeRewardId, [this](auto*) { isClaimGranted = true; },
+        [this](auto*) { isClaimGranted = false; });
+    EXPECT_TRUE(game.Until([this] { return isClaimGranted.has_value(); }));
+    return isClaimGranted.value_or(false);
+  }
+  static std::map<std::string, int> WithChallengeReward(std::map<std::string, int> holdings) {
+    holdings["CO"] += 300, holdings["GE"] += 10, ++holdings["Fireball"];
+    return holdings;
   }
   /// Returns coins, gems, lives and the uses of each item.
   static std::map<std::string, int> Holdings() {
@@ -65,7 +87,10 @@ class RecordWithBackend : public testing::Test {
     EXPECT_EQ(local, Holdings());
   }
 
+  static constexpr const char* challengeRewardId = "tutorial:UFO";
   WholeGame game;
+  std::string deviceId;
+  std::optional<bool> isClaimGranted;  // empty until the backend has answered
 };
 
 // The game asks the backend for the account's data. Before the answer arrives, the player gets 20 coins and
@@ -134,79 +159,71 @@ TEST_F(RecordWithBackend, DeviceAndBackendAgreeOnWhatIsEarnedBoughtAndUsed) {
   EXPECT_EQ(User().Gems.Value(), gems - boostPrice);
 }
 
-// Feeding a pet gives a random reward. Holdings returns the player's coins, gems, lives and items.
-TEST_F(RecordWithBackend, AFeedingGrantsWhatItShowsAndAClaimPaysOnce) {
-  auto expected = Holdings();
-  const int xp = User().XP;
+// The DooberingService gives the player a random reward when a pet is fed.
+TEST_F(RecordWithBackend, AFeedingGrantsTheRewardThatItShows) {
+  auto expectedHoldings = Holdings();  // coins, gems, lives and items
+  int expectedXp = User().XP;
   DooberingService::Instance().FeedPet({});
   ASSERT_EQ(DooberingService::Instance().LatestGrants().size(), 1u);
-  const Reward fed = DooberingService::Instance().LatestGrants().front();
+  const Reward shown = DooberingService::Instance().LatestGrants().front();
   ExpectTheBackendToAgree();
-  if (fed.itemType == ItemType::XP)
-    EXPECT_EQ(User().XP.Value(), xp + fed.amount);
-  else
-    expected[std::string(ItemTypeStringExtension::ToPlayfabString(fed.itemType))] += fed.amount;
-  EXPECT_EQ(Holdings(), expected);
 
-  WinAReward();
-  std::string outcomes;
-  for (int claim = 0; claim < 2; ++claim) {
-    RewardService::Instance().ClaimReward(
-        "tutorial:UFO", [&](auto*) { outcomes += "paid "; }, [&](auto*) { outcomes += "refused"; });
-    game.Play(0.5);
-  }
-  EXPECT_EQ(outcomes, "paid refused");
-  EXPECT_NE(Holdings(), expected);
+  if (shown.itemType == ItemType::XP)
+    expectedXp += shown.amount;
+  else
+    expectedHoldings[std::string(ItemTypeStringExtension::ToPlayfabString(shown.itemType))] += shown.amount;
+  EXPECT_EQ(User().XP.Value(), expectedXp);
+  EXPECT_EQ(Holdings(), expectedHoldings);
+}
+
+TEST_F(RecordWithBackend, ARewardIsGrantedOnlyOnce) {
+  WinChallengeReward();
+  const auto expected = WithChallengeReward(Holdings());
+  EXPECT_TRUE(ClaimChallengeReward());
+  EXPECT_FALSE(ClaimChallengeReward());
+  EXPECT_EQ(Holdings(), expected);
   ExpectTheBackendToAgree();
 }
 
-class OvertakenChange : public RecordWithBackend, public testing::WithParamInterface<void (*)()> {};
+class ChangeWithLostAnswer : public RecordWithBackend, public testing::WithParamInterface<void (*)()> {};
 
-// The parameter is a change of coins or of lives. Its first answer is lost, and the reward is claimed before
-// the change is sent again.
-TEST_P(OvertakenChange, KeepsARewardThatWasClaimedBeforeItsAnswerCame) {
-  WinAReward();
+// The player's coins or lives change. The backend's answer to that is lost, so the game sends the change
+// again. Before it does, the player claims a reward. The second answer must not bring back the balance from
+// before.
+TEST_P(ChangeWithLostAnswer, DoesNotUndoARewardThatIsClaimedMeanwhile) {
+  WinChallengeReward();
   Platform::Faults& faults = Platform::Faults::Of(Platform::Service::Backend);
   faults.LoseNextAnswers(1);
-  GetParam()();
-  auto expected = Holdings();
-  ASSERT_TRUE(game.Until([&] { return faults.Pending() == 0; }));
-  RewardService::Instance().ClaimReward("tutorial:UFO", {}, {});
+  const auto changeCoinsOrLives = GetParam();
+  changeCoinsOrLives();
+  const auto expected = WithChallengeReward(Holdings());
+  ASSERT_TRUE(game.Until([&] { return faults.Pending() == 0; })) << "the answer must have been lost by now";
+
+  EXPECT_TRUE(ClaimChallengeReward());
   EmptyTheQueue();
-  // The reward has 300 coins, 10 gems and a fireball.
-  expected["CO"] += 300, expected["GE"] += 10, ++expected["Fireball"];
   EXPECT_EQ(Holdings(), expected);
   ExpectTheBackendToAgree();
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, OvertakenChange,
+INSTANTIATE_TEST_SUITE_P(Of, ChangeWithLostAnswer,
                          testing::Values([] { PlayerDevice::User().AddCoins(4); },
                                          [] { PlayerDevice::Lives().ConsumeLives(1); }));
 
 TEST_F(RecordWithBackend, ARewardArrivesEvenIfTheAnswerToItsClaimIsLost) {
-  WinAReward();
-  auto expected = Holdings();
+  WinChallengeReward();
+  const auto expected = WithChallengeReward(Holdings());
   Platform::Faults::Of(Platform::Service::Backend).LoseNextAnswers(1);
-  bool failed = false;
-  RewardService::Instance().ClaimReward("tutorial:UFO", {}, [&](auto*) { failed = true; });
-  ASSERT_TRUE(game.Until([&] { return failed; }));
+  EXPECT_FALSE(ClaimChallengeReward()) << "the game can't know yet that the reward was granted";
   EmptyTheQueue();
-  // The reward has 300 coins, 10 gems and a fireball.
-  expected["CO"] += 300, expected["GE"] += 10, ++expected["Fireball"];
   EXPECT_EQ(Holdings(), expected);
 }
 
 TEST_F(RecordWithBackend, AfterAnExpiredSessionOnlyTheFirstClaimFails) {
-  WinAReward();
-  // A session ends after 24 hours. The refused claim makes the game log in again.
-  Engine::Clock::Skip(25 * 3600);
-  std::string outcomes;
-  for (int claim = 0; claim < 2; ++claim) {
-    RewardService::Instance().ClaimReward(
-        "tutorial:UFO", [&](auto*) { outcomes += "paid"; }, [&](auto*) { outcomes += "refused "; });
-    game.Play(0.5);
-  }
-  EXPECT_EQ(outcomes, "refused paid");
+  WinChallengeReward();
+  Engine::Clock::Skip(25 * 3600);  // a session ends after 24 hours
+  EXPECT_FALSE(ClaimChallengeReward());
+  game.Play(0.5);  // the refusal makes the game log in again
+  EXPECT_TRUE(ClaimChallengeReward());
 }
 
 TEST_F(RecordWithBackend, EachLifeComesBackOnceAfter30MinutesAlsoAcrossRestarts) {
@@ -241,17 +258,22 @@ TEST_F(RecordWithBackend, TheLivesTimerCountsDownAndBringsTheLifeBack) {
   EXPECT_EQ(drawn(), std::pair(FormatDuration(unlimitedSeconds), true));
 }
 
+/// Remembers the planned notifications.
+struct PlannedNotifications : Platform::INotifications {
+  void RegisterForPush(const Engine::Listener<const std::string&>&) override {}
+  void Schedule(const Platform::Notification& notification) override {
+    using namespace Vexo::DateUtilities;
+    const Vexo::DateTime now = ConvertFromUnixTimestamp(GetCurrentLocalTimestamp());
+    const std::int64_t milliseconds = notification.localTime - now.time_since_epoch().count();
+    secondsUntil[notification.text] = static_cast<double>(milliseconds) / 1000;
+  }
+  void Cancel(int) override {}
+  std::map<std::string, double> secondsUntil;  // by text
+};
+
 TEST_F(RecordWithBackend, APausePlansTheNotificationsThatCallThePlayerBack) {
-  struct Planned : Platform::INotifications {
-    void RegisterForPush(const Engine::Listener<const std::string&>&) override {}
-    void Schedule(const Platform::Notification& notification) override {
-      times[notification.text] = notification.localTime;
-    }
-    void Cancel(int) override {}
-    std::map<std::string, std::int64_t> times;
-  };
-  auto* planned = new Planned;
-  Platform::Provided<Platform::INotifications>::Use(std::unique_ptr<Planned>(planned));
+  auto* planned = new PlannedNotifications;
+  Platform::Provided<Platform::INotifications>::Use(std::unique_ptr<PlannedNotifications>(planned));
   constexpr int secondsToFeeding = 600, secondsPerLife = 1800, livesUsed = 4;
   // Starts at noon, so that no notification falls into the night.
   constexpr int noon = 12 * 3600;
@@ -262,20 +284,16 @@ TEST_F(RecordWithBackend, APausePlansTheNotificationsThatCallThePlayerBack) {
   Engine::App::SetPaused(true);
 
   namespace Texts = Loc::ScriptLocalization::Notifications;
+  constexpr UserData::PetId petOfNewPlayers{3};  // the text names this pet while the player has no other
   std::string petIsWaiting = Texts::Day3Return();
   petIsWaiting.replace(petIsWaiting.find("{0}"), 3,
-                       Data::PetData::PetIdExtension::ToTranslation(UserData::PetId{3}));
+                       Data::PetData::PetIdExtension::ToTranslation(petOfNewPlayers));
   const std::pair<std::string, int> expected[] = {{Texts::PetFeeding(), secondsToFeeding},
                                                   {Texts::FullLives(), livesUsed * secondsPerLife},
                                                   {petIsWaiting, 3 * PlayerDevice::day},
                                                   {Texts::Day7Return(), 7 * PlayerDevice::day},
                                                   {Texts::Day14Return(), 14 * PlayerDevice::day}};
-  const std::int64_t now =
-      Vexo::DateUtilities::ConvertFromUnixTimestamp(Vexo::DateUtilities::GetCurrentLocalTimestamp())
-          .time_since_epoch()
-          .count();
-  for (const auto& [text, seconds] : expected)
-    EXPECT_NEAR(static_cast<double>(planned->times[text] - now) / 1000, seconds, 2) << text;
+  for (const auto& [text, seconds] : expected) EXPECT_NEAR(planned->secondsUntil[text], seconds, 2) << text;
 }
 
 TEST_F(RecordWithBackend, AFriendsLifeIsAcceptedAndSentBack) {
@@ -337,70 +355,78 @@ TEST_F(RecordWithBackend, AnEarlierAnswerDoesNotBringUsedItemsBack) {
   ExpectTheBackendToAgree();
 }
 
-// The use of an item is not in the cache, as the disk was full. So after a restart the item is there again.
-TEST_F(RecordWithBackend, AnItemThatWasUsedUpWhileTheDiskWasFullDisappearsAgain) {
-  auto& inventory = PlayerDevice::Inventory();
-  const auto extension = [&] { return inventory.GetItem(ItemType::AimLineExtension); };
+// The cache file of the inventory can be out of date, for example if the disk was full. After a restart, the
+// player then still has an item that the backend no longer knows.
+TEST_F(RecordWithBackend, AnItemThatTheBackendNoLongerHasDisappearsWhenItIsUsed) {
+  const auto item = [] { return PlayerDevice::Inventory().GetItem(ItemType::AimLineExtension); };
   User().GrantItem({ItemType::AimLineExtension, 2});
   EmptyTheQueue();
-  const ItemVO unused = *extension();
-  User().ConsumeItem(extension(), {}, unused.RemainingUses);
+  const ItemVO unused = *item();
+  User().ConsumeItem(item(), {}, /*amount=*/unused.RemainingUses);
   EmptyTheQueue();
-  inventory.Items().push_back(unused);  // as it comes out of a cache that could not be written
-  User().ConsumeItem(extension());
-  EmptyTheQueue();
-  EXPECT_FALSE(extension()) << "the item must be gone after the backend has refused its use";
+  PlayerDevice::Inventory().Items().push_back(unused);  // as if it came from an old cache file
 
-  // The cache is written again as soon as there is room. Then the use is in it, even without the backend.
-  inventory.Items().push_back(unused);
-  inventory.CacheToDisk();
+  User().ConsumeItem(item());
+  EmptyTheQueue();
+  EXPECT_FALSE(item()) << "the backend has refused the use, so the item must be gone";
+}
+
+TEST_F(RecordWithBackend, TheUseOfAnItemIsSavedOnceTheFullDiskHasRoomAgain) {
+  User().GrantItem({ItemType::AimLineExtension, 2});
+  EmptyTheQueue();
+  PlayerDevice::Inventory().CacheToDisk();
   Engine::Simulation::FillDisk(true);
-  extension()->RemainingUses = 0;
-  inventory.CacheToDisk();
+  PlayerDevice::Inventory().GetItem(ItemType::AimLineExtension)->RemainingUses = 0;
+  PlayerDevice::Inventory().CacheToDisk();  // fails
   Engine::Simulation::FillDisk(false);
-  game.Play(11);  // the cache is written again 10 s after a failure
+  game.Play(11);  // the game tries again 10 s after a failure
+
   game.Kill();
   game.Launch();
-  Engine::Device::SetNetwork(Engine::Reachability::None);
+  Engine::Device::SetNetwork(Engine::Reachability::None);  // so that only the file can say it
   ASSERT_TRUE(game.Load());
   EXPECT_EQ(PlayerDevice::Inventory().GetRemainingUses(ItemType::AimLineExtension), 0);
 }
 
-// The account is used on two devices. "tablet" is the other one: it gets this device's id, and with it the
-// same account.
-TEST_F(RecordWithBackend, AnOlderSaveTakesNeitherUpgradesNorUnlimitedLivesFromAnotherDevice) {
-  const std::string deviceId = User().DeviceId();
+// The account is used on two devices, the player's first one and a tablet. A save of the first device still
+// waits in its queue while the player builds "minor1" on the tablet.
+TEST_F(RecordWithBackend, AnOlderSaveThatArrivesLateKeepsTheUpgradesFromTheOtherDevice) {
   const auto minors = []() -> auto& { return PlayerDevice::Islands().GetIslandUpgradeUserData(0)->Minor; };
-  User().SaveUserData();  // waits in the queue file
-  game.Kill();
+  User().SaveUserData();
+  game.Kill();  // before the save is sent
   game.Wait(60);
 
-  game.Launch("tablet");
-  Engine::Settings::SetText(UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
-  ASSERT_TRUE(game.Load());
+  StartOnTablet();
   minors().push_back("minor1");
   User().SaveUserData();
   EmptyTheQueue();
-  game.Kill();
-  Start();
-  EXPECT_EQ(minors(), std::vector<std::string>{"minor1"});
 
-  // This device gets unlimited lives, and the tablet saves later without them.
-  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), 3600);
+  Start();  // sends the older save
+  EXPECT_EQ(minors(), std::vector<std::string>{"minor1"});
+}
+
+// The player gets unlimited lives on one device. Then the other one, which doesn't know of them, saves.
+TEST_F(RecordWithBackend, ANewerSaveFromTheOtherDeviceKeepsTheUnlimitedLivesOfThisOne) {
+  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), /*durationInSeconds=*/3600);
   User().SaveUserData({.onlySaveOffline = true});
   game.Kill();
   game.Wait(60);
-  Start("tablet");
-  User().SaveUserData();
-  EmptyTheQueue();
-  Start();
-  EXPECT_TRUE(User().HasUnlimitedLivesAvailable());
+  StartOnTablet();
   User().SaveUserData();
   EmptyTheQueue();
 
-  // The tablet has the newer record, but doesn't know of the unlimited lives.
-  for (const bool onlineAtStart : {true, false}) {
-    SCOPED_TRACE(onlineAtStart ? "online at the start" : "offline at the start");
+  Start();
+  EXPECT_TRUE(User().HasUnlimitedLivesAvailable());
+}
+
+// The backend knows of the player's unlimited lives. The tablet doesn't, but has a newer save of its own.
+TEST_F(RecordWithBackend, ALoginBringsUnlimitedLivesToADeviceWithANewerSave) {
+  StartOnTablet();
+  Start();
+  User().SetCheatUnlimitedLivesTime(PlayerDevice::Now(), /*durationInSeconds=*/3600);
+  User().SaveUserData();
+  EmptyTheQueue();
+  const auto saveOfflineOnTablet = [&] {
     game.Kill();
     game.Wait(60);
     game.Launch("tablet");
@@ -408,20 +434,25 @@ TEST_F(RecordWithBackend, AnOlderSaveTakesNeitherUpgradesNorUnlimitedLivesFromAn
     ASSERT_TRUE(game.Load());
     User().TargetUnlimitedLivesDateTime = Vexo::minDateTime;
     User().SaveUserData();
-    if (onlineAtStart) {
-      game.Kill();
-      game.Launch("tablet");
-    }
-    Engine::Device::SetNetwork(Engine::Reachability::WiFi);
-    ASSERT_TRUE(game.Load());
-    ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);  // no-op if logged in
-    EmptyTheQueue();
-    EXPECT_TRUE(User().HasUnlimitedLivesAvailable());
-  }
+  };
+
+  saveOfflineOnTablet();
+  Engine::Device::SetNetwork(Engine::Reachability::WiFi);
+  ServiceLocator::GetBackendService()->ReLoginToPlayFab(/*showSpinner=*/false);
+  EmptyTheQueue();
+  EXPECT_TRUE(User().HasUnlimitedLivesAvailable()) << "after a login in the running game";
+
+  saveOfflineOnTablet();
+  game.Kill();
+  game.Launch("tablet");
+  Engine::Device::SetNetwork(Engine::Reachability::WiFi);
+  ASSERT_TRUE(game.Load());
+  EmptyTheQueue();
+  EXPECT_TRUE(User().HasUnlimitedLivesAvailable()) << "after a login at the start";
 }
 
 TEST_F(RecordWithBackend, TheAccountComesBackAfterALostFileAndOnASecondDevice) {
-  const std::string account = User().PlayFabUserId(), deviceId = User().DeviceId();
+  const std::string account = User().PlayFabUserId();
   const auto playUpTo = [&](int level) {
     User().ToNextLevel(level);
     User().LostLevels = level;
@@ -441,11 +472,9 @@ TEST_F(RecordWithBackend, TheAccountComesBackAfterALostFileAndOnASecondDevice) {
   Start();
   expectProgress(15);
 
-  // Another device gets the same device id, and with it the same account.
+  // The player goes on with the same account on a tablet, and comes back.
   playUpTo(16);
-  game.Launch("tablet");
-  Engine::Settings::SetText(UserData::SETTINGS_DEVICE_ID_KEY, deviceId);
-  ASSERT_TRUE(game.Load());
+  StartOnTablet();
   expectProgress(16);
   playUpTo(18);
   Start();

@@ -70,43 +70,54 @@ TEST(Notifications, ContentSetsTheNightOnlyIfItHasBothBeginningAndEnd) {
   }
 }
 
-TEST(Notifications, ComeWhileThePlayerIsAwayButNotAtNight) {
-  const auto fired = [](const std::string& text) {
-    return std::ranges::count(EmbeddedNotifications::Current()->Fired(), text, &Platform::Notification::text);
-  };
+/// Counts the notifications with this text whose time has come.
+std::ptrdiff_t CountFired(const std::string& text) {
+  return std::ranges::count(EmbeddedNotifications::Current()->Fired(), text, &Platform::Notification::text);
+}
+
+void ExpectNoneAtNight() {
+  for (const auto& fired : EmbeddedNotifications::Current()->Fired()) {
+    const auto hour = fired.localTime / 3'600'000 % 24;
+    EXPECT_TRUE(hour >= 8 && hour < 22) << fired.text << " at " << hour;
+  }
+}
+
+// Five lives take 2.5 hours. So from 23:00 on, the last one comes back at 1:30, in the night.
+TEST(Notifications, DoNotComeAtNight) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  // Skips to 23:00.
   const std::int64_t utc = Engine::Clock::UtcMilliseconds() / 1000;
-  Engine::App::SimulateBackground((47 * 3600 - (utc + Engine::Clock::LocalOffsetSeconds(utc)) % 86400) %
-                                  86400);
+  const std::int64_t secondsSinceMidnight = (utc + Engine::Clock::LocalOffsetSeconds(utc)) % 86400;
+  Engine::App::SimulateBackground((24 + 23) * 3600 - secondsSinceMidnight);  // until 23:00 on the next day
   game.Play(1);
-  // All lives are back at 1:30, when nobody may be notified.
-  const auto before = fired(Texts::Notifications::FullLives());
+  const auto firedBefore = CountFired(Texts::Notifications::FullLives());
   qiv::service::LivesService::Instance().SetLives(0);
   Engine::App::SimulateBackground(8 * 3600);
-  EXPECT_EQ(fired(Texts::Notifications::FullLives()), before);  // nobody is notified in the night
-  EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty());
+  EXPECT_EQ(CountFired(Texts::Notifications::FullLives()), firedBefore);
+  EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty())
+      << "it must not come later either, as the player is back";
+  ExpectNoneAtNight();
+}
 
-  game.Play(1);
+TEST(Notifications, ComeWhileThePlayerIsAway) {
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin());
+  const auto fullLivesBefore = CountFired(Texts::Notifications::FullLives());
+  const auto feedingsBefore = CountFired(Texts::Notifications::PetFeeding());
   qiv::service::LivesService::Instance().SetLives(0);
-  const auto feedings = fired(Texts::Notifications::PetFeeding());
   Engine::App::SimulateBackground(game.day);
-  EXPECT_EQ(fired(Texts::Notifications::FullLives()), before + 1);
-  // Pets are fed once a day.
-  EXPECT_LE(fired(Texts::Notifications::PetFeeding()), feedings + 1);
-  EXPECT_EQ(fired(Texts::Notifications::Day7Return()), 0);
+  EXPECT_EQ(CountFired(Texts::Notifications::FullLives()), fullLivesBefore + 1);
+  EXPECT_LE(CountFired(Texts::Notifications::PetFeeding()), feedingsBefore + 1) << "pets are fed once a day";
+  EXPECT_EQ(CountFired(Texts::Notifications::Day7Return()), 0);
 
   game.Quit();
   game.Wait(8 * game.day);
   ASSERT_TRUE(game.Restart());
-  EXPECT_EQ(fired(Texts::Notifications::Day7Return()), 1);
-  EXPECT_EQ(fired(Texts::Notifications::Day14Return()), 0);
-  EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty());
-  for (const auto& one : EmbeddedNotifications::Current()->Fired()) {
-    const auto hour = one.localTime / 3'600'000 % 24;
-    EXPECT_TRUE(hour >= 8 && hour < 22) << one.text << " at " << hour;
-  }
+  EXPECT_EQ(CountFired(Texts::Notifications::Day7Return()), 1);
+  EXPECT_EQ(CountFired(Texts::Notifications::Day14Return()), 0);
+  EXPECT_TRUE(EmbeddedNotifications::Current()->Scheduled().empty())
+      << "a player who is back needs none of the others";
+  ExpectNoneAtNight();
 }
 
 // With the token, the backend can send notifications to this device.
@@ -149,64 +160,81 @@ TEST(Notifications, StopAfterThePlayerHasRefusedThem) {
 
 struct Customer : ServicesGame {
   static helpshift::HelpshiftService& Support() { return helpshift::HelpshiftService::Instance(); }
-  void Follow() {
-    Support().OnConversationUpdated.RegisterListener(Engine::Listen<&Customer::Updated>(this));
-  }
-  void Updated(helpshift::ConversationStatus status) {
-    icon = !status.active ? "none" : status.isNew ? "new" : "badge " + std::to_string(status.unreadCount);
-  }
-  std::string AskForIcon() {
+  /// Shows the icon from now on. Call this again after a restart.
+  void ShowIcon() {
+    Support().OnConversationUpdated.RegisterListener(Engine::Listen<&Customer::UpdateIcon>(this));
     Support().GetConversationStatusAsync();
     Play(0.2);
-    return icon;
   }
-  std::string icon;
+  void UpdateIcon(helpshift::ConversationStatus status) {
+    icon = !status.active ? "none" : status.isNew ? "new" : std::to_string(status.unreadCount) + " unread";
+  }
+  /// Opens the list of questions, and from there the chat.
+  testing::AssertionResult OpenChatFromSettings() {
+    auto& root = *QIV::ServiceLocator::GetGameService();
+    root.UI()->GetUIContainer<QIV::SettingsUI>().Show(root, false);
+    if (auto tapped = Tap("SettingsUI/Help"); !tapped) return tapped;
+    if (auto answered = Answer(Kind::Help, "contact"); !answered) return answered;
+    return UntilPrompt(Kind::Chat);
+  }
+  std::string icon;  // what the icon for the player's conversation shows
 };
 
-// `icon` is what the icon for support shows: none, a new conversation, or a badge with the number of unread
-// replies.
-TEST(Support, AnswersAMessageAndShowsTheReplyAsUnread) {
+// The answer to a message depends on the words in it. Answer3 is for messages about payments.
+TEST(Support, AnswersAMessageAndShowsTheAnswerAsUnread) {
   Customer game;
   ASSERT_TRUE(game.Begin());
-  game.Follow();
-  EXPECT_EQ(game.AskForIcon(), "none");
-  auto& root = *QIV::ServiceLocator::GetGameService();
-  root.UI()->GetUIContainer<QIV::SettingsUI>().Show(root, false);
-  ASSERT_TRUE(game.Tap("SettingsUI/Help"));
-  ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Help));
-  EXPECT_GE(game.Prompt().items.size(), 5u);
-  Engine::App::SetDebugBuild(true);  // shows the facts that go with the conversation
-  ASSERT_TRUE(game.Answer(Customer::Kind::Help, "contact"));
-  ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Chat));
-  EXPECT_NE(game.Prompt().detail.find("Current Level: 10"), std::string::npos);
+  game.ShowIcon();
+  EXPECT_EQ(game.icon, "none");
+  ASSERT_TRUE(game.OpenChatFromSettings());
   Platform::Prompts::Answer({.choice = "send", .text = "Did I really PAY money?"});
   game.Play(0.2);
   EXPECT_EQ(game.icon, "new");
 
-  game.Kill();  // before the reply
+  game.Kill();  // before the answer
   ASSERT_TRUE(game.Restart());
-  game.Follow();
-  EXPECT_EQ(game.AskForIcon(), "badge 0");
+  game.ShowIcon();
+  EXPECT_EQ(game.icon, "0 unread");
   game.Pass(10);
-  EXPECT_EQ(game.AskForIcon(), "badge 1");
+  game.ShowIcon();
+  EXPECT_EQ(game.icon, "1 unread");
 
   game.Support().ShowConversation();
   game.Play(0.2);
-  EXPECT_EQ(game.icon, "badge 0");
-  ASSERT_EQ(game.Prompt().items.size(), 2u);
+  EXPECT_EQ(game.icon, "0 unread");
+  ASSERT_EQ(game.Prompt().items.size(), 2u) << "the chat must show the message and its answer";
   EXPECT_EQ(game.Prompt().items[1].text, Texts::Support::Automatic() + ' ' + Texts::Support::Answer3());
   ASSERT_TRUE(game.Answer(Customer::Kind::Chat, "resolve"));
   game.Play(0.2);
   EXPECT_EQ(game.icon, "none");
+}
 
-  // Without a permission or a network, no window may open.
+TEST(Support, ShowsCommonQuestionsAndInDebugBuildsTheFactsThatAMessageBrings) {
+  Customer game;
+  ASSERT_TRUE(game.Begin("player", /*level=*/10));
+  Engine::App::SetDebugBuild(true);
+  game.Support().ShowFAQ();
+  ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Help));
+  EXPECT_GE(game.Prompt().items.size(), 5u);
+
+  ASSERT_TRUE(game.Answer(Customer::Kind::Help, "contact"));
+  ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Chat));
+  EXPECT_NE(game.Prompt().detail.find("Current Level: 10"), std::string::npos);
+}
+
+TEST(Support, OpensNoWindowWithoutThePermissionOrTheNetworkThatItNeeds) {
+  Customer game;
+  ASSERT_TRUE(game.Begin());
   Platform::DenyPermission(Platform::IPermissions::writeStorage);
   game.Support().ShowConversation();
+  game.Play(0.2);
+  EXPECT_EQ(Platform::Prompts::Current(), nullptr);
+
   game.SetOnline(false);
   game.Support().ShowFAQ();
   game.Play(0.2);
   EXPECT_EQ(Platform::Prompts::Current(), nullptr);
-  EXPECT_NE(game.DialogHeadline(), "");
+  EXPECT_NE(game.DialogHeadline(), "") << "the player must read why nothing opens";
 }
 
 // The experiment "hopper" gives 5 more bubbles to shoot. "Level funnel" plays the levels in another order.
@@ -295,38 +323,49 @@ TEST(Sharing, SavesThePictureAndOpensItsFolder) {
   EXPECT_EQ(Engine::Files::Read(std::filesystem::directory_iterator(folder)->path()), "pixels");
 }
 
-// Runs outside a simulation, which would never write to a player's home. This home is the test's own.
+// Runs outside a simulation, which would never write to a player's home. This home is the test's own. The
+// share window tells the result on its first button.
 TEST(Sharing, SavesThePictureInThePlayersPicturesFolderIfPossible) {
   const Engine::TemporaryFolder home;
-  const std::string folder = home.Path() + "/Our 100% #1";
-  std::filesystem::create_directory(folder);
+  const std::string picturesFolder = home.Path() + "/Our 100% #1";
+  std::filesystem::create_directory(picturesFolder);
   const std::string picture = Engine::Files::DataFolder() + "/shot.png";
   Engine::Files::Write(picture, "pixels");
   Engine::Tracked viewer;
   Platform::Prompts::SetViewer(&viewer);
   setenv("XDG_CONFIG_HOME", home.Path().c_str(), 1);
-  const auto saveIn = [&](const std::string& pictures) {
-    Engine::Files::Write(home.Path() + "/user-dirs.dirs", "XDG_PICTURES_DIR=\"" + pictures + '"');
+  const auto resultOfSavingIn = [&](const std::string& folder) {
+    Engine::Files::Write(home.Path() + "/user-dirs.dirs", "XDG_PICTURES_DIR=\"" + folder + '"');
     NativeShareService::Share("My island", picture, "Share");
     Platform::Prompts::Choose("save");
     Engine::RunPosted();
-    const std::string button = Platform::Prompts::Current()->prompt.choices[0].name;
+    const std::string firstButton = Platform::Prompts::Current()->prompt.choices[0].name;
     Platform::Prompts::Choose("close");
-    return button;
+    return firstButton;
   };
-  EXPECT_EQ(saveIn(folder), "savedInPictures");
-  EXPECT_EQ(Engine::Device::LastOpened(), "file://" + home.Path() + "/Our%20100%25%20%231");
-  const std::string kept = std::filesystem::directory_iterator(folder)->path();
-  Engine::Log::Quiet(true);
-  EXPECT_FALSE(Engine::Files::WriteNew(kept, "other pixels")) << "WriteNew must not replace a file";
-  EXPECT_EQ(Engine::Files::Read(kept), "pixels");
 
-  EXPECT_EQ(saveIn("/proc"), "saved")
-      << "without write access, the picture must be saved in the game's folder";
-  EXPECT_EQ(Engine::Device::LastOpened(), "file://" + Engine::Files::DataFolder() + "/Shared");
+  EXPECT_EQ(resultOfSavingIn(picturesFolder), "savedInPictures");
+  EXPECT_EQ(Engine::Device::LastOpened(), "file://" + home.Path() + "/Our%20100%25%20%231");
+  const std::string savedPicture = std::filesystem::directory_iterator(picturesFolder)->path();
+  EXPECT_EQ(Engine::Files::Read(savedPicture), "pixels");
+
+  Engine::Log::Quiet(true);
+  const std::string folderWithoutWriteAccess = "/proc";
+  EXPECT_EQ(resultOfSavingIn(folderWithoutWriteAccess), "saved");
+  EXPECT_EQ(Engine::Device::LastOpened(), "file://" + Engine::Files::DataFolder() + "/Shared")
+      << "the picture must be saved in the game's folder instead";
   EXPECT_FALSE(Engine::Files::HasFailedToSave())
       << "the failed picture must not count as a failed save of the game";
   unsetenv("XDG_CONFIG_HOME");
+}
+
+TEST(Sharing, NeverReplacesAFileOfThePlayer) {
+  const Engine::TemporaryFolder picturesFolder;
+  const std::string path = picturesFolder.Path() + "/Pufflewick.jpg";
+  ASSERT_TRUE(Engine::Files::WriteNew(path, "pixels"));
+  Engine::Log::Quiet(true);
+  EXPECT_FALSE(Engine::Files::WriteNew(path, "other pixels"));
+  EXPECT_EQ(Engine::Files::Read(path), "pixels");
 }
 
 }  // namespace

@@ -13,19 +13,22 @@ namespace {
 
 using State = FTUEService::State;
 
-/// Steps A to E, by their numbers. C belongs to level 3, and E is saved.
+/// The tests call the steps of their main flows A to E. These are their numbers in FTUEStep.
 constexpr int A = 0, B = 1, C = 10, D = 11, E = 12;
-constexpr const char* fiveSteps = R"(
+
+/// Only step C belongs to a level. Steps C and E save the progress.
+constexpr const char* stepsAToE = R"(
     IntroductionToTheWorld1 +FlowElement
     IntroductionToTheWorld2 +FlowElement
     IntroductionToThePetShop1 +WaitForLevelEventFlowElement levelNumber=3 saveOnCompletingThisStep=yes
     IntroductionToThePetShop2WaitForFirstPet +FlowElement
     IntroductionToThePetShop3 +FlowElement saveOnCompletingThisStep=yes)";
+constexpr int levelOfC = 2;  // the index of level 3
 
 /// The states of a step in a saved record. 0 is a step that hasn't started.
 constexpr int started = 1, completed = 2, saved = 3;
 
-FTUEStepSaveData SavedSteps(const std::vector<int>& steps) {
+FTUEStepSaveData RecordOfSavedSteps(const std::vector<int>& steps) {
   return {.steps = steps, .stepFinishedStates = std::vector<int>(steps.size(), saved)};
 }
 
@@ -42,20 +45,17 @@ TEST(Progress, ACopySharesTheListenersButHasStatesOfItsOwn) {
   EXPECT_FALSE(original.HasFTUEStepStarted(FTUEStep(A)));
 }
 
-struct Script : Engine::Tracked {
-  explicit Script(const std::string& flow = fiveSteps, const std::string& contextual = "")
-      : service(
-            *world
-                 .Place(
-                     "Tutorials +LevelEventHandler\n  +FTUEService flow=Flow contextual=Contextual\n  Flow" +
-                     flow + "\n  Contextual" + contextual)
-                 .Get<FTUEService>()) {
-    service.OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&Script::NeedsSaving>(this));
+struct Tutorial : Engine::Tracked {
+  explicit Tutorial(const std::string& mainFlow)
+      : service(*world.Place("Tutorials +LevelEventHandler\n  +FTUEService flow=Flow\n  Flow" + mainFlow)
+                     .Get<FTUEService>()) {
+    service.OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&Tutorial::CountSave>(this));
   }
-  void NeedsSaving(FTUEService*) { ++saves; }
-  void Begin() { BeginWithSaved({}); }
-  void BeginWithSaved(const std::vector<int>& steps) {
-    service.LoadFTUESaveData(SavedSteps(steps), 0, /*acceptReloadWithLessProgress=*/false);
+  void CountSave(FTUEService*) { ++saves; }
+  void Start() { StartWithSaved({}); }
+  void StartWithSaved(const std::vector<int>& steps) {
+    service.LoadFTUESaveData(RecordOfSavedSteps(steps), /*currentLevelIndex=*/0,
+                             /*acceptReloadWithLessProgress=*/false);
     service.Initialize();
   }
   void Complete(int step) {
@@ -66,13 +66,16 @@ struct Script : Engine::Tracked {
     service.LevelEventHandler().FireLevelEvent(event, levelIndex);
     world.Step();
   }
-  /// Returns a word for each of the steps A to E. "-" is a step that hasn't started.
+  /// Lists the steps that have at least started, such as "AB saved, C started".
   std::string States() const {
-    constexpr const char* words[] = {"-", "started", "completed", "saved"};
     std::string states;
-    for (const int step : {A, B, C, D, E}) {
-      const auto state = service.Progress().GetFinishedTutorialSteps()[FTUEStep(step)];
-      states += (states.empty() ? "" : " ") + std::string(words[static_cast<int>(state)]);
+    for (const auto& [state, word] :
+         {std::pair(saved, " saved"), {completed, " completed"}, {started, " started"}}) {
+      std::string letters;
+      for (const auto& [step, letter] : {std::pair(A, 'A'), {B, 'B'}, {C, 'C'}, {D, 'D'}, {E, 'E'}})
+        if (static_cast<int>(service.Progress().GetFinishedTutorialSteps()[FTUEStep(step)]) == state)
+          letters += letter;
+      if (!letters.empty()) states += (states.empty() ? "" : ", ") + letters + word;
     }
     return states;
   }
@@ -92,166 +95,186 @@ struct Script : Engine::Tracked {
   int saves = 0;
 };
 
-/// The script has the steps A to E. C belongs to level 3.
+/// The tutorial has the steps A to E. Step C belongs to a level. Players who have passed this level don't
+/// need the steps up to C.
 TEST(FTUEService, TheFirstLoadCountsAllStepsBeforeTheLastSavedOneAsSaved) {
   const struct {
     const char* name;
-    FTUEStepSaveData data;  // {0, steps, their states}
-    int level;              // the index of the player's current level
-    const char* afterLoading;
-    const char* afterStart;
+    std::vector<int> steps, statesOfSteps;  // the record to load
+    const char *afterLoading, *afterStart;
+    int currentLevel = 0;
   } cases[] = {
-      {"a new player", {}, 0, "- - - - -", "started - - - -"},
-      {"started and completed are dropped",
-       {0, {A, B, C}, {saved, completed, started}},
-       0,
-       "saved - - - -",
-       "saved started - - -"},
-      {"a later step is saved", SavedSteps({D}), 0, "saved saved saved saved -",
-       "saved saved saved saved started"},
-      {"the level is not yet passed", {}, 2, "- - - - -", "started - - - -"},
-      {"a record from before the tutorials", {}, 10, "saved saved saved - -", "saved saved saved started -"},
-      {"fewer states than steps", {0, {A, E}, {saved}}, 0, "saved - - - -", "saved started - - -"},
-      {"fewer steps than states",
-       {0, {B}, {saved, saved, saved}},
-       0,
-       "saved saved - - -",
-       "saved saved started - -"},
-      {"a number that is no step", SavedSteps({777}), 0, "- - - - -", "started - - - -"},
-      {"all is done", SavedSteps({E}), 0, "saved saved saved saved saved", "saved saved saved saved saved"},
+      {"a new player", {}, {}, "", "A started"},
+      {"B and C begin again", {A, B, C}, {saved, completed, started}, "A saved", "A saved, B started"},
+      {"D is saved", {D}, {saved}, "ABCD saved", "ABCD saved, E started"},
+      {"the last step is saved", {E}, {saved}, "ABCDE saved", "ABCDE saved"},
+      {"the player is in the level of C", {}, {}, "", "A started", levelOfC},
+      {"the player has passed the level of C", {}, {}, "ABC saved", "ABC saved, D started", levelOfC + 1},
+      {"E has no state in the record", {A, E}, {saved}, "A saved", "A saved, B started"},
+      {"only the first state has a step", {B}, {saved, saved, saved}, "AB saved", "AB saved, C started"},
+      {"no step has the number 777", {777}, {saved}, "", "A started"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Script script;
-    script.service.LoadFTUESaveData(c.data, c.level, /*acceptReloadWithLessProgress=*/false);
-    EXPECT_EQ(script.States(), c.afterLoading);
-    script.service.Initialize();
-    EXPECT_EQ(script.States(), c.afterStart);
-    const FTUEStepSaveData snapshot = script.service.CreateFTUESaveData();
-    EXPECT_EQ(snapshot.steps.size(), Engine::NamesOf<FTUEStep>::Values().size());
-    EXPECT_EQ(snapshot.steps.back(), -1) << "the rest of the list must be filled with -1";
+    Tutorial tutorial(stepsAToE);
+    const FTUEStepSaveData record{.steps = c.steps, .stepFinishedStates = c.statesOfSteps};
+    tutorial.service.LoadFTUESaveData(record, c.currentLevel, /*acceptReloadWithLessProgress=*/false);
+    EXPECT_EQ(tutorial.States(), c.afterLoading);
+    tutorial.service.Initialize();
+    EXPECT_EQ(tutorial.States(), c.afterStart);
   }
 }
 
-/// A second device may have played further, or less far. Here, step A is completed when its record comes.
+TEST(FTUEService, SavesTheStatesOfAllStepsThatTheGameKnowsAndOfNoOthers) {
+  std::vector<int> allSteps;
+  for (const FTUEStep step : Engine::NamesOf<FTUEStep>::Values()) allSteps.push_back(static_cast<int>(step));
+
+  Tutorial tutorial(stepsAToE);
+  tutorial.StartWithSaved({A, /*a step that the game doesn't know*/ 777});
+  EXPECT_EQ(tutorial.service.CreateFTUESaveData().steps, allSteps);
+}
+
+/// The tutorial has the steps A to E. Step C belongs to a level. Step B runs when the record of another
+/// device is loaded, on which the player has come further, or less far.
 TEST(FTUEService, ALoadDuringTheFlowContinuesAtTheStepThatIsFurther) {
   const struct {
     const char* name;
-    std::vector<int> loadedSteps;
-    int level;        // the index of the player's current level. Step C belongs to level 3
-    bool acceptLess;  // whether the flow may go back
+    std::vector<int> savedSteps;  // in the loaded record
     const char* states;
-    std::string active;  // the step that is then running
+    std::string activeStep;
+    int currentLevel = 0;
+    bool mayGoBack = false;
   } cases[] = {
-      {"the same place", {A}, 0, false, "saved started - - -", "B"},
-      {"ahead", {C}, 0, false, "saved saved saved started -", "D"},
-      {"ahead by its level alone", {}, 5, false, "saved saved saved started -", "D"},
-      {"behind", {}, 0, false, "saved started - - -", "B"},
-      {"behind, and accepted", {}, 0, true, "started - - - -", "A"},
-      {"at the end", {E}, 0, false, "saved saved saved saved saved", ""},
+      {"just as far", {A}, "A saved, B started", "B"},
+      {"further", {C}, "ABC saved, D started", "D"},
+      {"at the end", {E}, "ABCDE saved", ""},
+      {"the player has passed the level of C", {}, "ABC saved, D started", "D", levelOfC + 1},
+      {"less far", {}, "A saved, B started", "B"},
+      {"less far, and the flow may go back", {}, "A started", "A", 0, /*mayGoBack=*/true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Script script;
-    script.Begin();
-    script.Complete(A);
-    script.service.LoadFTUESaveData(SavedSteps(c.loadedSteps), c.level, c.acceptLess);
-    script.world.Step();
-    EXPECT_EQ(script.States(), c.states);
-    EXPECT_EQ(script.ActiveSteps(), c.active);
-    if (c.active == "B") continue;  // otherwise, the load has cancelled the element of step B
-    script.Complete(B);
-    EXPECT_EQ(script.ActiveSteps(), c.active) << "a cancelled element must not move the flow on";
+    Tutorial tutorial(stepsAToE);
+    tutorial.Start();
+    tutorial.Complete(A);
+    tutorial.service.LoadFTUESaveData(RecordOfSavedSteps(c.savedSteps), c.currentLevel, c.mayGoBack);
+    tutorial.world.Step();
+    EXPECT_EQ(tutorial.States(), c.states);
+    EXPECT_EQ(tutorial.ActiveSteps(), c.activeStep);
+
+    const bool loadHasCancelledB = c.activeStep != "B";
+    if (loadHasCancelledB) {
+      tutorial.Complete(B);
+      EXPECT_EQ(tutorial.ActiveSteps(), c.activeStep) << "a cancelled step must not move the flow on";
+    }
   }
 }
 
 TEST(FTUEService, AnOlderRecordDoesNotRestartAFinishedFlowButAResetDoes) {
-  Script script;
-  script.BeginWithSaved({E});
-  script.service.LoadFTUESaveData(SavedSteps({A}), 0, /*acceptReloadWithLessProgress=*/false);
-  script.world.Step();
-  EXPECT_EQ(script.States(), "saved saved saved saved saved");
-  EXPECT_EQ(script.service.CurrentState(), State::FlowCompleted);
-  script.service.ResetProgress();
-  script.world.Step();
-  EXPECT_EQ(script.ActiveSteps(), "A");
+  Tutorial tutorial(stepsAToE);
+  tutorial.StartWithSaved({E});  // the last step, so the flow is finished
+  tutorial.service.LoadFTUESaveData(RecordOfSavedSteps({A}), /*currentLevelIndex=*/0,
+                                    /*acceptReloadWithLessProgress=*/false);
+  tutorial.world.Step();
+  EXPECT_EQ(tutorial.States(), "ABCDE saved");
+  EXPECT_EQ(tutorial.service.CurrentState(), State::FlowCompleted);
+
+  tutorial.service.ResetProgress();
+  tutorial.world.Step();
+  EXPECT_EQ(tutorial.ActiveSteps(), "A");
 }
 
-TEST(FTUEService, SavesAllStepsWhenAnElementAsksForItAndCanGoBackOneStep) {
-  Script script;  // has the steps A to E. C waits for the start of level 3, and then asks to be saved
-  script.Begin();
-  script.Complete(A);
-  script.service.RewindOneStep();
-  EXPECT_EQ(script.States(), "started - - - -");
-  EXPECT_EQ(script.ActiveSteps(), "A");
-  script.Complete(A);
-  script.Complete(B);
-  script.Fire(LevelEvent::LevelStarted, /*levelIndex=*/1);
-  EXPECT_EQ(script.States(), "completed completed started - -")
+TEST(FTUEService, CanGoBackOneStep) {
+  Tutorial tutorial(stepsAToE);
+  tutorial.Start();
+  tutorial.Complete(A);
+  EXPECT_EQ(tutorial.ActiveSteps(), "B");
+
+  tutorial.service.RewindOneStep();
+  EXPECT_EQ(tutorial.States(), "A started");
+  EXPECT_EQ(tutorial.ActiveSteps(), "A");
+
+  tutorial.Complete(A);
+  EXPECT_EQ(tutorial.ActiveSteps(), "B");
+}
+
+TEST(FTUEService, AStepOfALevelWaitsForThatLevelAndThenSavesAllStepsSoFar) {
+  Tutorial tutorial(stepsAToE);  // C is a step of a level, and asks to be saved
+  tutorial.Start();
+  tutorial.Complete(A);
+  tutorial.Complete(B);
+
+  tutorial.Fire(LevelEvent::LevelStarted, levelOfC - 1);
+  EXPECT_EQ(tutorial.States(), "AB completed, C started")
       << "the start of another level must not complete the step";
-  EXPECT_EQ(script.saves, 0);
-  script.Fire(LevelEvent::LevelStarted, /*levelIndex=*/2);
-  EXPECT_EQ(script.States(), "saved saved saved started -");
-  EXPECT_EQ(script.saves, 1);
+  EXPECT_EQ(tutorial.saves, 0);
+
+  tutorial.Fire(LevelEvent::LevelStarted, levelOfC);
+  EXPECT_EQ(tutorial.States(), "ABC saved, D started");
+  EXPECT_EQ(tutorial.saves, 1);
 }
 
-TEST(FTUEService, SkipsTheStepsOfLevelsThatThePlayerHasPassed) {
-  Script script;  // has the steps A to E. C belongs to level 3
-  script.Begin();
-  script.Fire(LevelEvent::PreGameScreenOpened, /*levelIndex=*/3);  // level 4
-  EXPECT_EQ(script.States(), "saved saved saved started -");
-  EXPECT_EQ(script.ActiveSteps(), "D");
+TEST(FTUEService, SkipsTheStepOfALevelThatThePlayerHasPassedAndAllStepsBeforeIt) {
+  Tutorial tutorial(stepsAToE);
+  tutorial.Start();
+  tutorial.Fire(LevelEvent::PreGameScreenOpened, levelOfC + 1);
+  EXPECT_EQ(tutorial.States(), "ABC saved, D started");
+  EXPECT_EQ(tutorial.ActiveSteps(), "D");
 }
 
 TEST(FTUEService, AStartSkipsStepsThatMakeNoSenseAsTheFirstOfASession) {
-  Script script(R"(
+  Tutorial tutorial(R"(
+    # A: completes itself if it is the first step of a session
     IntroductionToTheWorld1 +FlowElement +SkipFlowElementOnStateReconstruction
+    # B: disabled steps are completed at once
     IntroductionToTheWorld2 off +FlowElement
+    # C: is now the first step, so it doesn't wait for its level event
     IntroductionToThePetShop1 +ComplexFlowElement
       +WaitForLevelEventFlowElementComponent forceTriggerOnHardRestart=yes
+    # D: would complete itself like A, but is no longer the first step
     IntroductionToThePetShop2WaitForFirstPet +FlowElement +SkipFlowElementOnStateReconstruction)");
-  script.Begin();
-  // The first step skips itself, the second is disabled, and the third completes at once after a start.
-  // The fourth would skip itself as the first of a session, but is no longer the first.
-  script.world.Play(0.1);
-  EXPECT_EQ(script.States(), "completed completed completed started -");
+  tutorial.Start();
+  tutorial.world.Play(0.1);
+  EXPECT_EQ(tutorial.States(), "ABC completed, D started");
 }
 
 TEST(ElementHider, ShowsItsElementsOnceItsStepHasStarted) {
-  // The hider waits for the step after B.
   for (const int savedStep : {A, B}) {
-    Script script;
-    script.BeginWithSaved({savedStep});
-    ServiceLocator::SetFTUEService(&script.service);
-    const auto& screen = script.world.Place(R"(
+    Tutorial tutorial(stepsAToE);
+    tutorial.StartWithSaved({savedStep});
+    ServiceLocator::SetFTUEService(&tutorial.service);
+    const auto& screen = tutorial.world.Place(R"(
 Screen +ElementHider ftueStepToWaitFor=IntroductionToThePetShop1 elementsToHide=[Shop]
   Shop off)");
-    EXPECT_EQ(screen.Child("Shop")->ActiveSelf(), savedStep == B);
-    script.Complete(B);
+    // The hider waits for step C.
+    const bool stepCHasStarted = savedStep == B;
+    EXPECT_EQ(screen.Child("Shop")->ActiveSelf(), stepCHasStarted);
+    tutorial.Complete(B);
     EXPECT_TRUE(screen.Child("Shop")->ActiveSelf());
   }
 }
 
-TEST(LevelFlowElement, CompletesOnlyIfTheAttemptInWhichItStartedIsWon) {
-  Script script(R"(
+TEST(LevelFlowElement, RunsItsComponentsOnlyDuringAnAttemptAndCompletesWhenItsLevelIsWon) {
+  Tutorial tutorial(R"(
+    # Step A. When its level starts, it waits for any level to be won, and then completes step E.
     IntroductionToTheWorld1 +LevelFlowElement levelNo=2 saveOnCompletingThisStep=yes
       LevelStart +WaitForLevelEventFlowElementComponent eventToWaitFor=LevelWonPostGameScreen levelNumber=-1
         +SaveStepFlowElementComponent stepToSave=IntroductionToThePetShop3)");
-  script.Begin();
-  constexpr int level = 1, otherLevel = 7;  // indices. The component accepts the win of any level
-  // The first of the five states is that of the LevelFlowElement. The last is that of stepToSave.
-  for (const LevelEvent end : {LevelEvent::LevelLostPostGameScreen, LevelEvent::LevelQuit}) {
-    script.Fire(LevelEvent::LevelStarted, level);
-    script.Fire(end, level);
-    script.Fire(LevelEvent::LevelWonPostGameScreen, otherLevel);
-    EXPECT_EQ(script.States(), "started - - - -")
-        << "a win after the end of the attempt must not complete the step";
+  constexpr int levelOfA = 1, otherLevel = 7;  // indices
+  tutorial.Start();
+  for (const LevelEvent endOfAttempt : {LevelEvent::LevelLostPostGameScreen, LevelEvent::LevelQuit}) {
+    tutorial.Fire(LevelEvent::LevelStarted, levelOfA);
+    tutorial.Fire(endOfAttempt, levelOfA);
+    tutorial.Fire(LevelEvent::LevelWonPostGameScreen, otherLevel);
+    EXPECT_EQ(tutorial.States(), "A started") << "after the attempt, A must not wait for a win any more";
   }
-  script.Fire(LevelEvent::LevelStarted, level);
-  script.Fire(LevelEvent::LevelWonPostGameScreen, otherLevel);
-  EXPECT_EQ(script.States(), "started - - - completed");
-  script.Fire(LevelEvent::LevelWinAboutToBeSaved, level);
-  EXPECT_EQ(script.States(), "saved - - - saved");
+
+  tutorial.Fire(LevelEvent::LevelStarted, levelOfA);
+  tutorial.Fire(LevelEvent::LevelWonPostGameScreen, levelOfA);
+  EXPECT_EQ(tutorial.States(), "E completed, A started");
+
+  tutorial.Fire(LevelEvent::LevelWinAboutToBeSaved, levelOfA);
+  EXPECT_EQ(tutorial.States(), "AE saved");
 }
 
 TEST(LevelEventHandler, CallsItsListenersAtEveryNthEvent) {
@@ -279,35 +302,39 @@ TEST(LevelEventHandler, CallsItsListenersAtEveryNthEvent) {
 
 TEST(TutorialScript, TheContentCheckReportsScriptsThatWouldGetStuck) {
   const struct {
-    const char *flow, *contextual;  // the elements of the two parts of the script
-    const char* mistake;            // a part of the report. Empty: the script is good
+    const char* name;
+    const char *mainFlow, *contextual;  // the steps of the two parts of the script
+    const char* report;                 // a part of it. Empty: the script is good
   } cases[] = {
-      {"StartLevel1Step6 +ComplexFlowElement +UIFlowElementComponent", "",
+      {"the text of a speaker is missing", "StartLevel1Step6 +ComplexFlowElement +UIFlowElementComponent", "",
        "no term \"FTUEStep/StartLevel1Step6"},
-      {"StartLevel1Step6 +ComplexFlowElement +UIFlowElementComponent displayToaster=no "
+      {"no screen has a place for the arrow",
+       "StartLevel1Step6 +ComplexFlowElement +UIFlowElementComponent displayToaster=no "
        "arrowToDisplay=MetagameUIXPButton",
        "", "no UIArrowHolder has the id MetagameUIXPButton"},
-      {"StartLevel1Step6 +LevelFlowElement", "", "needs saveOnCompletingThisStep"},
-      {"Misspelt +FlowElement", "", "nor its step is an FTUEStep"},
-      {"StartLevel1Step6 +FlowElement", "\n    ContextualIntroToSpawner +ComplexFlowElement",
-       "must show something that closes"},
-      {"StartLevel1Step6 +FlowElement",
-       "\n    ContextualIntroToSpawner +FlowElement +ContextualFTUEFlowElement", "never runs"},
-      {"StartLevel1Step6 +LevelFlowElement saveOnCompletingThisStep=yes\n      Start +UIFlowElementComponent",
+      {"a step of a level isn't saved", "StartLevel1Step6 +LevelFlowElement", "",
+       "needs saveOnCompletingThisStep"},
+      {"no step has this name", "Misspelt +FlowElement", "", "nor its step is an FTUEStep"},
+      {"a contextual step shows nothing, so it never closes", "StartLevel1Step6 +FlowElement",
+       "ContextualIntroToSpawner +ComplexFlowElement", "must show something that closes"},
+      {"a plain FlowElement runs no components", "StartLevel1Step6 +FlowElement",
+       "ContextualIntroToSpawner +FlowElement +ContextualFTUEFlowElement", "never runs"},
+      {"a LevelFlowElement only runs components below PregameScreen and LevelStart",
+       "StartLevel1Step6 +LevelFlowElement saveOnCompletingThisStep=yes\n      Start +UIFlowElementComponent",
        "", "never runs"},
-      {"StartLevel1Step6 +FlowElement", "", ""},
+      {"a good script", "StartLevel1Step6 +FlowElement", "", ""},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.flow);
+    SCOPED_TRACE(c.name);
     Engine::TestWorld world;
     const std::string script =
         "Tutorials +LevelEventHandler +FTUEService flow=Flow contextual=Contextual\n  Flow\n    " +
-        std::string(c.flow) + "\n  Contextual" + c.contextual;
+        std::string(c.mainFlow) + "\n  Contextual\n    " + c.contextual;
     std::string report;
     Engine::ContentCheck::Run(Engine::Assets::AddText({{"Script.tree", script}}),
                               [&](const std::string& mistake) { report += mistake; });
-    EXPECT_EQ(report.empty(), std::string(c.mistake).empty()) << report;
-    EXPECT_NE(report.find(c.mistake), report.npos) << report;
+    EXPECT_EQ(report.empty(), std::string(c.report).empty()) << report;
+    EXPECT_NE(report.find(c.report), report.npos) << report;
   }
 }
 

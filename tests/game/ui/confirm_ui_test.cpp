@@ -70,61 +70,86 @@ class ConfirmUITest : public testing::Test {
   int answers = 0;  // how many callbacks were called
 };
 
-TEST_F(ConfirmUITest, HasASecondButtonIfACallbackNeedsIt) {
-  const ConfirmUI::Callback countAndClose = [this](ConfirmUI& d) {
-    ++answers;
-    d.Close();
-  };
+TEST_F(ConfirmUITest, HasTheButtonNoIfThePlayerCanChoose) {
+  const ConfirmUI::Callback none, callback = [](ConfirmUI&) {};
   const struct {
     const char* name;
-    bool hasConfirm, hasCancel;  // whether the button "Yes" and the button "No" have a callback
+    ConfirmUI::Callback yes, no;
     bool confirmOnly;
-    const char* pressed;
-    const char* second;  // the state of the second button, "No"
-    int answers;         // how many callbacks are called
+    bool hasButtonNo;
   } cases[] = {
-      {"a notice", false, false, false, "Yes", "hidden", 0},
-      {"yes", true, false, true, "Yes", "hidden", 1},
-      {"only yes has a callback", true, false, false, "No", "shown", 0},
-      {"yes and no have callbacks", true, true, false, "No", "shown", 1},
-      {"yes and no have callbacks, but only yes is asked for", true, true, true, "No", "shown", 1},
+      {"a notice can only be closed", none, none, false, false},
+      {"a question can be declined, even if nothing follows from that", callback, none, false, true},
+      {"a question that can only be confirmed", callback, none, true, false},
+      {"something follows from both answers", callback, callback, false, true},
+      {"what follows from No is more important than confirmOnly", callback, callback, true, true},
   };
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
-    answers = 0;
     auto& dialog = service.GetUIContainer<ConfirmUI>();
-    dialog.Show("Head", "Body", c.hasConfirm ? countAndClose : nullptr, c.hasCancel ? countAndClose : nullptr,
-                c.confirmOnly);
+    dialog.Show("Head", "Body", c.yes, c.no, c.confirmOnly);
     world.Play(0.4);
     EXPECT_EQ(Text(dialog, "Yes"), Engine::Terms::Get("Misc/Ok"));
-    EXPECT_EQ(Part(dialog, "No").ActiveSelf(), std::string(c.second) == "shown");
-    Press(dialog, c.pressed);
-    EXPECT_EQ(answers, c.answers);
+    EXPECT_EQ(Part(dialog, "No").ActiveSelf(), c.hasButtonNo);
+    dialog.Close();
+    world.Play(0.4);
+  }
+}
+
+TEST_F(ConfirmUITest, AButtonWithoutACallbackClosesTheDialog) {
+  std::string called;
+  const ConfirmUI::Callback none;
+  const ConfirmUI::Callback yes = [&](ConfirmUI& d) { called += "yes", d.Close(); };
+  const ConfirmUI::Callback no = [&](ConfirmUI& d) { called += "no", d.Close(); };
+  const struct {
+    ConfirmUI::Callback yes, no;
+    const char* pressedButton;
+    const char* calledCallback;
+  } cases[] = {
+      {none, none, "Yes", ""}, {yes, none, "Yes", "yes"}, {yes, none, "No", ""}, {yes, no, "No", "no"}};
+  for (auto& c : cases) {
+    called.clear();
+    auto& dialog = service.GetUIContainer<ConfirmUI>();
+    dialog.Show("Head", "Body", c.yes, c.no);
+    world.Play(0.4);
+    Press(dialog, c.pressedButton);
+    EXPECT_EQ(called, c.calledCallback);
     EXPECT_EQ(dialog.CurrentState(), State::Despawned);
   }
 }
 
-TEST_F(ConfirmUITest, ShowsOnlyTheTextsTimerAndPictureThatItIsGiven) {
-  Vexo::GCFree::Strings::StringBuilder text(20);
+TEST_F(ConfirmUITest, CountsDownWholeSecondsAndStaysOpenAtTheEnd) {
+  ConfirmUI::StringBuilder text(/*capacity=*/20);
   text.Append("Soon");
   auto& dialog = service.GetUIContainer<ConfirmUI>();
-  dialog.Show(/*headLine=*/"", /*time=*/3.9f, text, /*confirm=*/{}, /*cancel=*/{}, /*confirmOnly=*/true);
+  dialog.Show("Head", /*time=*/3.9f, text, /*confirm=*/{}, /*cancel=*/{}, /*confirmOnly=*/true);
+  std::vector<std::string> shownNumbers;
+  for (int frame = 0; frame < 80; ++frame) {
+    world.Step(0.05);
+    const std::string number = Text(dialog, "Timer");
+    if (shownNumbers.empty() || shownNumbers.back() != number) shownNumbers.push_back(number);
+  }
+  EXPECT_EQ(shownNumbers, (std::vector<std::string>{"2", "1", "0"}))
+      << "the countdown must begin at 3 s, of which less than 3 are left in the first frame";
+  EXPECT_EQ(dialog.CurrentState(), State::Open);
+}
+
+TEST_F(ConfirmUITest, ADialogThatIsUsedAgainShowsOnlyWhatItIsGivenThisTime) {
+  ConfirmUI::StringBuilder text(/*capacity=*/20);
+  text.Append("Soon");
+  auto& dialog = service.GetUIContainer<ConfirmUI>();
+  dialog.Show(/*headLine=*/"", /*time=*/3, text, /*confirm=*/{}, /*cancel=*/{}, /*confirmOnly=*/true);
+  world.Play(0.4);
   EXPECT_EQ(Text(dialog, "Head"), "(hidden)");
   EXPECT_EQ(Text(dialog, "Body"), "Soon");
-  std::string countdown;          // the digits that the player sees
-  for (int i = 0; i < 70; ++i) {  // 3.5 s
-    world.Step(0.05);
-    Vexo::Time::GamePlay::Update();
-    if (const std::string now = Text(dialog, "Timer"); !countdown.ends_with(now)) countdown += now;
-  }
-  EXPECT_EQ(countdown, "210") << "3.9 s are cut to 3, of which less than 3 are left in the first frame";
-  EXPECT_EQ(dialog.CurrentState(), State::Open) << "the end of the countdown must not answer the dialog";
+  EXPECT_EQ(Text(dialog, "Timer"), "2");
   Press(dialog, "Yes");
 
   auto& again = service.GetUIContainer<ConfirmUI>();
   ASSERT_EQ(&again, &dialog) << "the dialog must come from its pool";
   again.Show("Head", "Body");
   EXPECT_EQ(Text(again, "Head"), "Head");
+  EXPECT_EQ(Text(again, "Body"), "Body");
   EXPECT_EQ(Text(again, "Timer"), "(hidden)");
   EXPECT_FALSE(Part(again, "Picture").ActiveSelf());
 }
@@ -142,25 +167,27 @@ TEST_F(ConfirmUITest, TheCallbackOfOneDialogMayShowAnotherDialog) {
   Press(first, "Yes");
   ASSERT_NE(second, &first);
   EXPECT_EQ(service.GetTopUIContainer(), second);
+}
 
-  // A dialog that is shown again while it is open answers only the new question.
+TEST_F(ConfirmUITest, ADialogThatIsShownAgainBeforeItHasClosedAnswersOnlyTheNewQuestion) {
   std::vector<std::string> answered;
-  second->Show("Third", "", [&](ConfirmUI&) { answered.push_back("Third"); });
-  second->Show("Fourth", "", [&](ConfirmUI&) { answered.push_back("Fourth"); });
-  Press(*second, "Yes");
-  EXPECT_EQ(answered, std::vector<std::string>{"Fourth"});
+  auto& dialog = service.GetUIContainer<ConfirmUI>();
+  dialog.Show("First", "", [&](ConfirmUI&) { answered.push_back("First"); });
+  world.Play(0.4);
+  dialog.Show("Second", "", [&](ConfirmUI&) { answered.push_back("Second"); });
+  Press(dialog, "Yes");
+  EXPECT_EQ(answered, std::vector<std::string>{"Second"});
 
-  // The same goes for a dialog that is closing.
-  second->Close();
-  world.Step();
-  second->Show("Fifth", "", [&](ConfirmUI& d) {
-    answered.push_back("Fifth");
+  dialog.Close();
+  world.Step();  // the dialog is still closing
+  dialog.Show("Third", "", [&](ConfirmUI& d) {
+    answered.push_back("Third");
     d.Close();
   });
   world.Play(0.4);
-  EXPECT_EQ(Text(*second, "Head"), "Fifth");
-  Press(*second, "Yes");
-  EXPECT_EQ(answered, (std::vector<std::string>{"Fourth", "Fifth"}));
+  EXPECT_EQ(Text(dialog, "Head"), "Third");
+  Press(dialog, "Yes");
+  EXPECT_EQ(answered, (std::vector<std::string>{"Second", "Third"}));
   EXPECT_EQ(service.PopupCount(), 0);
 }
 

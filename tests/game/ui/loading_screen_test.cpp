@@ -2,41 +2,30 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/app/test_world.h"
 #include "engine/base/random.h"
 #include "game/core/time/time.h"
 #include "game/ui/loading_screen_progress.h"
+#include "loading_screen_for_tests.h"
 
 namespace Vexo {
 namespace {
 
 using States = LoadingScreen::States;
 
-const std::string curtain =
-    "+Machine\n"
-    "  trigger Show\n"
-    "  trigger Hide\n"
-    "  state Open\n"
-    "    to Closing when=Show\n"
-    "  state Closing clip=Close\n"
-    "    to Opening when=Hide\n"
-    "  state Opening clip=Open\n"
-    "    to Closing when=Show\n"
-    "  clip Close\n"
-    "    event 0.1 OnShowDone\n"
-    "  clip Open\n"
-    "    event 0.1 OnHideDone\n";
-
 class LoadingScreenTest : public testing::Test {
  protected:
   LoadingScreenTest() {
     world.Place("Clocks +TimeManager");
-    world.Place("Curtain +LoadingScreen spinner=Spinner +Animator machine=Curtain\n  Spinner off\n");
+    PlaceLoadingScreen(world);
   }
   LoadingScreen::Action Note(const char* word) {
     return [this, word] { calls += word; };
   }
+  /// What the states mean to the player.
+  static constexpr States coversGame = States::Waiting, disappears = States::Hide, isGone = States::Idle;
+  static constexpr int untilHideIsCalled = -1;  // instead of a number of frames
   static constexpr int never = -1;
+
   /// Returns how many frames pass until the loading screen has this state, or `never`.
   int FramesUntil(States state) {
     for (int i = 1; i < 100; ++i) {
@@ -45,45 +34,63 @@ class LoadingScreenTest : public testing::Test {
     }
     return never;
   }
-  Engine::TestWorld world{{{"Curtain.tree", curtain}}};
+  bool PlayUntil(States state) { return FramesUntil(state) != never; }
+
+  Engine::TestWorld world;
   std::string calls;
 };
 
-TEST_F(LoadingScreenTest, RunsAllCallbacksWhileItIsClosed) {
-  LoadingScreen::Show(Note("a"), /*waitAfterCallbackExecution=*/3);
+TEST_F(LoadingScreenTest, RunsAllCallbacksWhileItCoversTheGame) {
+  LoadingScreen::Show(Note("a"));
   world.Step();
-  LoadingScreen::Show(Note("b"), 5);  // while it closes: the 3 frames of the first call apply
-  EXPECT_NE(FramesUntil(States::Waiting), never);
+  LoadingScreen::Show(Note("b"));  // while it appears
+  EXPECT_TRUE(PlayUntil(coversGame));
   EXPECT_EQ(calls, "ab");
-  EXPECT_EQ(FramesUntil(States::Hide), 4) << "it must open after 3 more frames, as the first call says";
-  LoadingScreen::Show(Note("c"));  // while it opens
-  EXPECT_NE(FramesUntil(States::Waiting), never);
+
+  EXPECT_TRUE(PlayUntil(disappears));
+  LoadingScreen::Show(Note("c"));
+  EXPECT_TRUE(PlayUntil(coversGame));
   EXPECT_EQ(calls, "abc");
-  LoadingScreen::Show([&] { LoadingScreen::Show(Note("e"), 0), calls += "d"; }, -1);  // while it is closed
+
+  const auto addCallbackE = [this] {
+    LoadingScreen::Show(Note("e"), /*waitAfterCallbackExecution=*/0);
+    calls += "d";
+  };
+  LoadingScreen::Show(addCallbackE, untilHideIsCalled);
   world.Step();
   world.Step();
-  EXPECT_EQ(calls, "abcde") << "a callback that is added by another one must run, too";
-  EXPECT_NE(FramesUntil(States::Idle), never);
+  EXPECT_EQ(calls, "abcde") << "a callback that is added by another one must run after it";
+  EXPECT_TRUE(PlayUntil(isGone)) << "the last callback has asked for 0 frames";
 }
 
-TEST_F(LoadingScreenTest, StaysClosedUntilHideIsCalled) {
-  constexpr int untilHide = -1;
-  LoadingScreen::Show(Note("a"), untilHide);
-  EXPECT_NE(FramesUntil(States::Waiting), never);
-  EXPECT_EQ(FramesUntil(States::Hide), never);
-  LoadingScreen::Hide(/*waitAfterCallbackExecution=*/0);
-  EXPECT_EQ(FramesUntil(States::Hide), 1);
-  EXPECT_NE(FramesUntil(States::Idle), never);
+TEST_F(LoadingScreenTest, CoversTheGameForAsManyFramesAsTheFirstCallerSays) {
+  LoadingScreen::Show(Note("first"), /*waitAfterCallbackExecution=*/3);
+  world.Step();
+  LoadingScreen::Show(Note("second"), /*waitAfterCallbackExecution=*/5);
+  EXPECT_TRUE(PlayUntil(coversGame));
+  EXPECT_EQ(FramesUntil(disappears), 3 + 1) << "after 3 whole frames, it must disappear";
+}
 
-  LoadingScreen::Show(Note("b"), untilHide);
-  LoadingScreen::Hide(/*waitAfterCallbackExecution=*/1);  // before it has closed
-  EXPECT_NE(FramesUntil(States::Idle), never);
+TEST_F(LoadingScreenTest, CanCoverTheGameUntilHideIsCalled) {
+  LoadingScreen::Show(Note("a"), untilHideIsCalled);
+  EXPECT_TRUE(PlayUntil(coversGame));
+  EXPECT_EQ(FramesUntil(disappears), never);
+  LoadingScreen::Hide(/*waitAfterCallbackExecution=*/0);
+  EXPECT_EQ(FramesUntil(disappears), 1);
+  EXPECT_TRUE(PlayUntil(isGone));
+
+  LoadingScreen::Show(Note("b"), untilHideIsCalled);
+  LoadingScreen::Hide(/*waitAfterCallbackExecution=*/1);  // before it covers the game
+  EXPECT_TRUE(PlayUntil(isGone));
+  EXPECT_EQ(calls, "ab") << "an early call of Hide must not prevent the callback";
+}
+
+TEST_F(LoadingScreenTest, DisappearsByItselfIfACallbackFails) {
   Engine::Log::Quiet(true);
-  LoadingScreen::Show([] { throw std::runtime_error("no such level"); }, untilHide);
-  LoadingScreen::Show(Note("c"));
-  EXPECT_NE(FramesUntil(States::Idle), never)
-      << "the loading screen must open although the callback has failed";
-  EXPECT_EQ(calls, "abc");
+  LoadingScreen::Show([] { throw std::runtime_error("no such level"); }, untilHideIsCalled);
+  LoadingScreen::Show(Note("next callback"));
+  EXPECT_TRUE(PlayUntil(isGone));
+  EXPECT_EQ(calls, "next callback");
 }
 
 TEST_F(LoadingScreenTest, RunsEachCallbackOnceAfterRandomCalls) {
@@ -158,54 +165,77 @@ struct Work : LoadingScreenProgressPart {
 };
 ENGINE_REGISTER(Work);
 
-TEST(LoadingScreenProgress, RunsItsPartsOneAfterAnotherAndRetriesThoseThatFailed) {
-  Engine::TestWorld world(
+class LoadingProgress : public testing::Test {
+ protected:
+  Engine::TestWorld world{
       {{"Fade.tree",
         "+Machine\n  trigger Show\n  trigger Hide\n  state Shown\n    to Hiding when=Hide\n"
-        "  state Hiding clip=Hide\n  clip Hide\n    event 0.1 OnHideDone\n"}});
-  auto& screen = world.Place(
+        "  state Hiding clip=Hide\n  clip Hide\n    event 0.1 OnHideDone\n"}}};
+  Engine::SceneObject& screen = world.Place(
       "Loading +Animator machine=Fade\n"
       "  +LoadingScreenProgress progressBar=Bar progressAmount=Percent statusText=Status\n"
       "    statusTextContainer=Status retryButton=Retry\n"
       "  Bar +Slider\n  Percent +Text\n  Status off +Text\n  Retry off\n");
-  const auto text = [&](const char* name) { return screen.Child(name)->Get<Engine::Text>()->Value(); };
-  auto& a = *world.Place("A +Work").Get<Work>();
-  auto& b = *world.Place("B +Work").Get<Work>();
-  int done = 0;
-  const auto callback = [&] { ++done; };
-  EXPECT_THROW(LoadingScreenProgress::Show(callback, {{0.5f, &a}, {0.4f, &b}}), std::logic_error)
-      << "the shares of the bar must add up to 1";
+  Work& a = *world.Place("A +Work").Get<Work>();
+  Work& b = *world.Place("B +Work").Get<Work>();
+  int callbackCalls = 0;
+
+  std::string Text(const char* name) const { return screen.Child(name)->Get<Engine::Text>()->Value(); }
+  /// Lets the loading screen run `a` and then `b`. Their shares of the progress bar must add up to 1.
+  void Show(float shareOfA, float shareOfB) {
+    LoadingScreenProgress::Show([this] { ++callbackCalls; }, {{shareOfA, &a}, {shareOfB, &b}});
+  }
+};
+
+TEST_F(LoadingProgress, RefusesPartsWhoseSharesOfTheProgressBarDoNotAddUpTo1) {
+  EXPECT_THROW(Show(/*shareOfA=*/0.5f, /*shareOfB=*/0.4f), std::logic_error);
   world.Step();
   EXPECT_EQ(LoadingScreenProgress::State(), LoadingScreenProgress::States::Show)
-      << "the loading screen must cover the game from the start";
+      << "the loading screen must still cover the game";
+}
 
-  LoadingScreenProgress::Show(callback, {{0.25f, &a}, {0.75f, &b}});
+TEST_F(LoadingProgress, RunsItsPartsOneAfterAnotherAndThenTheCallback) {
+  Show(/*shareOfA=*/0.25f, /*shareOfB=*/0.75f);
   world.Step();
   EXPECT_EQ(a.started, 1);
   EXPECT_EQ(b.started, 0);
+
   a.SetProgress(0.5f);
   world.Step();
-  EXPECT_EQ(text("Percent"), "12%") << "half of the first part is 12.5% of all";
+  EXPECT_EQ(Text("Percent"), "12%") << "half of part A is 12.5% of all";
+
   a.Finish();
-  b.SetProgress(1);  // reports 100% too early
   world.Step();
   EXPECT_EQ(b.started, 1);
+  b.SetProgress(1);
   world.Step();
-  EXPECT_EQ(text("Percent"), "100%");
-  EXPECT_EQ(done, 0) << "the callback must wait for the second part";
+  EXPECT_EQ(Text("Percent"), "100%");
+  EXPECT_EQ(callbackCalls, 0) << "the callback must wait until part B is done, not only at 100%";
 
-  a.Fail("No bundles");
-  b.Fail("No connection");
+  b.Finish();
+  world.Play(0.3);
+  EXPECT_EQ(callbackCalls, 1);
+  EXPECT_FALSE(LoadingScreenProgress::IsActive());
+}
+
+TEST_F(LoadingProgress, ShowsTheFirstErrorAndRestartsAllFailedPartsOnRetry) {
+  Show(/*shareOfA=*/0.5f, /*shareOfB=*/0.5f);
   world.Step();
-  EXPECT_EQ(text("Status"), "No bundles");
+  a.Fail("No bundles");
+  b.Fail("No connection");  // even before its turn
+  world.Step();
+  EXPECT_EQ(Text("Status"), "No bundles");
   EXPECT_TRUE(screen.Child("Retry")->ActiveSelf());
+
   screen.Get<LoadingScreenProgress>()->Retry();
   EXPECT_FALSE(screen.Child("Retry")->ActiveSelf());
-  EXPECT_EQ(a.restarted + b.restarted, 2);
+  EXPECT_EQ(a.restarted, 1);
+  EXPECT_EQ(b.restarted, 1);
+
   a.Finish();
   b.Finish();
   world.Play(0.3);
-  EXPECT_EQ(done, 1);
+  EXPECT_EQ(callbackCalls, 1);
   EXPECT_FALSE(LoadingScreenProgress::IsActive());
 }
 

@@ -77,7 +77,8 @@ class ScreensTest : public testing::Test {
     service.GetUIContainer<Island>().Show();
     world.Step();
   }
-  static constexpr int firstPopupOrder = 20;  // the sorting order of a single popup
+  static constexpr int firstPopupOrder = 20;       // the sorting order of a single popup
+  static constexpr float firstPopupDistance = 10;  // its distance from the camera
   /// Also counts backdrops that are still fading out.
   int BackdropCount() { return overlays.ActiveItemCount(); }
   static bool CanBeTapped(UIContainer& container) { return container.Get<Engine::HitTest>()->IsEnabled(); }

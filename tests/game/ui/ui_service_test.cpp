@@ -1,9 +1,8 @@
-#include "engine/assets/bundle.h"
 #include "engine/base/random.h"
 #include "engine/render/graphics.h"
 #include "engine/render/screen.h"
-#include "game/ui/loading_screen.h"
 #include "game/ui/ui_mask.h"
+#include "loading_screen_for_tests.h"
 #include "screens.h"
 
 namespace Vexo {
@@ -160,8 +159,8 @@ TEST_F(ScreensTest, ANewPopupIsAboveAllOthersAndItsBackdropJustBelowIt) {
   EXPECT_EQ(second.SortingOrder(), firstPopupOrder + 10);
   EXPECT_EQ(overlays.GetActiveItemByIndex(0).Get<Engine::Canvas>()->Order(), firstPopupOrder - 1);
   EXPECT_EQ(overlays.GetActiveItemByIndex(1).Get<Engine::Canvas>()->Order(), firstPopupOrder + 9);
-  EXPECT_EQ(first.Get<Engine::Canvas>()->Distance(), 10);
-  EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), 10 - 2)
+  EXPECT_EQ(first.Get<Engine::Canvas>()->Distance(), firstPopupDistance);
+  EXPECT_EQ(second.Get<Engine::Canvas>()->Distance(), firstPopupDistance - 2)
       << "the second popup must be nearer to the camera by the thickness of the first, which is 2";
 
   Engine::Log::Quiet(true);
@@ -176,32 +175,46 @@ TEST_F(ScreensTest, ANewPopupIsAboveAllOthersAndItsBackdropJustBelowIt) {
   auto& last = service.GetUIContainer<Notice>();
   last.Show();
   EXPECT_EQ(last.SortingOrder(), firstPopupOrder) << "with all popups closed, the orders must start again";
-  EXPECT_EQ(last.Get<Engine::Canvas>()->Distance(), 10);
+  EXPECT_EQ(last.Get<Engine::Canvas>()->Distance(), firstPopupDistance);
 }
 
 TEST_F(ScreensTest, AMainScreenClosesTheOneBeforeAndAllPopups) {
   auto& start = service.GetUIContainer<StartScreen>();
   start.Show();
-  auto& popup = service.GetUIContainer<Shop>();
-  popup.Show();
-  service.GetUIContainer<Island>().Show();
-  EXPECT_EQ(start.CurrentState(), State::Closed);
-  EXPECT_EQ(popup.CurrentState(), State::Cached);
-  EXPECT_EQ(service.PopupCount(), 0);
-  auto& above = service.GetUIContainer<Notice>();
-  above.Show();
-  start.Close();
-  EXPECT_EQ(service.PopupCount(), 1) << "closing the old main screen must not close newer popups";
+  auto& shop = service.GetUIContainer<Shop>();
+  shop.Show();
 
+  service.GetUIContainer<Island>().Show();  // the next main screen
+  EXPECT_EQ(start.CurrentState(), State::Closed);
+  EXPECT_EQ(shop.CurrentState(), State::Cached) << "the shop must close, too, but is kept for later";
+  EXPECT_EQ(service.PopupCount(), 0);
+}
+
+TEST_F(ScreensTest, ClosingAnOldMainScreenAgainDoesNotCloseNewerPopups) {
+  auto& start = service.GetUIContainer<StartScreen>();
+  start.Show();
+  service.GetUIContainer<Island>().Show();  // closes the start screen
+  service.GetUIContainer<Notice>().Show();
+  start.Close();
+  EXPECT_EQ(service.PopupCount(), 1);
+}
+
+TEST_F(ScreensTest, AMainScreenAlsoClosesOneThatTheLetterboxHides) {
+  OpenIsland();
   auto& island = service.GetCachedUIContainer<Island>();
-  service.ShowLetterBox();  // deactivates the main screen
+  service.ShowLetterBox();
   EXPECT_FALSE(island.Object().Active());
+
   service.GetUIContainer<StartScreen>().Show();
-  EXPECT_EQ(island.CurrentState(), State::Cached) << "a main screen must close even if it is invisible";
+  EXPECT_EQ(island.CurrentState(), State::Cached) << "the island must be closed, and kept for later";
+
   service.HideLetterBox();
   island.Show();
   EXPECT_EQ(island.CurrentState(), State::Open);
-  EXPECT_THROW(service.GetCachedUIContainer<Notice>(), std::logic_error) << "a Notice is never cached";
+}
+
+TEST_F(ScreensTest, AScreenThatIsDestroyedWhenItClosesHasNoCachedContainer) {
+  EXPECT_THROW(service.GetCachedUIContainer<Notice>(), std::logic_error);
 }
 
 TEST_F(ScreensTest, TheLetterboxIsVisibleAfterShowAndHiddenAfterHide) {
@@ -241,13 +254,15 @@ class PopupQueue : public ScreensTest {
 
 TEST_F(PopupQueue, OpensTheSmallestPriorityFirstAndEqualOnesInTheirOrder) {
   service.GetUIContainer<StartScreen>().Show();
-  UIContainer &a = ShowQueued(5), &b = ShowQueued(/*priority=*/1), &c = ShowQueued(5);
+  UIContainer& firstOfPriority5 = ShowQueued(/*priority=*/5);
+  UIContainer& onlyOfPriority1 = ShowQueued(/*priority=*/1);
+  UIContainer& secondOfPriority5 = ShowQueued(/*priority=*/5);
   EXPECT_EQ(service.PopupCount(), 0) << "no queued popup may open over the start screen";
   service.GetUIContainer<Notice>().Show();
   CloseTop();
   EXPECT_EQ(service.PopupCount(), 0);
   OpenIsland();
-  for (UIContainer* next : {&b, &a, &c}) {
+  for (UIContainer* next : {&onlyOfPriority1, &firstOfPriority5, &secondOfPriority5}) {
     EXPECT_EQ(service.GetTopUIContainer(), next);
     CloseTop();
   }
@@ -258,8 +273,8 @@ TEST_F(PopupQueue, APopupThatIsShownAgainWhileItIsOpenOpensASecondTime) {
   OpenIsland();
   auto& offer = service.GetUIContainer<KeptOffer>();
   offer.Show();
-  service.GetUIContainer<KeptOffer>().Show();  // the same object, as this type is cached
-  UIContainer& other = ShowQueued(7);
+  service.GetUIContainer<KeptOffer>().Show();       // the same object, as this type is cached
+  UIContainer& other = ShowQueued(/*priority=*/7);  // after the KeptOffer, which has priority 5
   offer.Close();
   EXPECT_EQ(service.PopupCount(), 0) << "the popup must not open again while it fades out";
   world.Play(0.2);
@@ -268,36 +283,25 @@ TEST_F(PopupQueue, APopupThatIsShownAgainWhileItIsOpenOpensASecondTime) {
   EXPECT_EQ(service.GetTopUIContainer(), &other);
 }
 
-TEST_F(PopupQueue, WaitsWhileTheLoadingScreenIsClosed) {
-  Engine::Assets::AddText({{"Curtain.tree",
-                            "+Machine\n"
-                            "  trigger Show\n"
-                            "  trigger Hide\n"
-                            "  state Open\n"
-                            "    to Closing when=Show\n"
-                            "  state Closing clip=Close\n"
-                            "    to Opening when=Hide\n"
-                            "  state Opening clip=Open\n"
-                            "  clip Close\n"
-                            "    event 0.1 OnShowDone\n"
-                            "  clip Open\n"
-                            "    event 0.1 OnHideDone\n"}});
-  world.Place("Curtain +LoadingScreen spinner=Spinner +Animator machine=Curtain\n  Spinner off\n");
+TEST_F(PopupQueue, WaitsWhileTheLoadingScreenCoversTheGame) {
+  PlaceLoadingScreen(world);
   OpenIsland();
   auto& shown = service.GetUIContainer<Notice>();
   shown.Show();
-  UIContainer& beforeLoading = ShowQueued(5);
+  UIContainer& queuedBeforeLoading = ShowQueued(/*priority=*/5);
+
   LoadingScreen::Show();
   world.Play(0.3);
   shown.Close();
-  UIContainer& duringLoading = ShowQueued(6);
+  UIContainer& queuedDuringLoading = ShowQueued(/*priority=*/6);
   world.Play(0.3);
   EXPECT_EQ(service.PopupCount(), 0);
+
   LoadingScreen::Hide();
   world.Play(0.3);
-  EXPECT_EQ(service.GetTopUIContainer(), &beforeLoading);
+  EXPECT_EQ(service.GetTopUIContainer(), &queuedBeforeLoading);
   CloseTop();
-  EXPECT_EQ(service.GetTopUIContainer(), &duringLoading);
+  EXPECT_EQ(service.GetTopUIContainer(), &queuedDuringLoading);
 }
 
 TEST_F(PopupQueue, APopupThatCannotOpenFromTheQueueLetsTheNextOneOpen) {
@@ -307,7 +311,7 @@ TEST_F(PopupQueue, APopupThatCannotOpenFromTheQueueLetsTheNextOneOpen) {
   auto& broken = service.GetUIContainer<Shop>();  // doesn't implement ShowPopupFromQueue
   broken.PopupPriority = 1;
   broken.Show();
-  UIContainer& next = ShowQueued(2);
+  UIContainer& next = ShowQueued(/*priority=*/2);
   Engine::Log::Quiet(true);
   shown.Close();
   EXPECT_EQ(service.GetTopUIContainer(), &next);
@@ -471,8 +475,9 @@ TEST_F(ScreensTest, AfterRandomOpeningAndClosingAllPopupsCanBeClosedAndOpenedAga
     EXPECT_FALSE(service.HasActivePopups());
     auto& popup = service.GetUIContainer<Shop>();
     popup.Show();
+    // If the service still counted a closed popup, the new one would open in front of it.
     EXPECT_EQ(popup.SortingOrder(), firstPopupOrder);
-    EXPECT_EQ(popup.Get<Engine::Canvas>()->Distance(), 10);
+    EXPECT_EQ(popup.Get<Engine::Canvas>()->Distance(), firstPopupDistance);
     world.Play(0.4);
     service.BackButtonPressed();
     EXPECT_EQ(popup.CurrentState(), State::Closing);

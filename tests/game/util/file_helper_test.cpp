@@ -36,23 +36,28 @@ class SaveFiles : public testing::Test {
   CrashReportsForTests reports;
 };
 
-// The expected encrypted text comes from the openssl command line: enc -aes-256-cbc, with the 48 bytes of
-// kdf … PBKDF2 over the password's SHA-256 as key and start.
 TEST_F(SaveFiles, KeepTheirFormatSoThatOldSavesCanBeRead) {
   EXPECT_TRUE(WriteSaltedBase64JsonFile(json, salt, path));
-  EXPECT_EQ(FileContent(), salt + "eyJMZXZlbCI6MTIsIk5hbWUiOiJNaW1pIn0=");
+  const std::string jsonInBase64 = "eyJMZXZlbCI6MTIsIk5hbWUiOiJNaW1pIn0=";
+  EXPECT_EQ(FileContent(), salt + jsonInBase64);
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), json);
 
   EXPECT_TRUE(WriteEncryptedJsonFile(json, password, path));
-  EXPECT_EQ(FileContent(), "qu9nYlFUv22MqNrk6dfZ96O7s+rOHFsujgFqAiz56FE=");
+  // The command "openssl enc -aes-256-cbc" has made this text. crypto_helper.cpp derives the key for it.
+  const std::string jsonEncryptedByOpenssl = "qu9nYlFUv22MqNrk6dfZ96O7s+rOHFsujgFqAiz56FE=";
+  EXPECT_EQ(FileContent(), jsonEncryptedByOpenssl);
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), json);
+  EXPECT_THAT(reports.Take(), IsEmpty());
+}
 
+TEST_F(SaveFiles, CanHoldAnEmptyText) {
   EXPECT_TRUE(WriteEncryptedJsonFile("", password, path));
   EXPECT_EQ(FileContent().size(), 24u) << "an empty text must become one block of 16 bytes, in Base64";
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), "");
+
   EXPECT_TRUE(WriteSaltedBase64JsonFile("", salt, path));
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), "");
-  EXPECT_FALSE(WriteSaltedBase64JsonFile("", "", path));
+  EXPECT_FALSE(WriteSaltedBase64JsonFile("", /*salt=*/"", path)) << "an empty file must not be written";
   EXPECT_THAT(reports.Take(), IsEmpty());
 }
 

@@ -15,12 +15,12 @@ struct Subscriber : Engine::Tracked {
   explicit Subscriber(char name) : name(name) {}
   void Show(int value) {
     heard += name + std::to_string(value) + ' ';
-    if (const auto now = act) now(value);
+    if (const auto call = onCall) call(value);
   }
   Fresh<int>::CallBack Listener() { return Engine::Listen<&Subscriber::Show>(this); }
   void SubscribeTo(ReadOnlyFresh<int>& value) { value.Get(this, Listener()); }
   char name;
-  std::function<void(int)> act;
+  std::function<void(int)> onCall;
 };
 
 struct Subscribers {
@@ -74,26 +74,45 @@ TEST_F(FreshTest, DropsASubscriberWhoseConditionFailsOrWhoseObjectIsGone) {
   EXPECT_EQ(TakeCalls(), "C1 C2 ");
 }
 
-TEST_F(FreshTest, ASubscriberMaySetTheValueSubscribeOthersThrowOrVanishDuringItsCall) {
+TEST_F(FreshTest, ASubscriberMaySetAnotherValueDuringItsCall) {
   Subscribers subscribers;
   Fresh<int> score;
   subscribers.a.SubscribeTo(score);
   subscribers.b.SubscribeTo(score);
-  subscribers.a.act = [&](int value) {
-    if (value != 1) return;
-    subscribers.c.SubscribeTo(score);
-    score.Set(2);
+  subscribers.a.onCall = [&](int value) {
+    if (value == 1) score.Set(2);
   };
   score.Set(1);
-  EXPECT_EQ(TakeCalls(), "A1 C1 A2 B2 C2 B1 ")
-      << "each subscriber must get each value once, also if added during a call";
+  // A sets the 2 before it is B's turn to get the 1. So B gets the 2 first.
+  EXPECT_EQ(TakeCalls(), "A1 A2 B2 B1 ") << "each subscriber must get each value once";
+}
 
-  subscribers.a.act = [](int) { throw 1; };
+TEST_F(FreshTest, ASubscriberMayAddAnotherDuringItsCall) {
+  Subscribers subscribers;
+  Fresh<int> score;
+  subscribers.a.SubscribeTo(score);
+  subscribers.b.SubscribeTo(score);
+  subscribers.a.onCall = [&](int value) {
+    if (value == 1) subscribers.c.SubscribeTo(score);
+  };
+  score.Set(1);
+  EXPECT_EQ(TakeCalls(), "A1 C1 B1 ") << "C must get the current value once, when it subscribes";
+  score.Set(2);
+  EXPECT_EQ(TakeCalls(), "A2 B2 C2 ");
+}
+
+TEST_F(FreshTest, ASubscriberMayThrowOrDestroyAnotherDuringItsCall) {
+  Subscribers subscribers;
+  Fresh<int> score;
+  subscribers.a.SubscribeTo(score);
+  subscribers.b.SubscribeTo(score);
+  subscribers.c.SubscribeTo(score);
+  subscribers.a.onCall = [](int) { throw 1; };
   EXPECT_THROW(score.Set(5), int);
   EXPECT_EQ(score, 5);
   EXPECT_EQ(TakeCalls(), "A5 ");
 
-  subscribers.a.act = [&](int) { subscribers.b.MarkDestroyed(); };  // as if B were destroyed
+  subscribers.a.onCall = [&](int) { subscribers.b.MarkDestroyed(); };  // as if B were destroyed
   score.Set(6);
   EXPECT_EQ(TakeCalls(), "A6 C6 ");
 }

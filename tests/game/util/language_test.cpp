@@ -28,7 +28,7 @@ TEST(Babelfish, ListsAllTagsThatMeanTheSameLanguageTheMostExactFirst) {
       {"sr-Latn", {"sr-Latn", "sr"}},
       {"en-US", {"en_US", "en"}},
       {"es-419", {"es_419", "es"}},
-      {"de_DE.UTF-8", {"de"}},
+      {"de_DE.UTF-8", {"de"}},  // "DE.UTF" is no region, so it is ignored
       {"US", {}},
       {"", {}},
   };

@@ -34,30 +34,47 @@ TEST(Orientation, TurnsAllDirectionsAndConvertsThemToAxesAndVectors) {
               testing::ElementsAre(MoveDirection::Right, MoveDirection::Back));
 }
 
-TEST(Orientation, FindsTheDirectionNearestToAVector) {
-  struct {
+TEST(Orientation, ADirectionIsDiagonalUnlessOneComponentIsMoreThanTwiceTheOther) {
+  const struct {
     Vec2 vector;  // right, forward
     Axis axis;
-    Direction direction;  // one of eight
-    MoveDirection move;   // one of four
-  } cases[] = {{{3, 3}, Axis::Slash, ForwardRight, MoveDirection::Forward},
-               {{3, 1}, Axis::Horizontal, Right, MoveDirection::Right},
-               {{2, 1}, Axis::Slash, ForwardRight, MoveDirection::Right},
-               {{-1, 2}, Axis::BackSlash, ForwardLeft, MoveDirection::Forward},
-               {{0, 0}, Axis::BackSlash, BackRight, MoveDirection::Forward},
-               {{0, -5}, Axis::Vertical, Back, MoveDirection::Back}};
+    Direction direction;
+  } cases[] = {{{3, 3}, Axis::Slash, ForwardRight},
+               {{2, 1}, Axis::Slash, ForwardRight},
+               {{3, 1}, Axis::Horizontal, Right},
+               {{-1, 2}, Axis::BackSlash, ForwardLeft},
+               {{0, -5}, Axis::Vertical, Back}};
   for (auto& c : cases) {
-    // The axis is diagonal unless one component is more than twice the other.
     EXPECT_EQ(ConvertVector2ToAxis(c.vector, /*diagonalFactor=*/2), c.axis);
     EXPECT_EQ(ConvertVector2ToDirection(c.vector), c.direction);
-    EXPECT_EQ(ToMoveDirection(c.vector), c.move);
   }
-  // When a direction is to be avoided, the length along its axis counts only half: 1.5 instead of 3.
-  constexpr Vec2 mostlyRight{3, 2};
-  EXPECT_EQ(
-      ToMoveDirection(mostlyRight, /*avoidThisDirection=*/MoveDirection::Right, /*avoidanceFactor=*/0.5f),
-      MoveDirection::Forward);
-  EXPECT_EQ(ToMoveDirection(mostlyRight, /*avoidThisDirection=*/MoveDirection::Left, 0.5f),
+}
+
+TEST(Orientation, AMoveDirectionFollowsTheLongerComponent) {
+  const struct {
+    Vec2 vector;  // right, forward
+    MoveDirection direction;
+  } cases[] = {{{3, 1}, MoveDirection::Right},
+               {{2, 1}, MoveDirection::Right},
+               {{-1, 2}, MoveDirection::Forward},
+               {{0, -5}, MoveDirection::Back},
+               {{3, 3}, MoveDirection::Forward}};  // also if both are equally long
+  for (auto& c : cases) EXPECT_EQ(ToMoveDirection(c.vector), c.direction);
+}
+
+TEST(Orientation, AVectorWithoutLengthHasADefaultDirection) {
+  constexpr Vec2 nowhere{0, 0};
+  EXPECT_EQ(ToMoveDirection(nowhere), MoveDirection::Forward);
+  EXPECT_EQ(ConvertVector2ToDirection(nowhere), BackRight);
+  EXPECT_EQ(ConvertVector2ToAxis(nowhere, /*diagonalFactor=*/2), Axis::BackSlash);
+}
+
+TEST(Orientation, ADirectionToAvoidCountsLess) {
+  constexpr Vec2 mostlyRight{3, 2};  // right, forward
+  constexpr float half = 0.5f;       // makes the 3 count as 1.5, which is less than 2
+  EXPECT_EQ(ToMoveDirection(mostlyRight, /*avoidThisDirection=*/MoveDirection::Right, half),
+            MoveDirection::Forward);
+  EXPECT_EQ(ToMoveDirection(mostlyRight, /*avoidThisDirection=*/MoveDirection::Left, half),
             MoveDirection::Right);
 }
 

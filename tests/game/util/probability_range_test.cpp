@@ -47,51 +47,67 @@ TEST(ProbabilityRange, WeightTakenFromOneElementIsSharedAmongTheOthers) {
 
 TEST(ProbabilityRange, DrawsEachElementAsOftenAsItsWeightSays) {
   auto range = RangeWithWeights({100, 0, 50});
-  int counts[3] = {};  // how often each of the elements 0, 1 and 2 was drawn
-  for (int i = 0; i < 30000; ++i) ++counts[range.GetRandomElement(Random::Gameplay())];
-  EXPECT_NEAR(counts[0], 30000 * 100 / 150, 400);
-  EXPECT_EQ(counts[1], 0);
+  constexpr int draws = 30'000, totalWeight = 100 + 50;
+  int timesDrawn[3] = {};
+  for (int i = 0; i < draws; ++i) ++timesDrawn[range.GetRandomElement(Random::Gameplay())];
+  EXPECT_NEAR(timesDrawn[0], draws * 100 / totalWeight, 400);
+  EXPECT_EQ(timesDrawn[1], 0);
+}
 
+TEST(ProbabilityRange, OnlyElementsWithAWeightAreAvailable) {
+  auto range = RangeWithWeights({100, 0, 50});
   range.ChangeProbabilityForElement(/*probability=*/0, [](int element) { return element != 1; });
   EXPECT_FALSE(range.ElementsAvailable()) << "now all three weights are 0";
   range.AddProbabilityForElement(/*probability=*/1, /*element=*/1);
-  constexpr int missing = 7;
-  range.ChangeProbabilityForElement(9, missing);  // does nothing
-  EXPECT_EQ(range.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/1), 1);
-  range.SwitchActiveStateForElement(/*active=*/false, 1);
-  EXPECT_THROW(range.AddProbabilityForElement(1, missing), GCFree::KeyNotFound);
+  EXPECT_TRUE(range.ElementsAvailable());
+  EXPECT_EQ(range.GetRandomElement(Random::Gameplay()), 1);
+}
 
-  // With nothing to draw, the result is 0. Two generators with the same seed show what the draw has used.
+TEST(ProbabilityRange, OnlyAddingWeightToAMissingElementThrows) {
+  auto range = RangeWithWeights({100});
+  constexpr int missingElement = 7;
+  EXPECT_THROW(range.AddProbabilityForElement(/*probability=*/1, missingElement), GCFree::KeyNotFound);
+  range.ChangeProbabilityForElement(/*probability=*/1, missingElement);
+  EXPECT_THAT(Weights(range), ElementsAre(100));
+}
+
+TEST(ProbabilityRange, ADrawUsesOneRandomNumberEvenIfThereIsNothingToDraw) {
+  Random random, sameSeed;
+  random.Seed(1), sameSeed.Seed(1);
   Engine::Log::Quiet(true);
-  Random::Gameplay().Seed(1), Random::Visuals().Seed(1);
-  EXPECT_EQ(range.GetRandomElement(Random::Gameplay()), 0);
-  Random::Visuals().Next();
-  EXPECT_EQ(Random::Gameplay().Next(), Random::Visuals().Next())
-      << "a draw without a result must use one random number, too";
+  ProbabilityRange<int> range({{/*element=*/7, /*probability=*/0}});
+  EXPECT_EQ(range.GetRandomElement(random), 0) << "without a result, a draw must return 0";
+  sameSeed.Next();
+  EXPECT_EQ(random.Next(), sameSeed.Next());
+}
+
+/// Returns all elements that the range can draw.
+std::set<int> DrawnElements(ProbabilityRange<int>& range) {
+  std::set<int> drawn;
+  for (int i = 0; i < 200; ++i) drawn.insert(range.GetRandomElement(Random::Gameplay()));
+  return drawn;
 }
 
 TEST(ProbabilityRange, AnElementThatIsInactiveAtFirstIsDrawnOnlyAfterTheNextChange) {
-  // The value, its weight, and whether it is active. The value 8 is there twice.
-  ProbabilityRange<int> range({{7, 100, true}, {8, 50, false}, {8, 20, true}});
-  const auto drawnValues = [&] {
-    std::set<int> all;
-    for (int i = 0; i < 200; ++i) all.insert(range.GetRandomElement(Random::Gameplay()));
-    return all;
-  };
-  range.Initialize();
-  EXPECT_THAT(drawnValues(), ElementsAre(7, 8)) << "a value must be drawn if one of its elements is active";
-  range.SwitchActiveStateForElement(/*index=*/2, /*active=*/false);
-  range.SwitchActiveStateForElement(/*index=*/1, /*probability=*/0);
-  EXPECT_THAT(drawnValues(), ElementsAre(7));
-  for (const int missing : {-1, 3}) {
-    EXPECT_THROW(range.SwitchActiveStateForElement(missing, false), std::out_of_range);
-    EXPECT_THROW(range.SwitchActiveStateForElement(missing, 50), std::out_of_range);
-  }
-
-  range.Initialize({{7, 100, true}, {8, 50, false}});
-  EXPECT_THAT(drawnValues(), ElementsAre(7));
+  ProbabilityRange<int> range({{/*element=*/7, /*probability=*/100, /*active=*/true},
+                               {/*element=*/8, /*probability=*/50, /*active=*/false}});
+  EXPECT_THAT(DrawnElements(range), ElementsAre(7));
+  // The first use has activated element 8, but the range updates its total only when something changes.
   range.ChangeProbabilityForElement(/*probability=*/50, /*element=*/7);
-  EXPECT_THAT(drawnValues(), ElementsAre(7, 8));
+  EXPECT_THAT(DrawnElements(range), ElementsAre(7, 8));
+}
+
+TEST(ProbabilityRange, EqualElementsCanBeSwitchedOffOneByOne) {
+  ProbabilityRange<int> range({{/*element=*/7}, {/*element=*/8}, {/*element=*/8}});
+  range.SwitchActiveStateForElement(/*index=*/2, /*active=*/false);
+  EXPECT_THAT(DrawnElements(range), ElementsAre(7, 8)) << "the other 8 must still be drawn";
+  range.SwitchActiveStateForElement(/*index=*/1, /*probability=*/0);
+  EXPECT_THAT(DrawnElements(range), ElementsAre(7));
+
+  for (const int missingIndex : {-1, 3}) {
+    EXPECT_THROW(range.SwitchActiveStateForElement(missingIndex, /*active=*/false), std::out_of_range);
+    EXPECT_THROW(range.SwitchActiveStateForElement(missingIndex, /*probability=*/50), std::out_of_range);
+  }
 }
 
 // Levels are tuned by seed: neither compiler nor options may change a single one of these draws.

@@ -24,21 +24,44 @@ int RandomNumbersUsed(F call) {
   return count;
 }
 
+std::vector<int> Selection(const RandomIndexRangeGenerator& generator) {
+  std::vector<int> selection;
+  for (const int index : generator) selection.push_back(index);
+  return selection;
+}
+
 TEST(RandomRangeGenerator, UsesOneRandomNumberForEachSelectedElement) {
   RandomIndexRangeGenerator indices;
-  // Asks for ten of the numbers 2, 3 and 4.
-  EXPECT_EQ(RandomNumbersUsed([&] { indices.GenerateRandomIndices(2, 5, 10); }), 3);
-  EXPECT_TRUE(std::ranges::equal(indices, std::array{2, 3, 4}));
-  EXPECT_EQ(RandomNumbersUsed([&] { indices.GenerateRandomIndices(2); }), 0)
-      << "no random number may be used if the selection is large enough";
+  const auto selectAllFrom2To4 = [&] {
+    indices.GenerateRandomIndices(/*minIndex=*/2, /*maxIndex=*/5, /*amountToChoose=*/10);
+  };
+  EXPECT_EQ(RandomNumbersUsed(selectAllFrom2To4), 3);
+  EXPECT_THAT(Selection(indices), ElementsAre(2, 3, 4));
+
+  const auto selectTwo = [&] { indices.GenerateRandomIndices(/*amountToChoose=*/2); };
+  EXPECT_EQ(RandomNumbersUsed(selectTwo), 0) << "three elements are selected already";
+  EXPECT_THAT(Selection(indices), ElementsAre(2, 3, 4));
+
+  const auto selectFromEmptyRange = [&] {
+    indices.GenerateRandomIndices(/*minIndex=*/5, /*maxIndex=*/5, /*amountToChoose=*/3);
+  };
+  EXPECT_EQ(RandomNumbersUsed(selectFromEmptyRange), 0);
+  EXPECT_THAT(Selection(indices), ElementsAre());
+  EXPECT_THROW(indices.GetOneRandomElement(/*removeReturnedElementFromRange=*/true), std::logic_error);
+}
+
+TEST(RandomRangeGenerator, TheSelectionStaysSortedWhenItIsChanged) {
+  RandomIndexRangeGenerator indices;
+  for (const int index : {2, 3, 4}) indices.Select(index);
   EXPECT_TRUE(indices.Remove(3));
-  indices.Set(0, 9);  // replaces the 2
-  EXPECT_TRUE(std::ranges::equal(indices, std::array{4, 9})) << "the selection must stay sorted";
-  EXPECT_EQ(RandomNumbersUsed([&] { indices.GenerateRandomIndices(5, 5, 3); }), 0)
-      << "the range from 5 to 5 is empty";
-  EXPECT_THROW(indices.GetOneRandomElement(true), std::logic_error);
-  indices.GenerateRandomElements(std::array{10, 20, 30}, 3);
-  EXPECT_TRUE(std::ranges::equal(indices, std::array{0, 1, 2})) << "the result must be positions, not values";
+  indices.Set(/*position=*/0, 9);  // replaces the 2
+  EXPECT_THAT(Selection(indices), ElementsAre(4, 9));
+}
+
+TEST(RandomRangeGenerator, AnIndexGeneratorSelectsPositionsInAListNotItsElements) {
+  RandomIndexRangeGenerator indices;
+  indices.GenerateRandomElements(std::array{10, 20, 30}, /*amountToChoose=*/3);
+  EXPECT_THAT(Selection(indices), ElementsAre(0, 1, 2));
 }
 
 TEST(RandomRangeGenerator, ASeedSelectsTheSameInWhateverOrderTheCandidatesWereAdded) {

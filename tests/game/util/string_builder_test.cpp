@@ -39,7 +39,7 @@ TEST(StringBuilder, FormatsNumbersAndTexts) {
       {"{0}", 16777216.f, "16777216.00000"},
       {"{0:.0}", -infinity, "-4294967040.0"},  // the greatest float that fits into 32 bits
       {"{0:.0}", std::numeric_limits<float>::quiet_NaN(), "0.0"},
-      {"{0:N2}", 5, "5"},
+      {"{0:N2}", 5, "5"},                 // an unknown format is ignored
       {"{{0}} {5}{}{0}", 'x', "{0}} x"},  // "{{" writes one brace, an unknown number nothing
       {"", 1, ""},
   };
@@ -69,10 +69,17 @@ TEST(StringBuilder, WritingAndDrawingAllocatesNothing) {
 TEST(StringBuilder, DoublesItsCapacityAndFillsTheRestWithBlanks) {
   StringBuilder text(/*capacity=*/2);
   text.SetText("abc", /*fillOverflow=*/true);
+  EXPECT_EQ(text.Capacity(), 2 * 2);
   EXPECT_EQ(text.ToString(), "abc ");
-  EXPECT_EQ(text.SpaceLeft(), 0);
-  EXPECT_TRUE(text.StringEquals("ab")) << "the beginning must count as equal";
-  EXPECT_FALSE(text.StringEquals("abc  ")) << "a longer text must not count as equal";
+}
+
+TEST(StringBuilder, StringEqualsComparesOnlyTheBeginningAsTheRestMayBeBlanks) {
+  StringBuilder text(/*capacity=*/4);
+  text.SetText("abc", /*fillOverflow=*/true);
+  EXPECT_TRUE(text.StringEquals("abc"));
+  EXPECT_TRUE(text.StringEquals("ab"));
+  EXPECT_FALSE(text.StringEquals("abcd"));
+  EXPECT_FALSE(text.StringEquals("abc  ")) << "this is longer than the text with its blank";
 }
 
 }  // namespace

@@ -48,7 +48,9 @@ class BackendClientForTests {
   Json Info() const {
     return Send("GetPlayerCombinedInfo", Json::object()).at("data").at("InfoResultPayload");
   }
-  int Balance(const std::string& code) const { return Info().at("UserVirtualCurrency").at(code); }
+  int Balance(std::string_view currency) const {
+    return Info().at("UserVirtualCurrency").at(std::string(currency));
+  }
   /// Null when the player has none.
   Json Instance(const std::string& itemId) const {
     const Json info = Info();
@@ -56,7 +58,14 @@ class BackendClientForTests {
       if (instance.at("ItemId") == itemId) return instance;
     return {};
   }
-  Json Buy(const std::string& itemId, int price, const std::string& currency = "GE") const {
+  /// The messages from other players, such as gifts.
+  Json Messages() const {
+    const Json data = Info().at("UserData");
+    if (!data.contains("Messages")) return Json::array();
+    return Json::parse(data.at("Messages").at("Value").get<std::string>()).at("messages");
+  }
+  /// Buys an item for gems (GE), or for another currency.
+  Json Buy(const std::string& itemId, int price, std::string_view currency = "GE") const {
     return Send("PurchaseItem", {{"ItemId", itemId}, {"VirtualCurrency", currency}, {"Price", price}});
   }
 

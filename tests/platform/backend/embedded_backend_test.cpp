@@ -19,12 +19,14 @@
 namespace Platform {
 namespace {
 
+using Backend::coins, Backend::gems, Backend::lives;
 using Engine::Clock, Engine::Json;
 using Client = BackendClientForTests;
 
 class EmbeddedBackendTest : public testing::Test {
  protected:
   static constexpr double day = 24 * 3600;
+  static constexpr int startingCoins = 500, startingGems = 50;  // of each new player
 
   EmbeddedBackend::Options Options(bool allowsCheats = false) {
     return {Engine::Files::SharedFolder() + "/backend.db", SmallTitle(), "receipts", "tokens", allowsCheats};
@@ -48,9 +50,23 @@ class EmbeddedBackendTest : public testing::Test {
     return {
         {"ProductId", product}, {"OrderId", order}, {"Signature", SignReceipt(product, order, "receipts")}};
   }
-  static Json Prize(const std::string& id, const std::string& item = "Prize") {
+  /// The parameter of addReward and claimReward. The game chooses the reward's id.
+  static Json Reward(const std::string& id, const std::string& item = "Prize") {
     return {
         {"Reward", {{"Id", id}, {"ItemId", item}, {"Source", 1}, {"RequestDate", "2027-03-01T10:00:00Z"}}}};
+  }
+  void ExpectLives(int count, int secondsToNextLife) const {
+    Json info = ada.Info();
+    EXPECT_EQ(info["UserVirtualCurrency"]["EN"], count);
+    EXPECT_EQ(info["UserVirtualCurrencyRechargeTimes"]["EN"]["SecondsToRecharge"], secondsToNextLife)
+        << count << " lives";
+  }
+  /// Ends the backend without the copy of the database that it makes when it ends normally.
+  void KillBackend() {
+    const std::string copy = Options().databasePath + ".before", keptCopy = copy + ".kept";
+    std::filesystem::copy_file(copy, keptCopy);
+    backend.reset();
+    std::filesystem::rename(keptCopy, copy);
   }
 
   Engine::TestWorld world;
@@ -62,9 +78,7 @@ TEST_F(EmbeddedBackendTest, ADeviceGetsItsAccountAndItsSavedDataAgain) {
   EXPECT_EQ(ada.login["NewlyCreated"], true);
   EXPECT_EQ(ada.login["InfoResultPayload"]["UserVirtualCurrency"].dump(),
             R"({"CO":500,"GE":50,"EN":5,"XP":0,"CI":0})");
-  // Text that would do harm if it became part of an SQL command.
-  const std::string save = "'); DROP TABLE user_data; -- ä";
-  ada.Send("UpdateUserData", {{"Data", {{"UserData", save}, {save, ""}, {"Old", "1"}}}});
+  ada.Send("UpdateUserData", {{"Data", {{"UserData", "level 7"}, {"Old", "1"}}}});
   ada.Send("UpdateUserData", {{"Data", Json::object()}, {"KeysToRemove", {"Old"}}});
 
   Restart();
@@ -74,241 +88,299 @@ TEST_F(EmbeddedBackendTest, ADeviceGetsItsAccountAndItsSavedDataAgain) {
   EXPECT_EQ(again["LastLoginTime"], "2027-03-01T10:00:00Z");
   Json& info = again["InfoResultPayload"];
   EXPECT_EQ(info["AccountInfo"]["AndroidDeviceInfo"]["AndroidDeviceId"], "ada's phone");
-  EXPECT_EQ(info["UserData"]["UserData"]["Value"], save);
-  EXPECT_EQ(info["UserData"][save]["Value"], "");
+  EXPECT_EQ(info["UserData"]["UserData"]["Value"], "level 7");
   EXPECT_FALSE(info["UserData"].contains("Old"));
-  EXPECT_NE(LogIn("' OR '1' = '1").id, ada.id);
-
-  EXPECT_TRUE(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", false}}).is_null());
-  EXPECT_EQ(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", true}})["InfoResultPayload"], info);
-  // A session ends after a day. Error 1100 asks for a new login.
-  Clock::Skip(day);
-  EXPECT_EQ(ada.Send("GetPlayerCombinedInfo", Json::object())["errorCode"], 1100);
 }
 
-// Error 1011: the game account is linked to another Facebook account. Error 1012: the Facebook account is
-// linked to another game account.
-TEST_F(EmbeddedBackendTest, AFacebookAccountBelongsToOneGameAccount) {
-  const Client bob = LogIn("bob's phone");
-  EXPECT_EQ(ada.Send("LoginWithFacebook", Token("11"))["error"], "AccountNotFound");
-  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("11"))["code"], 200);
-  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("11"))["code"], 200);
-  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("22"))["errorCode"], 1011);
-  EXPECT_EQ(bob.Send("LinkFacebookAccount", Token("11"))["errorCode"], 1012);
-  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11"))["data"]["PlayFabId"], ada.id);
-  EXPECT_EQ(ada.Info()["AccountInfo"]["FacebookInfo"]["FacebookId"], "11");
-  // A token that has expired, and one that was signed with another key.
-  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11", /*seconds=*/0))["error"], "InvalidFacebookToken");
-  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("11", 60, "another key"))["error"], "InvalidFacebookToken");
+TEST_F(EmbeddedBackendTest, TextsOfAPlayerNeverBecomePartOfAnSqlCommand) {
+  const std::string harmful = "'); DROP TABLE user_data; -- ä";
+  ada.Send("UpdateUserData", {{"Data", {{"UserData", harmful}, {harmful, ""}}}});
+  Json data = ada.Info()["UserData"];
+  EXPECT_EQ(data["UserData"]["Value"], harmful);
+  EXPECT_EQ(data[harmful]["Value"], "");
+  EXPECT_NE(LogIn("' OR '1' = '1").id, ada.id) << "a device's name must not open another player's account";
+}
 
+TEST_F(EmbeddedBackendTest, ExecuteLiveOpsHooksReturnsThePlayersDataOnlyIfItIsForced) {
+  EXPECT_TRUE(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", false}}).is_null());
+  EXPECT_EQ(ada.Run("executeLiveOpsHooks", {{"forceUserDataReturn", true}})["InfoResultPayload"], ada.Info());
+}
+
+TEST_F(EmbeddedBackendTest, ASessionEndsAfterADay) {
+  constexpr int invalidSessionTicket = 1100;  // makes the game log in again
+  Clock::Skip(day);
+  EXPECT_EQ(ada.Send("GetPlayerCombinedInfo", Json::object())["errorCode"], invalidSessionTicket);
+}
+
+TEST_F(EmbeddedBackendTest, AFacebookAccountBelongsToOneGameAccount) {
+  constexpr int gameAccountHasAnotherFacebookAccount = 1011, facebookAccountHasAnotherGameAccount = 1012;
+  const Client bob = LogIn("bob's phone");
+  EXPECT_EQ(ada.Send("LoginWithFacebook", Token("Ada"))["error"], "AccountNotFound");
+  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("Ada"))["code"], 200);
+  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("Ada"))["code"], 200) << "linking again must do no harm";
+  EXPECT_EQ(ada.Send("LinkFacebookAccount", Token("Eve"))["errorCode"], gameAccountHasAnotherFacebookAccount);
+  EXPECT_EQ(bob.Send("LinkFacebookAccount", Token("Ada"))["errorCode"], facebookAccountHasAnotherGameAccount);
+  EXPECT_EQ(bob.Send("LoginWithFacebook", Token("Ada"))["data"]["PlayFabId"], ada.id);
+  EXPECT_EQ(ada.Info()["AccountInfo"]["FacebookInfo"]["FacebookId"], "Ada");
+}
+
+TEST_F(EmbeddedBackendTest, AFacebookTokenMustBeFreshAndSignedWithTheRightKey) {
+  ada.Send("LinkFacebookAccount", Token("Ada"));
+  const Json expired = Token("Ada", /*seconds=*/0), forged = Token("Ada", /*seconds=*/60, "another key");
+  EXPECT_EQ(ada.Send("LoginWithFacebook", expired)["error"], "InvalidFacebookToken");
+  EXPECT_EQ(ada.Send("LoginWithFacebook", forged)["error"], "InvalidFacebookToken");
+}
+
+TEST_F(EmbeddedBackendTest, ADeviceBelongsToOneGameAccount) {
+  const Client bob = LogIn("bob's phone");
   EXPECT_EQ(bob.Send("LinkAndroidDeviceID", {{"AndroidDeviceId", "ada's phone"}})["error"],
             "LinkedDeviceAlreadyClaimed");
   ada.Send("LinkIOSDeviceID", {{"DeviceId", "tablet"}});
   EXPECT_EQ(bob.Send("LoginWithIOSDeviceID", {{"DeviceId", "tablet"}})["data"]["PlayFabId"], ada.id);
 }
 
-// A player has up to 5 lives (EN).
+// A player has up to 5 lives.
 TEST_F(EmbeddedBackendTest, ALifeComesBackEvery30Minutes) {
-  const auto expect = [&](int lives, int secondsToNext) {
-    Json info = ada.Info();
-    EXPECT_EQ(info["UserVirtualCurrency"]["EN"], lives);
-    EXPECT_EQ(info["UserVirtualCurrencyRechargeTimes"]["EN"]["SecondsToRecharge"], secondsToNext) << lives;
-  };
+  constexpr int halfAnHour = 1800;
   Clock::Skip(700);  // counts for nothing while lives are full
-  expect(5, 0);
+  ExpectLives(5, /*secondsToNextLife=*/0);
   EXPECT_EQ(ada.Run("setLives", {{"Amount", 4}})["VirtualCurrency"]["EN"], 4);
   Clock::Skip(1000);
-  // A change of the number doesn't restart the 1800 seconds.
-  ada.Run("setLives", {{"Amount", 1}});
-  expect(1, 800);
-  Clock::Skip(799.5);
-  expect(1, 1);
-  Restart();
-  Clock::Skip(1900.5);
-  expect(3, 1700);
-  ada.Run("addCurrencyV2", {{"Currency", "EN"}, {"Amount", 1}});
-  expect(4, 1700);
-  ada.Buy("RefillLivesBundle", 15);
-  expect(5, 0);
-  EXPECT_EQ(ada.Buy("RefillLivesBundle", 15)["error"], "LimitExceeded");
-  EXPECT_EQ(ada.Balance("GE"), 50 - 15);
-  ada.Run("setLives", {{"Amount", 0}});
-  expect(0, 1800);
-  Clock::Skip(day / 2);
-  expect(5, 0);
+  ada.Run("setLives", {{"Amount", 1}});  // doesn't restart the half hour
+  ExpectLives(1, halfAnHour - 1000);
+  Clock::Skip(halfAnHour - 1000 - 0.5);
+  ExpectLives(1, /*secondsToNextLife=*/1);  // the half second is rounded up
 
-  // A login keeps the lives that came back while the clock was ahead.
-  Clock::SetServerUtc(Clock::TrueUtcMilliseconds() + 10 * static_cast<std::int64_t>(day) * 1000);
-  ada = LogIn("ada's phone");
+  Restart();
+  Clock::Skip(0.5 + halfAnHour + 10);
+  ExpectLives(3, halfAnHour - 10);
+  ada.Run("addCurrencyV2", {{"Currency", lives}, {"Amount", 1}});
+  ExpectLives(4, halfAnHour - 10);
+  ada.Run("setLives", {{"Amount", 0}});
+  Clock::Skip(day / 2);
+  ExpectLives(5, /*secondsToNextLife=*/0);
+}
+
+TEST_F(EmbeddedBackendTest, ARefillOfLivesIsOnlySoldIfSomeAreMissing) {
+  ada.Run("setLives", {{"Amount", 1}});
+  ada.Buy("RefillLivesBundle", /*price=*/15);
+  ExpectLives(5, /*secondsToNextLife=*/0);
+  EXPECT_EQ(ada.Buy("RefillLivesBundle", /*price=*/15)["error"], "LimitExceeded");
+  EXPECT_EQ(ada.Balance(gems), startingGems - 15);
+}
+
+TEST_F(EmbeddedBackendTest, LivesThatCameBackWhileTheClockWasAheadAreKeptWhenItIsCorrected) {
+  const auto tenDaysInMilliseconds = static_cast<std::int64_t>(10 * day * 1000);
+  Clock::SetServerUtc(Clock::TrueUtcMilliseconds() + tenDaysInMilliseconds);
+  ada = LogIn("ada's phone");  // the session has ended
   ada.Run("setLives", {{"Amount", 3}});
-  Clock::Skip(2000);
-  ada = LogIn("ada's phone");
+  Clock::Skip(2000);           // more than half an hour, so a life comes back
+  ada = LogIn("ada's phone");  // stores the new number of lives
+
   Clock::SetServerUtc(Clock::TrueUtcMilliseconds());
-  expect(4, 1800);
+  ExpectLives(4, /*secondsToNextLife=*/1800);
   Clock::Skip(1800);
-  expect(5, 0);
+  ExpectLives(5, /*secondsToNextLife=*/0);
 }
 
 // The device sends how many lives it has counted, and how many seconds ago.
 TEST_F(EmbeddedBackendTest, ACountOfLivesIsIgnoredIfTheyWereRefilledSince) {
-  const auto setLives = [&](int lives, int secondsAgo) {
-    return ada.Run("setLives", {{"Amount", lives}, {"Age", secondsAgo}})["VirtualCurrency"]["EN"];
+  const auto setLives = [&](int count, int secondsAgo) {
+    return ada.Run("setLives", {{"Amount", count}, {"Age", secondsAgo}})["VirtualCurrency"]["EN"];
   };
-  EXPECT_EQ(setLives(0, 0), 0);
+  EXPECT_EQ(setLives(0, /*secondsAgo=*/0), 0);
   Clock::Skip(600);
-  ada.Buy("RefillLivesBundle", 15);
-  EXPECT_EQ(setLives(1, 300), 5) << "the refill came after this count";
-  EXPECT_EQ(setLives(4, 0), 4) << "this count is newer than the refill";
-  EXPECT_EQ(setLives(3, 20), 3) << "a count must be accepted if only another count has arrived since";
+  ada.Buy("RefillLivesBundle", /*price=*/15);
+  EXPECT_EQ(setLives(1, /*secondsAgo=*/300), 5) << "the refill came after this count";
+  EXPECT_EQ(setLives(4, /*secondsAgo=*/0), 4) << "this count is newer than the refill";
+  EXPECT_EQ(setLives(3, /*secondsAgo=*/20), 3)
+      << "a count must be accepted if only another count has arrived since";
   Clock::Skip(600);
-  EXPECT_EQ(setLives(2, 600), 2) << "a count must be accepted if nothing has changed since";
-  EXPECT_EQ(setLives(3, 600), 3) << "a correction of the same count must be accepted";
+  EXPECT_EQ(setLives(2, /*secondsAgo=*/600), 2) << "a count must be accepted if nothing has changed since";
+  EXPECT_EQ(setLives(3, /*secondsAgo=*/600), 3) << "a correction of the same count must be accepted";
 }
 
-// A new player has 500 coins (CO) and 50 gems (GE).
 TEST_F(EmbeddedBackendTest, BalancesNeverGoBelowZero) {
-  EXPECT_EQ(ada.Run("addCurrencyV2", {{"Currency", "CO"}, {"Amount", 20}}).dump(),
+  const auto subtractCoins = [&](int amount) {
+    return ada.Run("subtractCurrency", {{"Currency", coins}, {"Amount", amount}});
+  };
+  EXPECT_EQ(ada.Run("addCurrencyV2", {{"Currency", coins}, {"Amount", 20}}).dump(),
             R"({"Status":true,"Balance":520})");
-  EXPECT_EQ(ada.Run("subtractCurrency", {{"Currency", "CO"}, {"Amount", 521}})["Status"], false);
-  EXPECT_EQ(ada.Run("subtractCurrency", {{"Currency", "CO"}, {"Amount", 400}}).dump(),
-            R"({"Status":true,"Balance":120})");
+  EXPECT_EQ(subtractCoins(521)["Status"], false);
+  EXPECT_EQ(subtractCoins(400).dump(), R"({"Status":true,"Balance":120})");
+  EXPECT_EQ(ada.Balance(coins), 120);
+}
 
-  // convertCoins pays gems for the coins that are missing up to Amount.
+// convertCoins sells the coins that a player lacks up to Amount.
+TEST_F(EmbeddedBackendTest, MissingCoinsAreSoldForGemsAtTheRightPrice) {
+  ada.Run("subtractCurrency", {{"Currency", coins}, {"Amount", startingCoins - 120}});
   const auto convert = [&](const Json& parameter) {
     return ada.Send("ExecuteCloudScript", Client::Script("convertCoins", parameter))["data"];
   };
   EXPECT_EQ(convert({{"Amount", 120}})["Error"]["Error"], "NothingToConvert");
   EXPECT_EQ(convert({{"Amount", 5000}})["Error"]["Error"], "InsufficientFunds");
-  // 380 coins are missing up to 500. They cost 22 gems: this title's price table has 10 gems for 100 coins
-  // and 50 for 1000, and prices between these are interpolated.
+  // 380 coins are missing up to 500. 100 coins cost 10 gems, and 1000 cost 50: 10 + 280 * 40 / 900 = 22.
   EXPECT_EQ(convert({{"Amount", 500}, {"Gems", 21}})["Error"]["Error"], "WrongPrice");
   EXPECT_TRUE(convert({{"Amount", 500}, {"Gems", 22}}).contains("FunctionResult"));
-  EXPECT_EQ(ada.Balance("CO"), 500);
-  EXPECT_EQ(ada.Balance("GE"), 50 - 22);
+  EXPECT_EQ(ada.Balance(coins), 500);
+  EXPECT_EQ(ada.Balance(gems), startingGems - 22);
 }
 
-// A bundle has three fireballs. They are one item with three uses, and a player can have four.
+// A bundle has three fireballs. They are one item with three uses.
 TEST_F(EmbeddedBackendTest, EqualItemsShareOneIdWhichIsNeverUsedAgain) {
-  Json first = ada.Buy("FireballBundle", 15)["data"]["Items"];
-  ASSERT_EQ(first.size(), 1u);
-  const std::string id = first[0]["ItemInstanceId"];
-  Json more = ada.Run("grantItem", {{"Item", "Fireball"}})["Items"][0];
-  EXPECT_EQ(more["ItemInstanceId"], id);
-  EXPECT_EQ(more["RemainingUses"], 4);
-  EXPECT_EQ(ada.Run("grantItem", {{"Item", "Fireball"}})["Status"], "InventoryLimitReached");
-  EXPECT_EQ(ada.Balance("GE"), 35);
+  Json fireballs = ada.Buy("FireballBundle", /*price=*/15)["data"]["Items"];
+  ASSERT_EQ(fireballs.size(), 1u);
+  const std::string id = fireballs[0]["ItemInstanceId"];
+  Json withOneMore = ada.Run("grantItem", {{"Item", "Fireball"}})["Items"][0];
+  EXPECT_EQ(withOneMore["ItemInstanceId"], id);
+  EXPECT_EQ(withOneMore["RemainingUses"], 3 + 1);
 
   const auto consume = [&](int count) {
     return ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", count}});
   };
-  // Once all are used, the id is gone, and new fireballs get another one.
   EXPECT_EQ(consume(1)["data"]["RemainingUses"], 3);
   EXPECT_EQ(consume(4)["error"], "NoRemainingUses");
   EXPECT_EQ(consume(3)["data"]["RemainingUses"], 0);
   EXPECT_TRUE(ada.Instance("Fireball").is_null());
-  EXPECT_NE(ada.Buy("FireballBundle", 15)["data"]["Items"][0]["ItemInstanceId"], id);
+  EXPECT_NE(ada.Buy("FireballBundle", /*price=*/15)["data"]["Items"][0]["ItemInstanceId"], id);
 }
 
-// Pet2 is common and costs 149 of the 500 coins. Pet1 costs 449, and Pet3 is only part of an offer.
-TEST_F(EmbeddedBackendTest, APetIsSoldOnceAtThePriceOfItsRarityAndRemembersItsIsland) {
+TEST_F(EmbeddedBackendTest, APlayerCanHaveFourFireballsAtMost) {
+  ada.Buy("FireballBundle", /*price=*/15);  // three
+  EXPECT_FALSE(ada.Run("grantItem", {{"Item", "Fireball"}}).contains("Status"));
+  EXPECT_EQ(ada.Run("grantItem", {{"Item", "Fireball"}})["Status"], "InventoryLimitReached");
+  EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 4);
+}
+
+TEST_F(EmbeddedBackendTest, APetIsSoldOnceAtThePriceOfItsRarity) {
+  constexpr int priceOfCommonPets = 149;
+  // Pet2 is common. "Small" is the name of the only catalog.
   Json pet = ada.Run("purchasePet", {{"ItemId", "Pet2"}, {"Catalog", "Small"}});
   EXPECT_FALSE(pet.contains("Status"));
   ASSERT_EQ(pet["Items"].size(), 1u);
   EXPECT_EQ(pet["Items"][0]["ItemClass"], "PurchasablePet");
   EXPECT_FALSE(pet["Items"][0].contains("RemainingUses"));
-  for (const auto& [item, why] : {std::pair("Pet2", "AlreadyOwned"),
-                                  {"Pet1", "InsufficientFunds"},
-                                  {"Pet3", "NotForSale"},
-                                  {"Fireball", "NotForSale"}})
-    EXPECT_EQ(ada.Run("purchasePet", {{"ItemId", item}})["Status"], why);
+  EXPECT_EQ(ada.Balance(coins), startingCoins - priceOfCommonPets);
+  EXPECT_EQ(ada.Balance(Backend::experience), 10) << "a common pet comes with 10 experience points";
+
+  const struct {
+    const char *item, *expectedStatus;
+  } refused[] = {{"Pet2", "AlreadyOwned"},
+                 {"Pet1", "InsufficientFunds"},  // costs 449
+                 {"Pet3", "NotForSale"},         // is only part of an offer
+                 {"Fireball", "NotForSale"}};    // is no pet
+  for (const auto& c : refused)
+    EXPECT_EQ(ada.Run("purchasePet", {{"ItemId", c.item}})["Status"], c.expectedStatus) << c.item;
+  EXPECT_EQ(ada.Balance(coins), startingCoins - priceOfCommonPets);
+}
+
+TEST_F(EmbeddedBackendTest, TheGameCannotGrantItselfWhatMustBeBoughtOrWon) {
   for (const char* item : {"Pet3", "Pet1Bundle", "Gems40", "Chest"})
     EXPECT_EQ(ada.Run("grantItem", {{"Item", item}})["Status"], "NotGrantableByClient") << item;
-  EXPECT_EQ(ada.Balance("CO"), 500 - 149);
-  EXPECT_EQ(ada.Balance("XP"), 10) << "a common pet comes with 10 XP";
+}
 
-  const std::string id = pet["Items"][0]["ItemInstanceId"];
+TEST_F(EmbeddedBackendTest, APetRemembersItsPlace) {
+  const std::string id = ada.Run("purchasePet", {{"ItemId", "Pet2"}})["Items"][0]["ItemInstanceId"];
   ada.Run("setCustomData", {{"ItemInstanceId", id}, {"Data", {{"islandID", "8"}, {"islandIndex", "-1"}}}});
-  EXPECT_EQ(
-      ada.Run("setCustomData", {{"ItemInstanceId", id}, {"Data", {{"islandIndex", "0"}}}})["ItemInstanceId"],
-      id);
-  EXPECT_EQ(ada.Instance("Pet2")["CustomData"].dump(), R"({"islandID":"8","islandIndex":"0"})");
-  // The title's pets, by the level that unlocks them.
+  const Json answer = ada.Run("setCustomData", {{"ItemInstanceId", id}, {"Data", {{"islandIndex", "0"}}}});
+  EXPECT_EQ(answer.at("ItemInstanceId"), id);
+  EXPECT_EQ(ada.Instance("Pet2")["CustomData"].dump(), R"({"islandID":"8","islandIndex":"0"})")
+      << "the second call must keep the island";
+}
+
+TEST_F(EmbeddedBackendTest, GetDropTablesReturnsThePetsByTheLevelThatUnlocksThem) {
   EXPECT_EQ(ada.Run("getDropTables").dump(), R"({"1":["Pet2"],"12":["Pet1","Pet3"]})");
 }
 
 // The right prices are 6 gems for a fireball and 149 coins for Pet2. Pet3 is only part of an offer.
 TEST_F(EmbeddedBackendTest, SellsAPetAndASingleItemOnlyAtItsOwnPrice) {
   const struct {
-    const char *item, *currency;
+    const char* item;
     int price;
+    std::string_view currency;
     const char* expectedError;
-  } cases[] = {{"Fireball", "GE", 1, "WrongPrice"},         {"Fireball", "GE", 6, ""},
-               {"Pet2", "GE", 1, "WrongVirtualCurrency"},   {"Pet2", "CO", 1, "WrongPrice"},
-               {"Pet3", "CO", 999, "WrongVirtualCurrency"}, {"Pet2", "CO", 149, ""},
-               {"Pet2", "CO", 149, "LimitExceeded"}};
+  } cases[] = {{"Fireball", 1, gems, "WrongPrice"},          {"Fireball", 6, gems, ""},
+               {"Pet2", 1, gems, "WrongVirtualCurrency"},    {"Pet2", 1, coins, "WrongPrice"},
+               {"Pet3", 999, coins, "WrongVirtualCurrency"}, {"Pet2", 149, coins, ""},
+               {"Pet2", 149, coins, "LimitExceeded"}};  // the player has this pet already
   for (const auto& c : cases)
     EXPECT_EQ(ada.Buy(c.item, c.price, c.currency).value("error", ""), c.expectedError)
         << c.item << ' ' << c.price;
-  EXPECT_EQ(ada.Balance("GE"), 50 - 6);
-  EXPECT_EQ(ada.Balance("CO"), 500 - 149);
+  EXPECT_EQ(ada.Balance(gems), startingGems - 6);
+  EXPECT_EQ(ada.Balance(coins), startingCoins - 149);
   EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 1);
   EXPECT_EQ(ada.Instance("Pet2")["ItemClass"], "PurchasablePet");
 }
 
-// A new player has 500 coins and 50 gems. The chest has 400 coins, the reward for the tutorials 10 gems, the
-// prize 5 gems, and the free gems of each day are 3.
-TEST_F(EmbeddedBackendTest, ChestsRewardsAndFreeGemsAreGrantedOnce) {
-  EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Items"].size(), 2u);
+TEST_F(EmbeddedBackendTest, ATreasureChestIsGrantedOnce) {
+  Json contents = ada.Run("grantTreasureChest", {{"ItemId", "Chest"}});  // 400 coins and 2 fireballs
+  EXPECT_EQ(contents["Items"].size(), 2u) << "the chest itself, and the fireballs";
   EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "Chest"}})["Status"], "AlreadyGranted");
-  EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "PetOffer"}})["Status"], "NotAllowed");
-  EXPECT_EQ(ada.Balance("CO"), 900);
+  EXPECT_EQ(ada.Run("grantTreasureChest", {{"ItemId", "PetOffer"}})["Status"], "NotAllowed")
+      << "an offer is no chest";
+  EXPECT_EQ(ada.Balance(coins), startingCoins + 400);
+  EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 2);
+}
+
+TEST_F(EmbeddedBackendTest, TheRewardForTheTutorialsIsGrantedOnce) {
   EXPECT_FALSE(ada.Run("grantFTUEReward").contains("Status"));
-  EXPECT_TRUE(ada.Run("grantFTUEReward").contains("Status"));
+  EXPECT_EQ(ada.Run("grantFTUEReward")["Status"], "AlreadyGranted");
+  EXPECT_EQ(ada.Balance(gems), startingGems + 10);
+}
 
-  EXPECT_EQ(ada.Run("claimReward", Prize("monday")), "NotAllowed");
-  EXPECT_EQ(ada.Run("addReward", Prize("monday", "Gems40")), "NotAllowed");
-  ada.Run("addReward", Prize("monday"));
-  // A claim pays the prize that was added, not the item that it names.
-  Json claimed = ada.Run("claimReward", Prize("monday", "Gems40"));
-  EXPECT_EQ(claimed["Items"][0]["RemainingUses"], 3) << "two fireballs of the chest, and one of the prize";
-  Json record = ada.Run("addReward", Prize("monday"));
-  EXPECT_EQ(claimed["Rewards"], record.dump());
-  EXPECT_EQ(record["rewards"][0]["ClaimDate"], "2027-03-01T10:00:00Z");
-  EXPECT_EQ(ada.Run("claimReward", Prize("monday")), "NotAllowed");
-  EXPECT_EQ(ada.Balance("GE"), 50 + 10 + 5);
+// The game adds a reward when it is won, and claims it later. The reward "Prize" has 5 gems and a fireball.
+TEST_F(EmbeddedBackendTest, ARewardCanBeClaimedOnceAfterItWasAdded) {
+  EXPECT_EQ(ada.Run("claimReward", Reward("monday", "Prize")), "NotAllowed") << "nothing was added yet";
+  EXPECT_EQ(ada.Run("addReward", Reward("monday", "Gems40")), "NotAllowed") << "this item is no reward";
+  ada.Run("addReward", Reward("monday", "Prize"));
 
+  Json claimed = ada.Run("claimReward", Reward("monday", "Gems40"));
+  EXPECT_EQ(claimed["Items"][0]["ItemId"], "Fireball")
+      << "the added item must be granted, not the claimed one";
+  EXPECT_EQ(ada.Run("claimReward", Reward("monday", "Prize")), "NotAllowed");
+  EXPECT_EQ(ada.Balance(gems), startingGems + 5);
+
+  // Both functions return the list of all rewards. Adding the same one again doesn't change this list.
+  Json allRewards = ada.Run("addReward", Reward("monday", "Prize"));
+  EXPECT_EQ(claimed["Rewards"], allRewards.dump());
+  EXPECT_EQ(allRewards["rewards"][0]["ClaimDate"], "2027-03-01T10:00:00Z");
+}
+
+TEST_F(EmbeddedBackendTest, FreeGemsAreGrantedOnceADay) {
+  constexpr int untilMidnight = 14 * 3600;  // the tests begin at 10:00
   EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["grantedItemId"], "DailyGems");
-  // The tests begin at 10:00, so the next day begins in 14 hours.
-  Clock::Skip(14 * 3600 - 1);
+  Clock::Skip(untilMidnight - 1);
   EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["status"], false);
   Clock::Skip(1);
   EXPECT_EQ(ada.Run("grantDailyFreeDiamonds")["status"], true);
   EXPECT_EQ(ada.Info()["UserData"]["LastDailyDiamondsGrantedTimestamp"]["Value"], "2027-03-02T00:00:00Z");
-  EXPECT_EQ(ada.Balance("GE"), 65 + 2 * 3);
+  EXPECT_EQ(ada.Balance(gems), startingGems + 2 * 3) << "each day has 3 free gems";
 }
 
-// The order gives 100 coins, to the 500 of a new player, six fireballs and a pet.
+// The offer has 100 coins, six fireballs and a pet.
 TEST_F(EmbeddedBackendTest, APaidOrderIsGrantedOnceAndOnlyWithAValidSignature) {
-  Json swapped = Receipt("Gems40", "order 1");
-  swapped["ProductId"] = "PetOffer";
-  EXPECT_EQ(ada.Run("redeemStoreReceipt", swapped)["Status"], "InvalidReceipt");
-  EXPECT_EQ(ada.Run("redeemStoreReceipt", Receipt("Chest", "order 1"))["Status"], "ItemNotFound");
+  Json forged = Receipt("Gems40", "order 1");
+  forged["ProductId"] = "PetOffer";  // the signature is for Gems40
+  EXPECT_EQ(ada.Run("redeemStoreReceipt", forged)["Status"], "InvalidReceipt");
+  EXPECT_EQ(ada.Run("redeemStoreReceipt", Receipt("Chest", "order 1"))["Status"], "ItemNotFound")
+      << "a chest is not sold in the store";
 
   Json first = ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
   EXPECT_EQ(first["AlreadyRedeemed"], false);
-  EXPECT_EQ(first["Items"].size(), 3u);  // the offer, the fireballs and the pet
+  EXPECT_EQ(first["Items"].size(), 3u) << "the offer itself, the fireballs and the pet";
+
   Restart();
   Json second = ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
   EXPECT_EQ(second["AlreadyRedeemed"], true);
-  EXPECT_EQ(second["InfoResultPayload"]["UserVirtualCurrency"]["CO"], 600);
+  EXPECT_EQ(second["InfoResultPayload"]["UserVirtualCurrency"]["CO"], startingCoins + 100);
   EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 6);
   EXPECT_EQ(LogIn("bob's phone").Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"))["Status"],
             "ReceiptAlreadyUsed");
 }
 
-// Each paid order gives 100 coins, and must not get lost with the database.
+// The backend copies its database after each paid order, so that nothing that was paid gets lost.
 TEST_F(EmbeddedBackendTest, RestoresItsCopyWhenTheDatabaseIsLostOrDamaged) {
-  const std::string path = Options().databasePath;
+  const std::string path = Options().databasePath, copy = path + ".before";
   const struct {
     const char* name;
     std::function<void()> damage;
@@ -324,29 +396,28 @@ TEST_F(EmbeddedBackendTest, RestoresItsCopyWhenTheDatabaseIsLostOrDamaged) {
          file.seekp(5000) << std::string(8000, 'x');
        }},
       {"an index that doesn't match its table", [&] { GarbleIndex(path); }}};
-  std::set<std::string> seen;
+  std::set<std::string> idsOfFireballs;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const int coins = ada.Balance("CO");
-    EXPECT_EQ(ada.Run("redeemStoreReceipt", Receipt("PetOffer", c.name))["AlreadyRedeemed"], false);
-    EXPECT_FALSE(std::filesystem::exists(path + ".broken"));
-    std::filesystem::copy_file(path + ".before", path + ".kept");
-    backend.reset();
-    std::filesystem::rename(path + ".kept", path + ".before");  // the order's own copy, as after a kill
-    EXPECT_EQ(std::filesystem::status(path + ".before").permissions(), std::filesystem::perms(0600));
+    const int coinsBefore = ada.Balance(coins);
+    ada.Run("redeemStoreReceipt", Receipt("PetOffer", /*order=*/c.name));  // 100 coins and six fireballs
+    KillBackend();
     c.damage();
     Engine::Log::Quiet(true);
     Restart();
     ada = LogIn("ada's phone");
     Engine::Log::Quiet(false);
-    EXPECT_EQ(ada.Balance("CO"), coins + 100);
+    EXPECT_EQ(ada.Balance(coins), coinsBefore + 100);
     EXPECT_EQ(std::filesystem::remove(path + ".broken"), c.keepsBroken);
 
-    const Json fireball = ada.Instance("Fireball");
-    const std::string id = fireball["ItemInstanceId"];
-    ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", fireball["RemainingUses"]}});
-    EXPECT_TRUE(seen.insert(id).second) << "ids must be unique";
+    // The fireballs of the next order are a new item, as all of these are used up.
+    const Json fireballs = ada.Instance("Fireball");
+    const std::string id = fireballs["ItemInstanceId"];
+    ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", fireballs["RemainingUses"]}});
+    EXPECT_TRUE(idsOfFireballs.insert(id).second) << "a new item must not get the id of an earlier one";
   }
+  EXPECT_EQ(std::filesystem::status(copy).permissions(), std::filesystem::perms(0600))
+      << "other users of the computer must not read the copy";
 }
 
 TEST_F(EmbeddedBackendTest, StartsWithAnEmptyDatabaseWhenItsCopyIsDamagedToo) {
@@ -390,59 +461,73 @@ TEST_F(EmbeddedBackendTest, CopiesItsDatabaseEveryTenMinutesEvenIfTheClockWasCha
   ada = LogIn("ada's phone");
   const std::string copy = Options().databasePath + ".before";
   std::filesystem::remove(copy);
-  ada.Balance("CO");
+  ada.Info();
   EXPECT_FALSE(std::filesystem::exists(copy)) << "the copy must not be written again with each call";
   Clock::Skip(11 * 60);
-  ada.Balance("CO");
+  ada.Info();
   EXPECT_TRUE(std::filesystem::exists(copy));
 }
 
 TEST_F(EmbeddedBackendTest, GiftedLivesReachFriendsInTheNameOfTheirSender) {
   const Client bob = LogIn("bob's phone");
-  ada.Send("LinkFacebookAccount", Token("11"));
-  // Players can't send lives to themselves, and "99" isn't Ada's Facebook id. Bob is named twice in each
-  // call, but gets one life.
-  for (int i = 0; i < 2; ++i)
-    ada.Run("sendLives", {{"playfabIds", {bob.id, bob.id, ada.id, "nobody"}}, {"facebookId", "99"}});
-  const auto messagesOf = [](const Client& player) {
-    return Json::parse(player.Info()["UserData"]["Messages"]["Value"].get<std::string>())["messages"];
-  };
-  Json messages = messagesOf(bob);
-  ASSERT_EQ(messages.size(), 2u);
+  ada.Send("LinkFacebookAccount", Token("Ada"));
+  // Bob is named twice, but gets one life. Players can't send lives to themselves.
+  ada.Run("sendLives", {{"playfabIds", {bob.id, bob.id, ada.id, "nobody"}}, {"facebookId", "Eve"}});
+  Json messages = bob.Messages();
+  ASSERT_EQ(messages.size(), 1u);
   EXPECT_EQ(messages[0]["messageType"], "SendLives");
-  EXPECT_EQ(messages[0]["payload"], R"({"facebookId":"11","playfabId":")" + ada.id + "\"}");
-  EXPECT_EQ(ada.Run("removeMessages", {{"messageIds", {messages[1]["id"]}}}).dump(), R"({"messages":[]})");
-  EXPECT_EQ(bob.Run("removeMessages", {{"messageIds", {messages[0]["id"]}}})["messages"],
-            Json::array({messages[1]}));
-  EXPECT_EQ(messagesOf(bob).size(), 1u);
+  EXPECT_EQ(messages[0]["payload"], R"({"facebookId":"Ada","playfabId":")" + ada.id + "\"}")
+      << "the sender must be Ada, although she claims to be Eve";
+  EXPECT_EQ(ada.Messages().size(), 0u);
 }
 
-// Each player begins with 500 coins. An action is known by its id, here "first" and "second".
+TEST_F(EmbeddedBackendTest, PlayersCanOnlyRemoveTheirOwnMessages) {
+  const Client bob = LogIn("bob's phone");
+  for (int gift = 0; gift < 2; ++gift) ada.Run("sendLives", {{"playfabIds", {bob.id}}, {"facebookId", ""}});
+  const Json messages = bob.Messages();
+  ASSERT_EQ(messages.size(), 2u);
+  // The answer contains the messages that the player still has.
+  EXPECT_EQ(ada.Run("removeMessages", {{"messageIds", {messages[1]["id"]}}}).dump(), R"({"messages":[]})");
+  EXPECT_EQ(bob.Messages(), messages) << "Ada must not remove Bob's message";
+  EXPECT_EQ(bob.Run("removeMessages", {{"messageIds", {messages[0]["id"]}}})["messages"],
+            Json::array({messages[1]}));
+  EXPECT_EQ(bob.Messages(), Json::array({messages[1]}));
+}
+
+// Each action has an id, here "first" and "second".
 TEST_F(EmbeddedBackendTest, ARepeatedActionGetsItsFirstAnswerAndChangesNothing) {
-  const Json tenCoins = {{"Currency", "CO"}, {"Amount", 10}};
+  const Json tenCoins = {{"Currency", coins}, {"Amount", 10}};
   const std::string request = Client::Script("addCurrencyV2", tenCoins, "first").dump();
   const Engine::HttpReply first = ada.SendText("ExecuteCloudScript", request);
+  EXPECT_EQ(first.Header(EmbeddedBackend::repeatedHeader), "");
   ada.Run("addCurrencyV2", tenCoins, "second");
+
   Restart();
   const Engine::HttpReply again = LogIn("ada's phone").SendText("ExecuteCloudScript", request);
   EXPECT_EQ(again.body, first.body);
-  EXPECT_EQ(first.Header(EmbeddedBackend::repeatedHeader), "");
   EXPECT_EQ(again.Header(EmbeddedBackend::repeatedHeader), "1");
-  EXPECT_EQ(ada.Balance("CO"), 520);
+  EXPECT_EQ(ada.Balance(coins), startingCoins + 2 * 10);
+
   const Client bob = LogIn("bob's phone");
   bob.Run("addCurrencyV2", tenCoins, "first");
-  EXPECT_EQ(bob.Balance("CO"), 510);
+  EXPECT_EQ(bob.Balance(coins), startingCoins + 10) << "another player may use the same id";
+}
 
-  // In time, the action's answer is forgotten, but not that it was done.
-  for (int i = 0; i < 200; ++i) ada.Run("addCurrencyV2", tenCoins, std::to_string(i));
+TEST_F(EmbeddedBackendTest, AnActionIsNotRepeatedEvenIfItsAnswerIsForgotten) {
+  constexpr int answersKept = 200;
+  const Json tenCoins = {{"Currency", coins}, {"Amount", 10}};
+  const std::string request = Client::Script("addCurrencyV2", tenCoins, "first").dump();
+  ada.SendText("ExecuteCloudScript", request);
+  for (int i = 0; i < answersKept; ++i) ada.Run("addCurrencyV2", tenCoins, std::to_string(i));
   EXPECT_EQ(Json::parse(ada.SendText("ExecuteCloudScript", request).body)["error"], "ActionAlreadyDone");
-  EXPECT_EQ(ada.Balance("CO"), 2520);
+  EXPECT_EQ(ada.Balance(coins), startingCoins + (1 + answersKept) * 10);
 }
 
 TEST_F(EmbeddedBackendTest, BadInputGetsAClearErrorAndChangesNothing) {
   const Client bob = LogIn("bob's phone");
-  const std::string bobs = bob.Buy("FireballBundle", 15)["data"]["Items"][0]["ItemInstanceId"];
-  ada.Run("subtractCurrency", {{"Currency", "GE"}, {"Amount", 40}});
+  const std::string itemOfBob = bob.Buy("FireballBundle", /*price=*/15)["data"]["Items"][0]["ItemInstanceId"];
+  constexpr int gemsLeft = 10;  // too few for a bundle of fireballs, which costs 15
+  ada.Run("subtractCurrency", {{"Currency", gems}, {"Amount", startingGems - gemsLeft}});
   const auto function = [](const std::string& name, const std::string& parameter) {
     return R"({"FunctionName":")" + name + R"(","FunctionParameter":)" + parameter + '}';
   };
@@ -458,10 +543,11 @@ TEST_F(EmbeddedBackendTest, BadInputGetsAClearErrorAndChangesNothing) {
       {script, addCoins("5"), "InvalidSessionTicket", ada.id},
       {script, addCoins("5"), "InvalidSessionTicket", "' OR 1 = 1 --"},
       {"GetPlayerCombinedInfo", R"({"PlayFabId":")" + ada.id + "\"}", "NotAuthorized", bob.ticket},
-      {"ConsumeItem", R"({"ConsumeCount":1,"ItemInstanceId":")" + bobs + "\"}", "ItemNotOwned"},
+      {"ConsumeItem", R"({"ConsumeCount":1,"ItemInstanceId":")" + itemOfBob + "\"}", "ItemNotOwned"},
       {"ConsumeItem", R"({"ConsumeCount":1,"ItemInstanceId":"0 OR 1 = 1"})", "ItemNotOwned"},
-      {"ConsumeItem", R"({"ConsumeCount":-1,"ItemInstanceId":")" + bobs + "\"}", "InvalidParams", bob.ticket},
-      {script, function("setCustomData", R"({"Data":{"a":"b"},"ItemInstanceId":")" + bobs + "\"}"),
+      {"ConsumeItem", R"({"ConsumeCount":-1,"ItemInstanceId":")" + itemOfBob + "\"}", "InvalidParams",
+       bob.ticket},
+      {script, function("setCustomData", R"({"Data":{"a":"b"},"ItemInstanceId":")" + itemOfBob + "\"}"),
        "ItemNotOwned"},
       {"PurchaseItem", R"({"ItemId":"FireballBundle","VirtualCurrency":"GE","Price":1})", "WrongPrice"},
       {"PurchaseItem", R"({"ItemId":"FireballBundle","VirtualCurrency":"CO","Price":15})",
@@ -521,37 +607,37 @@ TEST_F(EmbeddedBackendTest, BadInputGetsAClearErrorAndChangesNothing) {
   }
 
   Restart(/*allowsCheats=*/true);
-  EXPECT_EQ(ada.Run("cheatGems", {{"Amount", 5}})["VirtualCurrency"]["GE"], 15);
+  EXPECT_EQ(ada.Run("cheatGems", {{"Amount", 5}})["VirtualCurrency"]["GE"], gemsLeft + 5);
   EXPECT_EQ(ada.Run("cheatItem", {{"ItemId", "Pet3"}})["Inventory"][0]["ItemId"], "Pet3");
 }
 
-// Each has a connection of its own, as eight games on one file would.
+// Each client has a connection of its own, as eight games on one file would.
 TEST_F(EmbeddedBackendTest, EightClientsThatBuyAtOnceNeverSpendACoinTwice) {
+  constexpr int clientCount = 8, purchasesPerClient = 20, price = 7;
   std::atomic<int> bought = 0, refused = 0;
   std::vector<std::thread> clients;
-  for (int i = 0; i < 8; ++i)
+  for (int i = 0; i < clientCount; ++i)
     clients.emplace_back([&, options = Options()] {
       EmbeddedBackend own(options);
       const Client client([&](const Engine::HttpCall& call) { return own.Answer(call); }, "ada's phone");
-      for (int purchase = 0; purchase < 20; ++purchase) {
-        Json answer =
-            client.Send("PurchaseItem", {{"ItemId", "Crumb"}, {"VirtualCurrency", "CO"}, {"Price", 7}});
+      for (int purchase = 0; purchase < purchasesPerClient; ++purchase) {
+        Json answer = client.Buy("Crumb", price, coins);  // a bundle with one fireball
         bought += answer["code"] == 200;
         refused += answer["error"] == "InsufficientFunds";
       }
     });
   for (std::thread& client : clients) client.join();
-  // Ada has 500 coins, and each purchase costs 7.
-  EXPECT_EQ(bought, 500 / 7);
-  EXPECT_EQ(refused, 8 * 20 - 500 / 7);
-  EXPECT_EQ(ada.Balance("CO"), 500 % 7);
-  EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], 500 / 7);
+  constexpr int affordable = startingCoins / price;
+  EXPECT_EQ(bought, affordable);
+  EXPECT_EQ(refused, clientCount * purchasesPerClient - affordable);
+  EXPECT_EQ(ada.Balance(coins), startingCoins - affordable * price);
+  EXPECT_EQ(ada.Instance("Fireball")["RemainingUses"], affordable);
 }
 
 TEST_F(EmbeddedBackendTest, MutatedRequestsAreCarriedOutOrRefusedButNeverChangeOtherPlayers) {
   Restart(/*allowsCheats=*/true);
   const Client bob = LogIn("bob's phone");
-  bob.Buy("FireballBundle", 15);
+  bob.Buy("FireballBundle", /*price=*/15);
   const Json bobBefore = bob.Info();
   const std::string pet = ada.Run("purchasePet", {{"ItemId", "Pet2"}})["Items"][0]["ItemInstanceId"];
   const auto script = [](const char* function, const Json& parameter) {
@@ -564,17 +650,17 @@ TEST_F(EmbeddedBackendTest, MutatedRequestsAreCarriedOutOrRefusedButNeverChangeO
       {"UpdateUserData",
        {{"Data", {{"UserData", "{}"}}}, {"KeysToRemove", {"a"}}, {"CustomTags", {{"actionId", "a"}}}}},
       {"WritePlayerEvent", {{"EventName", "ad"}, {"Body", {{"adId", 1}}}}},
-      {"PurchaseItem", {{"ItemId", "Crumb"}, {"VirtualCurrency", "CO"}, {"Price", 7}}},
+      {"PurchaseItem", {{"ItemId", "Crumb"}, {"VirtualCurrency", coins}, {"Price", 7}}},
       {"ConsumeItem", {{"ItemInstanceId", "1"}, {"ConsumeCount", 1}}},
-      script("addCurrencyV2", {{"Currency", "CO"}, {"Amount", 1000000}}),
-      script("subtractCurrency", {{"Currency", "CO"}, {"Amount", 90}}),
+      script("addCurrencyV2", {{"Currency", coins}, {"Amount", 1000000}}),
+      script("subtractCurrency", {{"Currency", coins}, {"Amount", 90}}),
       script("setLives", {{"Amount", 3}}),
       script("convertCoins", {{"Amount", 900}}),
       script("grantItem", {{"Item", "Fireball"}, {"Amount", 2}}),
       script("cheatItem", {{"ItemId", "PetOffer"}}),
       script("setCustomData", {{"ItemInstanceId", pet}, {"Data", {{"islandIndex", "0"}}}}),
-      script("addReward", Prize("a")),
-      script("claimReward", Prize("a")),
+      script("addReward", Reward("a")),
+      script("claimReward", Reward("a")),
       script("redeemStoreReceipt", Receipt("Gems40", "order")),
       script("sendLives", {{"playfabIds", {ada.id, "x"}}}),
       script("removeMessages", {{"messageIds", {"a", "b"}}}),

@@ -12,150 +12,192 @@
 namespace Platform {
 namespace {
 
+using Backend::coins, Backend::collectedItems, Backend::gems;
 using Engine::Json;
 
 class GroupHandlers : public testing::Test {
  protected:
-  using Member = BackendClientForTests;
+  struct Member : BackendClientForTests {
+    Member(Transport transport, const std::string& name)
+        : BackendClientForTests(std::move(transport), name + "'s phone"), name(name) {}
+    std::string name;  // also the player's Facebook id
+  };
   static constexpr double day = 24 * 3600;
+  static constexpr int startingCoins = 500, startingGems = 50;  // of each new player
 
-  Member LogIn(const std::string& facebookId) {
-    Member member([this](const Engine::HttpCall& call) { return backend.Answer(call); },
-                  "phone " + facebookId);
+  /// The indices of the event's rewards, what they cost, and what they give.
+  static constexpr int coinReward = 0, itemsForCoinReward = 100, coinsOfCoinReward = 300;
+  static constexpr int petReward = 1, itemsForPetReward = 200, gemsInsteadOfSecondPet = 60;
+  static constexpr const char* petOfEvent = "Pet3";
+
+  Member LogIn(const std::string& name) {
+    Member member([this](const Engine::HttpCall& call) { return backend.Answer(call); }, name);
     const auto expires = Engine::Clock::TrueUtcMilliseconds() / 1000 + 60;
-    member.Send("LinkFacebookAccount", {{"AccessToken", SignSocialToken(facebookId, expires, "tokens")}});
+    member.Send("LinkFacebookAccount", {{"AccessToken", SignSocialToken(name, expires, "tokens")}});
     return member;
   }
-  void Pass(double seconds) {
-    Engine::Clock::Skip(seconds);
-    ada = LogIn("1"), bob = LogIn("2"), cy = LogIn("3");
+  /// Skips some days, and logs in all players again, as a session only lasts a day.
+  void PassDays(int days) {
+    Engine::Clock::Skip(days * day);
+    ada = LogIn("Ada"), bob = LogIn("Bob"), cy = LogIn("Cy");
   }
 
   /// The payload of the group's message; null without one.
   static Json GroupIn(const Json& messages) {
-    for (const Json& message : messages.at("messages"))
+    for (const Json& message : messages)
       if (message["messageType"] == "CollectionEvent")
         return Json::parse(message["payload"].get<std::string>());
     return {};
   }
-  static Json GroupOf(const Member& member) {
-    return GroupIn(Json::parse(member.Info()["UserData"]["Messages"]["Value"].get<std::string>()));
-  }
-  /// "2:30 ": the other members by their Facebook ids, with their counts.
-  static std::string Others(const Member& member) {
+  static Json GroupOf(const Member& member) { return GroupIn(member.Messages()); }
+  /// Lists the others in the member's group, with their collected items, such as "Bob:30 ".
+  static std::string OthersInGroupOf(const Member& member) {
     const Json group = GroupOf(member);
     std::string text;
     for (const Json& other : group.at("participants"))
       text += other["facebookId"].get<std::string>() + ':' + other["collectedItems"].dump() + ' ';
     return text;
   }
-  static Json Join(const Member& member) { return GroupIn(member.Run("joinCollectionEvent")); }
+  /// Enters the running event with a new group, and returns the player's group. Null when there is no event.
+  static Json JoinEvent(const Member& member) {
+    return GroupIn(member.Run("joinCollectionEvent").at("messages"));
+  }
   static Json Invitation(const Member& from, const std::string& facebookId) {
     return {{"Invitor", {{"invitorPlayFabId", from.id}, {"invitorFacebookId", facebookId}}}};
   }
-  static void Accept(const Member& member, const Member& from, const std::string& facebookId) {
-    member.Run("acceptCollectionEventInvite", Invitation(from, facebookId));
+  static void AcceptInvitation(const Member& invited, const Member& from) {
+    invited.Run("acceptCollectionEventInvite", Invitation(from, from.name));
   }
-  static void Submit(const Member& member, int items) {
-    member.Run("submitCollectionEventItems", {{"CollectedItems", items}});
+  static void CollectItems(const Member& member, int count) {
+    member.Run("submitCollectionEventItems", {{"CollectedItems", count}});
   }
-  static bool Claims(const Member& member, int reward) {
+  /// Returns whether the member gets the reward.
+  static bool ClaimReward(const Member& member, int reward) {
     return !member.Run("grantCollectionEventReward", {{"RewardIndex", reward}}).is_null();
   }
-  static bool Finishes(const Member& member) {
+  /// Returns false while the event still runs.
+  static bool FinishEvent(const Member& member) {
     return !member.Run("finishCollectionEventAndGrantRewards").is_null();
   }
 
   Engine::TestWorld world;
   EmbeddedBackend backend{
       {Engine::Files::SharedFolder() + "/backend.db", SmallTitle(), "receipts", "tokens"}};
-  Member ada = LogIn("1"), bob = LogIn("2"), cy = LogIn("3");
+  Member ada = LogIn("Ada"), bob = LogIn("Bob"), cy = LogIn("Cy");
 };
 
-// Reward 0 costs 100 items and gives 300 coins, to the 500 of a new player. CI counts a player's items.
 TEST_F(GroupHandlers, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
-  ada.Buy("ItemPack", 1);  // before the group: it doesn't count
-  EXPECT_FALSE(Claims(ada, 0));
-  EXPECT_EQ(Join(ada).dump(), R"({"id":"collection-2027-02-28","collectedRewards":[],"participants":[]})");
-  Submit(ada, 99);
-  Join(ada);
-  EXPECT_EQ(ada.Balance("CI"), 99);
-  EXPECT_FALSE(Claims(ada, 0));
-  Submit(ada, 1);
-  EXPECT_TRUE(Claims(ada, 0));
-  EXPECT_FALSE(Claims(ada, 0));
-  EXPECT_FALSE(Claims(ada, 1));
-  EXPECT_EQ(ada.Balance("CO"), 800);
-  EXPECT_EQ(GroupOf(ada)["collectedRewards"], Json::array({0}));
+  EXPECT_EQ(JoinEvent(ada).dump(),
+            R"({"id":"collection-2027-02-28","collectedRewards":[],"participants":[]})");
+  CollectItems(ada, itemsForCoinReward - 1);
+  EXPECT_FALSE(ClaimReward(ada, coinReward));
 
-  // Neither an early finish, nor a lost message, nor another group resets the claims.
-  EXPECT_FALSE(Finishes(ada));
-  ada.Run("removeMessages", {{"messageIds", {"collection-2027-02-28"}}});
-  EXPECT_EQ(Join(ada)["collectedRewards"], Json::array({0}));
-  Join(bob);
-  Accept(ada, bob, "2");
-  EXPECT_FALSE(Claims(ada, 0));
-  EXPECT_TRUE(Claims(bob, 0)) << "Ada's items must count for her whole group";
+  CollectItems(ada, 1);
+  EXPECT_TRUE(ClaimReward(ada, coinReward));
+  EXPECT_FALSE(ClaimReward(ada, coinReward)) << "no reward may be granted twice";
+  EXPECT_FALSE(ClaimReward(ada, petReward)) << "the pet costs more items";
+  EXPECT_EQ(ada.Balance(coins), startingCoins + coinsOfCoinReward);
+  EXPECT_EQ(GroupOf(ada)["collectedRewards"], Json::array({coinReward}));
 }
 
-// A group has room for two. Ada, Bob and Cy have the Facebook ids 1, 2 and 3. Others returns the other
-// members of a group as "id:items ".
+TEST_F(GroupHandlers, OnlyItemsFromTheTimeAfterJoiningCount) {
+  ada.Buy("ItemPack", /*price=*/1);  // 30 items
+  EXPECT_FALSE(ClaimReward(ada, coinReward)) << "Ada doesn't take part yet";
+  JoinEvent(ada);
+  EXPECT_EQ(ada.Balance(collectedItems), 0);
+
+  CollectItems(ada, 99);
+  JoinEvent(ada);
+  EXPECT_EQ(ada.Balance(collectedItems), 99) << "joining again must not reset the items";
+}
+
+TEST_F(GroupHandlers, AClaimedRewardStaysClaimedInEachGroupOfTheEvent) {
+  JoinEvent(ada), JoinEvent(bob);
+  CollectItems(ada, itemsForCoinReward);
+  EXPECT_TRUE(ClaimReward(ada, coinReward));
+
+  EXPECT_FALSE(FinishEvent(ada)) << "the event still runs";
+  ada.Run("removeMessages", {{"messageIds", {"collection-2027-02-28"}}});  // the message about the group
+  EXPECT_EQ(JoinEvent(ada)["collectedRewards"], Json::array({coinReward}));
+  AcceptInvitation(ada, /*from=*/bob);
+  EXPECT_FALSE(ClaimReward(ada, coinReward));
+  EXPECT_TRUE(ClaimReward(bob, coinReward)) << "Ada's items must count for her whole group";
+}
+
 TEST_F(GroupHandlers, AnInvitationMovesAPlayerToTheFriendsGroupIfItHasRoom) {
-  Join(ada), Join(bob);
-  Submit(bob, 7);
-  Accept(bob, ada, "3");  // this isn't Ada's id
-  Accept(ada, cy, "3");   // Cy has joined no event
-  EXPECT_EQ(Others(ada), "");
-  Accept(bob, ada, "1");
-  Accept(bob, ada, "1");
-  EXPECT_EQ(Others(ada), "2:7 ");
-  EXPECT_EQ(Others(bob), "1:0 ");
-  Accept(cy, ada, "1");  // Ada's group is full
-  EXPECT_TRUE(GroupOf(cy).is_null());
+  JoinEvent(ada), JoinEvent(bob);
+  CollectItems(bob, 7);
+  AcceptInvitation(bob, /*from=*/ada);
+  EXPECT_EQ(OthersInGroupOf(ada), "Bob:7 ");
+  EXPECT_EQ(OthersInGroupOf(bob), "Ada:0 ");
+  AcceptInvitation(bob, /*from=*/ada);
+  EXPECT_EQ(OthersInGroupOf(ada), "Bob:7 ") << "accepting again must change nothing";
 
-  bob.Buy("ItemPack", 1);  // 30 items for 1 gem
-  ada.Run("updateCollectionEventMessageCollectedItems");
-  EXPECT_EQ(Others(ada), "2:37 ");
+  AcceptInvitation(cy, /*from=*/ada);
+  EXPECT_TRUE(GroupOf(cy).is_null()) << "Ada's group is full, as it has room for two";
 
-  Join(cy);
-  Accept(ada, cy, "3");  // the founder leaves
-  EXPECT_EQ(Others(bob), "");
-  EXPECT_EQ(Others(cy), "1:0 ");
+  JoinEvent(cy);
+  AcceptInvitation(ada, /*from=*/cy);
+  EXPECT_EQ(OthersInGroupOf(bob), "") << "Ada must be able to leave the group that she has founded";
+  EXPECT_EQ(OthersInGroupOf(cy), "Ada:0 ");
 }
 
-// Reward 0 costs 100 items and gives 300 coins. Reward 1 costs 200 items and is a pet, or 60 gems for players
-// who have it. The items of a group count for each of its members. New players have 500 coins and 50 gems.
+TEST_F(GroupHandlers, AnInvitationMustComeFromAPlayerInTheEventAndNameTheRightFacebookId) {
+  JoinEvent(ada), JoinEvent(bob);
+  AcceptInvitation(ada, /*from=*/cy);  // has joined no event
+  EXPECT_EQ(OthersInGroupOf(ada), "");
+  bob.Run("acceptCollectionEventInvite", Invitation(/*from=*/ada, /*facebookId=*/"Cy"));
+  EXPECT_EQ(OthersInGroupOf(ada), "");
+}
+
+TEST_F(GroupHandlers, BoughtItemsAreShownToTheGroupAfterTheNextUpdate) {
+  JoinEvent(ada);
+  AcceptInvitation(bob, /*from=*/ada);
+  bob.Buy("ItemPack", /*price=*/1);  // 30 items
+  EXPECT_EQ(OthersInGroupOf(ada), "Bob:0 ");
+  ada.Run("updateCollectionEventMessageCollectedItems");
+  EXPECT_EQ(OthersInGroupOf(ada), "Bob:30 ");
+}
+
 TEST_F(GroupHandlers, TheEndOfAnEventGrantsUnclaimedRewardsOnce) {
-  Join(ada);
-  Accept(bob, ada, "1");  // as a character does, without joining
-  Submit(ada, 150);
-  EXPECT_TRUE(Claims(ada, 0));
-  Pass(2 * day);
-  EXPECT_TRUE(Join(cy).is_null());
-  Submit(bob, 50);  // the items had waited for a network
+  JoinEvent(ada);
+  AcceptInvitation(bob, /*from=*/ada);
+  CollectItems(ada, 150);
+  EXPECT_TRUE(ClaimReward(ada, coinReward));
 
-  for (int time = 0; time < 2; ++time) EXPECT_TRUE(Finishes(ada));
-  EXPECT_EQ(ada.Balance("CO"), 800);
-  EXPECT_EQ(ada.Balance("CI"), 0);
-  EXPECT_EQ(ada.Balance("GE"), 50);
-  EXPECT_FALSE(ada.Instance("Pet3").is_null());
+  PassDays(2);  // the event ends
+  EXPECT_TRUE(JoinEvent(cy).is_null());
+  CollectItems(bob, 50);  // before the end, but Bob's phone was offline
+  for (const char* time : {"first time", "again"}) EXPECT_TRUE(FinishEvent(ada)) << time;
+  EXPECT_FALSE(ada.Instance(petOfEvent).is_null()) << "150 + 50 items must suffice for the pet";
+  EXPECT_EQ(ada.Balance(coins), startingCoins + coinsOfCoinReward) << "Ada has claimed the coins before";
+  EXPECT_EQ(ada.Balance(gems), startingGems);
+  EXPECT_EQ(ada.Balance(collectedItems), 0);
   EXPECT_TRUE(GroupOf(ada).is_null());
-  EXPECT_EQ(Others(bob), "1:150 ") << "Bob must still see Ada's items";
 
-  // A player who goes straight into the next event has the old one finished first.
-  Pass(5 * day);
-  EXPECT_EQ(Join(bob)["id"], "collection-2027-03-07");
-  EXPECT_EQ(bob.Balance("CO"), 800) << "Ada's 150 items and Bob's 50 suffice for both rewards";
-  EXPECT_EQ(bob.Balance("CI"), 0);
-  EXPECT_EQ(Others(bob), "");
-  Submit(bob, 200);
-  EXPECT_TRUE(Claims(bob, 1));
-  EXPECT_EQ(bob.Balance("GE"), 110) << "a player who has the pet already must get gems instead";
+  EXPECT_EQ(OthersInGroupOf(bob), "Ada:150 ") << "Ada's items must still count for Bob";
+  EXPECT_TRUE(FinishEvent(bob));
+  EXPECT_FALSE(bob.Instance(petOfEvent).is_null());
+}
+
+TEST_F(GroupHandlers, JoiningAnEventFirstFinishesTheOneBefore) {
+  JoinEvent(bob);
+  CollectItems(bob, itemsForPetReward);
+  PassDays(7);
+  EXPECT_EQ(JoinEvent(bob)["id"], "collection-2027-03-07");
+  EXPECT_EQ(bob.Balance(coins), startingCoins + coinsOfCoinReward);
+  EXPECT_FALSE(bob.Instance(petOfEvent).is_null());
+  EXPECT_EQ(bob.Balance(collectedItems), 0);
+
+  // This event has the same pet. Bob gets gems instead.
+  CollectItems(bob, itemsForPetReward);
+  EXPECT_TRUE(ClaimReward(bob, petReward));
+  EXPECT_EQ(bob.Balance(gems), startingGems + gemsInsteadOfSecondPet);
 }
 
 TEST_F(GroupHandlers, BadInputIsRefusedAndChangesNothing) {
-  Join(ada);
-  Submit(ada, 500);
+  JoinEvent(ada);
+  CollectItems(ada, 500);
   const Json before = ada.Info();
   const struct {
     const char *function, *parameter, *error;

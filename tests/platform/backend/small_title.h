@@ -36,9 +36,6 @@ convertCoinsGemsTable
     - Coins=100 Gems=10
     - Coins=1000 Gems=50
     - Coins=10000 Gems=300
-sample on=yes share=0.5 text="12" one=[7]
-  more=a
-  inner n=-1
 )"}},
            {"backend/offers.tree",
             {"offers.tree", "cycle days=7\nExclusivePetOffer PetOffer firstDay=1 days=3\n"}},

@@ -19,22 +19,47 @@ std::string DataOf(const Title& title, const std::string& key, std::int64_t now 
   return "absent";
 }
 
-// The content of this title is in small_title.h.
-TEST(Title, ContentBecomesTheJsonThatTheGameReads) {
-  const Title title = Title::Read(SmallTitle());
-  EXPECT_EQ(DataOf(title, "sample"),
+TEST(Title, TheCatalogIsWrittenAsTheJsonThatTheGameReads) {
+  TitleFiles files = SmallTitle();
+  files.files.at("backend/catalog.tree").text +=
+      "stack Bomb price=GE:6 inventoryLimit=4 grantableByClient=yes marker=PowerUpBomb\n"
+      "bundle BombBundle price=GE:15 gives=[Bomb:3]\n";
+  files.files.at("Configurations/PetConfiguration.tree").text +=
+      "  table unlockedAt=20 island=3\n"
+      "    Pet4 kind=Goat rarity=Uncommon\n";
+  const std::string json = Title::Read(files).catalogJson;
+  const char* expectedItems[] = {
+      R"({"ItemId":"PowerUpBomb","ItemClass":"Marker","VirtualCurrencyPrices":{},)"
+      R"("CustomData":"{\"inventoryLimit\":4,\"grantableByClient\":true}"})",
+
+      R"({"ItemId":"BombBundle","ItemClass":"Bundle","VirtualCurrencyPrices":{"GE":15},)"
+      R"("Bundle":{"BundledItems":["Bomb","Bomb","Bomb"],"BundledVirtualCurrencies":{}}})",
+
+      // Uncommon is the rarity 1, and goats are the animal type 3.
+      R"({"ItemId":"Pet4","ItemClass":"PurchasablePet","VirtualCurrencyPrices":{},)"
+      R"("CustomData":"{\"rarity\":1,\"id\":4,\"animalType\":3,\"level\":20,\"islandID\":3}"})",
+
+      R"("BundledItems":["Pet4","XPUncommon"])",  // with a pet come the experience points of its rarity
+  };
+  for (const char* item : expectedItems) EXPECT_NE(json.find(item), json.npos) << item;
+}
+
+TEST(Title, TitleDataIsWrittenAsTheJsonThatTheGameReads) {
+  TitleFiles files = SmallTitle();
+  files.files.at("backend/title_data.tree").text +=
+      "sample on=yes share=0.5 text=\"12\" one=[7]\n"
+      "  more=a\n"
+      "  inner n=-1\n";
+  EXPECT_EQ(DataOf(Title::Read(files), "sample"),
             R"({"on":true,"share":0.5,"text":"12","one":[7],"more":"a","inner":{"n":-1}})");
-  // The pet store of the tutorial has the pets of the first drop table.
-  EXPECT_EQ(DataOf(title, "ftueFirstPetStorePetIDs"), R"({"Items":["Pet2"]})");
-  for (const char* item :
-       {R"({"ItemId":"FireballBundle","ItemClass":"Bundle","VirtualCurrencyPrices":{"GE":15},)"
-        R"("Bundle":{"BundledItems":["Fireball","Fireball","Fireball"],"BundledVirtualCurrencies":{}}})",
-        R"({"ItemId":"PowerUpFireball","ItemClass":"Marker","VirtualCurrencyPrices":{},)"
-        R"("CustomData":"{\"inventoryLimit\":4,\"grantableByClient\":true}"})",
-        R"({"ItemId":"Pet1","ItemClass":"PurchasablePet","VirtualCurrencyPrices":{},)"
-        R"("CustomData":"{\"rarity\":1,\"id\":1,\"animalType\":3,\"level\":12,\"islandID\":2}"})",
-        R"("BundledItems":["Pet1","XPUncommon"])"})  // with a pet come the XP of its rarity
-    EXPECT_NE(title.catalogJson.find(item), std::string::npos) << item;
+}
+
+TEST(Title, TheTutorialSellsThePetsThatAreUnlockedFromTheStart) {
+  const std::string firstTable =
+      "  table unlockedAt=1 island=8\n    Pet2 kind=Cat rarity=Common level=0\n  table";
+  const TitleFiles files = SmallTitle();
+  ASSERT_NE(files.files.at("Configurations/PetConfiguration.tree").text.find(firstTable), std::string::npos);
+  EXPECT_EQ(DataOf(Title::Read(files), "ftueFirstPetStorePetIDs"), R"({"Items":["Pet2"]})");
 }
 
 // The pet offer runs for three days each week, from Friday to Sunday.
@@ -51,12 +76,12 @@ TEST(Title, AnOfferIsSentWithItsCurrentOrNextDates) {
     EXPECT_EQ(window(monday + day * millisecondsPerDay), "2027-03-05T00:00:00Z 2027-03-07T23:59:59Z");
 }
 
-// Each case replaces a text of a sound file with a wrong one.
+// Each case replaces a right text in one file with a wrong one.
 TEST(Title, MistakesAreToldWithFileAndLine) {
   const char *catalog = "backend/catalog.tree", *data = "backend/title_data.tree",
              *pets = "Configurations/PetConfiguration.tree";
   const struct {
-    const char *file, *sound, *wrong, *expectedMessage;
+    const char *file, *right, *wrong, *expectedMessage;
   } cases[] = {
       {catalog, "[Fireball:3]", "[Firebal:3]", "catalog.tree:7: the catalog has no item \"Firebal\""},
       {catalog, "[Fireball:3]", "[FireballBundle]",
@@ -80,7 +105,7 @@ TEST(Title, MistakesAreToldWithFileAndLine) {
   for (const auto& c : cases) {
     TitleFiles files = SmallTitle();
     std::string& text = files.files.at(c.file).text;
-    text.replace(text.find(c.sound), std::string_view(c.sound).size(), c.wrong);
+    text.replace(text.find(c.right), std::string_view(c.right).size(), c.wrong);
     try {
       Title::Read(files);
       ADD_FAILURE() << "accepted despite a mistake: " << c.wrong;
@@ -90,10 +115,18 @@ TEST(Title, MistakesAreToldWithFileAndLine) {
   }
 }
 
-TEST(Title, TheGamesOwnHasAllThatItsCodeNames) {
+class GameBackendContent : public testing::Test {
+ protected:
   Engine::TestWorld world;
-  Engine::OpenContent();
-  const Title title = Title::Read(TitleFiles::FromContent());
+  Title title = ReadContent();
+
+  static Title ReadContent() {
+    Engine::OpenContent();
+    return Title::Read(TitleFiles::FromContent());
+  }
+};
+
+TEST_F(GameBackendContent, HasAllItemsWhoseIdsAreInTheCode) {
   for (const std::string item : {"Fireball", "ClusterBomb", "RainbowBlast", "AimLineExtension",
                                  "AdditionalLauncherSlot", "AdditionalHopperBubbles", "RefillLives"}) {
     ASSERT_TRUE(title.FindItem(item + "Bundle")) << item;
@@ -102,23 +135,25 @@ TEST(Title, TheGamesOwnHasAllThatItsCodeNames) {
   for (const char* item : {"Pet176", "Pet", "PowerUpFireball", "DesperateBuy", "FTUEReward",
                            "DailyChallengeTutorialReward", "com.lanternfield.qiv.livesoffer"})
     EXPECT_TRUE(title.FindItem(item)) << item;
-  // In the tutorial, a new player buys Pet20, Pet51 and two upgrades of 100 coins each. The coins of the
-  // beginning must suffice for that.
-  EXPECT_EQ(title.dropTables[0].pets[0], "Pet20");
-  EXPECT_EQ(title.PetPrice("Pet20"), 100);
-  EXPECT_GE(title.FindCurrency(coins)->initialDeposit, 100 + title.PetPrice("Pet51").value() + 2 * 100);
-  // GemsForCoins is the price of coins that a player lacks for a purchase.
-  for (const CatalogItem& pack : title.catalog)
-    if (pack.id.starts_with("Coins")) {
-      EXPECT_LT(pack.price->count, GemsForCoins(title.coinPrices, pack.currencies[0].count))
-          << "the pack must be cheaper than the same coins without it: " << pack.id;
-    }
 }
 
-TEST(Title, FindsPetsThatPlayersCouldNeverGet) {
-  Engine::TestWorld world;
-  Engine::OpenContent();
-  Title title = Title::Read(TitleFiles::FromContent());
+TEST_F(GameBackendContent, GivesNewPlayersEnoughCoinsForTheTutorial) {
+  // In the tutorial, a player buys the pets Pet20 and Pet51, and two upgrades of 100 coins each.
+  EXPECT_EQ(title.dropTables[0].pets[0], "Pet20");
+  EXPECT_EQ(title.PetPrice("Pet20"), 100);
+  EXPECT_GE(title.FindCurrency(coins)->initialDeposit,
+            title.PetPrice("Pet20").value() + title.PetPrice("Pet51").value() + 2 * 100);
+}
+
+TEST_F(GameBackendContent, SellsPacksOfCoinsForLessThanTheSameCoinsInAPurchase) {
+  for (const CatalogItem& pack : title.catalog) {
+    if (!pack.id.starts_with("Coins")) continue;
+    const int priceOfMissingCoins = GemsForCoins(title.coinPrices, pack.currencies[0].count);
+    EXPECT_LT(pack.price->count, priceOfMissingCoins) << pack.id;
+  }
+}
+
+TEST_F(GameBackendContent, HasNoPetsThatPlayersCouldNeverGet) {
   EXPECT_EQ(title.PetsOutOfReach(), std::vector<std::string>());
 
   // Removes an event and an offer. Each was the only way to get its pet.
@@ -130,15 +165,36 @@ TEST(Title, FindsPetsThatPlayersCouldNeverGet) {
       std::ranges::is_permutation(title.PetsOutOfReach(), std::vector<std::string>{petOfEvent, "Pet172"}));
 }
 
-// The table has pairs of coins and their price in gems. -1 means that there is no price.
-TEST(CoinPrice, IsInterpolatedFromTheTableAndRoundedHalvesToEven) {
-  const std::vector<CoinPrice> table{{0, 0}, {100, 10}, {1000, 50}, {10000, 300}};
-  for (const auto& [missing, price] :
-       {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})
-    EXPECT_EQ(GemsForCoins(table, missing), price) << missing;
-  EXPECT_EQ(GemsForCoins(std::vector<CoinPrice>{{0, 0}}, 5), -1);
-  EXPECT_EQ(GemsForCoins(std::vector<CoinPrice>{{0, 0}, {0, 0}}, 5), -1);
-  EXPECT_EQ(GemsForCoins(std::vector<CoinPrice>{{0, 3}, {10, 3}}, 5), 3);
+TEST(CoinPrice, IsInterpolatedFromTheTableAndAtLeastOneGem) {
+  const std::vector<CoinPrice> table{{.Coins = 0, .Gems = 0},
+                                     {.Coins = 100, .Gems = 10},
+                                     {.Coins = 1000, .Gems = 50},
+                                     {.Coins = 10000, .Gems = 300}};
+  constexpr int noPrice = -1;
+  const struct {
+    int missingCoins, gems;
+  } cases[] = {
+      {100, 10},     // as in the table
+      {50, 5},       // half of 10
+      {550, 30},     // halfway between 10 and 50
+      {101, 10},     // 10.04
+      {20000, 578},  // 300 + 10000 * 250 / 9000: beyond the table, the price rises as in its last rows
+      {15, 2},       // 1.5: halves are rounded to the even number
+      {25, 2},       // 2.5
+      {5, 1},        // 0.5, but nothing is free of charge
+      {0, noPrice}};
+  for (const auto& c : cases) EXPECT_EQ(GemsForCoins(table, c.missingCoins), c.gems) << c.missingCoins;
+}
+
+TEST(CoinPrice, ATableWithoutPricesGivesNoPrice) {
+  constexpr int noPrice = -1;
+  EXPECT_EQ(GemsForCoins(std::vector<CoinPrice>{{0, 0}}, /*missingCoins=*/5), noPrice);
+  EXPECT_EQ(GemsForCoins(std::vector<CoinPrice>{{0, 0}, {0, 0}}, /*missingCoins=*/5), noPrice);
+}
+
+TEST(CoinPrice, MayBeTheSameForAllAmounts) {
+  const std::vector<CoinPrice> alwaysThreeGems{{.Coins = 0, .Gems = 3}, {.Coins = 10, .Gems = 3}};
+  EXPECT_EQ(GemsForCoins(alwaysThreeGems, /*missingCoins=*/5), 3);
 }
 
 }  // namespace

@@ -4,85 +4,114 @@
 namespace QIV::Backend {
 namespace {
 
+using Data::PetData::PetRarity;
+using PlayFab::CatalogItem;
+
 class ItemCatalog : public PlayerTest {
  protected:
-  ItemCatalog() {
-    Catalog().UpdateItems(FromJson<std::vector<PlayFab::CatalogItem>>(R"([
-      {"ItemId":"Fireball","VirtualCurrencyPrices":{"CO":90,"GE":9}},
-      {"ItemId":"AimLineExtension","CustomData":"{\"grantedInGamePlus\":4}"},
-      {"ItemId":"AimLineExtensionBundle","VirtualCurrencyPrices":{"CO":30},"Bundle":{"BundledItems":["AimLineExtension","AimLineExtension"]}},
-      {"ItemId":"AdditionalLauncherSlot"},
-      {"ItemId":"Pet20","ItemClass":"PurchasablePet","CustomData":"{\"rarity\":1,\"id\":20,\"level\":0}"},
-      {"ItemId":"Pet21","ItemClass":"PurchasablePet","CustomData":"{\"rarity\":1,\"id\":21,\"level\":5}"},
-      {"ItemId":"Pet22","ItemClass":"PurchasablePet","CustomData":"{\"rarity\":2,\"id\":22,\"level\":5}"},
-      {"ItemId":"Marker","CustomData":"no JSON"},
-      {"ItemId":"Gems","Bundle":{"BundledVirtualCurrencies":{"GE":80}}},
-      {"ItemId":"Mixed","Bundle":{"BundledItems":["Fireball","Fireball","AimLineExtension"],"BundledVirtualCurrencies":{"GE":50}}},
-      {"ItemId":"Nested","Bundle":{"BundledItems":["Missing","Mixed","Pet20"]}}])"));
+  static CatalogItem MakePet(const std::string& id, PetRarity rarity, int unlockLevel) {
+    const Engine::Json customData{{"rarity", static_cast<int>(rarity)}, {"level", unlockLevel}};
+    return {.ItemId = id, .ItemClass = "PurchasablePet", .CustomData = customData.dump()};
+  }
+  /// Checks the price of the item in a catalog, and of the same item when the player already has one.
+  static void ExpectPrice(const CatalogItem& item, ItemType currency, std::uint32_t price) {
+    Catalog().UpdateItems(std::vector{item});
+    const ItemVO owned(PlayFab::ItemInstance{.ItemId = item.ItemId, .ItemInstanceId = "1"});
+    for (const ItemVO* sold : {Catalog().GetItem(item.ItemId), &owned}) {
+      EXPECT_EQ(User().GetItemPriceAndCurrency(*sold).currency, currency) << item.ItemId;
+      EXPECT_EQ(User().GetItemPriceAndCurrency(*sold).price, price) << item.ItemId;
+    }
   }
 };
 
-// The cases name items of this file's small catalog. "Mixed" is a bundle, and "Nested" is a bundle that
-// contains "Mixed".
-TEST_F(ItemCatalog, RewardsAreTheSameFromTheBackendAndFromTheCache) {
+TEST_F(ItemCatalog, RewardsAndPetsAreTheSameFromTheBackendAndFromTheCacheFile) {
   using enum ItemType;
-  const std::pair<const char*, std::vector<Reward>> cases[] = {
-      {"Fireball", {{PowerUpFireball, 1}}},
-      {"Marker", {}},
-      {"Gems", {{Diamonds, 80}}},
-      {"Mixed",
+  const struct {
+    CatalogItem item;
+    std::vector<Reward> expectedRewards;
+  } cases[] = {
+      {{.ItemId = "Fireball"}, {{PowerUpFireball, 1}}},
+      {{.ItemId = "Unknown", .CustomData = "no JSON"}, {}},
+      {{.ItemId = "Gems", .Bundle = {{.BundledVirtualCurrencies = {{"GE", 80}}}}}, {{Diamonds, 80}}},
+      {{.ItemId = "Mixed",
+        .Bundle = {{.BundledItems = {"Fireball", "Fireball", "AimLineExtension"},
+                    .BundledVirtualCurrencies = {{"GE", 50}}}}},
        {{Diamonds, 50}, {PowerUpFireball, 2, "Fireball"}, {AimLineExtension, 1, "AimLineExtension"}}},
-      {"Nested", {{PowerUpFireball, 2}, {AimLineExtension, 1}, {Pet, 20, "Pet20"}}},
+      // The items of an inner bundle count, but not its gems. An item that the catalog lacks is left out. The
+      // reward for a pet has the pet's number as its amount.
+      {{.ItemId = "Nested", .Bundle = {{.BundledItems = {"Missing", "Mixed", "Pet20"}}}},
+       {{PowerUpFireball, 2}, {AimLineExtension, 1}, {Pet, 20, "Pet20"}}},
   };
-  for (const bool fromCache : {false, true}) {
-    Catalog().UpdateItems(std::vector<PlayFab::CatalogItem>{});
-    if (fromCache) Restart();
-    for (const auto& [id, expectedRewards] : cases) {
-      ASSERT_TRUE(Catalog().GetItemRewards(id)) << id;
-      EXPECT_EQ(*Catalog().GetItemRewards(id), expectedRewards) << id << ", from the cache: " << fromCache;
+  std::vector<CatalogItem> items = {{.ItemId = "AimLineExtension"},
+                                    MakePet("Pet20", PetRarity::Common, /*unlockLevel=*/0),
+                                    MakePet("Pet21", PetRarity::Common, /*unlockLevel=*/5),
+                                    MakePet("Pet22", PetRarity::Common, /*unlockLevel=*/5)};
+  for (const auto& c : cases) items.push_back(c.item);
+  Catalog().UpdateItems(items);
+  Catalog().UpdateItems(std::vector<CatalogItem>{});  // an empty answer must change nothing
+
+  for (const bool fromCacheFile : {false, true}) {
+    if (fromCacheFile) Restart();
+    for (const auto& [item, expectedRewards] : cases) {
+      SCOPED_TRACE(item.ItemId + (fromCacheFile ? " from the cache file" : " from the backend"));
+      ASSERT_TRUE(Catalog().GetItemRewards(item.ItemId));
+      EXPECT_EQ(*Catalog().GetItemRewards(item.ItemId), expectedRewards);
     }
     EXPECT_EQ(Catalog().GetPetItemReward("Nested"), "Pet20");
     EXPECT_EQ(Catalog().GetPetItemByUnlockLevel(0)->ItemId, "Pet20");
-    EXPECT_EQ(Catalog().GetPetItemByUnlockLevel(5)->ItemId, "Pet21");
+    EXPECT_EQ(Catalog().GetPetItemByUnlockLevel(5)->ItemId, "Pet21") << "the first of two pets must count";
   }
 }
 
-TEST_F(ItemCatalog, ItemsCostGemsIfTheyCanAndPetsCostWhatTheirRarityDoes) {
-  User().RarityPrices = FromJson<decltype(User().RarityPrices)>(
-      R"({"PetCosts":[{"Rarity":1,"Cost":249},{"Rarity":2,"Cost":0}]})");
-  const std::tuple<const char*, ItemType, std::uint32_t> cases[] = {
-      {"Fireball", ItemType::Diamonds, 9},  // has a price in coins, too
-      {"AimLineExtensionBundle", ItemType::Coins, 30},
-      {"Pet20", ItemType::Coins, 100},  // the first pet has a fixed price
-      {"Pet21", ItemType::Coins, 249},
-      {"Pet22", ItemType::Coins, 150}};  // its rarity has no valid price
-  for (const auto& [id, currency, price] : cases) {
-    const UserService::ItemVO owned(PlayFab::ItemInstance{.ItemId = id, .ItemInstanceId = "1"});
-    for (const auto* item : {Catalog().GetItem(id), &owned}) {
-      EXPECT_EQ(User().GetItemPriceAndCurrency(*item).currency, currency) << id;
-      EXPECT_EQ(User().GetItemPriceAndCurrency(*item).price, price) << id;
-    }
-  }
-  EXPECT_THROW(User().GetItemPriceAndCurrency(*Catalog().GetItem("Marker")), std::runtime_error);
+// The currency codes are GE for gems, which ItemType calls Diamonds, and CO for coins.
+TEST_F(ItemCatalog, AnItemWithTwoPricesIsSoldForGemsAndOneWithoutAPriceNotAtAll) {
+  ExpectPrice({.ItemId = "Fireball", .VirtualCurrencyPrices = {{"CO", 90}, {"GE", 9}}}, ItemType::Diamonds,
+              9);
+  ExpectPrice({.ItemId = "Fireball", .VirtualCurrencyPrices = {{"CO", 90}}}, ItemType::Coins, 90);
+  EXPECT_THROW(User().GetItemPriceAndCurrency(ItemVO("Fireball")), std::runtime_error);
 }
 
-// In this file's small catalog, a bundle of two aim lines costs 30 coins, and grantedInGamePlus is 4. There
-// is no bundle for the second boost.
+TEST_F(ItemCatalog, APetCostsWhatItsRarityCosts) {
+  User().RarityPrices.PetCosts = {{PetRarity::Uncommon, 249}, {PetRarity::Rare, 0}};
+  ExpectPrice(MakePet("Pet21", PetRarity::Uncommon, /*unlockLevel=*/5), ItemType::Coins, 249);
+  // 0 is no valid price, so the default price of 150 coins counts.
+  ExpectPrice(MakePet("Pet22", PetRarity::Rare, /*unlockLevel=*/5), ItemType::Coins, 150);
+  // Pet20 is the player's first pet. It always costs 100 coins.
+  ExpectPrice(MakePet("Pet20", PetRarity::Uncommon, /*unlockLevel=*/0), ItemType::Coins, 100);
+}
+
+// Boosts are items that help in the next level. The game sells them in bundles.
 TEST_F(ItemCatalog, ABoostTakesItsPriceFromItsBundleAndIsEmptyWithoutOne) {
+  const std::vector<CatalogItem> items = {
+      {.ItemId = "AimLineExtension", .CustomData = R"({"grantedInGamePlus":4})"},
+      {.ItemId = "AimLineExtensionBundle",
+       .VirtualCurrencyPrices = {{"CO", 30}},
+       .Bundle = {{.BundledItems = {"AimLineExtension", "AimLineExtension"}}}},
+      {.ItemId = "AdditionalLauncherSlot"}};  // the second boost, without a bundle
+  Catalog().UpdateItems(items);
+
   const auto& boosts = User().PreGameBoosts();
   EXPECT_EQ(boosts[0].contentType, ItemType::AimLineExtension);
   EXPECT_EQ(boosts[0].currency, Currency::SoftCurrency);
-  EXPECT_EQ(std::tuple(boosts[0].price, boosts[0].amountToPurchase, boosts[0].grantedInGamePlus),
-            std::tuple(30u, 2, 4));
+  EXPECT_EQ(boosts[0].price, 30u);
+  EXPECT_EQ(boosts[0].amountToPurchase, 2);
+  EXPECT_EQ(boosts[0].grantedInGamePlus, 4);
   EXPECT_EQ(boosts[1].contentType, ItemType::Undefined);
 }
 
+// GE are gems, and CO are coins.
 TEST_F(ItemCatalog, WhileAStorePurchaseIsPendingOnlyCoinsAreSpent) {
+  const auto buyItemFor = [](const char* currency) {
+    User().PurchaseItem(ItemVO(CatalogItem{.ItemId = "Fireball", .VirtualCurrencyPrices = {{currency, 9}}}),
+                        {}, {});
+  };
+  // The store reports an order. It is pending, as the backend doesn't answer in this test.
   static_cast<Platform::IStore::Listener&>(InAppPurchaseService::Instance())
       .ProcessPurchase({.productId = "Gems520", .orderId = "order1"});
-  User().PurchaseItem(*Catalog().GetItem("Fireball"), {}, {});  // costs gems
-  EXPECT_EQ(CountQueued("PurchaseItem"), 0);
-  User().PurchaseItem(*Catalog().GetItem("AimLineExtensionBundle"), {}, {});  // costs coins
+
+  buyItemFor("GE");
+  EXPECT_EQ(CountQueued("PurchaseItem"), 0) << "gems must not be spent";
+  buyItemFor("CO");
   EXPECT_EQ(CountQueued("PurchaseItem"), 1);
 }
 

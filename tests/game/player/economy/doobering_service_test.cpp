@@ -29,11 +29,13 @@ class Doobering : public PlayerTest {
 
 // Here, each tap gives 2 coins and 1 XP until the player has got at least 5 coins and 2 XP on that day.
 TEST_F(Doobering, TapsOnAPetGiveNothingMoreOnceTheDailyLimitsAreReached) {
-  int given = 0;
-  for (int tap = 0; tap < 10; ++tap) Pets().TapPet([&](ItemType, int amount) { given += amount; });
-  EXPECT_EQ(User().Coins.Value(), 500 + 6);
+  const int coinsBefore = User().Coins.Value();
+  int shownRewards = 0;
+  for (int tap = 0; tap < 10; ++tap) Pets().TapPet([&](ItemType, int amount) { shownRewards += amount; });
+  EXPECT_EQ(User().Coins.Value(), coinsBefore + 3 * 2) << "the limit of 5 is reached at the third tap";
   EXPECT_EQ(User().XP.Value(), 2);
-  EXPECT_EQ(given, 6 + 2);
+  EXPECT_EQ(shownRewards, 3 * 2 + 2) << "coins and XP";
+
   Step();
   Restart();
   SetUpPets();
@@ -42,20 +44,21 @@ TEST_F(Doobering, TapsOnAPetGiveNothingMoreOnceTheDailyLimitsAreReached) {
   EXPECT_FALSE(Pets().ReachedDailyTapLimits());
 }
 
-// Pets are fed once a day, at 10:30 here. The fixture counts the calls of OnFeedingDue in `feedings`, and
-// feeds the pet at each.
-TEST_F(Doobering, AFeedingIsDueOnceForEachFeedingMoment) {
+// Pets are fed once a day, here at 10:30. When the service says that this is due, the fixture feeds the pet
+// and counts it in `feedings`.
+TEST_F(Doobering, AFeedingIsDueOnceADayAndAtOnceForANewPlayer) {
   Pets().CheckPetFeeding();
-  EXPECT_EQ(feedings, 1) << "a player who has never fed must be due at once";
-  EXPECT_TRUE(Pets().LatestGrants().empty());
+  EXPECT_EQ(feedings, 1) << "a player who has never fed a pet must not have to wait";
+  EXPECT_TRUE(Pets().LatestGrants().empty()) << "without a connection, the pet must bring no reward";
+
   Step();
   Restart();
   SetUpPets();
-  // Until one second before the next feeding.
-  SkipTime(static_cast<double>(User().dooberingData.nextGrant -
-                               Vexo::DateUtilities::GetCurrentLocalTimestamp() - 1));
+  const auto secondsToFeeding =
+      User().dooberingData.nextGrant - Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  SkipTime(static_cast<double>(secondsToFeeding - 1));
   Pets().CheckPetFeeding();
-  EXPECT_EQ(feedings, 1);
+  EXPECT_EQ(feedings, 1) << "a second is still missing";
   for (int second = 0; second < 70; ++second) {  // until the feeding's minute is over
     SkipTime(1);
     Pets().CheckPetFeeding();

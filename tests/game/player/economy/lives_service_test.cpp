@@ -19,28 +19,34 @@ class PlayersLives : public PlayerTest {
   static int LivesLeft() { return Lives().Lives.Value(); }
 };
 
-// A player has up to 5 lives, and regains one every 30 minutes. secondsToNext is -1 while all are there.
+// A player has up to 5 lives, and regains one every 30 minutes.
 TEST(LivesOverTime, ComeBackAtTheSameRateInARunningAndInAKilledGame) {
-  struct Case {
-    int used, secondsLater, expectedLives, secondsToNext;
-  } cases[] = {{1, 1799, 4, 1},    {1, 1801, 5, -1},  {2, 1900, 4, 1700},
-               {4, 5800, 4, 1400}, {3, 11800, 5, -1}, {5, 30 * 86400, 5, -1}};
-  for (const Case& c : cases)
+  constexpr int perLife = 30 * 60;   // seconds
+  constexpr int noneIsMissing = -1;  // the countdown while the player has all lives
+  const struct {
+    int used, secondsLater, expectedLives, expectedCountdown;
+  } cases[] = {{1, perLife - 1, 4, 1},
+               {1, perLife + 1, 5, noneIsMissing},
+               {2, perLife + 100, 4, perLife - 100},
+               {4, 3 * perLife + 400, 4, perLife - 400},
+               {3, 6 * perLife, 5, noneIsMissing},
+               {5, 30 * PlayerDevice::day, 5, noneIsMissing}};
+  for (const auto& c : cases)
     for (const bool killed : {false, true}) {
       SCOPED_TRACE(testing::Message()
                    << c.used << " lives used, " << c.secondsLater << " s later, killed: " << killed);
       PlayerDevice device;
-      device.LogIn();  // no details of the currency yet, and the countdown of full lives is 0
+      device.LogIn();
       for (int life = 0; life < c.used; ++life) device.Lives().ConsumeLives(1);
       device.Step();
       if (killed) {
         device.Restart(c.secondsLater);
       } else {
         device.SkipTime(c.secondsLater);
-        device.Lives().RecalculateLives(/*calculateLocalOnly*/ true);
+        device.Lives().RecalculateLives(/*calculateLocalOnly=*/true);
       }
       EXPECT_EQ(device.Lives().Lives.Value(), c.expectedLives);
-      EXPECT_DOUBLE_EQ(device.Lives().NextLifeGainInSeconds(), c.secondsToNext);
+      EXPECT_DOUBLE_EQ(device.Lives().NextLifeGainInSeconds(), c.expectedCountdown);
       EXPECT_EQ(device.CountQueued("SetLives"), 1) << "all changes must wait in one action";
     }
 }
@@ -55,21 +61,27 @@ TEST_F(PlayersLives, ALifeThatCameBackDuringALevelIsNotLostToTheWin) {
       << "100 s of the 1800 s until the next life are over";
 }
 
-// The backend ignores a count of lives that is older than a refill. So a life that comes back by itself must
-// not make the queued count look newer than the player's last action.
-TEST_F(PlayersLives, ALifeThatComesBackKeepsTheTimeOfTheQueuedCount) {
-  LogIn();
+// The queue holds the number of lives for the backend, with the time of the player's last action. The backend
+// ignores a number that is older than a refill. So a life that comes back by itself must not change the time.
+TEST_F(PlayersLives, ALifeThatComesBackKeepsTheTimeOfTheQueuedNumber) {
+  LogIn();  // with 5 lives
   Lives().ConsumeLives(2);
   const std::int64_t lastUsed = Timestamp();
-  for (const bool killed : {false, true}) {
-    Step();
-    killed ? Restart(1900) : SkipTime(1900);
-    Lives().RecalculateLives(/*calculateLocalOnly*/ true);
+  const auto expectQueuedLives = [&](int lives) {
+    Lives().RecalculateLives(/*calculateLocalOnly=*/true);
     const auto waiting = Actions().Waiting<PlayFabSetLivesAction>();
     ASSERT_EQ(waiting.size(), 1u);
-    EXPECT_EQ(waiting[0]->Record().lives, killed ? 5 : 4);
+    EXPECT_EQ(waiting[0]->Record().lives, lives);
     EXPECT_EQ(waiting[0]->Record().countedAt, lastUsed);
-  }
+  };
+  constexpr int untilALifeIsBack = 1900;  // seconds: a life takes 1800
+
+  Step();
+  SkipTime(untilALifeIsBack);
+  expectQueuedLives(4);
+  Step();
+  Restart(untilALifeIsBack);
+  expectQueuedLives(5);
 }
 
 TEST_F(PlayersLives, TheBackendsCountOfLivesWinsUnlessAChangeIsQueued) {
@@ -77,7 +89,7 @@ TEST_F(PlayersLives, TheBackendsCountOfLivesWinsUnlessAChangeIsQueued) {
   EXPECT_EQ(LivesLeft(), 2);
   EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 300);
   // With this argument, AddLives only changes an action that is already queued. There is none.
-  Lives().AddLives(1, /*updateExistingPlayFabSetLivesAction*/ true);
+  Lives().AddLives(1, /*updateExistingPlayFabSetLivesAction=*/true);
   EXPECT_EQ(CountQueued("SetLives"), 0);
   ReceiveLives({.lives = 2, .secondsToNext = 300});
   EXPECT_EQ(LivesLeft(), 2);
@@ -91,7 +103,7 @@ TEST_F(PlayersLives, TheBackendsCountOfLivesWinsUnlessAChangeIsQueued) {
 TEST_F(PlayersLives, AClockThatWasYearsAheadKeepsNoLifeBack) {
   // The next life is due in 1000 days, as the clock was ahead when the last one was used.
   ReceiveLives({.lives = 2, .secondsToNext = 1000 * day});
-  Lives().RecalculateLives(/*calculateLocalOnly*/ true);
+  Lives().RecalculateLives(/*calculateLocalOnly=*/true);
   EXPECT_DOUBLE_EQ(Lives().NextLifeGainInSeconds(), 1800) << "the wait must be cut to the usual 30 minutes";
 
   ReceiveLives({.lives = 2, .secondsToNext = 1000 * day});
@@ -113,7 +125,7 @@ TEST_F(PlayersLives, TheBackendSetsHowManyLivesComeBackEachDay) {
 TEST_F(PlayersLives, ASaveFromBeforeTheFirstLoginSendsNoLives) {
   User().SaveUserData();
   Restart(day);
-  Lives().RecalculateLives(/*calculateLocalOnly*/ true);
+  Lives().RecalculateLives(/*calculateLocalOnly=*/true);
   EXPECT_EQ(CountQueued("SetLives"), 0)
       << "a game that has never logged in must not overwrite the account's lives";
 }

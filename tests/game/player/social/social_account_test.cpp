@@ -7,7 +7,6 @@
 
 #include <filesystem>
 #include <fstream>
-#include <map>
 #include <set>
 
 #include "engine/system/clock.h"
@@ -36,6 +35,13 @@ namespace {
 using Platform::EmbeddedSocial, Platform::Faults, Platform::Service;
 namespace Terms = Loc::ScriptLocalization;
 
+/// What must be there when a player comes back to an account.
+struct SavedGame {
+  std::string account;
+  int level = 0;
+  int majorUpgrades = 0;  // built on the first island
+};
+
 struct Friend : ServicesGame {
   /// Begins as a new player who is connected under the profile's name.
   testing::AssertionResult BeginConnected(const std::string& profile, int level = 10) {
@@ -43,10 +49,46 @@ struct Friend : ServicesGame {
     if (auto connected = Connect(); !connected) return connected;
     return EmptyQueue();
   }
+  /// Begins as a new player of that level, who then builds the upgrades.
+  SavedGame BeginGame(const std::string& profile, int level, int majorUpgrades = 0) {
+    if (auto begun = Begin(profile, level); !begun) throw std::runtime_error(begun.message());
+    if (majorUpgrades > 0) BuildMajorUpgrades(majorUpgrades);
+    return {User().PlayFabUserId(), level, majorUpgrades};
+  }
+  /// The same, connected to Facebook under the profile's name.
+  SavedGame BeginConnectedGame(const std::string& profile, int level, int majorUpgrades = 0) {
+    if (auto begun = BeginConnected(profile, level); !begun) throw std::runtime_error(begun.message());
+    if (majorUpgrades > 0) BuildMajorUpgrades(majorUpgrades);
+    return {User().PlayFabUserId(), level, majorUpgrades};
+  }
+
+  /// Connects as a person who has another game, and chooses that one. The game then asks for a confirmation.
+  testing::AssertionResult ChooseGameOf(std::string_view name) {
+    if (auto connected = ConnectAs(name); !connected) return connected;
+    return Tap("FacebookConflictUI/Restore");
+  }
+  testing::AssertionResult ConfirmSwitch() { return Tap("ConfirmUI2Buttons/Confirm"); }
+  /// Confirms the switch, and stops while the login to the other account waits for its answer. Until
+  /// Faults::Clear(), the backend answers a second late.
+  testing::AssertionResult ConfirmSwitchUntilItsLogin() {
+    Faults::Of(Service::Backend).SetDelay(1);
+    if (auto confirmed = ConfirmSwitch(); !confirmed) return confirmed;
+    return Until([] { return !Queue().Running<PlayFabLoginFacebookAction>().empty(); });
+  }
+  /// Connects the account to Facebook, but the game never hears of that: both answers are lost.
+  testing::AssertionResult ConnectWithoutAnAnswer() {
+    Faults::Of(Service::Backend).LoseNextAnswers(2);  // to the first try and to the second
+    return Connect();
+  }
   /// Waits for the save that comes before a switch of account, and fails the login after it.
   void FailTheNextLogin() {
     ASSERT_TRUE(Until([] { return Queue().GetActionQueueEntriesAsString().empty(); }));
     Faults::Of(Service::Backend).FailNext(1000);
+  }
+  /// Loses the backend's session. The game then tries to log in to its account again.
+  static void LoseSession() {
+    BackendClient::Instance().ForgetAllCredentials();
+    Backend().ReLoginToPlayFab(/*showSpinner=*/false);
   }
   void LogOut() {
     User().LogoutFromFacebook();
@@ -63,8 +105,30 @@ struct Friend : ServicesGame {
     Play(1);
     return static_cast<int>(MessageService::Instance().GetMessages().size());
   }
-  static auto& Islands() { return IslandUpgradeService::Instance().Model(); }
-  /// Builds majors on the first island, as if the player had bought them.
+
+  void ExpectGame(const SavedGame& saved, bool isConnected) {
+    EXPECT_EQ(User().PlayFabUserId(), saved.account);
+    EXPECT_EQ(User().CurrentLevel, saved.level);
+    EXPECT_EQ(std::ssize(Islands().FindEntry(0)->Major), saved.majorUpgrades)
+        << Islands().UserIslandUpgradeDataJson();
+    EXPECT_EQ(FacebookService::Instance().IsLoggedIn(), isConnected);
+    EXPECT_EQ(User().FacebookToken.tokenString.empty(), !isConnected);
+    EXPECT_EQ(User().Coins.Value(), CoinsOnBackend());
+    EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
+  }
+  void ExpectGameAlsoAfterAKill(const SavedGame& saved, bool isConnected) {
+    ExpectGame(saved, isConnected);
+    const std::string profile = std::filesystem::path(Engine::Files::DataFolder()).filename();
+    Kill();
+    ASSERT_TRUE(Restart(profile));
+    ExpectGame(saved, isConnected);
+  }
+
+ private:
+  static com::kvib::qiv::model::IslandUpgradeModel& Islands() {
+    return IslandUpgradeService::Instance().Model();
+  }
+  /// Builds upgrades on the first island, as if the player had bought them.
   void BuildMajorUpgrades(int count) {
     Engine::Json island{{"IslandIndex", 0}, {"Major", Engine::Json::array()}};
     for (int i = 1; i <= count; ++i) {
@@ -75,39 +139,19 @@ struct Friend : ServicesGame {
     Islands().SetUserIslandUpgradeDataJson(Engine::Json{{"Upgrades", {island}}}.dump());
     Islands().SaveUserIslandUpgradeDataToDisk();
     User().SaveUserData();
-    built[User().PlayFabUserId()] = count;
     EXPECT_TRUE(EmptyQueue());
   }
-  void ExpectAccount(const std::string& id, int level, bool connected) {
-    EXPECT_EQ(User().PlayFabUserId(), id);
-    EXPECT_EQ(Islands().FindEntry(0)->Major.size(), built[id]) << Islands().UserIslandUpgradeDataJson();
-    EXPECT_EQ(User().CurrentLevel, level);
-    EXPECT_EQ(FacebookService::Instance().IsLoggedIn(), connected);
-    EXPECT_EQ(User().FacebookToken.tokenString.empty(), !connected);
-    EXPECT_EQ(User().Coins.Value(), CoinsOnBackend());
-    EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
-  }
-  void ExpectAccountAlsoAfterAKill(const std::string& profile, const std::string& id, int level,
-                                   bool connected) {
-    ExpectAccount(id, level, connected);
-    Kill();
-    ASSERT_TRUE(Restart(profile));
-    ExpectAccount(id, level, connected);
-  }
-
-  std::map<std::string, std::size_t> built;  // by account
 };
 
 // A player who connects to Facebook for the first time gets coins.
 TEST(Connect, ConnectsFromTheStartScreenAndPaysTheRewardOnce) {
   Friend game;
-  ASSERT_TRUE(game.Begin("ann"));
-  const std::string id = game.User().PlayFabUserId();
+  const SavedGame saved = game.BeginGame("ann", /*level=*/10);
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.Tap("StartScreen/Connect"));
   ASSERT_TRUE(game.Answer(Friend::Kind::Login, "cancel"));
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
-  game.ExpectAccount(id, /*level=*/10, /*isConnected=*/false);
+  game.ExpectGame(saved, /*isConnected=*/false);
   ServiceLocator::GetUIService()->CloseAllPopups();
 
   ASSERT_TRUE(game.Tap("StartScreen/Connect"));
@@ -118,13 +162,13 @@ TEST(Connect, ConnectsFromTheStartScreenAndPaysTheRewardOnce) {
   EXPECT_EQ(game.User().FacebookName, "Ann");
   const int rewarded = game.User().Coins.Value();
   EXPECT_GT(rewarded, coins);
-  game.ExpectAccountAlsoAfterAKill("ann", id, /*level=*/10, /*isConnected=*/true);
+  game.ExpectGameAlsoAfterAKill(saved, /*isConnected=*/true);
   EXPECT_FALSE(game.CanTap("StartScreen/Connect"));
 
   game.LogOut();
-  game.ExpectAccount(id, /*level=*/10, /*isConnected=*/false);
+  game.ExpectGame(saved, /*isConnected=*/false);
   ASSERT_TRUE(game.ConnectAs("Ann"));
-  game.ExpectAccount(id, /*level=*/10, /*isConnected=*/true);
+  game.ExpectGame(saved, /*isConnected=*/true);
   EXPECT_EQ(game.User().Coins.Value(), rewarded);
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
@@ -180,10 +224,11 @@ TEST(Connect, RenewsATokenBeforeItExpiresAndKeepsItWhenThatFails) {
     EXPECT_TRUE(game.Ready());
     return game.User().FacebookToken.tokenString != before;
   };
-  EXPECT_FALSE(hasNewTokenAfter(40, /*failures=*/0));
-  EXPECT_TRUE(hasNewTokenAfter(10, /*failures=*/0));
+  EXPECT_FALSE(hasNewTokenAfter(/*days=*/40, /*failures=*/0));
+  EXPECT_TRUE(hasNewTokenAfter(/*days=*/10, /*failures=*/0));
   const std::string facebookId = game.User().PlayFabFacebookId;
-  EXPECT_FALSE(hasNewTokenAfter(50, /*failures=*/1000)) << "a token that is still valid must be kept";
+  EXPECT_FALSE(hasNewTokenAfter(/*days=*/50, /*failures=*/1000))
+      << "a token that is still valid must be kept";
   game.Pass(10);
   // The game must not try again and again: fewer than 10 of the 1000 failures were used.
   EXPECT_GT(Faults::Of(Service::Social).Pending(), 990);
@@ -191,13 +236,11 @@ TEST(Connect, RenewsATokenBeforeItExpiresAndKeepsItWhenThatFails) {
   EXPECT_EQ(game.User().PlayFabFacebookId, facebookId);
 }
 
-// The account gets connected, but both answers that say so are lost.
 TEST(Connect, PaysTheRewardAtTheNextStartIfTheAnswerWasLost) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   std::vector<int> coins{game.User().Coins.Value()};
-  Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.Connect());
+  ASSERT_TRUE(game.ConnectWithoutAnAnswer());
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   EXPECT_EQ(game.User().Coins.Value(), coins[0]);
   for (int start = 0; start < 2; ++start) {
@@ -210,14 +253,14 @@ TEST(Connect, PaysTheRewardAtTheNextStartIfTheAnswerWasLost) {
   EXPECT_EQ(coins[2], coins[1]);
 }
 
-// Ann's account gets connected, but the answers are lost. Then Cleo tries to connect on the same device.
+// Ann's account gets connected, but the game doesn't hear of that. Then Cleo tries to connect on the same
+// device.
 TEST(Connect, StillPaysTheRewardAfterALostAnswerAndARefusedOtherPerson) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
-  Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.Connect());
+  ASSERT_TRUE(game.ConnectWithoutAnAnswer());
   ServiceLocator::GetUIService()->CloseAllPopups();
   game.LogOut();
   ASSERT_TRUE(game.ConnectAs("Cleo"));
@@ -249,25 +292,29 @@ TEST(Connect, StillPaysTheRewardAfterAKillBeforeTheAnswer) {
   EXPECT_GT(game.User().Coins.Value(), coins);
 }
 
-// Ann's account gets connected, but the answers are lost, so her reward is still due. Cleo's account must not
-// get it.
+// Ann's account gets connected, but the game doesn't hear of that, so her reward is still due. Then Cleo
+// connects on the same device, and begins a new game with an account of her own.
 TEST(Connect, PaysEachAccountItsOwnReward) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
-  const std::string ann = game.User().PlayFabUserId();
+  const std::string annsAccount = game.User().PlayFabUserId();
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
-  const int coins = game.User().Coins.Value();
-  Faults::Of(Service::Backend).LoseNextAnswers(2);
-  ASSERT_TRUE(game.Connect());
+  const int coinsOfNewPlayers = game.User().Coins.Value();
+  ASSERT_TRUE(game.ConnectWithoutAnAnswer());
   ServiceLocator::GetUIService()->CloseAllPopups();
-  for (const char* name : {"Cleo", "Ann"}) {  // Cleo begins a new game, whose link is paid at once
+
+  const auto changePlayerTo = [&](const char* name) {
     game.LogOut();
     ASSERT_TRUE(game.ConnectAs(name));
     ASSERT_TRUE(game.Tap("Buttons/Confirm"));
     game.Play(5);
-  }
-  EXPECT_EQ(game.User().PlayFabUserId(), ann);
-  EXPECT_GT(game.User().Coins.Value(), coins);
+  };
+  changePlayerTo("Cleo");
+  const int cleosCoins = game.User().Coins.Value();
+  EXPECT_GT(cleosCoins, coinsOfNewPlayers);
+  changePlayerTo("Ann");
+  EXPECT_EQ(game.User().PlayFabUserId(), annsAccount);
+  EXPECT_EQ(game.User().Coins.Value(), cleosCoins) << "both must have got one reward";
 }
 
 // The login has been answered, but the game hasn't imported the account's data yet. So it doesn't know that
@@ -287,24 +334,31 @@ TEST(Connect, PaysTheRewardOnlyOnceWhenThePlayerConnectsAgainDuringTheLogin) {
   EXPECT_EQ(game.User().Coins.Value(), coins);
 }
 
-// The spinner belongs to a purchase. Two connections that no player waits for are refused: they must neither
-// hide it nor show an error.
-TEST(Connect, ARefusedConnectionInTheBackgroundHidesNoOtherSpinner) {
+// The player waits for a purchase, which shows a spinner. Meanwhile, the backend refuses to link the account
+// to Facebook. As the player doesn't wait for the link, that must neither hide the spinner nor show an error.
+TEST(Connect, ARefusedLinkInTheBackgroundHidesNoOtherSpinner) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
-  game.User().PlayFabFacebookId.clear();  // as after a link whose answer was lost
   const Engine::HttpRoute refusal = Friend::Refusing("LinkFacebookAccount");
   const auto spinnerOfPurchase = Vexo::LoadingScreen::HoldSpinner(60);
+  const auto expectOnlySpinner = [&] {
+    game.Play(3);
+    EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
+    EXPECT_EQ(game.DialogHeadline(), "");
+  };
+
+  // The game links the account by itself, as it seems to have no link.
+  game.User().PlayFabFacebookId.clear();
   game.User().LoginToFacebook();
-  game.Play(3);
-  const auto& token = game.User().FacebookToken;
-  const auto expiredSpinner = Vexo::LoadingScreen::HoldSpinner(0.01f);
+  expectOnlySpinner();
+
+  // The player has waited for this link, but the time for that is over.
+  const auto expiredSpinner = Vexo::LoadingScreen::HoldSpinner(/*timeout=*/0.01f);
   game.Play(0.1);
+  const auto& token = game.User().FacebookToken;
   SocialAccount::Instance().LinkFacebookAccount({.tokenString = token.tokenString, .userId = token.userId},
                                                 {}, expiredSpinner);
-  game.Play(3);
-  EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
-  EXPECT_EQ(game.DialogHeadline(), "");
+  expectOnlySpinner();
 }
 
 TEST(Connect, ReportsAtOnceThatTheConnectionFailed) {
@@ -328,31 +382,25 @@ TEST(Connect, ReportsAConnectionThatGetsNoAnswer) {
 
 TEST(Connect, StaysConnectedWhenALoginFailsForAWhile) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann"));
-  const std::string id = game.User().PlayFabUserId();
+  const SavedGame saved = game.BeginConnectedGame("ann", /*level=*/10);
   game.Launch("ann");
-  Faults::Of(Service::Backend).FailNext(2, 403);  // for example by a firewall
+  Faults::Of(Service::Backend).FailNext(2, /*status=*/403);  // for example by a firewall
   ASSERT_TRUE(game.Ready());
   EXPECT_EQ(Faults::Of(Service::Backend).Pending(), 0) << "both failures must have happened by now";
-  game.ExpectAccountAlsoAfterAKill("ann", id, /*level=*/10, /*isConnected=*/true);
+  game.ExpectGameAlsoAfterAKill(saved, /*isConnected=*/true);
 }
 
-// Ann's account has level 20 and is connected to Facebook. Bob's has level 10. On Bob's device, the player
-// connects as Ann, and is asked which game to continue.
-TEST(AccountConflict, LetsThePlayerKeepEitherGameAndAFailedLoginChangesNeither) {
+// Ann's game is connected to Facebook. In Bob's game, the player connects as Ann, and is asked which of the
+// two games to continue.
+TEST(AccountConflict, ThePlayerCanKeepTheGameOfThisDevice) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
-  const std::string ann = game.User().PlayFabUserId();
-  const Platform::SocialToken token{.tokenString = game.User().FacebookToken.tokenString,
-                                    .userId = game.User().PlayFabFacebookId};
-  game.BuildMajorUpgrades(1);
-  ASSERT_TRUE(game.Begin("bob", /*level=*/10));
-  const std::string bob = game.User().PlayFabUserId();
-  game.BuildMajorUpgrades(2);
+  game.BeginConnectedGame("ann", /*level=*/20);
+  const Platform::SocialToken annsToken{.tokenString = game.User().FacebookToken.tokenString,
+                                        .userId = game.User().PlayFabFacebookId};
+  const SavedGame bobsGame = game.BeginGame("bob", /*level=*/10, /*majorUpgrades=*/2);
 
-  // The player keeps Bob's game.
   ASSERT_TRUE(game.ConnectAs("Ann"));
-  SocialAccount::Instance().LinkFacebookAccount(token, {});
+  SocialAccount::Instance().LinkFacebookAccount(annsToken, {});  // a second request, which is refused, too
   game.Play(1);
   Engine::SceneObject& question = Engine::World::Current().Find<FacebookConflictUI>()->Object();
   EXPECT_THAT(question.Find("Panel/Body")->Get<Engine::Text>()->Value(), testing::HasSubstr("level 11"))
@@ -360,152 +408,153 @@ TEST(AccountConflict, LetsThePlayerKeepEitherGameAndAFailedLoginChangesNeither) 
   ASSERT_TRUE(game.Tap("FacebookConflictUI/Continue"));
   game.Play(1);
   EXPECT_FALSE(game.CanTap("FacebookConflictUI/Continue"))
-      << "two refused links must cause only one question";
-  game.ExpectAccountAlsoAfterAKill("bob", bob, /*level=*/10, /*isConnected=*/false);
+      << "two refused requests must cause only one question";
+  game.ExpectGameAlsoAfterAKill(bobsGame, /*isConnected=*/false);
 
-  // The question closes when the player leaves the game, and nothing changes.
+  // The question closes when the player leaves the game for a while.
   ASSERT_TRUE(game.ConnectAs("Ann"));
   ASSERT_TRUE(game.CanTap("FacebookConflictUI/Restore"));
   Engine::App::SimulateBackground(5);
   game.Play(1);
   EXPECT_FALSE(game.CanTap("FacebookConflictUI/Restore"));
-  game.ExpectAccountAlsoAfterAKill("bob", bob, /*level=*/10, /*isConnected=*/false);
-
-  // The player takes Ann's game. If the backend fails on the way, Bob's game stays.
-  enum class Outage { BeforeTheSave, AtTheLogin, None };
-  for (const Outage outage : {Outage::BeforeTheSave, Outage::AtTheLogin, Outage::None}) {
-    SCOPED_TRACE(static_cast<int>(outage));
-    const bool fails = outage != Outage::None;
-    ASSERT_TRUE(game.ConnectAs("Ann"));
-    ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-    if (outage == Outage::BeforeTheSave) Faults::Of(Service::Backend).FailNext(1000);
-    ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-    if (outage == Outage::AtTheLogin) game.FailTheNextLogin();
-    game.Pass(40);
-    EXPECT_EQ(game.DialogHeadline(), fails ? Terms::Error::Text() : "");
-    Faults::Clear();
-    game.Pass(40);  // the account must not change later either
-    game.ExpectAccountAlsoAfterAKill("bob", fails ? bob : ann, /*level=*/fails ? 10 : 20,
-                                     /*isConnected=*/!fails);
-  }
-  game.LogOut();
-  ASSERT_TRUE(game.Restart("bob"));
-  game.ExpectAccount(ann, /*level=*/20, /*isConnected=*/false);
-  EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0);
+  game.ExpectGameAlsoAfterAKill(bobsGame, /*isConnected=*/false);
 }
 
-// The game is killed after the import, while it writes the new account's files.
+// In Bob's game, the player connects as Ann, and chooses her game.
+TEST(AccountConflict, ThePlayerCanSwitchToTheOtherGameAndKeepsThisOneIfThatFails) {
+  Friend game;
+  const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
+  const SavedGame bobsGame = game.BeginGame("bob", /*level=*/10, /*majorUpgrades=*/2);
+  const auto expectFailure = [&] {
+    game.Pass(40);
+    EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
+    Faults::Clear();
+    game.Pass(40);  // the game must not change later either
+    game.ExpectGameAlsoAfterAKill(bobsGame, /*isConnected=*/false);
+  };
+
+  // The backend fails before it has Bob's last save.
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  Faults::Of(Service::Backend).FailNext(1000);
+  ASSERT_TRUE(game.ConfirmSwitch());
+  expectFailure();
+
+  // The backend fails after the save, at the login to Ann's account.
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  ASSERT_TRUE(game.ConfirmSwitch());
+  game.FailTheNextLogin();
+  expectFailure();
+
+  // The backend works again.
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  ASSERT_TRUE(game.ConfirmSwitch());
+  game.Pass(40);
+  EXPECT_EQ(game.DialogHeadline(), "");
+  game.ExpectGameAlsoAfterAKill(annsGame, /*isConnected=*/true);
+
+  game.LogOut();
+  ASSERT_TRUE(game.Restart("bob"));
+  game.ExpectGame(annsGame, /*isConnected=*/false);
+  EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0)
+      << "each restart must be able to decrypt the saved Facebook token";
+}
+
+// Bob switches to Ann's game. The game is killed while it writes the files of her account.
 TEST(AccountConflict, AfterAKillDuringTheSwitchOneOfTheTwoGamesIsThereWhole) {
   struct Killer : Engine::Tracked {
     void Kill() { Engine::Simulation::Kill(writes); }
     int writes = 0;
   };
-  std::set<std::string> outcomes;
+  std::set<std::string> accountsAfterTheKill;
   for (const int writes : {3, 16}) {  // how many files are still written before the kill
     SCOPED_TRACE(writes);
     Friend game;
-    ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
-    const std::string ann = game.User().PlayFabUserId();
-    game.BuildMajorUpgrades(1);
-    ASSERT_TRUE(game.Begin("bob", /*level=*/10));
-    const std::string bob = game.User().PlayFabUserId();
-    game.BuildMajorUpgrades(2);
-    ASSERT_TRUE(game.ConnectAs("Ann"));
-    ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+    const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
+    const SavedGame bobsGame = game.BeginGame("bob", /*level=*/10, /*majorUpgrades=*/2);
+    ASSERT_TRUE(game.ChooseGameOf("Ann"));
     Killer killer;
     killer.writes = writes;
     game.User().OnProgressLoaded.RegisterListener(Engine::Listen<&Killer::Kill>(&killer));
-    ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+    ASSERT_TRUE(game.ConfirmSwitch());
     game.Play(3);
+
     ASSERT_TRUE(game.Restart("bob"));
-    // Both accounts must keep their own level and upgrades.
-    const bool changed = game.User().PlayFabUserId() == ann;
-    game.ExpectAccount(changed ? ann : bob, /*level=*/changed ? 20 : 10, /*isConnected=*/changed);
-    outcomes.insert(game.User().PlayFabUserId());
+    const bool hasSwitched = game.User().PlayFabUserId() == annsGame.account;
+    game.ExpectGame(hasSwitched ? annsGame : bobsGame, /*isConnected=*/hasSwitched);
+    accountsAfterTheKill.insert(game.User().PlayFabUserId());
   }
-  EXPECT_EQ(outcomes.size(), 2u) << "one kill must come before the change, and one during it";
+  EXPECT_EQ(accountsAfterTheKill.size(), 2u) << "one kill must come before the switch, and one during it";
 }
 
-// Bob switches to Ann's account. The session is lost while the login to her account is refused, and then
-// again while it succeeds.
-TEST(AccountConflict, ALostSessionNeverBringsTheOldAccountBackAfterASwitch) {
+// Bob switches to Ann's game. During the login to her account, the session is lost, so the game tries
+// to log in again.
+TEST(AccountConflict, ALostSessionDuringASwitchNeverBringsTheOldAccountBack) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
-  const std::string ann = game.User().PlayFabUserId();
-  game.BuildMajorUpgrades(1);
-  ASSERT_TRUE(game.Begin("bob", /*level=*/10));
-  const std::string bob = game.User().PlayFabUserId();
-  game.BuildMajorUpgrades(2);
-  const auto loseSession = [] {
-    BackendClient::Instance().ForgetAllCredentials();
-    Friend::Backend().ReLoginToPlayFab(/*showSpinner=*/false);
-  };
-  {
-    ASSERT_TRUE(game.ConnectAs("Ann"));
-    ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-    const Engine::HttpRoute refused(
-        Platform::Addresses::Backend() + "/Client/LoginWithFacebook",
-        [&](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) {
-          loseSession();
-          // Error 1000: invalid parameters.
-          respond(Engine::HttpReply::WithStatus(400, R"({"code":400,"errorCode":1000})"));
-        });
-    ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-    game.Play(3);
-    EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
-    EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
-    game.ExpectAccount(bob, /*level=*/10, /*isConnected=*/false);
-  }
-  ServiceLocator::GetUIService()->CloseAllPopups();
-  ASSERT_TRUE(game.ConnectAs("Ann"));
-  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-  Faults::Of(Service::Backend).SetDelay(1);
-  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-  using Login = PlayFabLoginFacebookAction;
-  ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
-  loseSession();
-  game.Play(2);
+  const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
+  game.BeginGame("bob", /*level=*/10, /*majorUpgrades=*/2);
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  ASSERT_TRUE(game.ConfirmSwitchUntilItsLogin());
+  game.LoseSession();
+  game.Play(2);  // the login's answer arrives
   Faults::Clear();
   game.Play(5);
-  EXPECT_EQ(BackendClient::Instance().PlayFabId(), ann);
-  game.ExpectAccountAlsoAfterAKill("bob", ann, /*level=*/20, /*isConnected=*/true);
+  EXPECT_EQ(BackendClient::Instance().PlayFabId(), annsGame.account);
+  game.ExpectGameAlsoAfterAKill(annsGame, /*isConnected=*/true);
 }
 
-// Bob switches to Ann's account. His device still has an unsent save of hers with level 23, which the backend
-// fails to take. That save is newer than the backend's, so it counts.
+// Bob switches to Ann's game. The backend refuses the login to her account, and meanwhile the session is
+// lost. Bob's game must go on, with a new session.
+TEST(AccountConflict, ALostSessionDuringARefusedSwitchIsReplaced) {
+  Friend game;
+  game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
+  const SavedGame bobsGame = game.BeginGame("bob", /*level=*/10, /*majorUpgrades=*/2);
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  const Engine::HttpRoute refusal(
+      Platform::Addresses::Backend() + "/Client/LoginWithFacebook",
+      [](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) {
+        Friend::LoseSession();
+        // Error 1000: invalid parameters.
+        respond(Engine::HttpReply::WithStatus(400, R"({"code":400,"errorCode":1000})"));
+      });
+  ASSERT_TRUE(game.ConfirmSwitch());
+  game.Play(3);
+  EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
+  EXPECT_TRUE(game.Backend().IsOnlineAndLoggedIn());
+  game.ExpectGame(bobsGame, /*isConnected=*/false);
+}
+
+// Bob switches to Ann's game. His device still has an unsent save of hers with level 23, which the
+// backend fails to take. That save is newer than the backend's, so it counts.
 TEST(AccountConflict, SwitchesThoughTheBackendFailsToTakeAnUnsentSaveOfTheAccount) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
-  const std::string ann = game.User().PlayFabUserId();
-  game.BuildMajorUpgrades(1);
+  SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
   ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   game.Quit();
+  // Ann's save waits in the queue file of Bob's device.
   using Save = PlayFabSaveUserDataAndIslandProgressVO;
   const Save save({}, R"({"savedAt":9999999999,"currentLevel":23,"lostLevels":4})");
   const Engine::Json waiting{{"type", Engine::ClassOf<Save>().name},
                              {"actionId", "a1"},
-                             {"accountId", ann},
+                             {"accountId", annsGame.account},
                              {"record", Engine::ToJsonText(save)}};
   const Engine::Json queue{{"version", 1}, {"actions", Engine::Json::array({waiting})}};
   ASSERT_TRUE(Engine::Files::Write(game.Home() + "/bob/actions.dat", queue.dump()));
+  annsGame.level = 23;
+
   ASSERT_TRUE(game.Restart("bob"));
-  ASSERT_TRUE(game.ConnectAs("Ann"));
-  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-  Faults::Of(Service::Backend).SetDelay(1);
-  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-  using Login = PlayFabLoginFacebookAction;
-  ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  ASSERT_TRUE(game.ConfirmSwitchUntilItsLogin());
   {
-    const Engine::HttpRoute failing = Friend::Answering("UpdateUserData", 503);
-    game.Pass(25);
+    const Engine::HttpRoute failingSave = Friend::Answering("UpdateUserData", 503);
+    game.Pass(25);  // the switch waits for the save, but not longer than 15 s
     EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
-    EXPECT_EQ(game.User().PlayFabUserId(), ann);
+    EXPECT_EQ(game.User().PlayFabUserId(), annsGame.account);
     EXPECT_EQ(game.User().CurrentLevel, 23);
     EXPECT_EQ(game.User().LostLevels, 4);
   }
   Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
-  game.ExpectAccountAlsoAfterAKill("bob", ann, /*level=*/23, /*isConnected=*/true);
+  game.ExpectGameAlsoAfterAKill(annsGame, /*isConnected=*/true);
 }
 
 // Ann is still in the tutorials, and Bob has finished them and used up his lives. Bob switches to her
@@ -524,12 +573,8 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
   auto& lives = LivesService::Instance();
   lives.SetLives(0);
   ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>().Show({});
-  ASSERT_TRUE(game.ConnectAs("Ann"));
-  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-  Faults::Of(Service::Backend).SetDelay(1);
-  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
-  using Login = PlayFabLoginFacebookAction;
-  ASSERT_TRUE(game.Until([] { return !Friend::Queue().Running<Login>().empty(); }));
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  ASSERT_TRUE(game.ConfirmSwitchUntilItsLogin());
   Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);  // Bob regains a life before Ann's game loads
   game.Play(10);
   Faults::Clear();
@@ -556,11 +601,10 @@ TEST(AccountConflict, ActionsThatWaitForTheIslandAreDroppedWithTheOldAccount) {
     });
   };
   ASSERT_TRUE(comesToRest());
-  ASSERT_TRUE(game.ConnectAs("Ann"));
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
   bool isShown = false;
   ServiceLocator::GetMetagameService()->WhenAtRest([&] { isShown = true; });
-  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  ASSERT_TRUE(game.ConfirmSwitch());
   ASSERT_TRUE(game.Until([&] { return game.User().PlayFabUserId() == ann; }));
   ASSERT_TRUE(comesToRest());
   game.Play(1);
@@ -582,9 +626,8 @@ TEST(AccountConflict, AFireballFromAnAdStaysWithTheAccountThatWatchedIt) {
   const auto armed = [] { return LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
   ASSERT_TRUE(game.Until(armed));
 
-  ASSERT_TRUE(game.ConnectAs("Ann"));
-  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  ASSERT_TRUE(game.ConfirmSwitch());
   ASSERT_TRUE(game.Until([&] { return game.User().PlayFabUserId() == ann; }));
   ASSERT_TRUE(game.Until([] {
     ServiceLocator::GetUIService()->CloseAllPopups();
@@ -595,95 +638,102 @@ TEST(AccountConflict, AFireballFromAnAdStaysWithTheAccountThatWatchedIt) {
   EXPECT_FALSE(armed());
 }
 
-// Ann logs out, and Cleo, who has never played, connects on the same device. The game warns that she will
-// begin anew.
+// Cleo, who has never played, connects on Ann's device. The game warns that she will begin anew.
 TEST(AccountConflict, ANewGameForAnotherPersonBeginsOnlyAfterConsentAndALogin) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
-  const std::string ann = game.User().PlayFabUserId(), device = game.User().DeviceId();
-  game.BuildMajorUpgrades(3);
-  game.User().CollectionEventLevelIndex = 7;
-  game.User().LatestUnlockedPet = "Pet20";
-  game.User().hasRated = true;
-  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
-  game.User().PlayMusic = false;
-  game.User().EnergySaverModeEnabled = true;
-  const std::string playersSettings[] = {"LatestPurchasedPet",          "unlockedExperiments",
-                                         "CollectionEventItems",        "LastCollectionEventId",
-                                         "CE_WelcomeUI_Has_Been_Shown", "CE_FTUE_UI_Has_Been_Shown"};
+  const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/3);
+  const std::string deviceId = game.User().DeviceId();
   EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   game.LogOut();
-  ASSERT_TRUE(game.Restart("ann"));
 
-  // She declines, and Ann's game stays.
+  // She declines.
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Warning());
   ASSERT_TRUE(game.Tap("Buttons/Cancel"));
-  game.ExpectAccountAlsoAfterAKill("ann", ann, /*level=*/20, /*isConnected=*/false);
+  game.ExpectGameAlsoAfterAKill(annsGame, /*isConnected=*/false);
 
-  // She agrees, but the login fails.
+  // She agrees, but the login to a new account fails.
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   game.FailTheNextLogin();
   game.Pass(40);
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
   Faults::Clear();
-  EXPECT_EQ(game.User().DeviceId(), device);
-  game.ExpectAccountAlsoAfterAKill("ann", ann, /*level=*/20, /*isConnected=*/false);
+  EXPECT_EQ(game.User().DeviceId(), deviceId);
+  game.ExpectGameAlsoAfterAKill(annsGame, /*isConnected=*/false);
+}
 
-  // Now it succeeds, and nothing of Ann's may be left.
+// Cleo connects on Ann's device, and begins a new game there.
+TEST(AccountConflict, ANewGameKeepsTheDevicesSettingsButNothingOfThePlayerBefore) {
+  Friend game;
+  const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/3);
+  const std::string deviceId = game.User().DeviceId();
+  game.User().PlayMusic = false;
+  game.User().EnergySaverModeEnabled = true;
+  game.User().CollectionEventLevelIndex = 7;
+  game.User().LatestUnlockedPet = "Pet20";
+  game.User().hasRated = true;
+  game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
+  game.LogOut();
+  ASSERT_TRUE(game.Restart("ann"));
+  const std::string playersSettings[] = {"LatestPurchasedPet",          "unlockedExperiments",
+                                         "CollectionEventItems",        "LastCollectionEventId",
+                                         "CE_WelcomeUI_Has_Been_Shown", "CE_FTUE_UI_Has_Been_Shown"};
   for (const std::string& key : playersSettings) Engine::Settings::SetText(key, "Ann's");
+
+  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   game.Play(3);
   for (const std::string& key : playersSettings) EXPECT_NE(Engine::Settings::Text(key), "Ann's") << key;
-  EXPECT_FALSE(game.User().hasRated);
-  EXPECT_EQ(game.User().softNotificationOptIn, SoftNotificationOptIn::notYetAsked);
-  const std::string cleo = game.User().PlayFabUserId();
-  EXPECT_NE(cleo, ann);
-  EXPECT_NE(game.User().DeviceId(), device);
-  EXPECT_EQ(game.User().PlayFabFacebookId, "77");
   EXPECT_EQ(game.User().CollectionEventLevelIndex, 0);
   EXPECT_EQ(game.User().LatestUnlockedPet, "");
-  game.ExpectAccountAlsoAfterAKill("ann", cleo, /*level=*/0, /*isConnected=*/true);
+  EXPECT_FALSE(game.User().hasRated);
+  EXPECT_EQ(game.User().softNotificationOptIn, SoftNotificationOptIn::notYetAsked);
+  EXPECT_NE(game.User().DeviceId(), deviceId) << "the old id would log in to Ann's account";
+  EXPECT_EQ(game.User().PlayFabFacebookId, "77");
+  const SavedGame cleosGame{.account = game.User().PlayFabUserId(), .level = 0, .majorUpgrades = 0};
+  EXPECT_NE(cleosGame.account, annsGame.account);
+  game.ExpectGameAlsoAfterAKill(cleosGame, /*isConnected=*/true);
   EXPECT_FALSE(game.User().PlayMusic) << "the device's music must stay off";
   EXPECT_TRUE(game.User().EnergySaverModeEnabled);
 
-  // Ann's account still has her own game.
+  // On another device, Ann can go on with her own game.
   ASSERT_TRUE(game.Begin("bob"));
-  ASSERT_TRUE(game.ConnectAs("Ann"));
-  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
-  ASSERT_TRUE(game.Tap("ConfirmUI2Buttons/Confirm"));
+  ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  ASSERT_TRUE(game.ConfirmSwitch());
   game.Play(3);
-  game.ExpectAccount(ann, /*level=*/20, /*isConnected=*/true);
+  game.ExpectGame(annsGame, /*isConnected=*/true);
 }
 
-// Ann has level 20 and Bob level 10, both connected. On Bob's device, the player changes to Ann and back.
+// Ann and Bob are both connected to Facebook. On Bob's device, the player changes to Ann and back.
 TEST(AccountConflict, ConnectingAsAnotherPersonLoadsTheirGameAndKeepsTheOther) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
-  const std::string ann = game.User().PlayFabUserId();
-  const auto annsToken = game.User().FacebookToken;
-  game.BuildMajorUpgrades(1);
-  ASSERT_TRUE(game.BeginConnected("bob", /*level=*/10));
-  const std::string bob = game.User().PlayFabUserId();
-  game.BuildMajorUpgrades(2);
-  // The device has Ann's token in Bob's game, as after a kill before the player could choose a game.
-  game.User().FacebookToken = annsToken;
-  game.User().SaveUserData({.onlySaveOffline = true});
-  game.Kill();
-  ASSERT_TRUE(game.Restart("bob"));
-  game.ExpectAccount(bob, /*level=*/10, /*isConnected=*/false);
-  const std::tuple<const char*, std::string, int> changes[] = {{"Ann", ann, 20}, {"Bob", bob, 10}};
-  for (const auto& [name, account, level] : changes) {
+  const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
+  const SavedGame bobsGame = game.BeginConnectedGame("bob", /*level=*/10, /*majorUpgrades=*/2);
+  for (const auto& [name, expectedGame] : {std::pair("Ann", annsGame), {"Bob", bobsGame}}) {
     SCOPED_TRACE(name);
     game.LogOut();
     ASSERT_TRUE(game.ConnectAs(name));
     EXPECT_EQ(game.DialogHeadline(), Terms::Error::Warning());
     ASSERT_TRUE(game.Tap("Buttons/Confirm"));
     game.Play(3);
-    game.ExpectAccountAlsoAfterAKill("bob", account, level, /*isConnected=*/true);
+    game.ExpectGameAlsoAfterAKill(expectedGame, /*isConnected=*/true);
   }
+}
+
+// Bob has connected as Ann, but the game was killed before he could choose between the two games. So his save
+// has her token.
+TEST(AccountConflict, ATokenOfAnotherAccountIsDroppedAtTheNextStart) {
+  Friend game;
+  game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
+  const auto annsToken = game.User().FacebookToken;
+  const SavedGame bobsGame = game.BeginConnectedGame("bob", /*level=*/10, /*majorUpgrades=*/2);
+  game.User().FacebookToken = annsToken;
+  game.User().SaveUserData({.onlySaveOffline = true});
+  game.Kill();
+  ASSERT_TRUE(game.Restart("bob"));
+  game.ExpectGame(bobsGame, /*isConnected=*/false);
 }
 
 // Ann asks Bob twice for a life. He sends it when his game starts.
@@ -699,6 +749,7 @@ TEST(Friends, SendOnlyOneLifeWhenTheyAreAskedTwice) {
     game.Quit();
     game.Wait(2 * Friend::day);
   }
+
   ASSERT_TRUE(game.Restart("ann"));
   auto& lives = LivesService::Instance();
   lives.SetLives(1);
@@ -707,11 +758,15 @@ TEST(Friends, SendOnlyOneLifeWhenTheyAreAskedTwice) {
   lives.AcceptAndSendLivesBack({});
   ASSERT_TRUE(game.EmptyQueue());
   Faults::Clear();
-  EXPECT_EQ(game.DialogHeadline(), "");
+  EXPECT_EQ(game.DialogHeadline(), "") << "a late answer must not cause an error message";
   EXPECT_EQ(game.Lives(), 2);
   EXPECT_EQ(game.LivesWaiting(), 0);
+}
 
-  // A character of the game sends one life a day.
+// Pippa is a character of the game. Everybody has her as a friend.
+TEST(Friends, ACharacterOfTheGameSendsOneLifeADayWhenSheIsAsked) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
   for (int time = 0; time < 2; ++time) {
     ASSERT_TRUE(game.AskForLives("Pippa"));
     game.Pass(25);
@@ -719,72 +774,96 @@ TEST(Friends, SendOnlyOneLifeWhenTheyAreAskedTwice) {
   }
   Engine::App::SimulateBackground(Friend::day);
   game.Play(1);
-  EXPECT_EQ(game.LivesWaiting(), 2);
-  FacebookService::Instance().LoadFirstNamesBasedOnIds({"1001"});
+  EXPECT_EQ(game.LivesWaiting(), 2) << "the second request must be answered on the next day";
+
+  auto& facebook = FacebookService::Instance();
+  const char* pippasId = "1001";
+  EXPECT_TRUE(facebook.GetProfilePicture(pippasId)) << "it must have been loaded for her message";
+  facebook.LoadFirstNamesBasedOnIds({pippasId});
   game.Play(0.1);
-  EXPECT_EQ(FacebookService::Instance().GetFbFirstNameById("1001"), "Pippa");
-  EXPECT_TRUE(FacebookService::Instance().GetProfilePicture("1001"));
+  EXPECT_EQ(facebook.GetFbFirstNameById(pippasId), "Pippa");
 }
 
-// A friend's request names its sender. The ids in requests and links become parts of addresses, so other
-// characters in them are refused.
-TEST(Friends, CanNotForgeRequestsOrChangeThePathOfACall) {
+// The friend with the id 1001 sends all three requests. The sender's id is also in a request's data (`fbId`),
+// which can be forged.
+TEST(Friends, ForgedAndGarbledRequestsAreDeletedAndNeverProcessed) {
   struct Listener : Engine::Tracked {
-    void Processed(const std::string&, const FbAppRequestVO& request) { heard += request.pfId + ' '; }
-    std::string heard;
+    void Processed(const std::string&, const FbAppRequestVO& request) { processed += request.pfId + ' '; }
+    std::string processed;
   } listener;
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann"));
-  FacebookService& service = FacebookService::Instance();
-  service.OnAppRequestProcessed.RegisterListener(Engine::Listen<&Listener::Processed>(&listener));
+  FacebookService::Instance().OnAppRequestProcessed.RegisterListener(
+      Engine::Listen<&Listener::Processed>(&listener));
   auto& people = EmbeddedSocial::Current()->People();
-  const std::string me = game.User().PlayFabFacebookId;
-  const std::string honest =
-      people.SendRequest("1001", {me}, R"({"type":"other","fbId":"1001","pfId":"honest"})");
-  const std::string forged =
-      people.SendRequest("1001", {me}, R"({"type":"other","fbId":"1002","pfId":"forged"})");
-  const std::string garbled = people.SendRequest("1001", {me}, "no JSON");
-  Engine::App::SimulateBackground(1);
+  const std::string ann = game.User().PlayFabFacebookId;
+  const auto sendFrom1001 = [&](const char* data) { return people.SendRequest("1001", {ann}, data); };
+  const std::string honest = sendFrom1001(R"({"type":"other","fbId":"1001","pfId":"honest"})");
+  const std::string forged = sendFrom1001(R"({"type":"other","fbId":"1002","pfId":"forged"})");
+  const std::string garbled = sendFrom1001("no JSON");
+
+  Engine::App::SimulateBackground(1);  // the game looks for requests when the player returns
   game.Play(1);
-  EXPECT_EQ(listener.heard, "honest ");
-  EXPECT_TRUE(people.FindRequest(honest, me));
-  EXPECT_FALSE(people.FindRequest(forged, me));
-  EXPECT_FALSE(people.FindRequest(garbled, me));
+  EXPECT_EQ(listener.processed, "honest ");
+  EXPECT_TRUE(people.FindRequest(honest, ann)) << "only a listener may delete it";
+  EXPECT_FALSE(people.FindRequest(forged, ann));
+  EXPECT_FALSE(people.FindRequest(garbled, ann));
+}
+
+// A player who taps a friend's request opens the game with a link to it.
+TEST(Friends, ARequestStaysWhenItCanNotBeFetchedOrThePlayerIsNotConnected) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  auto& people = EmbeddedSocial::Current()->People();
+  const std::string ann = game.User().PlayFabFacebookId;
+  const std::string request =
+      people.SendRequest("1001", {ann}, R"({"type":"other","fbId":"1001","pfId":"friend"})");
+  const auto openLinkToRequest = [&] {
+    EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=" + request);
+    FacebookService::Instance().ProcessAppLink();
+    game.Play(0.2);
+  };
 
   Faults::Of(Service::Social).FailNext(1);
-  EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=" + honest);
-  service.ProcessAppLink();
-  game.Play(0.2);
-  EXPECT_EQ(Faults::Of(Service::Social).Pending(), 0);
-  EXPECT_TRUE(people.FindRequest(honest, me)) << "a failed connection must not delete the request";
+  openLinkToRequest();
+  EXPECT_EQ(Faults::Of(Service::Social).Pending(), 0) << "the game must have tried to fetch the request";
+  EXPECT_TRUE(people.FindRequest(request, ann));
 
-  Faults::Of(Service::Social).FailNext(1);  // stays pending if no call is made
+  game.LogOut();
+  Faults::Of(Service::Social).FailNext(1);
+  openLinkToRequest();
+  EXPECT_EQ(Faults::Of(Service::Social).Pending(), 1) << "without a connection, the game must not even try";
+  EXPECT_TRUE(people.FindRequest(request, ann));
+  EXPECT_TRUE(FacebookService::Instance().ShowNeedToConnectToFacebookWarning);
+}
+
+// The ids of people and requests come from other players, and become parts of the addresses that are called.
+TEST(Friends, AnIdWithOtherCharactersThanDigitsCausesNoCall) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  Faults::Of(Service::Social).FailNext(1);  // stays pending while nothing is called
+
+  FacebookService& service = FacebookService::Instance();
   EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=me/permissions%3Fx=,../1");
   service.ProcessAppLink();
   service.DeleteAppRequest("1/../me");
-  service.LoadAndCachedProfilePictures({"", "me/friends?"}, 100);
+  service.LoadAndCachedProfilePictures({"", "me/friends?"}, /*size=*/100);
   service.LoadFirstNamesBasedOnIds({"1001/feed#"});
   game.Play(0.2);
   EXPECT_EQ(Faults::Of(Service::Social).Pending(), 1);
-
-  game.LogOut();
-  EmbeddedSocial::Current()->SetAppLink("pufflewick://authorize#request_ids=" + honest);
-  service.ProcessAppLink();
-  game.Play(0.2);
-  EXPECT_TRUE(service.ShowNeedToConnectToFacebookWarning);
-  EXPECT_EQ(Faults::Of(Service::Social).Pending(), 1);
 }
 
+// The link that opens the game can contain a second one, `target_url`. Then the ids in that one count.
 TEST(AppLink, ItsRequestIdsAreReadFromTheAddress) {
   using Ids = std::vector<std::string>;
-  const std::pair<const char*, Ids> cases[] = {
+  const std::string innerLink = "https://a/?ref=b&request_ids=" + Engine::EscapeForAddress("5,6");
+  const std::pair<std::string, Ids> cases[] = {
       {"game://authorize#access_token=x&request_ids=1,2", {"1", "2"}},
-      {"game://authorize#request_ids=9&target_url=https%3A%2F%2Fa%2F%3Fref%3Db%26request_ids%3D5%252C6",
-       {"5", "6"}},
-      {"game://authorize#target_url=&request_ids=3,,4x,%34", {"3", "4"}},
+      {"game://authorize#request_ids=9&target_url=" + Engine::EscapeForAddress(innerLink), {"5", "6"}},
+      {"game://authorize#target_url=&request_ids=3,,4x,%34", {"3", "4"}},  // "4x" is no id, and %34 is a 4
       {"game://open?other_request_ids=1&request_ids=%", {}},
       {"", {}}};
-  for (const auto& [url, ids] : cases) EXPECT_EQ(RequestIdsOfAppLink(url), ids) << url;
+  for (const auto& [url, expectedIds] : cases) EXPECT_EQ(RequestIdsOfAppLink(url), expectedIds) << url;
 }
 
 // Uses all services that have secrets, then searches the log and all files. Salted files are only Base64, so

@@ -25,8 +25,9 @@ std::string Dollars(const char* product) {
 }
 
 struct Shopper : ServicesGame {
-  /// Buys the product. `heard` collects the service's events.
+  /// Buys the product. From then on, `events` collects the purchase's events.
   void Buy(const char* product = gemProduct) {
+    events.clear();
     Purchases().OnPurchaseSuccessful.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "successful "));
     Purchases().OnPurchaseGotConfirmed.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "confirmed "));
     Purchases().OnPurchaseFailedEvent.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "failed "));
@@ -42,9 +43,9 @@ struct Shopper : ServicesGame {
     EXPECT_TRUE(Purchases().IsAllowedToMakePurchase());
     EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
   }
-  void Hear(const char* what) { heard += what; }
-  void HearEnd(const InAppPurchase& purchase) { heard += purchase.receipt.productId + " finished "; }
-  std::string heard;
+  void Hear(const char* event) { events += event; }
+  void HearEnd(const InAppPurchase& purchase) { events += purchase.receipt.productId + " finished "; }
+  std::string events;
 };
 
 TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
@@ -57,81 +58,92 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
   } cases[] = {{"cancelled", Outcome::Cancelled, 1, "failed ", 0},
                {"paid", Outcome::Paid, 1, "successful confirmed ", productGems},
                {"declined", Outcome::Declined, 1, "failed ", 0},
-               {"no answer", Outcome::NoAnswer, 24, "failed ", 0},
+               {"no answer", Outcome::NoAnswer, 24, "failed ", 0},  // the player waits for 20 s
                {"paid again", Outcome::Paid, 1, "successful confirmed ", productGems}};
   Shopper game;
   ASSERT_TRUE(game.Begin());
-  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), '$' + Dollars(gemProduct));
-  EXPECT_EQ(Purchases().GetCurrencyString("Coins500"), std::nullopt)
-      << "coins are sold for gems, not for money";
   int gems = game.User().Gems.Value();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    game.heard.clear();
     game.BuyWith(c.outcome);
     EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
     game.Play(c.seconds, c.seconds / 100);
-    EXPECT_EQ(game.heard, c.expectedEvents);
+    EXPECT_EQ(game.events, c.expectedEvents);
     game.ExpectGems(gems += c.expectedGems);
   }
-  game.heard.clear();
-  game.Buy("NotInTheStore");
-  EXPECT_EQ(game.heard, "failed ");
-  EXPECT_EQ(ServiceLocator::GetUIService()->GetTopUIContainer()->Class().name, "PurchaseStatusUI");
-  game.ExpectGems(gems);
-  EXPECT_EQ(game.CountInFile("attribution.txt", "revenue " + Dollars(gemProduct) + " USD"), 2);
-  EXPECT_EQ(game.CountInFile("analytics_records.txt", "failed_purchase"), 2);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "revenue " + Dollars(gemProduct) + " USD"), 2)
+      << "the two paid purchases must be reported";
+  EXPECT_EQ(game.CountInFile("analytics_records.txt", "failed_purchase"), 2)
+      << "the cancelled and the declined purchase must be reported, but not the one without an answer";
 }
 
 TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
-  const auto buyCoins = [&] {
+  const auto buyCoinsForGems = [&] {
     game.User().PurchaseItem(*CatalogService::Instance().GetItem("Coins500"), {}, {});
   };
-  game.BuyWith(Outcome::Paid);
-  game.Play(1);
   const int gems = game.User().Gems.Value();
 
-  // The shop must show texts in the player's language while the store asks whether to buy.
-  game.heard.clear();
-  Engine::Terms::SetLanguage("German", "de");
+  // The store asks whether to buy, and the player takes a minute to answer.
   game.Buy();
   ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
-  EXPECT_EQ(game.Prompt().detail, '$' + Dollars(gemProduct));
-  EXPECT_EQ(game.Prompt().title, "520 Juwelen");
   const Vexo::DateTime asked = Purchases().GetInAppPurchaseByProduct(gemProduct)->statusChangedAt;
   game.Pass(60);
   EXPECT_GE(ServerNow() - asked, std::chrono::seconds(59));
   EXPECT_EQ(Purchases().GetInAppPurchaseByProduct(gemProduct)->Status(),
             InAppPurchase::PurchaseStatus::JustTriggered);
-  EXPECT_EQ(game.heard, "");
-  // Neither products nor items for gems can be bought while the store waits for an answer.
+  EXPECT_EQ(game.events, "") << "the purchase must not time out while the store asks";
+
   game.Buy("Gems1400");
   EXPECT_EQ(game.DialogHeadline(), Bank::WaitForPurchaseFinishedHeader());
-  buyCoins();
+  buyCoinsForGems();
   ASSERT_TRUE(game.Answer(Shopper::Kind::Purchase, "cancel"));
   game.Play(0.5);
-  EXPECT_EQ(Platform::Prompts::Current(), nullptr);
+  EXPECT_EQ(Platform::Prompts::Current(), nullptr) << "the store must not ask about the second purchase";
   game.ExpectGems(gems);
 
-  buyCoins();
+  buyCoinsForGems();
   game.ExpectGems(gems - game.Price("Coins500"));
 }
 
-TEST(StorePurchase, OffersAnAddedProductOnceAndSellsNoneWithoutAPrice) {
+TEST(StorePurchase, ShowsTheProductInThePlayersLanguageAndWithThePriceOfTheCatalog) {
+  Shopper game;
+  ASSERT_TRUE(game.Begin());
+  const std::string price = '$' + Dollars(gemProduct);
+  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), price);
+  EXPECT_EQ(Purchases().GetCurrencyString("Coins500"), std::nullopt)
+      << "coins are sold for gems, not for money";
+
+  Engine::Terms::SetLanguage("German", "de");
+  game.Buy();
+  ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
+  EXPECT_EQ(game.Prompt().title, std::to_string(productGems) + " Juwelen");
+  EXPECT_EQ(game.Prompt().detail, price);
+}
+
+// AddProduct is for products that the catalog lacks. These have no price.
+TEST(StorePurchase, FailsForAProductThatTheStoreLacksOrThatHasNoPrice) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
   game.Launch();
-  // "Extra" is not in the catalog, so it has no price.
-  for (const char* id : {"Extra", "Extra", gemProduct})
-    Purchases().AddProduct(id, Platform::ProductType::Consumable);
+  for (const char* id : {"WithoutPrice", gemProduct})
+    for (int time = 0; time < 2; ++time)  // adding a product again must change nothing
+      Purchases().AddProduct(id, Platform::ProductType::Consumable);
   ASSERT_TRUE(game.Ready());
-  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), '$' + Dollars(gemProduct));
-  EXPECT_TRUE(Purchases().GetCurrencyString("Extra"));
-  game.Buy("Extra");
-  EXPECT_EQ(game.heard, "failed ");
-  EXPECT_EQ(Purchases().GetInAppPurchaseByProduct("Extra"), nullptr);
+  EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), '$' + Dollars(gemProduct))
+      << "a product of the catalog must keep its price";
+  EXPECT_TRUE(Purchases().GetCurrencyString("WithoutPrice")) << "the store must list the added product";
+  EXPECT_FALSE(Purchases().GetCurrencyString("NotInTheStore"));
+
+  const int gems = game.User().Gems.Value();
+  for (const char* id : {"WithoutPrice", "NotInTheStore"}) {
+    game.Buy(id);
+    EXPECT_EQ(game.events, "failed ") << id;
+    EXPECT_EQ(ServiceLocator::GetUIService()->GetTopUIContainer()->Class().name, "PurchaseStatusUI") << id;
+    EXPECT_EQ(Purchases().GetInAppPurchaseByProduct(id), nullptr) << id;
+    game.ExpectGems(gems);
+  }
 }
 
 // After some seconds without an answer, the player is told that the purchase has failed. The gems come later.
@@ -150,18 +162,17 @@ TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
   int gems = game.User().Gems.Value();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    game.heard.clear();
     c.hinder();
     game.BuyWith(Outcome::Paid);
-    game.Play(23, 0.1);
-    EXPECT_EQ(game.heard, "failed ");
+    game.Play(23, 0.1);  // the player waits for 20 s
+    EXPECT_EQ(game.events, "failed ");
     EXPECT_EQ(game.User().Gems.Value(), gems);
     Faults::Clear();
     c.mend();
     Purchases().OnPurchaseFinished.RegisterOnce(Engine::Listen<&Shopper::HearEnd>(&game));
-    game.Pass(35);
+    game.Pass(35);  // the game asks the backend again every 30 s
     EXPECT_EQ(game.DialogHeadline(), Bank::DelayedPurchaseSuccessfulHeader());
-    EXPECT_EQ(game.heard, "failed Gems520 finished ");
+    EXPECT_EQ(game.events, "failed Gems520 finished ");
     game.ExpectGems(gems += productGems);
     ServiceLocator::GetUIService()->CloseAllPopups();
   }
@@ -177,8 +188,8 @@ TEST(StorePurchase, NeverBringsBackCoinsThatThePlayerSpendsMeanwhile) {
   game.User().ConsumeCoins(coins);
   ASSERT_TRUE(game.Until([&] {
     EXPECT_EQ(game.User().Coins.Value(), 0);
-    EXPECT_EQ(game.User().Gems.Value(), game.heard.empty() ? gems : gems + productGems);
-    return game.heard == "successful confirmed " || testing::Test::HasFailure();
+    EXPECT_EQ(game.User().Gems.Value(), game.events.empty() ? gems : gems + productGems);
+    return game.events == "successful confirmed " || testing::Test::HasFailure();
   }));
   Faults::Clear();
   game.ExpectGems(gems + productGems);
@@ -198,7 +209,6 @@ TEST(StorePurchase, IsGrantedOnceWhereverTheGameIsKilled) {
     const int ordersBefore = game.CountInFile("store_orders.json", "orderId");
     ASSERT_EQ(ordersBefore, 0);
     Engine::Simulation::Kill(writes);
-    game.heard.clear();
     game.BuyWith(Outcome::Paid);
     bool wasPaid = false;
     for (int frame = 0; frame < 30 && !Engine::Simulation::Killed(); ++frame) {
@@ -219,21 +229,22 @@ TEST(StorePurchase, IsPaidToTheNextAccountIfTheAccountChangesBeforeTheAnswer) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
   const std::string firstAccount = game.User().PlayFabUserId();
-  // The backend gets the order, and its answer is held back until the account has changed.
-  Engine::HttpRoute::Respond answerOrder;
+  // The request that redeems the order never reaches the backend, and fails after the change of account.
+  Engine::HttpRoute::Respond endRequest;
   {
     const Engine::HttpRoute scripts(
         Platform::Addresses::Backend() + "/Client/ExecuteCloudScript",
-        [&](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) { answerOrder = respond; });
+        [&](const Engine::HttpCall&, const Engine::HttpRoute::Respond& respond) { endRequest = respond; });
     game.BuyWith(Outcome::Paid);
-    ASSERT_TRUE(game.Until([&] { return answerOrder != nullptr; }));
+    ASSERT_TRUE(game.Until([&] { return endRequest != nullptr; }));
   }
   game.Backend().SwitchToFacebookAccount({.deviceId = "another"});
   game.Play(2);
   ASSERT_NE(game.User().PlayFabUserId(), firstAccount);
   const int gems = game.User().Gems.Value();
-  answerOrder(Engine::HttpReply::Failure("connection lost"));
-  game.Play(3);
+  endRequest(Engine::HttpReply::Failure("connection lost"));
+
+  game.Play(3);  // the game sends the request again, now with the new account
   game.ExpectGems(gems + productGems);
 }
 
@@ -269,9 +280,10 @@ TEST(StorePurchase, GrantsNothingForAForgedReceipt) {
   ASSERT_TRUE(game.Begin());
   const int gems = game.User().Gems.Value();
   game.BuyWith(Outcome::NoAnswer);
-  static_cast<Platform::IStore::Listener&>(Purchases()).ProcessPurchase({gemProduct, "order1", "forged"});
+  static_cast<Platform::IStore::Listener&>(Purchases())
+      .ProcessPurchase({.productId = gemProduct, .orderId = "order1", .signature = "forged"});
   game.Play(1);
-  EXPECT_EQ(game.heard, "failed ");
+  EXPECT_EQ(game.events, "failed ");
   EXPECT_EQ(game.DialogHeadline(), Bank::PurchaseFailedHeadline());
   game.ExpectGems(gems);
 }

@@ -1,6 +1,7 @@
 #include <nlohmann/json.hpp>
 
 #include "game/backend/actions/player_data_actions.h"
+#include "game/player/islands/built_upgrades.h"
 #include "game/player/player_device.h"
 #include "game/player/records/backend_settings.h"
 
@@ -62,7 +63,8 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
                               {"lostLevels", 2},
                               {"hasRatedUs", true}};
     info.UserData = {{"UserData", {online.dump()}}};
-    user.ImportPlayFabUserData(info, c.import == Import::Forced, c.import != Import::Pull);
+    user.ImportPlayFabUserData(info, /*force=*/c.import == Import::Forced,
+                               /*processUserData=*/c.import != Import::Pull);
 
     EXPECT_EQ(user.CurrentLevel, c.expectedLevel);
     EXPECT_EQ(user.LostLevels, c.onlineWins ? 2 : 1);
@@ -73,15 +75,11 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
 
 // More major upgrades win. With as many majors, more minor upgrades win.
 TEST_F(RecordImport, IslandUpgradesFromTheBackendReplaceOnlyLesserOnes) {
-  const auto upgrades = [](const char* majors, const char* minors) {
-    return std::string(R"({"Upgrades":[{"IslandIndex":0,"Major":[)") + majors + R"(],"Minor":[)" + minors +
-           R"(],"Colors":[]}]})";
-  };
-  const std::string local = upgrades(R"("a")", R"("x")");
-  const std::pair<std::string, bool> cases[] = {{upgrades("", R"("x","y")"), false},
-                                                {upgrades(R"("b")", R"("y")"), false},
-                                                {upgrades(R"("b")", R"("x","y")"), true},
-                                                {upgrades(R"("a","b")", ""), true},
+  const std::string local = ProgressJson({.majors = {"a"}, .minors = {"x"}});
+  const std::pair<std::string, bool> cases[] = {{ProgressJson({.majors = {}, .minors = {"x", "y"}}), false},
+                                                {ProgressJson({.majors = {"b"}, .minors = {"y"}}), false},
+                                                {ProgressJson({.majors = {"b"}, .minors = {"x", "y"}}), true},
+                                                {ProgressJson({.majors = {"a", "b"}, .minors = {}}), true},
                                                 {"{broken", false}};
   for (const auto& [online, replacesLocal] : cases) {
     SCOPED_TRACE(online);
@@ -111,17 +109,18 @@ TEST_F(RecordImport, DayCountersAndFeedingTimesFromTheBackendAreResetWhenTheyAre
   EXPECT_LE(User().dooberingData.nextGrant, local + day);
 }
 
+// The answer to the second login has errors in the hard levels, the links and the messages. The level, the
+// coins and the price table are valid.
 TEST_F(RecordImport, AMalformedValueIsReportedAndTheOthersAreImported) {
   Info info = WithOnlineData({{"savedAt", 1}, {"currentLevel", 4}});
-  info.TitleData = {{"links", R"({"TermsOfService":"first"})"}, {"hardLevelIds", R"({"LevelIds":[7]})"}};
+  info.TitleData = {{"hardLevelIds", R"({"LevelIds":[7]})"}, {"links", R"({"TermsOfService":"first"})"}};
   LogIn(info);
-  TakeReports();
+  TakeReports();  // only those of the second login are tested
 
   info = WithOnlineData({{"savedAt", 1}, {"currentLevel", 5}});
-  info.TitleData = {
-      {"hardLevelIds", R"({"LevelIds":[8,"nine"]})"},
-      {"links", "no JSON"},
-      {"convertCoinsGemsTable", R"({"Table":[{"Coins":500,"Gems":10},{"Coins":100,"Gems":3}]})"}};
+  info.TitleData = {{"hardLevelIds", R"({"LevelIds":[8,"nine"]})"},
+                    {"links", "no JSON"},
+                    {"convertCoinsGemsTable", R"({"Table":[{"Coins":100,"Gems":3}]})"}};
   info.UserData.push_back({"Messages", {R"({"messages":[{"messageType":"sendlives"}]})"}});
   info.UserVirtualCurrency = {{"CO", 77}};
   LogIn(info);
@@ -130,9 +129,18 @@ TEST_F(RecordImport, AMalformedValueIsReportedAndTheOthersAreImported) {
   EXPECT_TRUE(User().IsHardLevel(7)) << "the last valid list must stay";
   EXPECT_FALSE(User().IsHardLevel(8));
   EXPECT_EQ(User().Links->TermsOfService, "first");
-  EXPECT_EQ(User().ConvertCoinsGemsTable->Table.front().Coins, 100);
   EXPECT_EQ(User().CurrentLevel, 5);
   EXPECT_EQ(User().Coins.Value(), 77);
+  EXPECT_EQ(User().ConvertCoinsGemsTable->Table.front().Coins, 100);
+}
+
+// The table says how many gems a number of coins costs.
+TEST_F(RecordImport, ThePriceTableForCoinsIsSortedByTheNumberOfCoins) {
+  Info info = NewAccount();
+  info.TitleData = {
+      {"convertCoinsGemsTable", R"({"Table":[{"Coins":500,"Gems":10},{"Coins":100,"Gems":3}]})"}};
+  LogIn(info);
+  EXPECT_EQ(User().ConvertCoinsGemsTable->Table.front().Coins, 100);
 }
 
 // If the whole record can't be read, the device must not save its own over it. If only single values are

@@ -3,46 +3,65 @@
 namespace QIV::Backend {
 namespace {
 
-using PlayersOffers = PlayerTest;
 using namespace std::chrono_literals;
+using enum Promotion;
 
-TEST_F(PlayersOffers, AFixedPromotionRunsInItsWindowUntilItIsOwnedOrBought) {
-  Catalog().UpdateItems(FromJson<std::vector<PlayFab::CatalogItem>>(
-      R"([{"ItemId":"Pet20","ItemClass":"PurchasablePet"},{"ItemId":"PetOffer","Bundle":{"BundledItems":["Pet20"]}}])"));
+class PlayersOffers : public PlayerTest {
+ protected:
+  struct Offer {
+    Promotion kind;
+    std::string item;
+    std::string fallbackItem{};                  // sold to owners of the pet in `item`
+    std::chrono::seconds start = -1h, end = 1h;  // from now
+  };
+  static bool IsRunning(const Offer& offer) {
+    PromotionBundleData promotion;
+    promotion.promotionKind = offer.kind;
+    promotion.itemIdInCatalogue = offer.item;
+    promotion.fallbackItemIdInCatalogue = offer.fallbackItem;
+    promotion.startTimeUTC = Vexo::ToIso8601(Now() + offer.start);
+    promotion.endTimeUTC = Vexo::ToIso8601(Now() + offer.end);
+    promotion.AfterRead();
+    return User().IsRunningPromotion(promotion);
+  }
+};
+
+TEST_F(PlayersOffers, APromotionRunsFromItsStartToItsEnd) {
+  EXPECT_FALSE(IsRunning({.kind = StarterPack, .item = "Pack", .start = 1s, .end = 1h}));
+  EXPECT_TRUE(IsRunning({.kind = StarterPack, .item = "Pack", .start = 0s, .end = 0s}));
+  EXPECT_FALSE(IsRunning({.kind = StarterPack, .item = "Pack", .start = -1h, .end = -1s}));
+}
+
+TEST_F(PlayersOffers, AnEventOfferDoesNotRunWithoutAnEvent) {
+  EXPECT_FALSE(IsRunning({.kind = EventOffer, .item = "Pack"}));
+}
+
+TEST_F(PlayersOffers, APromotionEndsForThePlayerWhoHasBoughtItOrOwnsItsItem) {
+  User().PurchasedPromotions = {{.ItemId = "Bought", .DateUtc = Now()},
+                                {.ItemId = "BoughtBefore", .DateUtc = Now() - 2h}};
+  EXPECT_FALSE(IsRunning({.kind = StarterPack, .item = "Bought"}));
+  EXPECT_TRUE(IsRunning({.kind = StarterPack, .item = "BoughtBefore", .start = -1h}))
+      << "the item was bought in an earlier promotion";
+
+  Inventory().UpdateItems({{.ItemId = "Owned", .ItemInstanceId = "1"}});
+  EXPECT_FALSE(IsRunning({.kind = StarterPack, .item = "Owned"}));
+  EXPECT_TRUE(IsRunning({.kind = DiamondShopOffer, .item = "Owned"})) << "this kind can be bought again";
+}
+
+// "PetOffer" is a bundle with a pet that the player already has.
+TEST_F(PlayersOffers, AnExclusivePetOfferSellsItsFallbackItemToOwnersOfThePet) {
+  const std::vector<PlayFab::CatalogItem> items = {
+      {.ItemId = "Pet20", .ItemClass = "PurchasablePet"},
+      {.ItemId = "PetOffer", .Bundle = {{.BundledItems = {"Pet20"}}}}};
+  Catalog().UpdateItems(items);
   Inventory().UpdateItems(
       {{.ItemId = "Pet20", .ItemInstanceId = "1"}, {.ItemId = "Owned", .ItemInstanceId = "2"}});
-  // "BoughtBefore" was bought an hour before the window of its promotion begins.
-  User().PurchasedPromotions = {{"Bought", Now()}, {"BoughtBefore", Now() - 2h}};
-  using enum Promotion;
-  struct Case {
-    bool shouldRun;
-    Promotion kind;
-    const char *item, *fallback = "";            // the fallback is sold to owners of the offered pet
-    std::chrono::seconds start = -1h, end = 1h;  // from now
-  } cases[] = {
-      {true, StarterPack, "Pack", "", 0s, 0s},
-      {false, StarterPack, "Pack", "", 1s, 1h},
-      {false, StarterPack, "Pack", "", -1h, -1s},
-      {false, StarterPack, "Owned"},
-      {true, DiamondShopOffer, "Owned"},
-      {false, StarterPack, "Bought"},
-      {true, StarterPack, "BoughtBefore"},
-      {false, StarterPack, "PetOffer", "Pack"},
-      {true, ExclusivePetOffer, "PetOffer", "Pack"},
-      {false, ExclusivePetOffer, "PetOffer", "Owned"},
-      {false, ExclusivePetOffer, "PetOffer"},
-      {false, EventOffer, "Pack"},
-  };
-  for (const Case& c : cases) {
-    PromotionBundleData bundle;
-    bundle.promotionKind = c.kind;
-    bundle.itemIdInCatalogue = c.item;
-    bundle.fallbackItemIdInCatalogue = c.fallback;
-    bundle.startTimeUTC = Vexo::ToIso8601(Now() + c.start);
-    bundle.endTimeUTC = Vexo::ToIso8601(Now() + c.end);
-    bundle.AfterRead();
-    EXPECT_EQ(User().IsRunningPromotion(bundle), c.shouldRun) << bundle.ToString();
-  }
+
+  EXPECT_TRUE(IsRunning({.kind = ExclusivePetOffer, .item = "PetOffer", .fallbackItem = "Pack"}));
+  EXPECT_FALSE(IsRunning({.kind = ExclusivePetOffer, .item = "PetOffer", .fallbackItem = "Owned"}));
+  EXPECT_FALSE(IsRunning({.kind = ExclusivePetOffer, .item = "PetOffer", .fallbackItem = ""}));
+  EXPECT_FALSE(IsRunning({.kind = StarterPack, .item = "PetOffer", .fallbackItem = "Pack"}))
+      << "other kinds have no fallback item";
 }
 
 // A flexible promotion has no fixed dates: here it begins when the player reaches level 3, and ends 1000

@@ -32,16 +32,19 @@ class PlayersPets : public PlayerTest {
   }
 };
 
-// The islands 0 to 2 are unlocked, island 3 is locked, and each has room for one pet.
+// The islands 0 to 2 are unlocked, island 3 is locked, and each has room for one pet. The player is on island
+// 0, where pet 4 already lives.
 TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
   MakeIslands();
   Info info = NewAccount();
-  // Pet 4, which already lives on the first island, comes last.
-  info.UserInventory = {Pet(1), Pet(2, {{"islandID", "5"}}), Pet(3), Pet(4, {{"islandIndex", "0"}})};
+  info.UserInventory = {Pet(1), Pet(2), Pet(3), Pet(4, {{"islandIndex", "0"}})};
   LogIn(info);
-  const int expectedIslands[] = {2, 1, -1, 0};  // -1: no room is left
-  for (int pet = 1; pet <= 4; ++pet)
-    EXPECT_EQ(User().GetIslandIndexForPet(PetId{pet}), expectedIslands[pet - 1]) << pet;
+  const auto islandOf = [](int pet) { return User().GetIslandIndexForPet(PetId{pet}); };
+  constexpr int none = -1;
+  EXPECT_EQ(islandOf(4), 0) << "the pet must keep its place, though it comes last in the inventory";
+  EXPECT_EQ(islandOf(1), 2);
+  EXPECT_EQ(islandOf(2), 1);
+  EXPECT_EQ(islandOf(3), none) << "all unlocked islands are full";
   EXPECT_EQ(User().GetActiveIsland()->AssociatedPetIDs(), std::vector{PetId{1}});
   EXPECT_FALSE(User().HasFreeSpaceForNewPets());
   EXPECT_EQ(CountQueued("SetCustomItemData"), 3) << "the new places of three pets must be saved";
@@ -51,15 +54,19 @@ TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
       << "a pet that stays without an island must not be saved again";
   Islands().UnlockIsland(3);
   Inventory().UpdateItems({});
-  EXPECT_EQ(User().GetIslandIndexForPet(PetId{3}), 3);
+  EXPECT_EQ(islandOf(3), 3);
 }
 
+// Older versions stored the id of a pet's island instead of its index. The ids of the first islands are 8
+// and 2.
 TEST_F(PlayersPets, APetStaysWhereAnOlderVersionHasPlacedItAndItsPlaceIsUploaded) {
-  // An older version has placed the first pet on the second island.
-  Inventory().UpdateItems({Pet(1, {{"islandID", "2"}}), Pet(2)});
+  const char* idOfSecondIsland = "2";
+  const char* idOfNoIsland = "5";
+  Inventory().UpdateItems({Pet(1, {{"islandID", idOfSecondIsland}}), Pet(2, {{"islandID", idOfNoIsland}})});
   MakeIslands();
   EXPECT_EQ(User().GetIslandIndexForPet(PetId{1}), 1);
-  EXPECT_EQ(User().GetIslandIndexForPet(PetId{2}), 0);
+  EXPECT_EQ(User().GetIslandIndexForPet(PetId{2}), 0)
+      << "this pet must go to the player's island, like a new one";
   EXPECT_EQ(CountQueued("SetCustomItemData"), 1) << "the place of the first pet must be uploaded";
 }
 

@@ -1,6 +1,5 @@
 #include <filesystem>
 #include <nlohmann/json.hpp>
-#include <sstream>
 
 #include "engine/app/app.h"
 #include "engine/system/settings.h"
@@ -14,23 +13,10 @@ namespace {
 namespace SaveCrypto = CryptoHelper;
 using Engine::Settings;
 
-class SavedRecord : public PlayerTest {
- protected:
-  static std::string Decoded(const std::string& file) {
-    return SaveCrypto::Base64DecodeAndUnsaltText(file, UserData::USER_DATA_CACHE_PASSWORD).value();
-  }
-  static std::string Encoded(const std::string& json) {
-    return SaveCrypto::Base64EncodeAndSaltText(json, UserData::USER_DATA_CACHE_PASSWORD);
-  }
-  Engine::Json SavedJson() {
-    return Engine::Json::parse(Decoded(Engine::Files::Read(Path("user_data.dat")).value()));
-  }
-};
-
-TEST_F(SavedRecord, EveryStoredValueComesBack) {
-  // No value is a default, so a field that is not read, or not written, shows as a difference.
-  auto file =
-      Engine::Json::parse(R"({"facebookToken":null,"targetUnlimitedLivesDateTime":"2027-03-02T08:00:00Z",
+/// A save file in which no value is a default. So a field that is not read, or not written, shows as a
+/// difference.
+constexpr const char* fullSave =
+    R"({"facebookToken":null,"targetUnlimitedLivesDateTime":"2027-03-02T08:00:00Z",
     "currentLevel":12,"currentIsland":2,"currentlyProcessingReroll":true,"lostLevels":4,"lastSeedUpdate":5,
     "deviceId":"device","lastTuningUpdate":6,"tuningVersion":"20270101000000","sessionStart":"2027-03-01T10:00:00Z",
     "energySaverModeEnabled":true,"todaysXP":7,"todaysCoins":8,"todaysPowerUps":9,"lastDoobering":4012000000,
@@ -48,68 +34,126 @@ TEST_F(SavedRecord, EveryStoredValueComesBack) {
     "adUserData":{"nextDataReset":"2027-03-02T00:00:00Z","dataEntries":[{"id":1,"views":2}]},"PlayfabId":"ABC",
     "petExhaustionData":{"nextRefresh":10,"pets":[20],"noticeShown":true},"petBonusItems":{"byRarity":["Fireball"]},
     "latestUnlockedPet":"Pet51","convertCoinsGemsTable":{"Table":[{"Coins":100,"Gems":10}]},
-    "levelSeedsList":{"Levels":[{"level":5,"seeds":[1034]}]},"whatsNewVersionDisplayed":11,"collectionEventLevelIndex":13})");
-  file["savedAt"] = Timestamp();
-  Restart(0, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded(file.dump())); });
-  EXPECT_TRUE(User().UserDataCacheValid);
-  EXPECT_EQ(Settings::Text("DeviceId"), "device");
-  EXPECT_EQ(Settings::Text("PlayfabId"), "ABC");
-  EXPECT_EQ(Engine::App::FrameRate(), 30);
-  EXPECT_EQ(CountQueued("FetchTuning"), 0);
+    "levelSeedsList":{"Levels":[{"level":5,"seeds":[1034]}]},"whatsNewVersionDisplayed":11,"collectionEventLevelIndex":13})";
 
+class SavedRecord : public PlayerTest {
+ protected:
+  static std::string Decoded(const std::string& file) {
+    return SaveCrypto::Base64DecodeAndUnsaltText(file, UserData::USER_DATA_CACHE_PASSWORD).value();
+  }
+  static std::string Encoded(const std::string& json) {
+    return SaveCrypto::Base64EncodeAndSaltText(json, UserData::USER_DATA_CACHE_PASSWORD);
+  }
+  Engine::Json SavedJson() {
+    return Engine::Json::parse(Decoded(Engine::Files::Read(Path("user_data.dat")).value()));
+  }
+  /// Starts the game with `fullSave`, saved now. Returns its values.
+  Engine::Json StartWithFullSave() {
+    Engine::Json save = Engine::Json::parse(fullSave);
+    save["savedAt"] = Timestamp();
+    Restart(0, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded(save.dump())); });
+    EXPECT_TRUE(User().UserDataCacheValid);
+    return save;
+  }
+};
+
+TEST_F(SavedRecord, EveryStoredValueComesBack) {
+  const Engine::Json before = StartWithFullSave();
   User().SaveUserData();
-  auto saved = SavedJson();
-  for (const char* key : {"digest", "petStoreItems", "lastPetStoreUpdate"})
-    EXPECT_EQ(saved.erase(key), 1u) << key;
-  EXPECT_EQ(Engine::Json::diff(file, saved).dump(), "[]");
-
-  // The backend's copy lacks only what belongs to the device, the session or the title.
-  const auto* upload = Actions().Waiting<PlayFabSaveUserDataAndIslandProgressAction>().at(0);
-  const auto online = Engine::Json::parse(*Vexo::FindValue(upload->Record().data, "UserData"));
-  std::istringstream onlyHere(
-      "facebookToken currentIsland currentlyProcessingReroll lastSeedUpdate deviceId lastTuningUpdate "
-      "tuningVersion sessionStart energySaverModeEnabled tunedHoppers updateData facebookName "
-      "playFabFacebookId lastLogin playSFX playMusic notificationStatusTracked promotionData "
-      "softNotificationOptIn hardLevelIds links PlayfabId petBonusItems convertCoinsGemsTable "
-      "levelSeedsList");
-  for (std::string key; onlyHere >> key;) EXPECT_EQ(file.erase(key), 1u) << key;
-  for (const auto& [key, value] : file.items()) EXPECT_EQ(online.value(key, Engine::Json()), value) << key;
-
-  // Another account begins anew. Only what belongs to the device, the session or the title stays.
-  User().ForgetAccount();
-  User().SaveUserData();
-  const auto next = SavedJson();
-  std::string stays;
-  for (const auto& [key, value] : saved.items())
-    if (next.value(key, Engine::Json()) == value) stays += key + ' ';
-  EXPECT_EQ(stays,
-            "facebookToken sessionStart energySaverModeEnabled updateData playSFX playMusic "
-            "notificationStatusTracked softNotificationOptIn links convertCoinsGemsTable levelSeedsList "
-            "whatsNewVersionDisplayed ");
+  Engine::Json after = SavedJson();
+  for (const char* added : {"digest", "petStoreItems", "lastPetStoreUpdate"})  // by the second save
+    EXPECT_EQ(after.erase(added), 1u) << added;
+  EXPECT_EQ(Engine::Json::diff(before, after).dump(), "[]");
 }
 
+TEST_F(SavedRecord, LoadedValuesTakeEffectOnTheDevice) {
+  const Engine::Json save = StartWithFullSave();
+  EXPECT_EQ(Settings::Text("DeviceId"), save["deviceId"]);
+  EXPECT_EQ(Settings::Text("PlayfabId"), save["PlayfabId"]);
+  EXPECT_EQ(Engine::App::FrameRate(), 30) << "energySaverModeEnabled must halve the frame rate";
+  EXPECT_EQ(CountQueued("FetchTuning"), 0) << "with tunedHoppers in the save, there is nothing to download";
+}
+
+TEST_F(SavedRecord, TheBackendsCopyLacksOnlyWhatBelongsToTheDeviceTheSessionOrTheTitle) {
+  const Engine::Json save = StartWithFullSave();
+  User().SaveUserData();
+  const auto* upload = Actions().Waiting<PlayFabSaveUserDataAndIslandProgressAction>().at(0);
+  const auto uploaded = Engine::Json::parse(*Vexo::FindValue(upload->Record().data, "UserData"));
+
+  Texts onlyOnDevice;
+  for (const auto& [name, value] : save.items())
+    if (uploaded.contains(name))
+      EXPECT_EQ(uploaded[name], value) << name;
+    else
+      onlyOnDevice.push_back(name);
+  EXPECT_EQ(onlyOnDevice, (Texts{"facebookToken",
+                                 "currentIsland",
+                                 "currentlyProcessingReroll",
+                                 "lastSeedUpdate",
+                                 "deviceId",
+                                 "lastTuningUpdate",
+                                 "tuningVersion",
+                                 "sessionStart",
+                                 "energySaverModeEnabled",
+                                 "tunedHoppers",
+                                 "updateData",
+                                 "facebookName",
+                                 "playFabFacebookId",
+                                 "lastLogin",
+                                 "playSFX",
+                                 "playMusic",
+                                 "notificationStatusTracked",
+                                 "promotionData",
+                                 "softNotificationOptIn",
+                                 "hardLevelIds",
+                                 "links",
+                                 "PlayfabId",
+                                 "petBonusItems",
+                                 "convertCoinsGemsTable",
+                                 "levelSeedsList"}));
+}
+
+TEST_F(SavedRecord, AnotherAccountKeepsOnlyWhatBelongsToTheDeviceTheSessionOrTheTitle) {
+  const Engine::Json before = StartWithFullSave();
+  User().ForgetAccount();
+  User().SaveUserData();
+  const Engine::Json after = SavedJson();
+
+  Texts unchanged;
+  for (const auto& [name, value] : before.items())
+    if (after.value(name, Engine::Json()) == value) unchanged.push_back(name);
+  EXPECT_EQ(unchanged,
+            (Texts{"facebookToken", "sessionStart", "energySaverModeEnabled", "updateData", "playSFX",
+                   "playMusic", "notificationStatusTracked", "softNotificationOptIn", "links",
+                   "convertCoinsGemsTable", "levelSeedsList", "whatsNewVersionDisplayed"}));
+}
+
+// The game reports a damaged file, and deletes it. A file that it can't even decode counts as missing
+// instead.
 TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy) {
-  struct Case {
+  const struct {
     const char* name;
     std::function<std::string(std::string)> damage;  // empty: the file is deleted
     bool reportedAndDeleted;
   } cases[] = {
       {"deleted", {}, false},
       {"emptied", [](std::string) { return ""; }, false},
-      {"another salt", [](std::string file) { return file.replace(0, 4, "salt"); }, false},
-      {"cut off inside the Base64", [](std::string file) { return file.substr(0, 401); }, false},
+      {"not decodable: another salt", [](std::string file) { return file.replace(0, 4, "salt"); }, false},
+      {"not decodable: cut off inside the Base64", [](std::string file) { return file.substr(0, 401); },
+       false},
       {"cut off inside the JSON", [](std::string file) { return Encoded(Decoded(file).substr(0, 300)); },
        true},
       {"a value of another type", [](std::string) { return Encoded(R"({"currentLevel":"ten"})"); }, true},
       {"a letter of the device id changed",
        [](std::string file) {
          std::string json = Decoded(file);
-         json[json.find("\"deviceId\":\"") + 15] = '_';
+         const std::string_view beforeId = "\"deviceId\":\"";
+         json[json.find(beforeId) + beforeId.size()] = '_';
          return Encoded(json);
        },
        true},
   };
-  for (const Case& c : cases) {
+  for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     LogIn();
     User().CurrentLevel = 9;
@@ -117,7 +161,7 @@ TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy)
     const std::string deviceId = User().DeviceId(), path = Path("user_data.dat");
     const std::int64_t savedAt = Timestamp();
     Restart(60, [&] {
-      std::filesystem::remove(path + ".before");
+      std::filesystem::remove(Engine::Files::OlderCopy(path));
       c.damage ? Engine::Files::Write(path, c.damage(*Engine::Files::Read(path)))
                : Engine::Files::Delete(path);
     });
@@ -141,16 +185,17 @@ TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy)
   }
 }
 
-TEST_F(SavedRecord, AfterDamageToTheLastSaveThePlayerGoesOnOfflineFromTheOneBefore) {
+// The save file is damaged, and its older copy has the level before. But each save for the backend also waits
+// in the queue file.
+TEST_F(SavedRecord, AfterDamageToTheSaveFileThePlayerKeepsTheLevelEvenOffline) {
   LogIn();
   for (const int level : {8, 9}) {
     User().ToNextLevel(level);
     User().SaveUserData();
   }
   Restart(60, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded("{damaged")); });
-  EXPECT_TRUE(User().UserDataCacheValid);
-  EXPECT_EQ(User().CurrentLevel, 9)
-      << "the level must come from the queue file (9), not from the older copy (8)";
+  EXPECT_TRUE(User().UserDataCacheValid) << "the older copy must have been read";
+  EXPECT_EQ(User().CurrentLevel, 9) << "the level must come from the queue file, not from the older copy (8)";
 }
 
 TEST_F(SavedRecord, DeferredSavesAreWrittenOnceAtTheEndOfTheFrame) {
@@ -215,28 +260,32 @@ TEST_F(SavedRecord, TheFacebookTokenIsSavedOnlyInEncryptedForm) {
   EXPECT_EQ(User().FacebookToken.tokenString, "") << "the token must not come back from an older copy";
 }
 
-// The token is encrypted with a password that is saved in another file. The disk is full when that is first
-// written.
+// The token is encrypted with a password that is saved in another file. The disk is full when the two are
+// first saved. This happens during a change of account, when the game collects its new files in memory first.
 TEST_F(SavedRecord, AFacebookTokenIsSavedOnceTheDiskHasRoomForItsPassword) {
   LogIn();
-  User().ForgetAccount();  // from now on the files wait until all of them can be written
+  User().ForgetAccount();  // begins the change of account
   Engine::Log::Quiet(true);
   Engine::Simulation::FillDisk(true);
-  LogIn();
+  LogIn();  // to the new account
   User().FacebookToken = {.tokenString = "secret", .userId = "77"};
-  User().SaveUserData();
+  User().SaveUserData();  // fails
+
   Engine::Simulation::FillDisk(false);
   User().SaveUserData();
   Restart();
   EXPECT_EQ(User().FacebookToken.tokenString, "secret");
 }
 
-TEST_F(SavedRecord, AFacebookTokenIsWrittenAgainIfTheLastWriteFailedAfterItsReturn) {
+// The first attempt to write the token's file fails, as there is a folder of the same name. The game can't
+// notice that at once, as files are written in the background.
+TEST_F(SavedRecord, AFacebookTokenThatCouldNotBeWrittenIsWrittenAtTheNextSave) {
   LogIn();
   Engine::Log::Quiet(true);
-  std::filesystem::create_directory(Path("facebook_token.dat"));  // can't be replaced by a file
+  std::filesystem::create_directory(Path("facebook_token.dat"));
   User().FacebookToken = {.tokenString = "secret", .userId = "77"};
   User().SaveUserData();
+
   std::filesystem::remove(Path("facebook_token.dat"));
   User().SaveUserData();
   Restart();

@@ -13,6 +13,7 @@ using Platform::AdResult, Platform::EmbeddedAds;
 AdService& Ads() { return *QIV::ServiceLocator::GetAdService(); }
 
 struct AdWatcher : ServicesGame {
+  /// `events` collects what the ad service announces for the ads of the out-of-lives screen.
   testing::AssertionResult BeginWithAds(bool firstNetworkHasAds) {
     if (auto begun = Begin(); !begun) return begun;
     Launch();
@@ -24,56 +25,63 @@ struct AdWatcher : ServicesGame {
     Pass(6);
     return ready;
   }
-  void Hear(const char* what, AdId id) { heard += id == AdId::OutOfLives ? what : "another placement "; }
-  void Failed() { heard += "failed "; }
-  std::string heard;
+  struct Viewing {
+    const char* ending;     // the button that ends the ad: "finish", "skip" or "fail"
+    double leaveAfter = 0;  // seconds until the player leaves the game for a while; 0: the player stays
+  };
+  /// Shows an ad, and returns the service's events. "left" stands between them if the player leaves the game.
+  std::string WatchAd(const Viewing& viewing) {
+    events.clear();
+    User().GetAdUserDataEntry(AdId::OutOfLives).views = 0;
+    EXPECT_TRUE(Ads().IsAdAvailable(AdId::OutOfLives));
+    Ads().PlayAd(AdId::OutOfLives);
+    if (viewing.leaveAfter > 0) {
+      Pass(viewing.leaveAfter);
+      Engine::App::SimulateBackground(10);
+      events += "left ";
+    }
+    EXPECT_TRUE(Answer(Kind::Ad, viewing.ending));
+    Pass(2);
+    const bool hasFinished = events.find("finished") != events.npos;
+    EXPECT_EQ(User().GetAdViews(AdId::OutOfLives), hasFinished)
+        << "only finished ads count for the daily limit";
+    return events;
+  }
+
+  void Hear(const char* event, AdId id) { events += id == AdId::OutOfLives ? event : "another placement "; }
+  void Failed() { events += "failed "; }
+  std::string events;
 };
 
-// A skipped ad counts as watched, and so does one that the player leaves after at least 4 seconds. The two ad
-// networks differ: only the second one tells that an ad was skipped, and the game reports that as a failure,
-// too.
-TEST(Ads, TellHowTheyEndedAndCountOnlyWhatWasWatched) {
-  const struct {
-    bool firstNetwork;
-    double leftAfter;  // seconds until the player leaves the game for a while; 0: the player stays
-    const char *choice, *expectedEvents;
-    int countedViews;
-  } cases[] = {{true, 0, "finish", "finished closed ", 1},
-               {true, 0, "skip", "finished closed ", 1},  // this network doesn't report skipped ads
-               {true, 4.5, "finish", "finished left closed ", 1},
-               {false, 0, "finish", "finished closed ", 1},
-               {false, 0, "skip", "finished failed ", 1},
-               {false, 0, "fail", "failed ", 0},
-               {false, 1, "fail", "left failed ", 0},
-               {false, 4.5, "fail", "finished left failed ", 1}};
-  for (const bool firstNetwork : {true, false}) {
-    AdWatcher game;
-    ASSERT_TRUE(game.BeginWithAds(firstNetwork));
-    int shown = 0;
-    for (const auto& c : cases) {
-      if (c.firstNetwork != firstNetwork) continue;
-      SCOPED_TRACE(std::string(c.choice) + " after " + std::to_string(c.leftAfter));
-      game.heard.clear();
-      game.User().GetAdUserDataEntry(AdId::OutOfLives).views = 0;
-      ASSERT_TRUE(Ads().IsAdAvailable(AdId::OutOfLives));
-      Ads().PlayAd(AdId::OutOfLives);
-      if (c.leftAfter > 0) {
-        game.Pass(c.leftAfter);
-        Engine::App::SimulateBackground(10);
-        game.heard += "left ";
-      }
-      ASSERT_TRUE(game.Answer(AdWatcher::Kind::Ad, c.choice));
-      game.Pass(2);
-      EXPECT_EQ(game.heard, c.expectedEvents);
-      EXPECT_EQ(game.User().GetAdViews(AdId::OutOfLives), c.countedViews);
-      EXPECT_EQ(game.CountInFile("ads.txt", firstNetwork ? "shows zone" : "shows video"), ++shown);
-    }
-  }
+// "finished" means that the ad counts as watched, and "left" that the player leaves the game for a while.
+// This network doesn't tell the game whether the player has skipped an ad.
+TEST(Ads, OfTheFirstNetworkCountAsWatchedWhenTheyClose) {
+  AdWatcher game;
+  ASSERT_TRUE(game.BeginWithAds(/*firstNetworkHasAds=*/true));
+  EXPECT_EQ(game.WatchAd({.ending = "finish"}), "finished closed ");
+  EXPECT_EQ(game.WatchAd({.ending = "skip"}), "finished closed ");
+  EXPECT_EQ(game.WatchAd({.ending = "finish", .leaveAfter = 4.5}), "finished left closed ")
+      << "4 seconds must be enough for a player who leaves the game";
+  EXPECT_EQ(game.CountInFile("ads.txt", "shows zone"), 3);
+}
+
+// "finished" means that the ad counts as watched, and "left" that the player leaves the game for a while. The
+// second network is used when the first one has no ad.
+TEST(Ads, OfTheSecondNetworkCountAsWatchedWhenTheyEndOrAreSkippedOrLeftAfter4Seconds) {
+  AdWatcher game;
+  ASSERT_TRUE(game.BeginWithAds(/*firstNetworkHasAds=*/false));
+  EXPECT_EQ(game.WatchAd({.ending = "finish"}), "finished closed ");
+  EXPECT_EQ(game.WatchAd({.ending = "skip"}), "finished failed ")
+      << "some screens only reward an ad that was not skipped, so it must be reported as failed, too";
+  EXPECT_EQ(game.WatchAd({.ending = "fail"}), "failed ");
+  EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 1}), "left failed ");
+  EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 4.5}), "finished left failed ");
+  EXPECT_EQ(game.CountInFile("ads.txt", "shows video"), 5);
 }
 
 TEST(Ads, StopAtTheDailyLimitAndWhileOffline) {
   AdWatcher game;
-  ASSERT_TRUE(game.BeginWithAds(true));
+  ASSERT_TRUE(game.BeginWithAds(/*firstNetworkHasAds=*/true));
   const int limit = Ads().GetAdConfigEntry(AdId::OutOfLives)->dailyLimit;
   for (int view = 0; view < limit; ++view) {
     EXPECT_EQ(Ads().GetAdCooldown(AdId::OutOfLives), -1);
@@ -98,65 +106,100 @@ TEST(Ads, StopAtTheDailyLimitAndWhileOffline) {
   EXPECT_TRUE(Ads().IsAdAvailable(AdId::OutOfLives));
 
   game.SetOnline(false);
-  game.heard.clear();
+  game.events.clear();
   Ads().OnAdFailed.RegisterListener(Engine::Listen<&AdWatcher::Failed>(&game));
   EXPECT_FALSE(Ads().IsAdAvailable(AdId::OutOfLives));
   Ads().PlayAd(AdId::OutOfLives);
-  EXPECT_EQ(game.heard, "failed ");
+  EXPECT_EQ(game.events, "failed ");
 }
 
-/// Writes down what it is asked for; the test answers.
-struct NotingZoneNetwork : Platform::IZoneAdNetwork {
+/// Remembers what it is asked for. The test answers through `listener`.
+struct ZoneNetworkForTests : Platform::IZoneAdNetwork {
   void Configure(const std::string&, Platform::AdOrientation, const std::vector<std::string>& zoneIds,
-                 Engine::Ref<Listener> to) override {
-    listener = to;
-    for (const std::string& zone : zoneIds) asked += "zone:" + zone + ' ';
+                 Engine::Ref<Listener> answersTo) override {
+    listener = answersTo;
+    configuredZones = zoneIds;
   }
-  void RequestInterstitial(const std::string& zoneId) override { asked += zoneId + ' '; }
+  void RequestInterstitial(const std::string& zoneId) override { requestedZones.push_back(zoneId); }
   void Show(const Ad&) override {}
   Engine::Ref<Listener> listener;
-  std::string asked;
+  std::vector<std::string> configuredZones, requestedZones;
 };
 
-TEST(AdProviders, RequestOneZoneAtATimeAndGiveAZoneUpAfterThreeFailures) {
+/// The game has two zones of this network, "lives" and "level".
+class ZoneAds : public testing::Test {
+ protected:
+  using Zones = std::vector<std::string>;
+  static Engine::Asset<provider::config::AdColonyConfig> TwoZones() {
+    const auto config = Engine::MakeAsset<provider::config::AdColonyConfig>();
+    config->androidAdIdToZoneId = {{AdId::OutOfLives, "lives"}, {AdId::LevelFailed, "level"}};
+    return config;
+  }
+  static ZoneNetworkForTests& UseNetworkForTests() {
+    auto made = std::make_unique<ZoneNetworkForTests>();
+    ZoneNetworkForTests& network = *made;
+    Platform::Provided<Platform::IZoneAdNetwork>::Use(std::move(made));
+    return network;
+  }
+
   Engine::TestWorld world;
-  auto made = std::make_unique<NotingZoneNetwork>();
-  NotingZoneNetwork& network = *made;
-  Platform::Provided<Platform::IZoneAdNetwork>::Use(std::move(made));
-  const auto config = Engine::MakeAsset<provider::config::AdColonyConfig>();
-  config->androidAdIdToZoneId = {{AdId::OutOfLives, "b"}, {AdId::LevelFailed, "a"}};
-  provider::AdColonyProvider provider(config, /*minAdViewSeconds=*/30);
-  // A zone without a name goes by its index. One here is switched off, and two are past the end of the map.
-  network.listener->OnConfigurationCompleted({{""}, {"off", false}, {""}, {"a"}});
-  for (int failure = 0; failure < 4; ++failure) network.listener->OnRequestFailed();
-  network.listener->OnRequestSucceeded({"a"});
+  ZoneNetworkForTests& network = UseNetworkForTests();
+  provider::AdColonyProvider provider{TwoZones(), /*minAdViewSeconds=*/30};
+};
+
+TEST_F(ZoneAds, AreRequestedForOneZoneAtATimeUntilTheThirdFailure) {
+  network.listener->OnConfigurationCompleted({{"lives"}, {"level"}});
+  for (int failure = 0; failure < 3; ++failure) network.listener->OnRequestFailed();
+  EXPECT_EQ(network.requestedZones, (Zones{"lives", "lives", "lives", "level"}));
+
+  network.requestedZones.clear();
   network.listener->OnRequestFailed();
-  // The network gets the two zones first. Zone "b" is then requested three times in vain, and "a" twice.
-  EXPECT_EQ(network.asked, "zone:b zone:a b b b a a ");
+  network.listener->OnRequestSucceeded({"level"});
+  network.listener->OnRequestFailed();  // belongs to no request, so it must change nothing
+  EXPECT_EQ(network.requestedZones, (Zones{"level"}));
   EXPECT_TRUE(provider.IsAdAvailable(AdId::LevelFailed));
   EXPECT_FALSE(provider.IsAdAvailable(AdId::OutOfLives));
 }
 
-TEST(AdProviders, NameThePlacementThatWasPlayedAndHaveNoAdForAnUnlistedOne) {
-  Engine::TestWorld world;
-  AdWatcher watcher;
-  // Two placements of the game share one zone of the first network. The second network has one placement.
-  const auto zones = Engine::MakeAsset<provider::config::AdColonyConfig>();
-  zones->androidAdIdToZoneId = {{AdId::LevelFailed, "shared"}, {AdId::OutOfLives, "shared"}};
-  const auto videos = Engine::MakeAsset<provider::config::VideoAdsConfig>();
-  videos->adIdToPlacementId = {{AdId::OutOfLives, "video"}};
-  provider::AdColonyProvider first(zones, /*minAdViewSeconds=*/30);
-  provider::VideoAdsProvider second(videos, /*minAdViewSeconds=*/30);
-  world.Play(2);
-  EXPECT_TRUE(second.IsAdAvailable(AdId::OutOfLives));
-  EXPECT_FALSE(second.IsAdAvailable(AdId::LevelFailed));
+// The network answers with a list of its zones. If one has no name, it is the game's own zone at this
+// position.
+TEST_F(ZoneAds, AreRequestedForEachEnabledZoneOfTheNetwork) {
+  EXPECT_EQ(network.configuredZones, (Zones{"lives", "level"}));
+  network.listener->OnConfigurationCompleted({{.identifier = ""},  // "lives"
+                                              {.identifier = "off", .enabled = false},
+                                              {.identifier = ""},  // the game has no third zone
+                                              {.identifier = "level"}});
+  network.listener->OnRequestSucceeded({"lives"});
+  EXPECT_EQ(network.requestedZones, (Zones{"lives", "level"}));
+}
 
-  first.OnAdClosed.RegisterListener(Engine::Listen<&AdWatcher::Hear>(&watcher, "closed "));
+TEST(AdProviders, NameThePlacementThatWasPlayedEvenIfAnotherOneSharesItsZone) {
+  struct Listener : Engine::Tracked {
+    void Closed(AdId id) { closedAds.push_back(id); }
+    std::vector<AdId> closedAds;
+  } listener;
+  Engine::TestWorld world;
+  const auto config = Engine::MakeAsset<provider::config::AdColonyConfig>();
+  config->androidAdIdToZoneId = {{AdId::LevelFailed, "shared"}, {AdId::OutOfLives, "shared"}};
+  provider::AdColonyProvider provider(config, /*minAdViewSeconds=*/30);
+  provider.OnAdClosed.RegisterListener(Engine::Listen<&Listener::Closed>(&listener));
+  world.Play(2);  // until the ad has loaded
+
   EmbeddedAds::Instance().nextOutcome = AdResult::Finished;
-  first.PlayAd(AdId::OutOfLives);
+  provider.PlayAd(AdId::OutOfLives);
   world.Play(0.1);
-  EXPECT_EQ(watcher.heard, "closed ");
-  EXPECT_FALSE(first.IsAdAvailable(AdId::OutOfLives));  // until the next has loaded
+  EXPECT_EQ(listener.closedAds, std::vector{AdId::OutOfLives});
+  EXPECT_FALSE(provider.IsAdAvailable(AdId::OutOfLives)) << "the next ad has not loaded yet";
+}
+
+TEST(AdProviders, HaveNoAdForAPlacementThatTheirConfigurationLacks) {
+  Engine::TestWorld world;
+  const auto config = Engine::MakeAsset<provider::config::VideoAdsConfig>();
+  config->adIdToPlacementId = {{AdId::OutOfLives, "video"}};
+  provider::VideoAdsProvider provider(config, /*minAdViewSeconds=*/30);
+  world.Play(2);  // until the ad has loaded
+  EXPECT_TRUE(provider.IsAdAvailable(AdId::OutOfLives));
+  EXPECT_FALSE(provider.IsAdAvailable(AdId::LevelFailed));
 }
 
 }  // namespace

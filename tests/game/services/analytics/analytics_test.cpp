@@ -33,72 +33,89 @@ void TrackNumbered(int from, int to) {
   for (int i = from; i < to; ++i) Tracker().SendPageViewEvent("page" + std::to_string(i) + '.');
 }
 
+/// Plays until all records have been sent.
 void Drain(ServicesGame& game) {
   for (int pass = 0; pass < 10 && !Sender().QueuedEvents().empty(); ++pass) game.Pass(30);
   ASSERT_TRUE(Sender().QueuedEvents().empty());
 }
 
-// A record is malformed if it lacks a key that its type needs.
+/// Changes to the account of this device id. The data of the old one is forgotten as soon as the login
+/// succeeds, before the new data is imported.
+void SwitchToAccountOf(const std::string& deviceId) {
+  ServicesGame::Backend().SwitchToFacebookAccount(
+      {.deviceId = deviceId, .onLoggedIn = [deviceId] { ServicesGame::User().ForgetAccount(deviceId); }});
+}
+
+// A record without a key that its type needs is malformed. Keys that belong to another type are left out.
 TEST(AnalyticsRecord, IsPostedWithOnlyTheKeysThatItsTypeHas) {
   const Engine::State state;
   const struct {
     DataCortexEventVO record;
     const char* json;
-    bool malformed = false;
+    const char* missingKey;  // null if the record is complete
   } cases[] = {
       {{.eventTime = "T", .kingdom = "k", .className = "c", .float1 = 0, .float3 = 0.1f, .spendAmount = 5},
-       R"({"type":"event","event_datetime":"T","kingdom":"k","class":"c","float1":0.0,"float3":0.1})"},
+       R"({"type":"event","event_datetime":"T","kingdom":"k","class":"c","float1":0.0,"float3":0.1})",
+       nullptr},
       {{.eventType = "economy", .eventTime = "T", .spendCurrency = "GE", .experimentName = "x"},
-       R"({"type":"economy","event_datetime":"T","spend_currency":"GE","spend_amount":0})"},
-      {{.eventType = "economy", .eventTime = "T", .spendAmount = 5},
+       R"({"type":"economy","event_datetime":"T","spend_currency":"GE","spend_amount":0})",
+       nullptr},
+      {{.eventType = "economy", .eventTime = "T", .spendAmount = 5},  // means nothing without a currency
        R"({"type":"economy","event_datetime":"T"})",
-       true},
+       "spend_currency"},
       {{.eventType = "experiment", .eventTime = "T", .experimentName = "x"},
        R"({"type":"experiment","event_datetime":"T","experiment_name":"x"})",
-       true},
-      {{.eventType = "dau"}, R"({"type":"dau"})", true}};
+       "variant_name"},
+      {{.eventType = "dau"}, R"({"type":"dau"})", "event_datetime"}};
   for (const auto& c : cases) {
     EXPECT_EQ(c.record.ToJson().dump(), c.json);
-    EXPECT_EQ(c.record.IsMalformed(), c.malformed) << c.json;
+    EXPECT_EQ(c.record.IsMalformed(), c.missingKey != nullptr) << c.json;
   }
 }
 
-TEST(Analytics, SendsNothingDuringALevelAndAtMostTenRecordsAtATimeAfterIt) {
+// A bundle is what is sent in one request.
+TEST(Analytics, SendsNothingDuringALevelAndBundlesOfAtMostTenRecordsAfterIt) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   ASSERT_TRUE(game.EnterLevel());
-  const std::size_t before = Bundles().size();
+  const std::size_t sentBefore = Bundles().size();
   TrackNumbered(0, 15);
-  Tracker().SendDauTracking();  // normally sent at once
-  game.Pass(95);
+  Tracker().SendDauTracking();  // outside a level, this record doesn't wait for a bundle
+  game.Pass(95);                // outside a level, a bundle is sent every 30 s
   ASSERT_TRUE(game.WinLevel());
-  EXPECT_EQ(Bundles().size(), before);
+  EXPECT_EQ(Bundles().size(), sentBefore);
 
-  QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
+  QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/true);
   ASSERT_TRUE(game.Until([] { return !Sender().IsEventSendingPaused(); }));
   Drain(game);
-  // A bundle is what is sent at once. The first one must have ten records and say who plays.
-  ASSERT_GE(Bundles().size(), before + 2);
-  const Json first = Json::parse(Bundles()[before]);
-  EXPECT_EQ(first["events"].size(), 10u);
-  EXPECT_EQ(first["user_tag"], game.User().PlayFabUserId());
-  EXPECT_EQ(first["group_tag"], game.User().SessionId);
-  EXPECT_EQ(first["app_ver"], "1.07.12");
+  ASSERT_GE(Bundles().size(), sentBefore + 2);
+  EXPECT_EQ(Json::parse(Bundles()[sentBefore])["events"].size(), 10u);
   for (const std::string& bundle : Bundles()) EXPECT_LE(Json::parse(bundle)["events"].size(), 10u);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
+}
 
-  // The record of the level's end. The analytics service has its own names for the fields: "phylum" is the
-  // outcome here, "class" the mode, "genus" the player's level, "species" the played level, and "float1" the
-  // seconds that it took.
+// The analytics service has its own names for the values of a record.
+TEST(Analytics, TheRecordOfALevelsEndHasItsResultAndDuration) {
+  constexpr const char *result = "phylum", *mode = "class", *playersLevel = "genus", *playedLevel = "species",
+                       *duration = "float1";
+  ServicesGame game;
+  ASSERT_TRUE(game.Begin("player", /*level=*/10));
+  ASSERT_TRUE(game.EnterLevel());
+  game.Pass(95);
+  ASSERT_TRUE(game.WinLevel());
+  QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/true);
+  ASSERT_TRUE(game.Until([] { return !Sender().IsEventSendingPaused(); }));
+  Drain(game);
+
   const std::vector<Json> ends = Arrived("level_end");
   ASSERT_EQ(ends.size(), 1u);
-  EXPECT_EQ(ends[0]["phylum"], "win");
-  EXPECT_EQ(ends[0]["class"], "Standard");
-  EXPECT_EQ(ends[0]["genus"], "10");
+  EXPECT_EQ(ends[0][result], "win");
+  EXPECT_EQ(ends[0][mode], "Standard");
+  EXPECT_EQ(ends[0][playersLevel], "10");
+  EXPECT_EQ(ends[0][playedLevel], Arrived("level_start").back()[playedLevel]);
+  EXPECT_GT(ends[0][duration], 90);
   EXPECT_EQ(ends[0]["online_status"], "online-wifi");
-  EXPECT_GT(ends[0]["float1"], 90);
-  EXPECT_EQ(Arrived("level_start").back()["species"], ends[0]["species"]);
   EXPECT_EQ(game.CountInFile("event_reports.txt", ", won\n"), 1);
-  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
 // 15 records need two posts, and the first two tries fail.
@@ -107,14 +124,18 @@ TEST(Analytics, SendsAgain45SecondsAfterAFailureAnd30AfterASuccess) {
   ASSERT_TRUE(game.Begin());
   Drain(game);
   TrackNumbered(0, 15);
-  Faults::Of(Service::Analytics).FailNext(2, 503);
-  const auto posts = [before = Bundles().size()] {
-    return 2 - Faults::Of(Service::Analytics).Pending() + (Bundles().size() - before);
+  constexpr int failures = 2;
+  Faults::Of(Service::Analytics).FailNext(failures, 503);
+  const auto countPosts = [arrivedBefore = Bundles().size()] {
+    const int failed = failures - Faults::Of(Service::Analytics).Pending();
+    const std::size_t arrived = Bundles().size() - arrivedBefore;
+    return static_cast<std::size_t>(failed) + arrived;
   };
-  std::vector<double> times;
+
+  std::vector<double> times;  // of the posts
   for (double now = 0; now < 170; now += 0.25) {
     game.Step(0.25);
-    if (posts() > times.size()) times.push_back(now);
+    if (countPosts() > times.size()) times.push_back(now);
   }
   ASSERT_EQ(times.size(), 4u);
   EXPECT_NEAR(times[1] - times[0], 45, 1);
@@ -182,6 +203,7 @@ TEST(Analytics, RecordsOfDifferentVersionsAreSentApartAndMalformedOnesNotAtAll) 
   ASSERT_EQ(Bundles().size(), before + 2);
   EXPECT_EQ(Json::parse(Bundles()[before])["app_ver"], "1.4.1");
   EXPECT_EQ(Json::parse(Bundles()[before])["events"].size(), 2u);
+  EXPECT_EQ(Json::parse(Bundles()[before + 1])["app_ver"], "1.07.12");
   EXPECT_EQ(Arrived("new").size(), 1u);
   EXPECT_TRUE(Arrived("malformed").empty());
 }
@@ -192,111 +214,116 @@ TEST(Analytics, ARecordIsSentInTheNameOfThePlayerWhoCausedIt) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   Drain(game);
-  const std::string player = game.User().PlayFabUserId(), session = game.User().SessionId;
-  TrackNumbered(0, 1);
+  const std::string oldPlayer = game.User().PlayFabUserId(), oldSession = game.User().SessionId;
+  Tracker().SendPageViewEvent("old player's page");
   // A change that is refused must not matter.
   game.Backend().SwitchToFacebookAccount({.accessToken = "refused"});
   game.Pass(1);
-  game.Backend().SwitchToFacebookAccount(
-      {.deviceId = "another", .onLoggedIn = [] { ServicesGame::User().ForgetAccount("another"); }});
+  SwitchToAccountOf("another device");
   ASSERT_TRUE(
-      game.Until([&] { return game.User().PlayFabUserId() != player && game.User().isCompletelyLoaded; }));
+      game.Until([&] { return game.User().PlayFabUserId() != oldPlayer && game.User().isCompletelyLoaded; }));
   game.User().SaveUserData();
   ASSERT_TRUE(game.Restart());
   Drain(game);
-  int oldEvents = 0;
+
+  int oldRecords = 0;
   for (const std::string& text : Bundles())
-    for (const Json bundle = Json::parse(text); const Json& event : bundle["events"]) {
-      const bool isOld = event.value("phylum", "") == "page0.";
-      EXPECT_EQ(bundle["user_tag"], isOld ? player : game.User().PlayFabUserId()) << event;
-      EXPECT_EQ(bundle["group_tag"], isOld ? session : game.User().SessionId) << event;
-      oldEvents += isOld;
+    for (const Json bundle = Json::parse(text); const Json& record : bundle["events"]) {
+      const bool isOld = record.value("phylum", "") == "old player's page";
+      EXPECT_EQ(bundle["user_tag"], isOld ? oldPlayer : game.User().PlayFabUserId()) << record;
+      EXPECT_EQ(bundle["group_tag"], isOld ? oldSession : game.User().SessionId) << record;
+      oldRecords += isOld;
     }
-  EXPECT_EQ(oldEvents, 1);
+  EXPECT_EQ(oldRecords, 1);
+  // The class "background" marks a session that begins while the game is running.
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1)
       << "only the change of account that succeeded must begin a session";
 }
 
-// The player changes to another account and back. "0100" and "0200" are the first two milestones.
+// The player changes to another account and back. Each time, the tutorials begin anew, and reach their first
+// two milestones: "0100" and "0200".
 TEST(Analytics, EachAccountReportsTheMilestonesOfTheTutorialOnce) {
   ServicesGame game;
   game.withTutorials = true;
   ASSERT_TRUE(game.Begin());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([] { return ServicesGame::CanTap("MetagameUI/Play"); }));
-  Faults::Of(Service::Backend).SetDelay(0.5);  // the tutorials begin anew meanwhile
-  for (const std::string& device : {std::string("another"), game.User().DeviceId()}) {
-    game.Backend().SwitchToFacebookAccount(
-        {.deviceId = device, .onLoggedIn = [&] { game.User().ForgetAccount(device); }});
-    game.Pass(5);
-  }
+  const std::string deviceId = game.User().DeviceId();
+  Faults::Of(Service::Backend).SetDelay(0.5);  // so that they reach them before the account's data arrives
+  SwitchToAccountOf("another device");
+  game.Pass(5);
+  SwitchToAccountOf(deviceId);
+  game.Pass(5);
   Drain(game);
+
   std::string milestones;
   for (const Json& record : Arrived("ftue")) milestones += record.value("phylum", "") + ' ';
   EXPECT_EQ(milestones, "0100 0200 0100 0200 ")
-      << "each account must report its milestones once and in order";
+      << "each of the two accounts must report its milestones once and in order";
 }
 
-// During a change of account, milestones of the tutorial wait for the new account's data. Here that is no
-// JSON, and the milestone must not wait for ever.
+// During a change of account, milestones of the tutorial wait until the new account's data is loaded and
+// saved. Here that data is no JSON, which must not make them wait for ever.
 TEST(Analytics, AMilestoneIsReportedEvenIfTheAccountsDataCanNotBeRead) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   QIV::Backend::BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"UserData", "no JSON"}}}}, {},
                                                {});
   game.Play(1);
-  const std::string device = game.User().DeviceId();
-  game.Backend().SwitchToFacebookAccount(
-      {.deviceId = device, .onLoggedIn = [&] { game.User().ForgetAccount(device); }});
+  SwitchToAccountOf(game.User().DeviceId());
   game.Play(5);
-  game.User().SaveUserData();
+  game.User().SaveUserData();  // ends the change of account
+
   QIV::FTUE::DataCortexFlowElementComponent::FireEvent(QIV::FTUE::DataCortexFTUEEvent::PlayButton5);
   EXPECT_EQ(Sender().QueuedEvents().back().phylum, "3600")
       << "this is the number of the milestone PlayButton5";
 }
 
-// A record without a time is refused.
+// The server refuses a whole bundle if one of its records has no time.
 TEST(Analytics, AStoredBundleIsSentAgainWithoutTheRecordsThatWereRefused) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  const auto restore = [&](std::vector<DataCortexEventVO> events) {
+  const auto restoreBundle = [&](std::vector<DataCortexEventVO> records) {
     DataCortexBundleVO bundle = DataCortexBundleVO::CreateFor(game.User());
-    bundle.events = std::move(events);
-    const std::string stored = Engine::ToJsonText(bundle);
-    EXPECT_EQ(stored.find(bundle.apiKey), stored.npos);
+    bundle.events = std::move(records);
     game.Queue().EnqueueAction(util::ActionFactory::CreateActionForVO(
-        QIV::Backend::SerializedActionVO{"DataCortexBundleVO", stored}));
+        QIV::Backend::SerializedActionVO{"DataCortexBundleVO", Engine::ToJsonText(bundle)}));
   };
-  restore({{.kingdom = "without time"}});
-  restore({{.eventTime = "T", .kingdom = "stored"}, {.kingdom = "without time"}});
-  game.Pass(25);  // the server refuses the whole bundle, and the next try comes after 30 s
-  EXPECT_TRUE(Arrived("stored").empty());
+  restoreBundle({{.kingdom = "without time"}});
+  restoreBundle({{.eventTime = "T", .kingdom = "with time"}, {.kingdom = "without time"}});
+  game.Pass(25);
+  EXPECT_TRUE(Arrived("with time").empty()) << "the next try must come after 30 s";
   game.Pass(10);
-  EXPECT_EQ(Arrived("stored").size(), 1u);
-  EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
+  EXPECT_EQ(Arrived("with time").size(), 1u);
+  EXPECT_EQ(game.Queue().ActionQueueCount(), 0) << "the bundle without a valid record must be dropped";
 }
 
-// Content says which events are reported, and which of them only once: here the first purchase and the end of
-// a level. Indices begin at 0, so index 4 is level 5.
+TEST(Analytics, AStoredBundleDoesNotContainTheServicesKey) {
+  const Engine::State state;
+  const DataCortexBundleVO bundle{.apiKey = "secret key"};
+  EXPECT_EQ(Engine::ToJsonText(bundle).find("secret key"), std::string::npos);
+}
+
+// The attribution service hears which advertisement has brought a player. Content says which events it gets,
+// and which of them only once: here the end of level 5 and the first purchase.
 TEST(Attribution, ReportsSomeEventsOncePerPlayerAndOthersEveryTime) {
   using QIV::Backend::EventTrigger;
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   for (int start = 0; start < 2; ++start) {
-    EventTrigger::LevelFinished(3);
-    EventTrigger::LevelFinished(4);
-    EventTrigger::LevelFinished(4);
+    for (const int level : {4, 5, 5}) EventTrigger::LevelFinished(/*levelIndex=*/level - 1);
     EventTrigger::InAppPurchase(4.99, "USD");
-    EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::InAppPurchase);
+    EventTrigger::CheckEventTrigger(QIV::Backend::EventTriggerEnum::InAppPurchase);  // without a price
     game.Step();
     game.Kill();
     ASSERT_TRUE(game.Restart());
   }
-  EXPECT_EQ(game.CountInFile("attribution.txt", "event level_"), 1);
-  EXPECT_EQ(game.CountInFile("attribution.txt", "event level_5\n"), 1);
-  EXPECT_EQ(game.CountInFile("attribution.txt", "event first_purchase\n"), 1);
-  EXPECT_EQ(game.CountInFile("attribution.txt", "event purchase, revenue 4.99 USD\n"), 2);
-  EXPECT_EQ(game.CountInFile("attribution.txt", "event purchase\n"), 2);
+  const auto countReports = [&](const char* text) { return game.CountInFile("attribution.txt", text); };
+  EXPECT_EQ(countReports("event level_5\n"), 1);
+  EXPECT_EQ(countReports("event level_"), 1) << "level 4 must not be reported";
+  EXPECT_EQ(countReports("event first_purchase\n"), 1);
+  EXPECT_EQ(countReports("event purchase, revenue 4.99 USD\n"), 2);
+  EXPECT_EQ(countReports("event purchase\n"), 2);
 }
 
 }  // namespace

@@ -20,10 +20,9 @@ struct EventRecorder : Engine::Behaviour {
 };
 ENGINE_REGISTER(EventRecorder);
 
-TEST(AnimParameterSetter, PassesTriggersAndItsValueToTheAnimator) {
+TEST(AnimParameterSetter, PassesItsValueAndEarlierTriggersInTheFirstFrameAfterEachStart) {
   Engine::TestWorld world({{"m.tree", R"(+Machine
   bool Happy yes
-  bool IsRestarted no
   trigger Jump
   trigger Wave
   state Idle
@@ -32,34 +31,58 @@ TEST(AnimParameterSetter, PassesTriggersAndItsValueToTheAnimator) {
     to Waving when=Wave
   state Waving
 )"}});
-  auto& object = world.Place(
-      "Pet off +EventRecorder +Animator machine=m\n"
-      "  +AnimParameterSetter parameterName=Happy onAnimEnded=:Ended"
-      " onAnimEndedDetailed=:EndedWith\n");
-  auto& machine = *object.Get<Engine::Animator>();
-  auto& setter = *object.Get<AnimParameterSetter>();
-  for (int round = 0; round < 2; ++round) {  // in the second round, the animator starts again
-    SCOPED_TRACE(round);
-    object.SetActive(true);
+  auto& pet = world.Place(
+      "Pet off +Animator machine=m\n"
+      "  +AnimParameterSetter parameterName=Happy value=no hasRestartFeature=no\n");
+  const auto& machine = *pet.Get<Engine::Animator>();
+  auto& setter = *pet.Get<AnimParameterSetter>();
+  for (const char* start : {"first start", "second start"}) {
+    SCOPED_TRACE(start);
+    pet.SetActive(true);
     setter.SetTrigger("Jump");
     setter.SetTrigger("Wave");
-    EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
-    EXPECT_TRUE(machine.Get<bool>("Happy")) << "yes is the machine's default, and no the component's";
+    EXPECT_TRUE(machine.Get<bool>("Happy")) << "until the first frame, the machine must keep its own value";
+
     world.Step();
-    EXPECT_FALSE(machine.Get<bool>("Happy"))
-        << "the parameter must get the component's value, also after a restart of the animator";
-    EXPECT_EQ(machine.State().name, "Waving");
-    EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
-    world.Play(0.1);
-    EXPECT_FALSE(machine.Get<bool>("IsRestarted")) << "it must be true only in the first frames";
-    object.SetActive(false);
+    EXPECT_FALSE(machine.Get<bool>("Happy")) << "the machine must get the value of the AnimParameterSetter";
+    EXPECT_EQ(machine.State().name, "Waving") << "both triggers must fire";
+    pet.SetActive(false);
   }
-  auto* recorder = object.Get<EventRecorder>();
-  EXPECT_EQ(recorder->TakeCalls(), "");
+}
+
+TEST(AnimParameterSetter, SetsTheParameterIsRestartedOnlyDuringTheFirstFramesAfterEachStart) {
+  Engine::TestWorld world({{"m.tree", "+Machine\n  bool Happy\n  bool IsRestarted no\n  state Idle\n"}});
+  auto& pet = world.Place("Pet off +Animator machine=m +AnimParameterSetter parameterName=Happy\n");
+  const auto& machine = *pet.Get<Engine::Animator>();
+  for (const char* start : {"first start", "second start"}) {
+    SCOPED_TRACE(start);
+    pet.SetActive(true);
+    EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
+    world.Step();
+    EXPECT_TRUE(machine.Get<bool>("IsRestarted"));
+
+    world.Play(0.1);
+    EXPECT_FALSE(machine.Get<bool>("IsRestarted"));
+    pet.SetActive(false);
+  }
+}
+
+TEST(AnimParameterSetter, RaisesItsEventsWhenAClipReportsItsEnd) {
+  Engine::TestWorld world({{"m.tree", "+Machine\n  bool Happy\n  bool IsRestarted no\n  state Idle\n"}});
+  auto& pet = world.Place(
+      "Pet +EventRecorder +Animator machine=m\n"
+      "  +AnimParameterSetter parameterName=Happy value=no"
+      " onAnimEnded=:Ended onAnimEndedDetailed=:EndedWith\n");
+  auto& setter = *pet.Get<AnimParameterSetter>();
+  auto& recorder = *pet.Get<EventRecorder>();
+  world.Play(0.1);
+  EXPECT_EQ(recorder.TakeCalls(), "");
+
   setter.AnimationEnded();
-  EXPECT_EQ(recorder->TakeCalls(), "Ended EndedWith(false) ");
+  EXPECT_EQ(recorder.TakeCalls(), "Ended EndedWith(false) ") << "the second event must pass the value";
+
   setter.AnimationEndedForFadeIn();
-  EXPECT_EQ(recorder->TakeCalls(), "EndedWith(true) ");
+  EXPECT_EQ(recorder.TakeCalls(), "EndedWith(true) ");
 }
 
 TEST(AnimParameterSetter, PutsItsOnlyChildIntoAHolderThatClipsCanMove) {

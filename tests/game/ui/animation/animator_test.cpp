@@ -28,8 +28,8 @@ struct StateWatcher : Engine::Behaviour {
   }
   void Left(Animator&, const AnimatorState&) { events += "OnExitState "; }
   void Done(Animator&, const AnimatorState&) { events += "OnStateAnimationComplete "; }
-  void Climb(Animator&, const AnimatorState&) { GetTransform().Move({0, 1, 0}); }
-  void Point(Animator&, const AnimatorState&) { GetTransform().LookAt(lamp); }
+  void RiseByOne(Animator&, const AnimatorState&) { GetTransform().Move({0, 1, 0}); }
+  void TurnToLamp(Animator&, const AnimatorState&) { GetTransform().LookAt(lamp); }
   static constexpr Engine::Vec3 lamp{3, 4, 5};
   std::string TakeEvents() { return std::exchange(events, {}); }
   Engine::Routine Wait(WaitForAnimation condition) {
@@ -94,12 +94,14 @@ TEST_F(AnimationHelpers, ListenersCanMoveAndTurnAnObjectAfterItsClipHasMovedIt) 
     . turn 0=0 1=90 ease=linear
 )");
   auto& events = *machine.Behaviours<AnimatorStateEvents>().at(0);
-  events.OnIKState.Add(Engine::Listen<&StateWatcher::Point>(watcher));
-  events.OnMoveState.Add(Engine::Listen<&StateWatcher::Climb>(watcher));
+  events.OnIKState.Add(Engine::Listen<&StateWatcher::TurnToLamp>(watcher));
+  events.OnMoveState.Add(Engine::Listen<&StateWatcher::RiseByOne>(watcher));
   // The clip moves the object along x and turns it. The listeners lift it by 1, and turn it to a lamp.
-  for (const float x : {0.f, 0.5f, 1.f}) {
+  constexpr float unitsPerSecond = 2, secondsPerFrame = 0.25f;
+  for (const float frame : {0, 1, 2}) {  // frame 0 shows the beginning of the clip
     const Engine::Transform& waving = machine.GetTransform();
-    world.Step(0.25);
+    world.Step(secondsPerFrame);
+    const float x = unitsPerSecond * secondsPerFrame * frame;
     EXPECT_NEAR(glm::distance(waving.Position(), {x, 1, 0}), 0, 1e-4);
     EXPECT_NEAR(glm::dot(waving.Forward(), glm::normalize(StateWatcher::lamp - waving.Position())), 1, 1e-4);
   }
@@ -213,31 +215,37 @@ TEST_F(AnimationHelpers, TriggersAndValuesWaitUntilTheAnimatorIsActive) {
   EXPECT_EQ(machine.Get<float>("Pace"), 4) << "a running animator must get the value at once";
 }
 
-TEST_F(AnimationHelpers, ARoutineCanWaitForAPointOrTheWeightOfAClip) {
+TEST_F(AnimationHelpers, ARoutineCanWaitUntilAClipHasReachedATimeOrAWeight) {
   Engine::Assets::AddText({{"bee.tree", "+SkeletonClips\n  clip wave length=0.5\n  clip nod length=0.5\n"}});
   auto& bee = world.Place("Bee +StateWatcher +Skeleton clips=bee\n");
   watcher = bee.Get<StateWatcher>();
-  auto& skeleton = *bee.Get<Engine::Skeleton>();
-  // Each condition, and after how many frames it is met while the clip "wave" plays for 30 frames.
-  // A weight of 0.8 is reached at once, as a clip that plays has the weight 1. Weights below 0.5 wait for its
-  // end, when the weight falls to 0.
-  const std::pair<WaitForAnimation, int> cases[] = {
-      {AnimatorExtensions::WaitForAnimation(&bee, "wave", 0.5f), 15},
-      {AnimatorExtensions::WaitForAnimation(&bee, "wave", 7), 30},  // its end at the latest
-      {AnimatorExtensions::WaitForAnimation(&bee, "nod", 1), 2},    // doesn't play
-      {AnimatorExtensions::WaitForAnimationWeight(&bee, "wave", 0.8f), 2},
-      {AnimatorExtensions::WaitForAnimationWeight(&bee, "wave", 0.2f), 30},
-      {AnimatorExtensions::WaitForAnimationWeight(nullptr, "wave", 0.2f), 2}};
-  for (auto& [condition, frames] : cases) {
-    SCOPED_TRACE(frames);
-    skeleton.Play("wave");
-    WaitForAnimation fresh = condition;  // a condition counts from the frame in which it is first asked
-    const auto before = Engine::Frame::Number();
-    watcher->StartRoutine(watcher->Wait(fresh));
-    while (watcher->events.empty() && Engine::Frame::Number() < before + 100) world.Step();
-    EXPECT_NEAR(static_cast<double>(Engine::Frame::Number() - before), frames, 2);
+  // Plays the clip "wave", and returns how many frames a routine waits for the condition.
+  const auto framesUntil = [&](const WaitForAnimation& condition) {
+    bee.Get<Engine::Skeleton>()->Play("wave");
+    watcher->StartRoutine(watcher->Wait(condition));
+    int frames = 0;
+    for (; watcher->events.empty() && frames < 100; ++frames) world.Step();
     EXPECT_EQ(watcher->TakeEvents(), "wait is over ");
-  }
+    return frames;
+  };
+  constexpr int wholeClip = 30;  // frames in the 0.5 s of "wave"
+  constexpr int startup = 2;     // frames that every wait takes in addition
+
+  using AnimatorExtensions::WaitForAnimationWeight;
+  const auto waitForTime = [&](const char* clip, float time) {
+    return AnimatorExtensions::WaitForAnimation(&bee, clip, time);
+  };
+  EXPECT_EQ(framesUntil(waitForTime("wave", 0.5f)), startup + wholeClip / 2);
+  EXPECT_EQ(framesUntil(waitForTime("wave", 7)), startup + wholeClip)
+      << "it must not wait after the clip's end";
+  EXPECT_EQ(framesUntil(waitForTime("nod", 1)), startup) << "it must not wait for a clip that doesn't play";
+
+  // While the clip plays, its weight is 1. At its end, the weight falls to 0.
+  EXPECT_EQ(framesUntil(WaitForAnimationWeight(&bee, "wave", 0.8f)), startup)
+      << "a high weight must be reached from below, which a playing clip has done";
+  EXPECT_EQ(framesUntil(WaitForAnimationWeight(&bee, "wave", 0.2f)), startup + wholeClip)
+      << "a weight below 0.5 must be reached from above, when the clip ends";
+  EXPECT_EQ(framesUntil(WaitForAnimationWeight(/*figure=*/nullptr, "wave", 0.2f)), startup);
 }
 
 }  // namespace

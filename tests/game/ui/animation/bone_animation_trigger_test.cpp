@@ -13,7 +13,7 @@ class PooledFigure : public testing::Test {
  protected:
   Engine::TestWorld world{{"snail.tree",
                            "+SkeletonClips\n  clip land length=0.2\n    Shell pos 0=0,0 0.1=5,5\n"
-                           "  clip blink length=0.2\n  clip sniff length=0.2\n"}};
+                           "  clip sniff length=0.2\n  clip yawn length=0.2\n  clip blink length=0.2\n"}};
   Vexo::PoolSystem::SimpleSceneObjectPool& pool =
       *world.Place("Pool +SimpleSceneObjectPool\n").Get<Vexo::PoolSystem::SimpleSceneObjectPool>();
 
@@ -26,33 +26,29 @@ class PooledFigure : public testing::Test {
     pool.Initialize(*original.Get<Vexo::PoolSystem::ScenePoolItem>(), 1);
     return *pool.Spawn().Object().Get<Engine::Skeleton>();
   }
-  /// Returns what plays, one letter for each tenth of a second.
-  std::string Play(const Engine::Skeleton& figure, int tenths) {
-    std::string played;
-    for (; tenths > 0; --tenths) {
-      world.Play(0.1);
-      const char* found = ".";
-      for (const char* clip : {"land", "blink", "sniff"})
-        if (figure.State(clip).enabled) found = clip;
-      played += *found;
+  /// Plays for some seconds, and returns the names of the clips that start meanwhile.
+  std::string ClipsStartedWithin(double seconds, const Engine::Skeleton& figure) {
+    std::string started, previous;
+    for (int frame = 0; frame < seconds * 60; ++frame) {
+      world.Step();
+      std::string playing;
+      for (const char* clip : {"land", "sniff", "yawn", "blink"})
+        if (figure.State(clip).enabled) playing = clip;
+      if (playing != previous && !playing.empty()) started += playing + ' ';
+      previous = playing;
     }
-    return played;
+    return started;
   }
 };
 
 TEST_F(PooledFigure, PlaysEachClipThatDoesNotLoopAndThenRepeatsTheLastThatDoes) {
   auto& figure = SpawnFigure(R"(      - name=land offset=0.3
-      - name=sniff loop=yes minTimeInBetweenLoops=1 maxTimeInBetweenLoops=1
+      - name=yawn loop=yes minTimeInBetweenLoops=0.5 maxTimeInBetweenLoops=0.5
       - name=blink loop=yes minTimeInBetweenLoops=0.5 maxTimeInBetweenLoops=0.5
       - name=sniff speed=0.5
 )");
-  // A letter for each tenth of a second: l for "land", s for "sniff", b for "blink", and a dot for no clip.
-  const std::string played = Play(figure, /*tenths=*/20);
-  EXPECT_TRUE(played.starts_with("...ll")) << played << ": \"land\" must start after 0.3 s";
-  EXPECT_NE(played.find("ss"), played.npos) << played;
-  EXPECT_EQ(std::count(played.begin(), played.end(), 'l'), 2) << played;
-  EXPECT_GE(std::count(played.begin(), played.end(), 'b'), 4) << played << ": \"blink\" must be repeated";
-  EXPECT_GT(played.find('b'), played.rfind('s')) << played << ": \"blink\" must come last";
+  EXPECT_EQ(ClipsStartedWithin(0.25, figure), "") << "\"land\" must wait for 0.3 s";
+  EXPECT_EQ(ClipsStartedWithin(1.8, figure), "land sniff blink blink ");
 }
 
 TEST_F(PooledFigure, StopsItsClipsInThePoolAndStartsThemAgainWhenItIsSpawned) {

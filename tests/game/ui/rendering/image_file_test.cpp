@@ -9,47 +9,79 @@
 namespace Vexo::IO::FileHelper {
 namespace {
 
-TEST(ImageFile, ALoadWaitsForItsFileUntilTheTimeout) {
+class ImageFile : public testing::Test {
+ protected:
   Engine::TestWorld world;
-  auto& receiver = world.Place("Game");
-  receiver.Add<Vexo::App>();
-  world.Step();
+  Engine::SceneObject& receiver = world.Place("Game");
   const std::string path = Engine::Files::DataFolder() + "/PetScreenshot.png";
-  std::string answers;
-  // Returns what was called immediately: nothing while the load waits for the file.
-  const auto load = [&](int framesTillTimeout) {
+  std::string answer;
+
+  void SetUp() override {
+    receiver.Add<Vexo::App>();
+    world.Step();
+  }
+  void Load(int framesTillTimeout) {
+    answer = "none yet";
     TryLoadFileAsynchronously(
         path,
-        {&receiver, [&](Asset<Texture> picture) { answers += std::to_string(picture->Width()) + " wide "; }},
-        {&receiver, [&] { answers += "failed "; }}, framesTillTimeout);
-    return std::exchange(answers, "");
-  };
-  EXPECT_EQ(load(0), "failed ") << "there is no file yet, and no time to wait for it";
-  EXPECT_EQ(load(5), "");
-  world.Play(4.5, /*frame=*/1);  // until the five frames are over
-  EXPECT_EQ(std::exchange(answers, ""), "failed ");
+        {&receiver, [this](Asset<Texture> picture) { answer = std::to_string(picture->Width()) + " wide"; }},
+        {&receiver, [this] { answer = "failed"; }}, framesTillTimeout);
+  }
+  void PlayFrames(int count) {
+    for (int i = 0; i < count; ++i) world.Step();
+  }
+  void WriteImage(int width) {
+    EXPECT_TRUE(WriteTextureToDiskAsPNG(Texture(Engine::Bitmap(width, /*height=*/20)), path));
+  }
+};
 
-  EXPECT_EQ(load(5), "");
-  Clear();  // stops waiting
-  world.Play(6, 1);
-  EXPECT_EQ(std::exchange(answers, ""), "") << "after Clear, not even the time-out may be reported";
-
-  EXPECT_EQ(load(200), "");
-  world.Play(3, 1);
-  EXPECT_TRUE(WriteTextureToDiskAsPNG(Texture(Engine::Bitmap(30, 20)), path));
-  EXPECT_TRUE(Engine::Files::Read(path)->starts_with("\xff\xd8"))
-      << "the file must be a JPEG, which is smaller, whatever its name says";
-  EXPECT_EQ(answers, "");
+TEST_F(ImageFile, ALoadWaitsForItsFile) {
+  Load(/*framesTillTimeout=*/200);
+  PlayFrames(3);
+  WriteImage(/*width=*/30);
+  EXPECT_EQ(answer, "none yet");
   world.Step();  // finds the file
-  EXPECT_EQ(std::exchange(answers, ""), "30 wide ");
-  EXPECT_EQ(load(0), "30 wide ") << "a file that exists must be delivered inside the call";
+  EXPECT_EQ(answer, "30 wide");
 
-  const Asset<Sprite> sprite = LoadNewSprite(path, 10);
+  Load(/*framesTillTimeout=*/0);
+  EXPECT_EQ(answer, "30 wide") << "a file that exists must be loaded immediately";
+}
+
+TEST_F(ImageFile, ALoadFailsIfThereIsNoFileUntilTheTimeout) {
+  Load(/*framesTillTimeout=*/0);
+  EXPECT_EQ(answer, "failed");
+
+  Load(/*framesTillTimeout=*/5);
+  PlayFrames(4);
+  EXPECT_EQ(answer, "none yet");
+  world.Step();
+  EXPECT_EQ(answer, "failed");
+}
+
+TEST_F(ImageFile, ClearStopsWaitingWithoutAnAnswer) {
+  Load(/*framesTillTimeout=*/5);
+  Clear();
+  PlayFrames(10);
+  EXPECT_EQ(answer, "none yet");
+}
+
+TEST_F(ImageFile, IsAJpegEvenIfItsNameEndsInPng) {
+  WriteImage(/*width=*/30);
+  EXPECT_TRUE(Engine::Files::Read(path)->starts_with("\xff\xd8")) << "each JPEG begins with these bytes";
+}
+
+TEST_F(ImageFile, BecomesASpriteWithItsPivotAtTheLowerLeft) {
+  WriteImage(/*width=*/30);
+  const Asset<Sprite> sprite = LoadNewSprite(path, /*pixelsPerUnit=*/10);
   EXPECT_EQ(sprite->Pivot(), Engine::Vec2(0));
   EXPECT_EQ(sprite->PixelsPerUnit(), 10);
+}
+
+TEST_F(ImageFile, AFileThatIsNoPictureIsRefused) {
   Engine::Files::Write(path, "no picture");
-  EXPECT_EQ(load(200), "failed ");
-  EXPECT_FALSE(LoadNewSprite(path, 10));
+  Load(/*framesTillTimeout=*/200);
+  EXPECT_EQ(answer, "failed") << "it must not wait for a better file";
+  EXPECT_FALSE(LoadNewSprite(path, /*pixelsPerUnit=*/10));
 }
 
 }  // namespace

@@ -17,49 +17,56 @@ Line2DMeshBuffer Build(std::vector<Line2DPoint>& points) {
 }
 
 TEST(Line2D, JoinsItsPiecesAtAnAngleWithoutAGap) {
+  /// The corners of a piece, as seen in the direction of the line.
+  struct Piece {
+    Vec3 leftStart, rightStart, leftEnd, rightEnd;
+  };
+  const Vec3 start(0), end(1, 0, 0);  // of the first piece
   const struct {
     const char* name;
     std::vector<Line2DPoint> points;
-    std::vector<Vec3> vertices;  // of a line of width 1: for each piece, two at its start and two at its end
-    // How often the texture repeats along the second piece: once, times the ratio of the first piece's edges.
-    // Round a corner, these are 1.5 and 0.5 long. 0: there is no second piece.
-    float secondV;
+    std::vector<Piece> pieces;
   } cases[] = {
-      {"straight", {Vec3(0), Vec3(1, 0, 0)}, {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}}, 0},
-      {"round a corner",
-       {Vec3(0), Vec3(1, 0, 0), Vec3(1, 1, 0)},
-       {{0, 0.5f, 0},
-        {0, -0.5f, 0},
-        {0.5f, 0.5f, 0},
-        {1.5f, -0.5f, 0},
-        {0.5f, 0.5f, 0},
-        {1.5f, -0.5f, 0},
-        {0.5f, 1, 0},
-        {1.5f, 1, 0}},
-       3},
-      {"there and back",
-       {Vec3(0), Vec3(1, 0, 0), Vec3(0)},
-       {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0, 0}, {1, 0, 0}, {1, 0, 0}, {1, 0, 0}, {0, -0.5f, 0}, {0, 0.5f, 0}},
-       1},
-      {"the second piece is too short for a mitre",
-       {Vec3(0), Vec3(1, 0, 0), Vec3(1, 0.2f, 0)},
-       {{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}},
-       0},
-      {"without length", {Vec3(0), Vec3(0)}, std::vector<Vec3>(4, Vec3(0)), 0},
-      {"a single point", {Vec3(0)}, {}, 0}};
+      {"straight, and 1 wide", {start, end}, {{{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}}}},
+      {"a turn to the left, where the inner edge is shorter than the outer one",
+       {start, end, Vec3(1, 1, 0)},
+       {{{0, 0.5f, 0}, {0, -0.5f, 0}, {0.5f, 0.5f, 0}, {1.5f, -0.5f, 0}},
+        {{0.5f, 0.5f, 0}, {1.5f, -0.5f, 0}, {0.5f, 1, 0}, {1.5f, 1, 0}}}},
+      {"there and back: both pieces taper to a point where the line turns",
+       {start, end, start},
+       {{{0, 0.5f, 0}, {0, -0.5f, 0}, end, end}, {end, end, {0, -0.5f, 0}, {0, 0.5f, 0}}}},
+      {"a second piece that is too short to join it is left out",
+       {start, end, Vec3(1, 0.2f, 0)},
+       {{{0, 0.5f, 0}, {0, -0.5f, 0}, {1, 0.5f, 0}, {1, -0.5f, 0}}}},
+      {"a line without length has no width", {start, start}, {{start, start, start, start}}},
+      {"a single point", {start}, {}}};
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
     auto points = c.points;
     const auto line = Build(points);
-    ASSERT_EQ(line.Vertices().size(), c.vertices.size());
-    for (std::size_t i = 0; i < c.vertices.size(); ++i) {
-      EXPECT_NEAR(glm::distance(line.Vertices()[i], c.vertices[i]), 0, 0.001f) << i;
-      EXPECT_TRUE(std::isfinite(line.Uvs()[i].y) && std::isfinite(line.Uvs2()[i].y));
+    ASSERT_EQ(line.Vertices().size(), 4 * c.pieces.size());
+    for (std::size_t i = 0; i < c.pieces.size(); ++i) {
+      const Piece& piece = c.pieces[i];
+      const Vec3* vertices = &line.Vertices()[4 * i];
+      EXPECT_NEAR(glm::distance(vertices[0], piece.leftStart), 0, 0.001f);
+      EXPECT_NEAR(glm::distance(vertices[1], piece.rightStart), 0, 0.001f);
+      EXPECT_NEAR(glm::distance(vertices[2], piece.leftEnd), 0, 0.001f);
+      EXPECT_NEAR(glm::distance(vertices[3], piece.rightEnd), 0, 0.001f);
     }
-    if (c.secondV > 0) {
-      EXPECT_NEAR(line.Uvs()[6].y, c.secondV, 0.001f);
-    }
+    for (const auto* uvs : {&line.Uvs(), &line.Uvs2()})
+      for (const Vec2 uv : *uvs) EXPECT_TRUE(std::isfinite(uv.y));
   }
+}
+
+TEST(Line2D, AfterABendTheTextureRepeatsMoreOftenIfTheOuterEdgeOfTheFirstPieceIsLonger) {
+  const Vec3 start(0), end(1, 0, 0);
+  const auto repeatsAlongSecondPiece = [&](Vec3 endOfSecondPiece) {
+    std::vector<Line2DPoint> points{start, end, endOfSecondPiece};
+    return Build(points).Uvs().back().y;
+  };
+  const float innerEdge = 0.5f, outerEdge = 1.5f;  // of the first piece, if the line turns left after it
+  EXPECT_NEAR(repeatsAlongSecondPiece({1, 1, 0}), outerEdge / innerEdge, 0.001f);
+  EXPECT_NEAR(repeatsAlongSecondPiece(start), 1, 0.001f) << "if the line turns back, both edges are equal";
 }
 
 TEST(Line2D, GivesItsMaterialTheDistanceFromTheLinesStart) {

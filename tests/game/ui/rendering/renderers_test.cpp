@@ -44,7 +44,8 @@ TEST(MaterialPropertySetter, ChangesACopyOfTheMaterialAndLogsPropertiesThatDoNot
 
 TEST(SwitchSortingLayer, SwitchesAllRenderersBetweenTwoLayersAndFadesSprites) {
   Engine::TestWorld world;
-  Engine::SortingLayers::Set({"Behind", "Default", "Front"});  // -1, 0 and 1
+  Engine::SortingLayers::Set({"Behind", "Default", "Front"});
+  constexpr int behind = -1, front = 1;  // counted from the layer "Default"
   auto& object = world.Place(
       "Ghost +SpriteRenderer colour=#ff0000 +MeshRenderer\n"
       "  +SwitchSortingLayer spritesToSwitch=[.] meshesToSwitch=[.]"
@@ -53,24 +54,26 @@ TEST(SwitchSortingLayer, SwitchesAllRenderersBetweenTwoLayersAndFadesSprites) {
   auto& mesh = *object.Get<Engine::MeshRenderer>();
   auto& layers = *object.Get<SwitchSortingLayer>();
   layers.SwitchToMainSortingLayer();
-  EXPECT_EQ(sprite.SortingLayer(), 1);
-  EXPECT_EQ(mesh.SortingLayer(), 1);
+  EXPECT_EQ(sprite.SortingLayer(), front);
+  EXPECT_EQ(mesh.SortingLayer(), front);
   layers.SwitchToSecondarySortingLayer();
-  EXPECT_EQ(sprite.SortingLayer(), -1);
-  EXPECT_EQ(mesh.SortingLayer(), -1);
-  layers.ToggleSemiTransparency(/*enabled=*/true, 0.25f, 1);
+  EXPECT_EQ(sprite.SortingLayer(), behind);
+  EXPECT_EQ(mesh.SortingLayer(), behind);
+
+  layers.ToggleSemiTransparency(/*enabled=*/true, /*fadedOutValue=*/0.25f, /*opaqueValue=*/1);
   EXPECT_EQ(sprite.GetColour(), Engine::Colour({1, 0, 0, 0.25f}));
-  layers.ToggleSemiTransparency(false, 0.25f, 1);
+  layers.ToggleSemiTransparency(/*enabled=*/false, /*fadedOutValue=*/0.25f, /*opaqueValue=*/1);
   EXPECT_EQ(sprite.GetColour(), Engine::Colour({1, 0, 0, 1}));
 }
 
-TEST(Billboard, ShowsItsFrontToTheCamera) {
+TEST(Billboard, TurnsItsFrontToTheCamera) {
   Engine::TestWorld world;
-  world.Place("Eye tag=MainCamera pos=0,0,-10 +Camera");
-  auto& sign = world.Place("Sign turn=0,130,0 +Billboard").GetTransform();
+  const auto& camera = world.Place("Eye tag=MainCamera pos=0,0,-10 +Camera").GetTransform();
+  const auto& sign = world.Place("Sign turn=0,130,0 +Billboard").GetTransform();
   world.Step();
-  EXPECT_NEAR(sign.Forward().z, 1, 0.001f);
-  EXPECT_NEAR(sign.Up().y, 1, 0.001f);
+  // The front of a picture is behind its forward direction. The camera sees it when both look the same way.
+  EXPECT_NEAR(glm::distance(sign.Forward(), camera.Forward()), 0, 0.001f);
+  EXPECT_NEAR(glm::distance(sign.Up(), camera.Up()), 0, 0.001f);
 }
 
 }  // namespace
