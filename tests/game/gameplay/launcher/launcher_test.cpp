@@ -52,10 +52,77 @@ class LauncherByHand : public testing::Test {
   }
   ILaunchableBubble* WaitingBubble() const { return launcher->BubbleHolder().Slots()[1].Bubble(); }
 
+  /// Returns the pixel at this offset from the loaded bubble, in world units.
+  Vec2 PixelAt(Vec2 fromLoadedBubble) const {
+    const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
+    return Vec2(level->GameplayCamera()->WorldToScreen(bubble + Vec3(fromLoadedBubble, 0)));
+  }
+  Vec2 PixelOfSlot(std::size_t slot) const {
+    return Vec2(
+        level->GameplayCamera()->WorldToScreen(launcher->BubbleHolder().Slots()[slot].TargetPosition()));
+  }
+  /// Returns the first pixel on the way from `from` in this direction that the HUD covers.
+  Vec2 PixelWhereHudBegins(Vec2 from, Vec2 direction) const {
+    std::vector<Engine::UIHit> hits;
+    for (float distance = 0; distance < 30; distance += 0.1f) {
+      const Vec2 pixel = PixelAt(from + direction * distance);
+      Engine::UIEvents::HitsAt(pixel, hits);
+      if (!hits.empty()) return pixel;
+    }
+    ADD_FAILURE() << "there is no HUD in this direction";
+    return PixelAt(from);
+  }
+  /// `finger` is the number of a finger or of a mouse button.
+  void Touch(Engine::InputEvent::Kind kind, Vec2 fromLoadedBubble, int finger = 0) {
+    Engine::Input::Take({kind, finger, PixelAt(fromLoadedBubble)});
+    world.Play(0.3);
+  }
+  void TapFor(double seconds, Vec2 pixel) {
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+    world.Play(seconds);
+    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+    world.Step();
+  }
+  /// Screens pause the gestures in this way.
+  void PauseGestures() { ServiceLocator::GetInputService()->Pause(level, {.gestures = true}); }
+  void ResumeGestures() { ServiceLocator::GetInputService()->UnPause(level); }
+
+  void SetBubbleCount(std::size_t count) {
+    auto& holder = launcher->BubbleHolder();
+    while (holder.Slots().size() < count) holder.AddBubbleSlot({.refill = true, .showVisuals = true});
+    while (holder.Slots().size() > count) holder.RemoveSpecialBubbleSlot();
+    world.Play(1);  // until they have moved into place
+  }
+  /// Calls the bubbles in the launcher A, B, C …, beginning with the loaded one.
+  void NameBubbles() {
+    namedBubbles.clear();
+    for (const auto& slot : launcher->BubbleHolder().Slots()) namedBubbles.push_back(slot.Bubble());
+  }
+  char NameOf(const ILaunchableBubble* bubble) const {
+    return static_cast<char>('A' + (std::ranges::find(namedBubbles, bubble) - namedBubbles.begin()));
+  }
+  /// Returns the names of the bubbles in the launcher, beginning with the loaded one, as in "BCA".
+  std::string BubbleOrder() const {
+    std::string names;
+    for (const auto& slot : launcher->BubbleHolder().Slots()) names += NameOf(slot.Bubble());
+    return names;
+  }
+
+  void ShootToStartTurn() {
+    PlayInput("1 down 900,1200\n30 up 900,1200");
+    ASSERT_FALSE(Ready());
+    watcher.shots.clear();
+  }
+
+  // Places, as seen from the loaded bubble.
+  static constexpr Vec2 swapButton{-2.2f, -2.8f}, basket{-4.6f, -2.1f};
+  static constexpr Vec2 startOfPull{0, -1.2f}, endOfPull{0.3f, -3};
+
   Engine::TestWorld world;
   GameplayService* level = nullptr;
   Launcher* launcher = nullptr;
   Watcher watcher;
+  std::vector<const ILaunchableBubble*> namedBubbles;
 };
 
 // Each line of a script names a frame, what a finger does in it, and a pixel.
@@ -93,8 +160,7 @@ TEST_F(LauncherByHand, NoFingerShootsIfTheAimingOneIsLiftedBeforeTheOther) {
   EXPECT_EQ(watcher.shots.size(), 1u) << "the next press must shoot again";
 }
 
-// Each line of a script names a frame, what a finger does in it, and a pixel. The line
-// "wheel 0,0" only lets the script run on until its frame.
+// Each line of a script names a frame, what a finger does in it, and a pixel.
 TEST_F(LauncherByHand, ASecondFingerOrARightClickSwapsTheBubblesOnceUnlessItPressesAButton) {
   Engine::Input::SetMultiTouch(true);
   world.Place("Screen +Canvas +HitTest\n  Button at=bottomleft size=300,300 +Image +Button");
@@ -104,17 +170,15 @@ TEST_F(LauncherByHand, ASecondFingerOrARightClickSwapsTheBubblesOnceUnlessItPres
     bool swaps;
   } cases[] = {
       {"two fingers at once",
-       "1 down 300,1200\n1 down 700,1200 finger=1\n5 up 300,1200\n"
-       "6 up 700,1200 finger=1\n30 wheel 0,0",
-       true},
-      {"right mouse button", "1 mousedown 300,1200 button=1\n3 mouseup 300,1200 button=1\n30 wheel 0,0",
-       true},
+       "1 down 300,1200\n1 down 700,1200 finger=1\n5 up 300,1200\n6 up 700,1200 finger=1", true},
+      {"right mouse button", "1 mousedown 300,1200 button=1\n3 mouseup 300,1200 button=1", true},
       {"the other finger presses a button",
        "1 down 700,1200\n5 down 100,100 finger=1\n8 up 100,100 finger=1\n30 cancel 700,1200", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const ILaunchableBubble* before = launcher->ActiveBubble();
     PlayInput(c.script);
+    world.Play(0.5);
     EXPECT_EQ(launcher->ActiveBubble() != before, c.swaps);
     EXPECT_TRUE(launcher->AllowInput());
     EXPECT_TRUE(watcher.shots.empty());
@@ -145,85 +209,73 @@ TEST_F(LauncherByHand, TheMouseShootsWhereItPoints) {
   }
 }
 
-// An aim begins above the loaded bubble, and shoots towards the finger. A pull begins at or below it, and
-// shoots away from the finger, like a slingshot.
+// Above the launcher, a finger aims, and the shot flies towards it. Below the launcher, a finger pulls, and
+// the shot flies the opposite way, as with a slingshot. A finger that comes down on the loaded bubble, or
+// just above it, does neither until it has moved away.
 TEST_F(LauncherByHand, ShootsOnlyInUsableDirections) {
   const struct {
     const char* name;
-    Vec2 down, up;  // from the loaded bubble
+    Vec2 fingerDown, fingerUp;  // from the loaded bubble
     bool shoots;
-  } cases[] = {{"flat, at 73 degrees", {5.7f, 1.75f}, {5.7f, 1.75f}, true},
-               {"too flat", {5.7f, 1.3f}, {5.7f, 1.3f}, false},
-               {"on the loaded bubble", {0.1f, 0.4f}, {0.1f, 0.4f}, false},
-               {"a pull that begins above the loaded bubble's rim", {0.2f, 1.2f}, {0.4f, -3}, true},
-               {"a pull that ends on the swap button", {-0.3f, -1.2f}, {-2, -2.2f}, true},
-               {"a quick pull from the loaded bubble onto the swap button", {0, 0}, {-2, -2.2f}, true},
-               {"a pull from the basket", {-4.6f, -2}, {-3.4f, -3}, true},
-               {"an aim that ends on the swap button", {0, 3}, {-2, -2.2f}, false},
-               {"a tap that slips to the charge bar", {-2.2f, -2.7f}, {-2.2f, -3.48f}, false}};
+  } cases[] = {
+      {"an aim at 73 degrees from straight up, just within the limit", {5.7f, 1.75f}, {5.7f, 1.75f}, true},
+      {"an aim that is too flat", {5.7f, 1.3f}, {5.7f, 1.3f}, false},
+      {"a tap on the loaded bubble", {0.1f, 0.4f}, {0.1f, 0.4f}, false},
+      {"a pull that begins just above the loaded bubble", {0.2f, 1.2f}, {0.4f, -3}, true},
+      {"a pull that ends on the swap button", {-0.3f, -1.2f}, swapButton, true},
+      {"a quick pull from the loaded bubble onto the swap button", {0, 0}, swapButton, true},
+      {"a pull from the basket", basket, {-3.4f, -3}, true},
+      {"an aim that ends on the swap button", {0, 3}, swapButton, false},
+      {"a tap that slips from the swap button to the charge bar", swapButton, {-2.2f, -3.48f}, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     WaitUntilReady();
     watcher.shots.clear();
-    const auto touch = [&](Engine::InputEvent::Kind kind, Vec2 offset) {
-      const Vec3 at = launcher->BubbleHolder().FirstSlot().BubblePosition() + Vec3(offset, 0);
-      Engine::Input::Take({kind, 0, Vec2(level->GameplayCamera()->WorldToScreen(at))});
-      world.Play(0.3);
-    };
     using enum Engine::InputEvent::Kind;
-    touch(MouseDown, c.down);
-    touch(MouseMove, c.up);
-    touch(MouseUp, c.up);
+    Touch(MouseDown, c.fingerDown);
+    Touch(MouseMove, c.fingerUp);
+    Touch(MouseUp, c.fingerUp);
     EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
   }
 }
 
-// The finger moves from `from` in `direction` until it reaches the HUD.
-TEST_F(LauncherByHand, AQuickPullOrFlickMayEndOnTheHud) {
+TEST_F(LauncherByHand, AQuickPullOrFlickShootsEvenIfItEndsOnTheHud) {
   const struct {
     const char* name;
-    Vec2 from, direction;  // from the loaded bubble
-  } cases[] = {{"a pull onto the charge bar", {0, -1}, {0.05f, -1}},
-               {"a flick up to the counters", {0.5f, 3}, {0.05f, 1}}};
+    Vec2 start, direction;  // from the loaded bubble
+  } cases[] = {{"a pull down onto the charge bar", {0, -1}, {0.05f, -1}},
+               {"a flick up onto the counters", {0.5f, 3}, {0.05f, 1}}};
   using enum Engine::InputEvent::Kind;
-  for (const int height : {1920, 2400})
+  for (const int screenHeight : {1920, 2400})
     for (const auto& c : cases) {
-      SCOPED_TRACE(c.name + std::string(", screen height ") + std::to_string(height));
-      Engine::Screen::SetSize(1080, height);
+      SCOPED_TRACE(c.name + std::string(", screen height ") + std::to_string(screenHeight));
+      Engine::Screen::SetSize(1080, screenHeight);
       WaitUntilReady();
       watcher.shots.clear();
-      const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
-      const auto pixelAfter = [&](float distance) {
-        return Vec2(
-            level->GameplayCamera()->WorldToScreen(bubble + Vec3(c.from + c.direction * distance, 0)));
-      };
-      std::vector<Engine::UIHit> hudAtFinger;
-      float length = 0;
-      for (; hudAtFinger.empty() && length < 30; length += 0.1f)
-        Engine::UIEvents::HitsAt(pixelAfter(length), hudAtFinger);
-      ASSERT_FALSE(hudAtFinger.empty());
+
+      const Vec2 start = PixelAt(c.start), end = PixelWhereHudBegins(c.start, c.direction);
+      Engine::Input::Take({TouchDown, 0, start});
+      world.Step();
       constexpr int frames = 8;
-      for (int i = 0; i <= frames; ++i) {
-        Engine::Input::Take(
-            {i == 0 ? TouchDown : TouchMove, 0, pixelAfter(length * static_cast<float>(i) / frames)});
+      for (int i = 1; i <= frames; ++i) {
+        Engine::Input::Take({TouchMove, 0, glm::mix(start, end, static_cast<float>(i) / frames)});
         world.Step();
       }
-      Engine::Input::Take({TouchUp, 0, pixelAfter(length)});
+      Engine::Input::Take({TouchUp, 0, end});
       world.Play(0.1);
+
       EXPECT_EQ(watcher.shots.size(), 1u);
       EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle);
     }
 }
 
 TEST_F(LauncherByHand, SwappingNeverShoots) {
-  const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
-  const auto take = [&](Engine::InputEvent::Kind kind, Vec2 fromBubble, int button = 0) {
-    Engine::Input::Take(
-        {kind, button, Vec2(level->GameplayCamera()->WorldToScreen(bubble + Vec3(fromBubble, 0)))});
+  const auto take = [&](Engine::InputEvent::Kind kind, Vec2 fromLoadedBubble, int button = 0) {
+    Engine::Input::Take({kind, button, PixelAt(fromLoadedBubble)});
     world.Step();
   };
   using enum Engine::InputEvent::Kind;
-  constexpr Vec2 pull{-0.1f, -1.4f}, swapButton{-2, -2.2f};
+  constexpr Vec2 pull{-0.1f, -1.4f};
 
   // A right click swaps the bubbles during a pull, which is over then.
   take(MouseDown, {0, -1.2f});
@@ -235,7 +287,7 @@ TEST_F(LauncherByHand, SwappingNeverShoots) {
   WaitUntilReady();
 
   // The swap button doesn't shoot either when swapping is forbidden, as with a power-up.
-  level->LauncherOfLevel().BubbleHolder().AllowSwapping = false;
+  launcher->BubbleHolder().AllowSwapping = false;
   take(MouseDown, swapButton);
   take(MouseUp, swapButton);
   world.Play(0.1);
@@ -243,141 +295,142 @@ TEST_F(LauncherByHand, SwappingNeverShoots) {
 }
 
 TEST_F(LauncherByHand, ATapBesideOrBelowTheLauncherShootsNothing) {
-  launcher->BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
-  const auto tap = [&](Vec2 fromBubble, double seconds) {
-    WaitUntilReady();
-    const Vec3 at = launcher->BubbleHolder().FirstSlot().BubblePosition() + Vec3(fromBubble, 0);
-    const Vec2 pixel(level->GameplayCamera()->WorldToScreen(at));
-    Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
-    world.Play(seconds);
-    const Vec2 end = pixel + Vec2(5, -5);  // no finger keeps still
-    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, end});
-    world.Play(0.1);
-  };
+  SetBubbleCount(3);
   const struct {
     const char* on;
-    Vec2 fromBubble;
+    Vec2 fromLoadedBubble;
   } cases[] = {
-      {"the basket", {-4.6f, -2.1f}}, {"the pet's feet", {4.6f, -2.2f}}, {"the launcher's foot", {0, -1.5f}}};
+      {"the basket", basket}, {"the pet's feet", {4.6f, -2.2f}}, {"the launcher's foot", {0, -1.5f}}};
   for (const auto& c : cases)
     for (const double seconds : {0.05, 0.5}) {
       SCOPED_TRACE(c.on + std::string(", for ") + std::to_string(seconds) + " s");
-      tap(c.fromBubble, seconds);
+      WaitUntilReady();
+      const Vec2 pixel = PixelAt(c.fromLoadedBubble);
+      Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+      world.Play(seconds);
+      const Vec2 end = pixel + Vec2(5, -5);  // no finger keeps still
+      Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, end});
+      world.Play(0.1);
       EXPECT_TRUE(watcher.shots.empty());
     }
 }
 
-// The letters A, B, C … stand for the bubbles in the launcher, with the loaded one first.
-TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsIt) {
-  auto& holder = launcher->BubbleHolder();
-  holder.OnBubbleExchanged.RegisterListener(Engine::Listen<&Watcher::Exchanged>(&watcher));
-  const auto tap = [&](Vec3 at, double seconds) {
-    const Vec2 pixel(level->GameplayCamera()->WorldToScreen(at));
-    Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
-    world.Play(seconds);
-    Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
-    world.Play(0.5);
-  };
-  constexpr std::size_t swapButton = 0;  // instead of the index of a waiting bubble
-  const auto positionOf = [&](std::size_t tapped) {
-    return tapped == swapButton ? holder.FirstSlot().BubblePosition() + Vec3(-2.2f, -2.8f, 0)
-                                : holder.Slots()[tapped].TargetPosition();
-  };
+// Before each tap, the bubbles in the launcher are called A, B, C … A is the loaded one.
+TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsItAndATapOnTheSwapButtonLoadsTheNextOne) {
+  launcher->BubbleHolder().OnBubbleExchanged.RegisterListener(Engine::Listen<&Watcher::Exchanged>(&watcher));
   const struct {
-    std::size_t tapped;
-    std::string_view before, after;
-  } cases[] = {{1, "ABC", "BCA"},   {2, "ABC", "CAB"},   {swapButton, "ABC", "BCA"},  {1, "ABCD", "BCDA"},
-               {2, "ABCD", "CDAB"}, {3, "ABCD", "DABC"}, {swapButton, "ABCD", "BCDA"}};
+    std::string_view order, tapped, orderAfterTap;
+  } cases[] = {
+      {"ABC", "B", "BCA"},   {"ABC", "C", "CAB"},   {"ABC", "swap button", "BCA"},  {"ABCD", "B", "BCDA"},
+      {"ABCD", "C", "CDAB"}, {"ABCD", "D", "DABC"}, {"ABCD", "swap button", "BCDA"}};
   for (const auto& c : cases)
     for (const double secondsOfTap : {0.05, 0.5}) {
-      SCOPED_TRACE(std::string(c.before) + " to " + std::string(c.after) + ", for " +
+      SCOPED_TRACE(std::string(c.order) + ", tap on " + std::string(c.tapped) + " for " +
                    std::to_string(secondsOfTap) + " s");
-      while (holder.Slots().size() < c.before.size()) {
-        holder.AddBubbleSlot({.refill = true, .showVisuals = true});
-        world.Play(0.5);
-      }
-      std::vector<const ILaunchableBubble*> before;
-      for (const auto& slot : holder.Slots()) before.push_back(slot.Bubble());
-      const auto order = [&] {
-        std::string letters;
-        for (const auto& slot : holder.Slots())
-          letters += static_cast<char>('A' + (std::ranges::find(before, slot.Bubble()) - before.begin()));
-        return letters;
-      };
+      SetBubbleCount(c.order.size());
+      NameBubbles();
       watcher.exchanges = 0;
-      tap(positionOf(c.tapped), secondsOfTap);
-      EXPECT_EQ(order(), c.after);
-      EXPECT_EQ(watcher.exchanges, 1);
-      holder.AllowSwapping = false;  // as with a power-up
-      tap(positionOf(c.tapped), secondsOfTap);
-      EXPECT_EQ(order(), c.after);
-      EXPECT_EQ(watcher.exchanges, 1);
-      holder.AllowSwapping = true;
-    }
-  EXPECT_TRUE(watcher.shots.empty());
 
-  const auto* fourth = holder.Slots()[3].Bubble();
-  const Vec2 pixel(level->GameplayCamera()->WorldToScreen(positionOf(3)));
-  auto& input = *ServiceLocator::GetInputService();
-  input.Pause(level, {.gestures = true});  // as while the rack scrolls in
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
-  world.Play(0.1);
-  input.UnPause(level);
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
-  world.Play(0.5);
-  EXPECT_EQ(launcher->ActiveBubble(), fourth) << "a tap that began during a pause must not load a bubble";
+      TapFor(secondsOfTap,
+             c.tapped == "swap button" ? PixelAt(swapButton) : PixelOfSlot(c.order.find(c.tapped)));
+      world.Play(0.5);
+
+      EXPECT_EQ(BubbleOrder(), c.orderAfterTap);
+      EXPECT_EQ(watcher.exchanges, 1);
+      EXPECT_TRUE(watcher.shots.empty());
+    }
 }
 
-// In each case, a tap at 700,1200 closes a screen, and then comes the touch. Each line of a script names a
-// frame, what a finger does in it, and a pixel.
+TEST_F(LauncherByHand, TapsLoadNoOtherBubbleWhileAPowerUpForbidsIt) {
+  launcher->BubbleHolder().OnBubbleExchanged.RegisterListener(Engine::Listen<&Watcher::Exchanged>(&watcher));
+  SetBubbleCount(4);
+  NameBubbles();
+  launcher->BubbleHolder().AllowSwapping = false;  // as power-ups do
+  for (const Vec2 pixel : {PixelOfSlot(1), PixelOfSlot(2), PixelOfSlot(3), PixelAt(swapButton)})
+    for (const double secondsOfTap : {0.05, 0.5}) {
+      TapFor(secondsOfTap, pixel);
+      world.Play(0.5);
+      EXPECT_EQ(BubbleOrder(), "ABCD");
+      EXPECT_EQ(watcher.exchanges, 0);
+      EXPECT_TRUE(watcher.shots.empty());
+    }
+}
+
+// The fourth bubble lies in front of the HUD's swap button, which also works while gestures are paused. It
+// must not load the next bubble instead.
+TEST_F(LauncherByHand, ATapOnTheFourthBubbleLoadsItEvenIfTheTapBeganDuringAPause) {
+  SetBubbleCount(4);
+  NameBubbles();
+  PauseGestures();  // as while the rack scrolls in
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, PixelOfSlot(3)});
+  world.Play(0.1);
+  ResumeGestures();
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, PixelOfSlot(3)});
+  world.Play(0.5);
+  EXPECT_EQ(BubbleOrder(), "DABC");
+}
+
+// For half a second after a screen has closed, a tap near the last touch on the screen is probably the second
+// half of a double tap. Each line of a touch names a frame, what the finger does in it, and a pixel.
 TEST_F(LauncherByHand, TheSecondTapOfADoubleTapThatHasClosedAScreenShootsNothing) {
+  const std::string samePlace = "700,1200", almostSamePlace = "705,1200";
+  const std::string sameTap = "1 down " + samePlace + "\n6 up " + almostSamePlace;
   const struct {
     const char* name;
     double secondsAfterScreen;
     std::string touch;
     bool shoots;
-  } cases[] = {{"a tap at once", 0.05, "1 down 700,1200\n6 up 705,1200", false},
-               {"a slow second tap", 0.4, "1 down 700,1200\n6 up 705,1200", false},
-               {"a tap later", 0.6, "1 down 700,1200\n6 up 705,1200", true},
+  } cases[] = {{"a quick second tap", 0.05, sameTap, false},
+               {"a slow second tap", 0.4, sameTap, false},
+               {"a tap after more than half a second", 0.6, sameTap, true},
                {"a tap elsewhere", 0.05, "1 tap 540,1200", true},
-               {"a finger that rests", 0.05, "1 down 700,1200\n30 up 700,1200", true},
-               {"a quick aim", 0.05, "1 down 700,1200\n4 move 600,1200\n6 up 600,1200", true}};
-  auto& input = *ServiceLocator::GetInputService();
+               {"a finger that rests", 0.05, "1 down " + samePlace + "\n30 up " + samePlace, true},
+               {"a quick aim", 0.05, "1 down " + samePlace + "\n4 move 600,1200\n6 up 600,1200", true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     WaitUntilReady();
     watcher.shots.clear();
-    input.Pause(level, {.gestures = true});
-    PlayInput("1 tap 700,1200");
+
+    PauseGestures();  // as the screen does while it is open
+    PlayInput("1 tap " + samePlace);
     world.Play(0.7);  // the screen closes slowly
-    input.UnPause(level);
+    ResumeGestures();
     world.Play(c.secondsAfterScreen);
     PlayInput(c.touch);
+
     EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
     EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle);
   }
-  watcher.shots.clear();
-  PlayInput("1 down 540,1200");  // while the last shot's turn runs
-  WaitUntilReady();
-  PlayInput("1 up 540,1200\n4 tap 540,1200");
-  EXPECT_EQ(watcher.shots.size(), 1u) << "the rack's own pause must not count as a screen";
 }
 
-// The banner shows the goal when a level starts, and closes by itself or after a tap.
-// Each line of a script names a frame, what a finger does in it, and a pixel.
+// Like a screen, a turn pauses the gestures. But only after a screen, a tap may be half of a double tap.
+TEST_F(LauncherByHand, ATapRightAfterATurnShootsEvenIfThePlayerHasTappedDuringTheTurn) {
+  ShootToStartTurn();
+  PlayInput("1 down 540,1200\n6 up 540,1200");
+  WaitUntilReady();
+  PlayInput("1 tap 540,1200");
+  EXPECT_EQ(watcher.shots.size(), 1u);
+}
+
+// The banner shows the goal when a level starts, and closes by itself or after a tap. If it closes by itself,
+// a tap in the next 0.8 seconds was probably meant to skip it. A finger that rests or moves aims at once.
+// Each line of a touch names a frame, what the finger does in it, and a pixel.
 TEST_F(LauncherByHand, ATapThatComesTooLateToSkipTheBannerShootsNothing) {
+  const std::string tap = "1 down 540,1200\n6 up 545,1200", tapElsewhere = "1 down 200,1000\n6 up 200,1000";
+  const std::string rest = "1 down 540,1200\n30 up 540,1200";
+  const std::string quickAim = "1 down 540,1200\n4 move 440,1200\n6 up 440,1200";
   const struct {
     const char* name;
-    bool skipped;  // the banner has been tapped away
+    bool isSkipped;  // the player has tapped the banner away
     double secondsAfterBanner;
     std::string touch;
     bool shoots;
-  } cases[] = {{"a tap as soon as the banner has closed", false, 0, "1 down 540,1200\n6 up 545,1200", false},
-               {"a late tap elsewhere", false, 0.65, "1 down 200,1000\n6 up 200,1000", false},
-               {"a tap later", false, 0.85, "1 down 540,1200\n6 up 545,1200", true},
-               {"a finger that rests", false, 0, "1 down 540,1200\n30 up 540,1200", true},
-               {"a quick aim", false, 0, "1 down 540,1200\n4 move 440,1200\n6 up 440,1200", true},
-               {"a tap after a skipped banner", true, 0, "1 down 540,1200\n6 up 545,1200", true}};
+  } cases[] = {{"a tap as soon as the banner has closed", false, 0, tap, false},
+               {"a tap elsewhere, just before the 0.8 seconds are over", false, 0.65, tapElsewhere, false},
+               {"a tap when they are over", false, 0.85, tap, true},
+               {"a finger that rests", false, 0, rest, true},
+               {"a quick aim", false, 0, quickAim, true},
+               {"a tap after a skipped banner", true, 0, tap, true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     watcher.shots.clear();
@@ -388,7 +441,7 @@ TEST_F(LauncherByHand, ATapThatComesTooLateToSkipTheBannerShootsNothing) {
     };
     for (int i = 0; i < 600 && !bannerIsThere(); ++i) world.Step();
     ASSERT_TRUE(bannerIsThere());
-    if (c.skipped) PlayInput("30 tap 800,1500");
+    if (c.isSkipped) PlayInput("30 tap 800,1500");
     WaitUntilReady();
     world.Play(c.secondsAfterBanner);
     PlayInput(c.touch);
@@ -399,22 +452,21 @@ TEST_F(LauncherByHand, ATapThatComesTooLateToSkipTheBannerShootsNothing) {
 // After a shot, the waiting bubbles move forward. A tap right after that was meant for the bubble that was
 // there before. The letters A, B, C … stand for the bubbles before the shot, with the loaded one first.
 TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsTheOneThatThePlayerHasSeenThere) {
-  auto& holder = launcher->BubbleHolder();
-  constexpr std::size_t swapButton = 0;  // instead of the slot of a waiting bubble
+  constexpr std::size_t slotOfSwapButton = 0;  // no waiting bubble has this slot
   enum class When { WithoutShot, DuringTurn, AfterTurn };
   const struct {
     const char* name;
-    std::size_t slots = 3;
+    std::size_t bubbles = 3;
     When when = When::WithoutShot;
     double seconds = 0;  // from the shot or from the end of its turn to the tap
     std::size_t tappedSlot;
     int taps = 1;
     char loaded;
   } cases[] = {
-      {.name = "a double tap", .slots = 2, .tappedSlot = 1, .taps = 2, .loaded = 'B'},
+      {.name = "a double tap", .bubbles = 2, .tappedSlot = 1, .taps = 2, .loaded = 'B'},
       {.name = "a double tap with three bubbles", .tappedSlot = 1, .taps = 2, .loaded = 'B'},
       {.name = "a double tap on the third bubble", .tappedSlot = 2, .taps = 2, .loaded = 'C'},
-      {.name = "a double tap on the fourth bubble", .slots = 4, .tappedSlot = 3, .taps = 2, .loaded = 'D'},
+      {.name = "a double tap on the fourth bubble", .bubbles = 4, .tappedSlot = 3, .taps = 2, .loaded = 'D'},
       {.name = "a tap as soon as the bubbles have moved",
        .when = When::AfterTurn,
        .tappedSlot = 2,
@@ -438,73 +490,67 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsTheOneThatThePlayerHasSeenThere)
        .seconds = 0.25,
        .tappedSlot = 2,
        .loaded = 'C'},
-      {.name = "a double tap on the swap button", .tappedSlot = swapButton, .taps = 2, .loaded = 'C'}};
+      {.name = "a double tap on the swap button", .tappedSlot = slotOfSwapButton, .taps = 2, .loaded = 'C'}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    while (holder.Slots().size() < c.slots) holder.AddBubbleSlot({.refill = true, .showVisuals = true});
-    while (holder.Slots().size() > c.slots) holder.RemoveSpecialBubbleSlot();
+    SetBubbleCount(c.bubbles);
     WaitUntilReady();
     world.Play(1);
-    std::vector<const ILaunchableBubble*> before;
-    for (const auto& slot : holder.Slots()) before.push_back(slot.Bubble());
+    NameBubbles();
     if (c.when != When::WithoutShot) {
-      PlayInput("1 down 900,1200\n30 up 900,1200");
+      ShootToStartTurn();
       if (c.when == When::AfterTurn) WaitUntilReady();
       world.Play(c.seconds);
     }
     for (int i = 0; i < c.taps; ++i) {
-      const Vec3 at = c.tappedSlot == swapButton ? holder.FirstSlot().BubblePosition() + Vec3(-2.2f, -2.8f, 0)
-                                                 : holder.Slots()[c.tappedSlot].TargetPosition();
-      const Vec2 pixel(level->GameplayCamera()->WorldToScreen(at));
-      Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
-      world.Play(0.08);
-      Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
-      world.Play(0.16);
+      TapFor(0.08, c.tappedSlot == slotOfSwapButton ? PixelAt(swapButton) : PixelOfSlot(c.tappedSlot));
+      world.Play(0.15);
     }
     WaitUntilReady();
     world.Play(0.5);
-    EXPECT_EQ(static_cast<char>('A' + (std::ranges::find(before, launcher->ActiveBubble()) - before.begin())),
-              c.loaded);
+    EXPECT_EQ(NameOf(launcher->ActiveBubble()), c.loaded);
   }
 }
 
-// Each script goes on when the launcher is ready. Each line of a script names a frame, what a finger does in
-// it, and a pixel.
+// Each line of a script names a frame, what the finger does in it, and a pixel.
 TEST_F(LauncherByHand, AFingerThatComesDownDuringATurnAimsAsSoonAsTheLauncherIsReady) {
+  const std::string rack = "540,1200", leftOfRack = "300,1200", menuButton = "1014,1858";
+  const std::string launcherFoot = "540,360", belowLauncher = "560,200", onSwapButton = "400,330";
   const struct {
     const char* name;
     std::string duringTurn, whenReady;
     bool shoots;
-  } cases[] = {{"a finger that rests", "1 down 540,1200", "10 up 540,1200", true},
-               {"a finger that aims", "1 down 540,1200\n8 move 300,1200", "2 up 310,1200", true},
-               {"a pull", "1 down 540,360\n8 move 560,200", "10 up 560,200", true},
-               {"a pull across the swap button", "1 down 540,360\n8 move 400,330", "10 up 400,330", true},
-               {"a tap", "1 down 540,1200\n6 up 540,1200", "1 wheel 0,0", false},
-               {"a finger on a button", "1 down 1014,1858\n8 move 540,1200", "10 up 540,1200", false}};
+  } cases[] = {
+      {"a finger that rests", "1 down " + rack, "10 up " + rack, true},
+      {"a finger that aims", "1 down " + rack + "\n8 move " + leftOfRack, "2 up " + leftOfRack, true},
+      {"a pull", "1 down " + launcherFoot + "\n8 move " + belowLauncher, "10 up " + belowLauncher, true},
+      {"a pull that ends on the swap button", "1 down " + launcherFoot + "\n8 move " + onSwapButton,
+       "10 up " + onSwapButton, true},
+      {"a tap that is over before the turn", "1 down " + rack + "\n6 up " + rack, "", false},
+      {"a finger that came down on another button", "1 down " + menuButton + "\n8 move " + rack,
+       "10 up " + rack, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     WaitUntilReady();
     world.Play(1);
-    PlayInput("1 down 900,1200\n30 up 900,1200");  // shoots, which starts a turn
-    ASSERT_FALSE(Ready());
-    watcher.shots.clear();
+
+    ShootToStartTurn();
     PlayInput(c.duringTurn);
     WaitUntilReady();
     world.Play(0.1);
     EXPECT_EQ(launcher->CurrentState() == Launcher::LauncherState::PreviewShot, c.shoots);
+
     PlayInput(c.whenReady);
     EXPECT_EQ(watcher.shots.size(), c.shoots ? 1u : 0u);
   }
-  WaitUntilReady();
-  watcher.shots.clear();
+}
 
-  // Gestures are paused while a screen is open.
-  auto& input = *ServiceLocator::GetInputService();
-  input.Pause(level, {.gestures = true});
+TEST_F(LauncherByHand, AFingerThatCameDownOnAScreenShootsNothingAfterTheScreenHasClosed) {
+  PauseGestures();  // as the screen does while it is open
   PlayInput("1 down 540,1200\n40 move 300,1200");
-  input.UnPause(level);
+  ResumeGestures();
   PlayInput("30 up 300,1200");
-  EXPECT_TRUE(watcher.shots.empty()) << "a finger that came down on a screen must not shoot";
+  EXPECT_TRUE(watcher.shots.empty());
 }
 
 // A tap on the charge bar sacrifices a bubble. Here this fills the bar, and the special bubble is loaded.
@@ -513,41 +559,37 @@ TEST_F(LauncherByHand, ATapThatBeganBeforeTheSpecialBubbleWasLoadedDoesNotPutItB
   dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();
   world.Play(0.1);
   // A tap on the waiting bubble would load that one instead of the special bubble.
-  const Vec2 pixel(
-      level->GameplayCamera()->WorldToScreen(launcher->BubbleHolder().Slots()[1].TargetPosition()));
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
-  world.Play(0.1);
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+  TapFor(0.1, PixelOfSlot(1));
   WaitUntilReady();
   world.Play(1);
   EXPECT_TRUE(BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type()));
 }
 
-// All this happens during a turn. Then the tapped bubble is loaded.
+// During a turn, the player taps the third bubble, and then puts a finger on the rack. When the turn is over,
+// the third bubble moves into the launcher. After that, the finger aims with it.
 TEST_F(LauncherByHand, AFingerThatComesDownAfterATapOnAWaitingBubbleAimsWithThatBubble) {
-  using Kind = Engine::InputEvent::Kind;
-  const auto touch = [&](Kind kind, Vec2 at) {
-    Engine::Input::Take({kind, 0, at});
-    world.Play(0.05);
-  };
-  launcher->BubbleHolder().AddBubbleSlot({.refill = true, .showVisuals = true});
-  for (const bool isLiftedTooEarly : {true, false}) {  // before the tapped bubble is loaded
-    SCOPED_TRACE(isLiftedTooEarly);
+  const struct {
+    const char* name;
+    double secondsAfterTurn;
+    std::size_t shots;
+  } cases[] = {{"the finger is lifted while the tapped bubble still moves", 0.05, 0},
+               {"the finger is lifted later", 0.5, 1}};
+  SetBubbleCount(3);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
     WaitUntilReady();
     world.Play(1);
-    const auto& third = launcher->BubbleHolder().Slots()[2];
-    const ILaunchableBubble* tapped = third.Bubble();
-    const Vec2 pixel(level->GameplayCamera()->WorldToScreen(third.TargetPosition()));
-    PlayInput("1 down 900,1200\n30 up 900,1200");  // shoots, which starts a turn
-    watcher.shots.clear();
-    touch(Kind::TouchDown, pixel);
-    touch(Kind::TouchUp, pixel);
-    touch(Kind::TouchDown, {300, 1200});
+    const ILaunchableBubble* third = launcher->BubbleHolder().Slots()[2].Bubble();
+
+    ShootToStartTurn();
+    TapFor(0.05, PixelOfSlot(2));
+    PlayInput("3 down 300,1200");
     WaitUntilReady();
-    world.Play(isLiftedTooEarly ? 0.05 : 0.5);
-    EXPECT_EQ(launcher->ActiveBubble(), tapped);
-    touch(Kind::TouchUp, {300, 1200});
-    EXPECT_EQ(watcher.shots.size(), isLiftedTooEarly ? 0u : 1u);
+    world.Play(c.secondsAfterTurn);
+    EXPECT_EQ(launcher->ActiveBubble(), third);
+    PlayInput("1 up 300,1200");
+
+    EXPECT_EQ(watcher.shots.size(), c.shots);
     EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle)
         << "the launcher must be idle, or the pet's present never comes";
   }
@@ -579,42 +621,46 @@ TEST_F(LauncherByHand, ATapRightAfterTheSpecialBubbleWasLoadedDoesNotShootIt) {
   EXPECT_EQ(watcher.shots.size(), 1u);
 }
 
-TEST_F(LauncherByHand, APullBelongsToTheFingerThatBeganIt) {
-  Engine::Input::SetMultiTouch(true);
-  const Vec3 bubble = launcher->BubbleHolder().FirstSlot().BubblePosition();
-  const auto take = [&](Engine::InputEvent::Kind kind, Vec2 fromBubble, int finger = 0) {
-    Engine::Input::Take(
-        {kind, finger, Vec2(level->GameplayCamera()->WorldToScreen(bubble + Vec3(fromBubble, 0)))});
-    world.Play(0.2);
-  };
+TEST_F(LauncherByHand, NoOtherFingerShootsWithThePullOfAFingerThatWasLiftedDuringAPause) {
   using enum Engine::InputEvent::Kind;
-  constexpr Vec2 start{0, -1.2f}, end{0.3f, -3}, basket{-4.6f, -2.1f};
-  auto& input = *ServiceLocator::GetInputService();
-  // The pulling finger is lifted unnoticed, while a screen pauses the gestures. Another one comes down.
-  take(TouchDown, start);
-  take(TouchMove, end);
-  input.Pause(level, {.gestures = true});
-  take(TouchUp, end);
-  take(TouchDown, basket);
-  input.UnPause(level);
+  Touch(TouchDown, startOfPull);
+  Touch(TouchMove, endOfPull);
+  PauseGestures();
+  Touch(TouchUp, endOfPull);  // the launcher doesn't notice this
+  Touch(TouchDown, basket);
+  ResumeGestures();
   world.Play(0.2);
-  take(TouchUp, basket);
-  EXPECT_TRUE(watcher.shots.empty()) << "the second finger must not shoot with the first one's pull";
-
-  // A second finger swaps the bubbles during the pull.
-  take(TouchDown, start);
-  take(TouchMove, end);
-  take(TouchDown, basket, /*finger=*/1);
-  take(TouchUp, basket, /*finger=*/1);
+  Touch(TouchUp, basket);
   EXPECT_TRUE(watcher.shots.empty());
-  take(TouchUp, end);
-  EXPECT_EQ(watcher.shots.size(), 1u) << "the first finger's pull must go on after the swap";
+}
 
-  // A finger comes down on the basket while the turn runs.
-  take(TouchDown, basket);
-  WaitUntilReady();
-  take(TouchUp, basket);
+TEST_F(LauncherByHand, APullGoesOnAfterASecondFingerHasSwappedTheBubbles) {
+  Engine::Input::SetMultiTouch(true);  // levels switch it off
+  const ILaunchableBubble* waiting = WaitingBubble();
+  using enum Engine::InputEvent::Kind;
+  Touch(TouchDown, startOfPull);
+  Touch(TouchMove, endOfPull);
+  Touch(TouchDown, basket, /*finger=*/1);
+  Touch(TouchUp, basket, /*finger=*/1);
+  EXPECT_EQ(launcher->ActiveBubble(), waiting);
+  EXPECT_TRUE(watcher.shots.empty());
+  Touch(TouchUp, endOfPull);
   EXPECT_EQ(watcher.shots.size(), 1u);
+}
+
+// A finger that moves from the basket pulls, and so it shoots. Here it rests, and only the finger of the shot
+// before has pulled.
+TEST_F(LauncherByHand, AFingerThatRestsOnTheBasketDuringATurnShootsNothing) {
+  using enum Engine::InputEvent::Kind;
+  Touch(TouchDown, startOfPull);
+  Touch(TouchMove, endOfPull);
+  Touch(TouchUp, endOfPull);
+  ASSERT_EQ(watcher.shots.size(), 1u);
+  watcher.shots.clear();
+  Touch(TouchDown, basket);
+  WaitUntilReady();
+  Touch(TouchUp, basket);
+  EXPECT_TRUE(watcher.shots.empty());
 }
 
 // In each round, the window is resized ten frames later after the shot.

@@ -11,10 +11,21 @@
 namespace QIV::Gameplay {
 namespace {
 
-constexpr const char* scene = R"(Level +AnimationEventHelper eventsToBeTriggered=Shaker:ExecuteShake(10)
+constexpr Engine::Vec3 cameraPosition{1, 2, -50};
+constexpr const char* scene = R"(Level
   Camera pos=1,2,-50 +Camera
   Shaker +CameraShaker currentCamera=/Camera
 )";
+
+/// Plays, and returns how far the camera was from its position at most.
+float GreatestOffsetIn(double seconds, Engine::TestWorld& world, const Engine::Transform& camera) {
+  float greatest = 0;
+  for (double t = 0; t < seconds; t += 1 / 60.) {
+    world.Step();
+    greatest = std::max(greatest, glm::distance(camera.Position(), cameraPosition));
+  }
+  return greatest;
+}
 
 TEST(CameraShaker, ShakesTheCameraAroundItsPositionAndReturnsItThere) {
   Engine::TestWorld world;
@@ -22,33 +33,46 @@ TEST(CameraShaker, ShakesTheCameraAroundItsPositionAndReturnsItThere) {
   auto& level = world.Place(scene);
   auto& shaker = *level.FindInSubtree<CameraShaker>();
   const Engine::Transform& camera = level.Find("Camera")->GetTransform();
-  const Engine::Vec3 home(1, 2, -50);
-  auto farthestDistanceIn = [&](double seconds) {
-    float farthest = 0;
-    for (double t = 0; t < seconds; t += 1 / 60.) {
-      world.Step();
-      farthest = std::max(farthest, glm::distance(camera.Position(), home));
-    }
-    return farthest;
-  };
 
-  shaker.ExecuteShake(/*duration=*/0.5f, /*magnitude=*/0.1f);
+  constexpr float magnitude = 0.1f;
+  shaker.ExecuteShake(/*duration=*/0.5f, magnitude);
   shaker.ExecuteShake(/*duration=*/5, /*magnitude=*/3);  // ignored, as one is running
-  const float farthest = farthestDistanceIn(0.45);
-  EXPECT_GT(farthest, 0.05f);
-  EXPECT_LT(farthest, 0.1f * 1.5f);
-  farthestDistanceIn(0.1);
-  EXPECT_EQ(camera.Position(), home);
-  EXPECT_FALSE(shaker.IsAnimating());
+  const float offset = GreatestOffsetIn(0.45, world, camera);
+  EXPECT_GT(offset, magnitude / 2);
+  EXPECT_LT(offset, magnitude * 1.5f);  // the diagonal of the magnitude, and a little more
 
-  // A level may be left in the middle of a shake.
+  world.Play(0.1);
+  EXPECT_EQ(camera.Position(), cameraPosition);
+  EXPECT_FALSE(shaker.IsAnimating());
+}
+
+TEST(CameraShaker, ReturnsTheCameraAtOnceIfTheLevelIsLeftDuringAShakeAndCanShakeAgain) {
+  Engine::TestWorld world;
+  Vexo::TimeManager::Instance();
+  auto& level = world.Place(scene);
+  auto& shaker = *level.FindInSubtree<CameraShaker>();
+  const Engine::Transform& camera = level.Find("Camera")->GetTransform();
+
   shaker.ExecuteShake(/*duration=*/0.5f, /*magnitude=*/0.1f);
   world.Play(0.2);
   level.SetActive(false);
-  EXPECT_EQ(camera.Position(), home);
+  EXPECT_EQ(camera.Position(), cameraPosition);
+
   level.SetActive(true);
-  level.Get<Vexo::Animation::AnimationEventHelper>()->TriggerEvents();
-  EXPECT_GT(farthestDistanceIn(0.2), 0.05f);
+  shaker.ExecuteShake(/*duration=*/0.5f, /*magnitude=*/0.1f);
+  EXPECT_GT(GreatestOffsetIn(0.2, world, camera), 0.05f);
+}
+
+// Animations trigger the events of an AnimationEventHelper. Here its event is a shake of intensity 10.
+TEST(CameraShaker, CanBeStartedByTheEventOfAnAnimation) {
+  Engine::TestWorld world;
+  Vexo::TimeManager::Instance();
+  auto& animation = world.Place(
+      "Animation +AnimationEventHelper eventsToBeTriggered=Shaker:ExecuteShake(10)\n"
+      "  Camera pos=1,2,-50 +Camera\n"
+      "  Shaker +CameraShaker currentCamera=/Camera");
+  animation.Get<Vexo::Animation::AnimationEventHelper>()->TriggerEvents();
+  EXPECT_GT(GreatestOffsetIn(0.2, world, animation.Find("Camera")->GetTransform()), 0.05f);
 }
 
 TEST(CameraShaker, ReturnsTheCameraToItsNewPositionIfTheWindowChangesDuringAShake) {

@@ -139,40 +139,64 @@ TEST(GameplayService, OffersNoMoreShotsIfABoostAddsSomeJustBefore) {
 }
 
 // `host.calls` lists what the level has told the game, in its order.
-TEST(GameplayService, GoesOnWithBoughtBubblesAndReportsWhatThePlayerHasUsed) {
+TEST(GameplayService, GoesOnWithTheBubblesThatThePlayerBuysAfterTheLastShot) {
   PlayedLevel level("shots 1", smallRack);
-  GameplayService& service = level.Service();
-  level.host.declines = false;
+  level.host.declines = false;  // the player buys the offered bubbles
   level.EachFrame = [&] {
     if (!level.host.calls.ends_with("offer ")) return;
     level.host.calls += "bought ";
-    service.DesperateAction(/*bubbles=*/5, {});
+    level.Service().DesperateAction(/*bubbles=*/5, {});
   };
   level.ShootColourAtAngle(3, 0);
   EXPECT_EQ(level.host.calls, "began offer bought ");
-  EXPECT_EQ(service.Hopper().RemainingBubbles(), 5);
+  EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 5);
+}
 
-  // Two fireballs, a cluster bomb and a boost are used. A fireball that is put back doesn't count.
-  for (ItemType used : {ItemType::PowerUpFireball, ItemType::PowerUpClusterBomb, ItemType::PowerUpFireball})
-    service.OnPowerUpGotRemoved().CallListeners(used);
-  service.OnPowerUpPutBack().CallListeners(ItemType::PowerUpFireball);
-  service.PreGameBoostersUses().push_back(ItemType::AimLineExtension);
-  std::vector<int> reported;  // purchases, remaining bubbles, boosts, and the uses of each power-up
-  level.host.OnReport = [&](const LevelReport& report) {
-    reported = {report.desperateBuys, report.remainingBubbles, int(report.preGameBoostersUsed.size())};
-    for (const PowerUpUse& use : report.powerUpsUsed) reported.push_back(use.count);
-  };
-
-  // The cheat shows the offer of more shots. If the player declines, the level is lost.
+// `host.calls` lists what the level has told the game, in its order.
+TEST(GameplayService, TheLevelIsLostIfThePlayerDeclinesTheOfferOfMoreBubblesThatACheatShows) {
+  PlayedLevel level("shots 30", smallRack);
+  GameplayService& service = level.Service();
+  level.host.declines = false;  // not at once, but below
   service.CheatDesperateBuy();
   EXPECT_FALSE(service.LauncherOfLevel().AllowInput());
   service.OnCanceledDesperateBuy().CallListeners();
-  EXPECT_EQ(level.host.calls, "began offer bought cheated lost ");
-  EXPECT_EQ(reported, (std::vector{1, 5, 1, 2, 1}));
+  EXPECT_EQ(level.host.calls, "began cheated lost ");
+}
+
+TEST(GameplayService, ReportsWhatThePlayerHasUsedSinceTheLastRestart) {
+  constexpr int shots = 3, boughtBubbles = 5;
+  PlayedLevel level("shots " + std::to_string(shots), smallRack);
+  GameplayService& service = level.Service();
+  struct {
+    int purchases, remainingBubbles;
+    std::vector<ItemType> boosts;
+    std::map<ItemType, int> powerUps;
+  } reported;
+  level.host.OnReport = [&](const LevelReport& report) {
+    reported = {.purchases = report.desperateBuys, .remainingBubbles = report.remainingBubbles};
+    reported.boosts.assign(report.preGameBoostersUsed.begin(), report.preGameBoostersUsed.end());
+    for (const PowerUpUse& use : report.powerUpsUsed) reported.powerUps[use.type] += use.count;
+  };
+  using enum ItemType;
+
+  service.DesperateAction(boughtBubbles, /*powerUp=*/{});
+  level.world.Play(2);  // until the bubbles have arrived
+  service.PreGameBoostersUses().push_back(AimLineExtension);
+  for (ItemType used : {PowerUpFireball, PowerUpClusterBomb, PowerUpFireball})
+    service.OnPowerUpGotRemoved().CallListeners(used);
+  service.OnPowerUpPutBack().CallListeners(PowerUpFireball);  // so it doesn't count as used
+  service.InstantLose();
+  EXPECT_EQ(reported.purchases, 1);
+  EXPECT_EQ(reported.remainingBubbles, shots + boughtBubbles);
+  EXPECT_EQ(reported.boosts, std::vector{AimLineExtension});
+  EXPECT_EQ(reported.powerUps, (std::map<ItemType, int>{{PowerUpFireball, 2}, {PowerUpClusterBomb, 1}}));
 
   service.RestartLevel();
-  service.OnLevelEnded().CallListeners(false);
-  EXPECT_EQ(reported, (std::vector{0, 1, 0})) << "each try must be counted separately";
+  service.InstantLose();
+  EXPECT_EQ(reported.purchases, 0);
+  EXPECT_EQ(reported.remainingBubbles, shots);
+  EXPECT_TRUE(reported.boosts.empty());
+  EXPECT_TRUE(reported.powerUps.empty());
 }
 
 TEST(GameplayService, TheSeedDecidesTheRandomColoursOfALevel) {
@@ -217,21 +241,19 @@ TEST(GameplayService, TheHostCanChangeTheNumberOfShots) {
   EXPECT_EQ(level.host.calls, "began restarted began ");
 }
 
-TEST(GameplayService, ALevelThatIsLeftAfterItsLastShotIsNotLost) {
+TEST(GameplayService, ALevelIsNotLostIfThePlayerLeavesItBetweenTheLastShotAndTheOfferOfMore) {
   PlayedLevel level("shots 1", smallRack);
   GameplayService& service = level.Service();
-  service.LauncherOfLevel().Clear();
-  service.LauncherOfLevel().ActivateLauncherState();
   struct EndCounter : Engine::Tracked {
     int count = 0;
     void Ended(bool) { ++count; }
   } ends;
   service.OnLevelEnded().RegisterListener(Engine::Listen<&EndCounter::Ended>(&ends));
-  // Without bubbles, the level soon offers more of them, and is lost if they are declined.
-  service.OnHopperIsEmpty().CallListeners(/*afterSacrifice=*/false);
-  service.OnHopperIsEmpty().CallListeners(/*afterSacrifice=*/true);
+
+  ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());  // takes the last bubble
+  service.CurrentTurn().Set(1);  // ends the turn, so more bubbles will be offered soon
   level.world.Play(0.1);
-  service.Clear();  // the player leaves before that
+  service.Clear();  // the player leaves
   level.world.Play(3);
   EXPECT_EQ(ends.count, 0);
 }
@@ -327,11 +349,12 @@ TEST(GameplayService, ARestartLeavesNoListenersObjectsOrMemoryBehind) {
 }
 
 TEST(GameplayService, ALevelCanBeRestartedInAnyFrameOfATurn) {
-  // The shot pops fields of the top row, and a bubble drops.
+  // A 1 in row 2 pops with the three other ones, two of which are in the top row. The 2 below them drops.
   constexpr const char* rack = R"(
     2 2 3 3 1 1 4 4 2 2 3
      . . . . 1 . . . . 4
     . . . . 2 . . . . . 4)";
+  constexpr PlayedLevel::Place besideTheOnes{5, 2}, farFromTheOnes{9, 2};
   PlayedLevel level("", rack);
   struct ClearedFieldCounter : Engine::Tracked {
     int count = 0;
@@ -346,14 +369,16 @@ TEST(GameplayService, ALevelCanBeRestartedInAnyFrameOfATurn) {
     level.EachFrame = [&] {
       if (++frames == restartFrame) level.Service().RestartLevel();
     };
-    level.ShootColourTo(1, {5, 2});
+    level.ShootColourTo(1, besideTheOnes);
     level.EachFrame = nullptr;
     if (frames < restartFrame) break;  // the turn was over before
     EXPECT_EQ(level.DrawRack(), Rows(rack));
+
     clearedFields.count = 0;
-    level.ShootColourTo(3, {9, 2});  // a miss: its turn ends only when no pop is pending
-    level.ShootColourTo(1, {5, 2});
-    EXPECT_EQ(clearedFields.count, 2) << "fields cleared before the restart must not be counted";
+    level.ShootColourTo(3, farFromTheOnes);
+    EXPECT_EQ(clearedFields.count, 0) << "the shot before the restart still pops bubbles";
+    level.ShootColourTo(1, besideTheOnes);
+    EXPECT_EQ(clearedFields.count, 2) << "the two 1s of the top row must be counted";
   }
 }
 

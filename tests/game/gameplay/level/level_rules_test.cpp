@@ -1,5 +1,6 @@
 #include "game/gameplay/level/level_data.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/app/test_world.h"
@@ -8,50 +9,94 @@
 namespace QIV::Gameplay {
 namespace {
 
-// A is an anchor. B and T cover several fields: seven and three. W is a wheel, and X a kind that
-// levels can't contain.
-TEST(LevelRules, RejectRacksWhereBigBubblesAnchorsOrWheelsCantBe) {
-  struct Case {
-    const char *rack, *mistake;  // part of the message; null when all is well
-  };
-  const Case cases[] = {
-      {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . B . . . . .", nullptr},
-      {". . . . 1 . . . . .\n. . . . . . . . . . .\n. . . . . . . . B .",
-       "aren't connected to the top row or an anchor"},
-      {". . . . 1 . . . . .\n. . . . 1 . . . . . .\n. . . . B . . . . .",
-       "overlaps another bubble at column 4, row 2"},
-      {"1 . . . . . . . . .\n1 . . . . . . . . . .\nB . . . . . . . . .", "reaches beyond the rack"},
-      {"T . . . . . . . . .\n. . 1 . . . . . . . .", nullptr},
-      {". . . . 1 . . . . .\n. . . . T . . . . . .\n. . . . 1 . . . . .",
-       "overlaps another bubble at column 4, row 3"},
-      {". . . . . . . . . .\n. . . . . . . . . . .\n. . . . 2 A . . . .", nullptr},
-      {". . . . 1 1 . . . .\n. . . 5 . . . . . . .",
-       "Color5 at column 3, row 2: the level has only 4 colours"},
-      {". . . . 1 1 . . . .\n. . . . . X . . . . .", "ThreeFireBalls"},
-      {". . . . 1 1 . . . .\n. . . . . W 1 . . . .", nullptr},
-      {". . . . 1 1 . . . .\n. . . . . W W . . . .", nullptr},
-      {". . . . 1 1 . . . .\n. . . . . W . . . . .\n. . . . . T . . . .",
-       "can't turn: a bubble around it is large or fixed"},
-  };
-  for (const Case& c : cases) {
-    SCOPED_TRACE(c.rack);
-    std::string mistake;
-    try {
-      LevelData::Read(
-          "level 1 clear 11\ncolors Red Blue Green Yellow\nshots 9\ndef B AnimalBubbleR2\n"
-          "def T TriangleBubblePointyTop\ndef A ColoredAnchorColor1\ndef W Wheel\ndef X "
-          "ThreeFireBalls\nrack\n"
-          "1 2 1 2 1 2 1 2 1 2 1\n" +
-              std::string(c.rack),
-          "test");
-    } catch (const Engine::ContentError& error) {
-      mistake = error.what();
-    }
-    if (c.mistake)
-      EXPECT_NE(mistake.find(c.mistake), mistake.npos) << mistake;
-    else
-      EXPECT_EQ(mistake, "");
+using testing::HasSubstr;
+
+/// Reads a level whose rack has a full top row above `rows`. Returns the error message, or "" if the level is
+/// valid.
+std::string ErrorIn(const std::string& statements, const std::string& rows) {
+  try {
+    LevelData::Read(
+        statements + "\ncolors Red Blue Green Yellow\nshots 9\nrack\n1 2 1 2 1 2 1 2 1 2 1\n" + rows, "test");
+  } catch (const Engine::ContentError& error) {
+    return error.what();
   }
+  return "";
+}
+
+// B covers seven fields: its own and the six around it. T covers its own field and the two below it. Above
+// the drawn rows is row 0, which is full.
+TEST(LevelRules, RejectBigBubblesThatHaveNoRoomOrHangOnNothing) {
+  const std::string level = "level 1 clear 11\ndef B AnimalBubbleR2\ndef T TriangleBubblePointyTop";
+  EXPECT_THAT(ErrorIn(level, R"(
+       . . . . 1 . . . . .
+      . . . . . . . . . . .
+       . . . . . . . . B .)"),
+              HasSubstr("aren't connected to the top row or an anchor"));
+  EXPECT_THAT(ErrorIn(level, R"(
+       . . . . 1 . . . . .
+      . . . . 1 . . . . . .
+       . . . . B . . . . .)"),
+              HasSubstr("overlaps another bubble at column 4, row 2"));
+  EXPECT_THAT(ErrorIn(level, R"(
+       1 . . . . . . . . .
+      1 . . . . . . . . . .
+       B . . . . . . . . .)"),
+              HasSubstr("reaches beyond the rack"));
+  EXPECT_THAT(ErrorIn(level, R"(
+       . . . . 1 . . . . .
+      . . . . T . . . . . .
+       . . . . 1 . . . . .)"),
+              HasSubstr("overlaps another bubble at column 4, row 3"));
+
+  EXPECT_EQ(ErrorIn(level, R"(
+       . . . . 1 . . . . .
+      . . . . . . . . . . .
+       . . . . B . . . . .)"),
+            "")
+      << "the fields that B covers in row 2 touch the 1";
+  EXPECT_EQ(ErrorIn(level, R"(
+       T . . . . . . . . .
+      . . 1 . . . . . . . .)"),
+            "")
+      << "the 1 is beside the fields that T covers";
+}
+
+TEST(LevelRules, AllowBubblesThatHangOnAnAnchor) {
+  EXPECT_EQ(ErrorIn("level 1 clear 11\ndef A ColoredAnchorColor1", R"(
+       . . . . . . . . . .
+      . . . . . . . . . . .
+       . . . . 2 A . . . .)"),
+            "");
+}
+
+TEST(LevelRules, RejectAFifthColourAndPowerUps) {
+  EXPECT_THAT(ErrorIn("level 1 clear 11", R"(
+       . . . . 1 1 . . . .
+      . . . 5 . . . . . . .)"),
+              HasSubstr("Color5 at column 3, row 2: the level has only 4 colours"));
+  EXPECT_THAT(ErrorIn("level 1 clear 11\ndef X ThreeFireBalls", R"(
+       . . . . 1 1 . . . .
+      . . . . . X . . . . .)"),
+              HasSubstr("ThreeFireBalls"));
+}
+
+// A wheel (W) turns the six bubbles around it. T is too large for that.
+TEST(LevelRules, RejectWheelsThatCannotTurn) {
+  const std::string level = "level 1 clear 11\ndef W Wheel\ndef T TriangleBubblePointyTop";
+  EXPECT_THAT(ErrorIn(level, R"(
+       . . . . 1 1 . . . .
+      . . . . . W . . . . .
+       . . . . . T . . . .)"),
+              HasSubstr("can't turn: a bubble around it is large or fixed"));
+
+  EXPECT_EQ(ErrorIn(level, R"(
+       . . . . 1 1 . . . .
+      . . . . . W 1 . . . .)"),
+            "");
+  EXPECT_EQ(ErrorIn(level, R"(
+       . . . . 1 1 . . . .
+      . . . . . W W . . . .)"),
+            "");
 }
 
 // The template of BlockerBubble (S) makes it an anchor.
@@ -65,34 +110,27 @@ TEST(LevelRules, AllowAnEmptyTopRowAboveAnAnchorUnlessTheGoalIsToClearThatRow) {
   EXPECT_THROW(LevelData::Read("level 1 clear 11" + rack, "test"), Engine::ContentError);
 }
 
-// The boss (B) is in row 4. `Staging r` is the distance to his wall in rows, 5 by default.
+// Above the drawn rows is row 0, so the boss (B) is in row 4. `Staging r` is the distance to his wall in
+// rows, 5 by default.
 TEST(LevelRules, RequireAnEmptyRowForTheWallOfABoss) {
-  struct Case {
-    const char *kinds, *rack, *mistake;
-  };
-  const char* rackWithRow2Empty =
-      ". . . . 1 . . . . .\n. . . . . . . . . . .\n. . 1 . . . . . . .\n. . 1 B . . . . . . .";
-  const Case cases[] = {
-      {"def B BossBubbleR1 Staging r=2", rackWithRow2Empty, nullptr},  // bubbles below the wall hang on it
-      {"def B BossBubbleR1 Staging r=3", rackWithRow2Empty, "needs row 1 empty for its wall"},
-      {"def B BossBubbleR1", rackWithRow2Empty, "needs row -1 empty for its wall"},
-      {"def B BossBubbleR1 Staging r=-1", rackWithRow2Empty, "in rows, must be at least 1"},
-  };
-  for (const Case& c : cases) {
-    SCOPED_TRACE(c.kinds);
-    std::string mistake;
-    try {
-      LevelData::Read("level 1 boss 1\ncolors Red Blue Green Yellow\nshots 9\n" + std::string(c.kinds) +
-                          "\nrack\n1 2 1 2 1 2 1 2 1 2 1\n" + c.rack,
-                      "test");
-    } catch (const Engine::ContentError& error) {
-      mistake = error.what();
-    }
-    if (c.mistake)
-      EXPECT_NE(mistake.find(c.mistake), mistake.npos) << mistake;
-    else
-      EXPECT_EQ(mistake, "");
+  constexpr const char* onlyRow2IsEmpty = R"(
+         . . . . 1 . . . . .
+        . . . . . . . . . . .
+         . . 1 . . . . . . .
+        . . 1 B . . . . . . .)";
+  const struct {
+    const char *boss, *mistake;
+  } cases[] = {{"BossBubbleR1 Staging r=3", "needs row 1 empty for its wall"},
+               {"BossBubbleR1", "needs row -1 empty for its wall"},
+               {"BossBubbleR1 Staging r=-1", "in rows, must be at least 1"}};
+  const std::string goal = "level 1 boss 1\ndef B ";
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.boss);
+    EXPECT_THAT(ErrorIn(goal + c.boss, onlyRow2IsEmpty), HasSubstr(c.mistake));
   }
+  // The bubbles below the wall hang on it.
+  EXPECT_EQ(ErrorIn(goal + "BossBubbleR1 Staging r=2", onlyRow2IsEmpty), "");
 }
+
 }  // namespace
 }  // namespace QIV::Gameplay

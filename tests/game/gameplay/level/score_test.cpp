@@ -30,6 +30,9 @@ constexpr const char* scoreTree = R"(Score
     W off +ScoreSwipePoolItem
 )";
 
+/// What a banner can praise, in the order of swipeScorePools.
+enum class Praise { None = -1, FirstMatch, SecondMatch, ThirdMatch, FourthMatch, GreatMatch };
+
 class ScoredLevel : public LevelForTests {
  public:
   ScoredLevel() { score.Inject(*this); }
@@ -37,15 +40,15 @@ class ScoredLevel : public LevelForTests {
   void EndTurn(int bounces, int combo) {
     rack->OnBubblesMatchedAndTurnResolved().CallListeners({.bounces = bounces, .comboChainLength = combo});
   }
-  /// Returns the banner that shows, or -1, and removes it.
-  int TakeBanner() {
-    int banner = -1;
+  /// Returns what the banner praises that shows now, and removes the banner.
+  Praise TakeBanner() {
+    Praise praise = Praise::None;
     for (int i = 0; i < 5; ++i)
       if (auto& pool = *tree.Find("P" + std::to_string(i))->Get<ScoreSwipePool>(); pool.ActiveItemCount()) {
-        banner = i;
+        praise = static_cast<Praise>(i);
         pool.DespawnAll();
       }
-    return banner;
+    return praise;
   }
 
   Gameplay::Launcher& launcher = *world.Place("Launcher +Launcher").Get<Gameplay::Launcher>();
@@ -53,29 +56,33 @@ class ScoredLevel : public LevelForTests {
   Gameplay::Score& score = *tree.Get<Gameplay::Score>();
 };
 
-// A matched bubble is worth 10, a bounce 5. A combo of two or more matches in a row
-// multiplies the score of a match by 1.25.
-// A banner praises combos of one to four matches (banners 0 to 3), and otherwise matches of five or more
-// bubbles (banner 4).
+// From the second match of a combo on, matches earn 1.25 times their points.
+// A banner praises the first four matches of a combo, and later only matches of five or more bubbles.
 TEST(Score, AddsTheScoreOfAMatchWhenTheTurnIsOver) {
   ScoredLevel level;
-  struct {
+  constexpr int perBubble = 10, perBounce = 5;
+  const auto inCombo = [](int points) {
+    return static_cast<int>(std::ceil(static_cast<float>(points) * 1.25f));
+  };
+  const struct {
     const char* name;
-    int matched, bounces, combo, expectedPoints;
-    int expectedBanner;  // the index of the praise, or -1 for none
-  } cases[] = {{"first match", 3, 0, 1, 30, 0},
-               {"bounces first, then rounded up", 3, 3, 2, 15 + 38, 1},
-               {"longer chains keep the last multiplier", 4, 0, 7, 50, -1},
-               {"a great match without a small chain", 5, 0, 6, 63, 4},
-               {"nothing matched: the match before doesn't count again", -1, 1, 4, 5, -1}};
-  for (auto& c : cases) {
+    int matchedBubbles, bounces, comboLength, expectedPoints;
+    Praise expectedPraise;
+  } cases[] = {{"the first match of a combo", 3, 0, 1, 3 * perBubble, Praise::FirstMatch},
+               {"the second match, after bounces", 3, 3, 2, 3 * perBounce + inCombo(3 * perBubble),
+                Praise::SecondMatch},
+               {"the sixth match, with five bubbles", 5, 0, 6, inCombo(5 * perBubble), Praise::GreatMatch},
+               {"the seventh match, with four bubbles", 4, 0, 7, inCombo(4 * perBubble), Praise::None},
+               {"no match, only a bounce", 0, 1, 4, perBounce, Praise::None}};
+  for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const int before = level.score.CurrentScore();
-    if (c.matched > 0) level.rack->OnBubblesMatched().CallListeners(BubbleType::Color1, c.matched);
+    if (c.matchedBubbles > 0)
+      level.rack->OnBubblesMatched().CallListeners(BubbleType::Color1, c.matchedBubbles);
     EXPECT_EQ(level.score.CurrentScore(), before);
-    level.EndTurn(c.bounces, c.combo);
+    level.EndTurn(c.bounces, c.comboLength);
     EXPECT_EQ(level.score.CurrentScore() - before, c.expectedPoints);
-    EXPECT_EQ(level.TakeBanner(), c.expectedBanner);
+    EXPECT_EQ(level.TakeBanner(), c.expectedPraise);
   }
 }
 

@@ -48,7 +48,7 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
     charger->Inject(*this, *this, *rack);
     charger->OnGotAllChargeOfThisRound.RegisterListener(
         Engine::Listen<&ChargedLevel::AllChargeArrived>(this));
-    OnSpecialBubbleIsRequired().RegisterListener(Engine::Listen<&ChargedLevel::Required>(this));
+    OnSpecialBubbleIsRequired().RegisterListener(Engine::Listen<&ChargedLevel::SpecialBubbleRequested>(this));
     BeginLevel();
   }
   void BeginLevel() {
@@ -77,11 +77,11 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
   Gameplay::Launcher& launcher =
       *world.Place("Launcher +FullLauncher bubbleHolder=. +LauncherBubbleHolder").Get<Gameplay::Launcher>();
   bool hasBubbleToSacrifice = true;
-  int endChecksAfterSacrifice = 0, chargeArrivals = 0, requiredSpecialBubbles = 0;
+  int endChecksAfterSacrifice = 0, timesAllChargeArrived = 0, specialBubbleRequests = 0;
 
  private:
-  void AllChargeArrived() { ++chargeArrivals; }
-  void Required(Gameplay::Charger*) { ++requiredSpecialBubbles; }
+  void AllChargeArrived() { ++timesAllChargeArrived; }
+  void SpecialBubbleRequested(Gameplay::Charger*) { ++specialBubbleRequests; }
   EventList<> swapped;
 };
 
@@ -97,7 +97,7 @@ TEST(Charger, TheBarShowsItsChargeAfterThreeSecondsAtAnyFrameRate) {
       level.world.Play(3, frame);
       EXPECT_EQ(level.charger->ChargeAmount(), 4);
       EXPECT_TRUE(level.charger->IsFinishedCharging());
-      EXPECT_EQ(level.chargeArrivals, 1);
+      EXPECT_EQ(level.timesAllChargeArrived, 1);
       EXPECT_EQ(level.charger->Object().Child("Spark")->GetTransform().LocalScale(), Engine::Vec3(1, 1, 0.4f))
           << "the spark's size must show the charge, 4 of 10";
     }
@@ -109,9 +109,9 @@ TEST(Charger, RequestsOneSpecialBubbleForEachFullBar) {
   for (int round = 1; round <= 2; ++round) {
     level.PopBubbles(12);
     level.world.Play(0.6);
-    EXPECT_EQ(level.requiredSpecialBubbles, round - 1);  // first, the full bar shows for a moment
+    EXPECT_EQ(level.specialBubbleRequests, round - 1) << "the full bar must show for a moment first";
     level.world.Play(2);
-    EXPECT_EQ(level.requiredSpecialBubbles, round);
+    EXPECT_EQ(level.specialBubbleRequests, round);
     EXPECT_EQ(level.charger->State(), Charger::States::FullAndSpecialBubbleTriggered);
     level.PopBubbles(2);  // a full bar takes nothing
     EXPECT_FALSE(level.charger->WillBeChargedThisTurn());
@@ -122,12 +122,18 @@ TEST(Charger, RequestsOneSpecialBubbleForEachFullBar) {
     level.charger->Clear();
     level.BeginLevel();
   }
-  // When the launcher is empty, the level itself asks for the special bubble. It still comes only once.
+}
+
+// The bar requests the special bubble a moment after it is full. If the launcher is empty, the level doesn't
+// wait for that, and requests the bubble itself.
+TEST(Charger, RequestsNoSpecialBubbleIfTheLevelHasAlreadyRequestedIt) {
+  ChargedLevel level;
   level.PopBubbles(12);
   level.world.Play(0.6);
-  level.OnSpecialBubbleIsRequired().CallListeners(level.charger);
+  ASSERT_EQ(level.specialBubbleRequests, 0);
+  level.OnSpecialBubbleIsRequired().CallListeners(level.charger);  // the level's request
   level.world.Play(2);
-  EXPECT_EQ(level.requiredSpecialBubbles, 3);
+  EXPECT_EQ(level.specialBubbleRequests, 1);
 }
 
 // The charge bar is full with 10 bubbles. A sacrificed bubble adds 3. `hasBubbleToSacrifice`
@@ -155,27 +161,34 @@ TEST(Charger, ATapSacrificesABubbleUnlessTheBarIsFullOrStillBeingCharged) {
   EXPECT_TRUE(level.charger->IsFinishedCharging());
 }
 
-// Charge links are lights that fly from popped bubbles to the charge bar.
-TEST(Charger, ChargeLinksEndWhenAPowerUpTheCelebrationOrAnotherLevelBegins) {
+// Charge links are lights that fly from popped bubbles to the charge bar. Each brings a charge of 1.
+TEST(Charger, FlyingChargeLinksAreCreditedAtOnceWhenAPowerUpIsLoaded) {
   ChargedLevel level;
   level.PopBubbles(3);
   level.world.Play(0.1);
+  ASSERT_EQ(level.charger->ChargeAmount(), 0);
   level.OnPowerUpIsRequired().CallListeners({.type = ItemType::PowerUpFireball, .canBePutBack = true});
-  EXPECT_EQ(level.charger->ChargeAmount(), 3);  // credited at once
-  EXPECT_EQ(level.chargeArrivals, 1);
+  EXPECT_EQ(level.charger->ChargeAmount(), 3);
+  EXPECT_EQ(level.timesAllChargeArrived, 1);
+}
 
-  // The celebration empties the bar.
+// Charge links are lights that fly from popped bubbles to the charge bar.
+TEST(Charger, TheCelebrationEmptiesTheBarAndRemovesFlyingChargeLinks) {
+  ChargedLevel level;
+  level.PopBubbles(3);
+  level.world.Play(2);
+  ASSERT_EQ(level.charger->ChargeAmount(), 3);
   level.PopBubbles(3);
   level.world.Play(0.1);
-  level.OnLevelEndAnimationStart().CallListeners(true);
+  level.OnLevelEndAnimationStart().CallListeners(/*won=*/true);
   EXPECT_EQ(level.charger->State(), Charger::States::Restarting);
   EXPECT_EQ(level.charger->ChargeAmount(), 0);
   EXPECT_TRUE(level.charger->IsFinishedCharging());
-  level.End();
-  level.charger->Clear();
+}
 
-  // The level is left while charge links fly, and begun again.
-  level.BeginLevel();
+// Charge links are lights that fly from popped bubbles to the charge bar.
+TEST(Charger, FlyingChargeLinksDoNotReachTheNextLevel) {
+  ChargedLevel level;
   level.PopBubbles(3);
   level.world.Play(0.1);
   level.End();
@@ -184,7 +197,7 @@ TEST(Charger, ChargeLinksEndWhenAPowerUpTheCelebrationOrAnotherLevelBegins) {
   level.world.Play(1);
   EXPECT_EQ(level.charger->ChargeAmount(), 0);
   EXPECT_EQ(level.charger->State(), Charger::States::FillingUp);
-  EXPECT_EQ(level.chargeArrivals, 1);
+  EXPECT_EQ(level.timesAllChargeArrived, 0);
 }
 
 }  // namespace

@@ -7,50 +7,70 @@
 namespace QIV::Gameplay {
 namespace {
 
-TEST(SpecialPower, LoadsASpecialBubbleForEachFullBarAndReleasesTheLauncherWhenTheLevelIsLost) {
-  PlayedLevel level(
-      "", R"(
+constexpr const char* stripes = R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 1 2 2 3 3 4 4 1 1
     1 1 2 2 3 3 4 4 1 1 2
-     1 1 2 2 3 3 4 4 1 1)",
-      {{"gameplay/ChargerSettings.tree", "+ChargerSettings chargePerSecond=60 fullChargeAmount=3"},
-       {"gameplay/SpecialPowers.tree", R"(+AllSpecialPowers
+     1 1 2 2 3 3 4 4 1 1)";
+constexpr PlayedLevel::Place belowTheThrees{5, 4};
+
+/// Three popped bubbles fill the charge bar.
+const std::map<std::string, std::string> threeBubblesFillTheBar = {
+    {"gameplay/ChargerSettings.tree", "+ChargerSettings chargePerSecond=60 fullChargeAmount=3"},
+    {"gameplay/SpecialPowers.tree", R"(+AllSpecialPowers
   allSpecialPowers
     +SpecialPowerBubble
       specialBallBubbleData bt=SpecialPowerFireBall
     +ExplosiveLineDrawing
     +RainbowBlast
-)"}});
+)"}};
+
+TEST(SpecialPower, LoadsASpecialBubbleForEachFullChargeBar) {
+  PlayedLevel level("", stripes, threeBubblesFillTheBar);
   const Launcher& launcher = level.Service().LauncherOfLevel();
-  auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
-  level.ShootColourTo(3, {5, 4});  // pops enough bubbles to fill the charge bar
-  for (int round = 0; round < 2; ++round) {
+  const auto& charger = dynamic_cast<Charger&>(*level.Service().UI()->Charger());
+  level.ShootColourTo(3, belowTheThrees);  // pops enough bubbles to fill the bar
+  for (const float angleOfSpecialBubble : {-25.f, 25.f}) {
     ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall) << level.DrawRack();
     EXPECT_EQ(launcher.FilledSlots(), 3);  // two plain bubbles, and the special one in a slot of its own
     EXPECT_EQ(charger.State(), Charger::States::FullAndSpecialBubbleTriggered);
-    level.ShootAtAngle(round ? 25 : -25);  // destroys enough bubbles to fill the bar again
+    level.ShootAtAngle(angleOfSpecialBubble);  // destroys enough bubbles to fill the bar again
   }
-  level.Service().InstantLose();
-  EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled)
-      << "a lost level must disable the launcher after a special bubble, too";
+}
 
-  // After the last shot, the special bubble is the only one that is left.
-  level.Start("shots 1", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
-  level.ShootColourTo(3, {4, 3});
+TEST(SpecialPower, ALostLevelDisablesTheLauncherEvenIfASpecialBubbleIsLoaded) {
+  PlayedLevel level("", stripes, threeBubblesFillTheBar);
+  const Launcher& launcher = level.Service().LauncherOfLevel();
+  level.ShootColourTo(3, belowTheThrees);
   ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
-  EXPECT_EQ(level.Service().Hopper().Object().Child("Count")->Get<Engine::Text>()->Value(), "1");
+  level.Service().InstantLose();
+  EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled);
+}
 
-  // The other special powers load no bubble, but use up the charge.
-  for (int power : {1, 2}) {
-    SCOPED_TRACE(power);
-    level.Service().SwitchSpecialPower(power);
-    level.Start("", "1 1 2 2 3 3 4 4 1 1 2\n1 1 2 2 3 3 4 4 1 1\n1 1 2 2 3 3 4 4 1 1 2");
-    level.ShootColourTo(3, {4, 3});
+TEST(SpecialPower, TheSpecialBubbleCountsAsARemainingShot) {
+  PlayedLevel level("shots 1", stripes, threeBubblesFillTheBar);
+  level.ShootColourTo(3, belowTheThrees);  // the only shot; it fills the bar
+  ASSERT_EQ(level.Service().LauncherOfLevel().ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
+  const auto& shownCount = *level.Service().Hopper().Object().Child("Count")->Get<Engine::Text>();
+  EXPECT_EQ(shownCount.Value(), "1");
+}
+
+TEST(SpecialPower, PowersWithoutABubbleUseUpTheChargeAndLeaveTheLauncherReady) {
+  const struct {
+    const char* name;
+    int indexInContent;  // in gameplay/SpecialPowers.tree
+  } powers[] = {{"ExplosiveLineDrawing", 1}, {"RainbowBlast", 2}};
+  for (const auto& power : powers) {
+    SCOPED_TRACE(power.name);
+    PlayedLevel level("", stripes, threeBubblesFillTheBar);
+    const Launcher& launcher = level.Service().LauncherOfLevel();
+    level.Service().SwitchSpecialPower(power.indexInContent);
+    level.Start("", stripes);
+    level.ShootColourTo(3, belowTheThrees);
     level.world.Play(2);
     EXPECT_TRUE(launcher.AllowInput());
-    EXPECT_EQ(launcher.FilledSlots(), 2);
-    EXPECT_FALSE(charger.Charged());
+    EXPECT_EQ(launcher.FilledSlots(), 2) << "only the two plain bubbles must be loaded";
+    EXPECT_FALSE(dynamic_cast<Charger&>(*level.Service().UI()->Charger()).Charged());
   }
 }
 

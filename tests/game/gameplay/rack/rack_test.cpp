@@ -61,7 +61,10 @@ TEST(Rack, PopsThreeMatchingBubblesAndDropsThoseThatHungOnThem) {
   ExpectConsistentRack(level);
 }
 
-TEST(Rack, PlacesAShotOnTheSideThatItTouchesOrBetweenTwoSidesWhereItFlies) {
+// A bubble has six sides, each 60 degrees wide. Clockwise from straight up, Right ends at 120 degrees,
+// DownRight at 180, and DownLeft at 240. A shot that touches the bubble near such a corner goes to the side
+// that it flies to.
+TEST(Rack, PlacesAShotOnTheSideThatItTouchesButNearACornerOnTheSideThatItFliesTo) {
   LevelForTests level;
   level.Start({"11111111111", " ....1....."});
   const RackHexField& hit = *level.rack->Item(4, 1);
@@ -70,17 +73,18 @@ TEST(Rack, PlacesAShotOnTheSideThatItTouchesOrBetweenTwoSidesWhereItFlies) {
   };
   const struct {
     const char* name;
-    float touch, flight;  // degrees clockwise from up; the touch as seen from the bubble that is hit
-    Direction place;
-  } cases[] = {{"low on the left", 200, 40, Direction::DownLeft},
-               {"just left of its lowest point, to the left", 185, -40, Direction::DownLeft},
-               {"just left of its lowest point, to the right", 185, 40, Direction::DownRight},
-               {"just right of its lowest point, to the left", 175, -40, Direction::DownLeft},
-               {"below its right side", 135, 0, Direction::DownRight},
-               {"below its right side, but nearly past it", 125, 0, Direction::Right}};
+    float touch, flight;  // degrees clockwise from straight up; the touch as seen from the bubble that is hit
+    Direction expectedSide;
+  } cases[] = {{"well within DownLeft", 200, 40, Direction::DownLeft},
+               {"near the lowest corner, flying to the left", 185, -40, Direction::DownLeft},
+               {"near the lowest corner, flying to the right", 185, 40, Direction::DownRight},
+               {"on the other side of the lowest corner, flying to the left", 175, -40, Direction::DownLeft},
+               {"well within DownRight, flying up", 135, 0, Direction::DownRight},
+               {"near the corner between DownRight and Right, flying up", 125, 0, Direction::Right}};
   for (const auto& c : cases) {
     const Engine::Vec3 from = hit.GetTransform().Position() + Engine::Vec3(directionOf(c.touch), 0) * 0.9f;
-    EXPECT_EQ(FieldForShot(*level.rack, from, &hit, directionOf(c.flight)), hit.Neighbour(c.place)) << c.name;
+    EXPECT_EQ(FieldForShot(*level.rack, from, &hit, directionOf(c.flight)), hit.Neighbour(c.expectedSide))
+        << c.name;
   }
 }
 
@@ -221,74 +225,92 @@ TEST(Rack, PlaysWithoutAllocating) {
       << "at least one of three levels must allocate nothing; in the others, threads of other tests may";
 }
 
-// Each place has an index: 0 for the centre, 1 to 6 clockwise around it from the left, then the next ring.
-// Places outside the rack are skipped.
-TEST(HexCircle, VisitsTheFieldsClockwiseAndCanSelectRandomOnes) {
+// Ring 1 is only the centre field, ring 2 its six neighbours, and ring 3 the twelve fields around these. The
+// fields have numbers: 0 is the centre, 1 to 6 are its neighbours, clockwise from the left, and 7 to 18 are
+// ring 3 in the same way.
+TEST(HexCircle, VisitsRingAfterRingButOnlyFieldsOfTheRack) {
   LevelForTests level;
-  level.Start({"11111111111", " 1111111111", "11111111111", " ..11......", "11111111111"});
-  auto visitedIndices = [&](HexCircle circle) {
-    std::vector<int> indices;
-    while (circle.MoveToNextField()) indices.push_back(circle.IndexOfCurrent());
-    return indices;
+  level.Start({"11111111111", " 1111111111", "11111111111", " 1111111111", "11111111111"});
+  const auto visitedNumbers = [](HexCircle circle) {
+    std::vector<int> numbers;
+    while (circle.MoveToNextField()) numbers.push_back(circle.IndexOfCurrent());
+    return numbers;
   };
-  RackHexField &middle = *level.rack->Item(5, 4), &corner = *level.rack->Item(0, 0);
-  // Of the outer ring (7 to 18), every second side comes first, and then the fields between them.
-  EXPECT_EQ(visitedIndices(HexCircle::Filled(middle, 3)),
+  RackHexField &middle = *level.rack->Item(5, 4), &upperLeftCorner = *level.rack->Item(0, 0);
+  // From ring 3 on, every second side of the hexagon comes first, and then the fields between them (10, 14).
+  EXPECT_EQ(visitedNumbers(HexCircle::Filled(middle, 3)),
             (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 15, 16, 17, 18, 10, 14}));
-  EXPECT_EQ(visitedIndices(HexCircle::Ring(corner, 2)), (std::vector{4, 5}))
-      << "the upper left corner has neighbours only on the right and the lower right";
-  // Two neighbours are occupied, both in the middle's own row.
-  EXPECT_EQ(HexCircle::Ring(middle, 2).SelectRandomFieldsInRange(3, /*occupiedField=*/true), 2);
-  HexCircle around = HexCircle::Ring(middle, 2);
-  EXPECT_FALSE(around.MoveToNextSelectedRandomField())
-      << "fields that another HexCircle has selected must not be visited";
-  ASSERT_EQ(around.SelectRandomFieldsInRange(3, /*occupiedField=*/true), 2);
-  std::vector<int> selected;
-  while (around.MoveToNextSelectedRandomField()) selected.push_back(around.IndexOfCurrent());
-  EXPECT_EQ(selected, (std::vector{1, 4})) << "the occupied fields are on the left (1) and the right (4)";
+  constexpr int right = 4, lowerRight = 5;
+  EXPECT_EQ(visitedNumbers(HexCircle::Ring(upperLeftCorner, 2)), (std::vector{right, lowerRight}));
 }
 
-// Compares each ring with the fields that a flood fill finds in the same number of steps.
-TEST(HexCircle, VisitsEachFieldAtItsDistanceOnceAroundAnyCentre) {
+TEST(HexCircle, SelectsRandomOccupiedFieldsOnlyForItself) {
+  LevelForTests level;
+  level.Start({"11111111111", " 1111111111", "11111111111", " 111....111", "11111111111"});
+  // Of the centre's neighbours, only the left and the right one are occupied.
+  RackHexField& centre = *level.rack->Item(5, 4);
+  const std::vector occupiedNeighbours{level.rack->Item(4, 4), level.rack->Item(6, 4)};
+  constexpr int ringOfNeighbours = 2;
+  HexCircle circle = HexCircle::Ring(centre, ringOfNeighbours),
+            other = HexCircle::Ring(centre, ringOfNeighbours);
+
+  EXPECT_EQ(circle.SelectRandomFieldsInRange(/*amountOfFields=*/3, /*occupiedField=*/true), 2);
+  EXPECT_FALSE(other.MoveToNextSelectedRandomField());
+  std::vector<RackHexField*> selected;
+  while (circle.MoveToNextSelectedRandomField()) selected.push_back(&circle.Current());
+  EXPECT_EQ(selected, occupiedNeighbours);
+}
+
+// A flood fill from the centre finds the fields that are 1, 2, 3 and 4 steps away. Ring 1 is the centre
+// itself, so the fields one step away are ring 2.
+TEST(HexCircle, VisitsTheFieldsOfEachRingOnceAroundAnyCentre) {
   LevelForTests level;
   level.Start({"11111111111", " 1111111111", "11111111111", " 1111111111"});
-  for (RackHexField* center : level.rack->Fields()) {
-    std::vector<RackHexField*> reached{center};  // by the flood fill, ring by ring
-    std::size_t ringStart = 0;
-    for (int radius = 2; radius <= 5; ++radius) {
+  for (RackHexField* centre : level.rack->Fields()) {
+    std::vector<RackHexField*> reached{centre};
+    std::size_t startOfLastStep = 0;  // in `reached`
+    for (int steps = 1; steps <= 4; ++steps) {
       const std::size_t end = reached.size();
-      for (std::size_t i = ringStart; i < end; ++i)
+      for (std::size_t i = startOfLastStep; i < end; ++i)
         for (Direction d : AllDirections)
           if (RackHexField* n = reached[i]->Neighbour(d);
               n && std::find(reached.begin(), reached.end(), n) == reached.end())
             reached.push_back(n);
-      ringStart = end;
-      std::vector<RackHexField*> walked;
-      for (RackHexField& field : HexCircle::Ring(*center, radius)) walked.push_back(&field);
-      EXPECT_TRUE(std::is_permutation(walked.begin(), walked.end(),
-                                      reached.begin() + static_cast<std::ptrdiff_t>(ringStart),
-                                      reached.end()))
-          << "radius " << radius << " around column " << center->Column() << " of row " << center->Row();
+      startOfLastStep = end;
+      const std::set<RackHexField*> expected(reached.begin() + static_cast<std::ptrdiff_t>(end),
+                                             reached.end());
+
+      std::multiset<RackHexField*> visited;
+      for (RackHexField& field : HexCircle::Ring(*centre, /*radius=*/steps + 1)) visited.insert(&field);
+      EXPECT_TRUE(std::ranges::equal(visited, expected))
+          << steps << " steps from column " << centre->Column() << " of row " << centre->Row();
     }
-    // The inner loop uses a second circle, which must not disturb the outer one.
-    std::size_t visits = 0;
-    for (RackHexField& field : HexCircle::Filled(*center, 1'000'000))
-      for (RackHexField& same : HexCircle::Filled(field, 1)) visits += &same == &field;
-    EXPECT_EQ(visits, level.rack->Fields().size())
-        << "a circle larger than the rack must visit each field once";
   }
 }
 
-// Searches for a connection to the top end at a row whose bubbles are usually all connected to it already.
-// The first shot settles in this row, but hangs only on the yellow bubbles (4) below it. The second one pops
-// these.
-TEST(Rack, DropsABubbleInTheRowConnectedToTopWhenItsOnlyNeighboursPop) {
+TEST(HexCircle, VisitsEachFieldOfTheRackOnceIfItIsLargerThanTheRack) {
+  LevelForTests level;
+  level.Start({"11111111111", " 1111111111", "11111111111", " 1111111111"});
+  for (RackHexField* centre : level.rack->Fields()) {
+    std::size_t visits = 0;
+    for (RackHexField& field : HexCircle::Filled(*centre, /*radius=*/1'000'000))
+      // A second circle, here of one field, must not disturb the first one.
+      for (RackHexField& same : HexCircle::Filled(field, /*radius=*/1)) visits += &same == &field;
+    EXPECT_EQ(visits, level.rack->Fields().size());
+  }
+}
+
+// To find bubbles that nothing holds, the rack searches upwards only to a row that it knows to be connected
+// to the top row. Here this is the row of the three 3s. The first shot settles in this row, too, but hangs
+// only on the 4s below it. The second shot pops them.
+TEST(Rack, DropsABubbleInTheRowConnectedToTopWhenTheBubblesBelowThatHoldItPop) {
   LevelForTests level;
   level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
-  RackHexField& leftmostYellow = *level.rack->Item(2, 3);
-  level.ShootAtField(BubbleType::Color1, leftmostYellow, Beside(leftmostYellow, Direction::UpLeft));
+  ASSERT_EQ(level.rack->UpWardsAnchorProxyRow(), 2);
+  RackHexField& leftmost4 = *level.rack->Item(2, 3);
+  level.ShootAtField(BubbleType::Color1, leftmost4, Beside(leftmost4, Direction::UpLeft));
   ASSERT_EQ(level.DrawRack(), "22222222222/....33..../..1.333..../..444.1");
-  level.ShootAtField(BubbleType::Color4, leftmostYellow, Beside(leftmostYellow, Direction::DownRight));
+  level.ShootAtField(BubbleType::Color4, leftmost4, Beside(leftmost4, Direction::DownRight));
   EXPECT_EQ(level.DrawRack(), "22222222222/....33..../....333..../......1");
 }
 

@@ -67,15 +67,20 @@ TEST(Hopper, ItsBasketShowsUpToThreeBubblesThatAreNotInTheLauncher) {
   }
 }
 
-TEST(GameplayUI, ShowsTheAnimalToRescueAndAfterAWinTheFinalScore) {
+// The bubble of the kind AnimalBubbleR2 holds a lamb.
+TEST(GameplayUI, ShowsTheAnimalToRescue) {
   PlayedLevel level("level 1 rescue 1\ndef B AnimalBubbleR2", R"(
     2 . . . . 1 . . . . .
      . . . . . . . . . .
     . . . . . B . . . . .)");
   Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
   EXPECT_EQ(hud.Find("TopBar/Goal/Icon")->Get<Engine::Image>()->Sprite()->Path(), "bubbles/big/animal-lamb");
+}
 
-  level.Service().OnLevelEnded().CallListeners(true);
+TEST(GameplayUI, ShowsTheFinalScoreAfterAWin) {
+  PlayedLevel level("shots 100", rackWithColumnsAtTheWalls);
+  Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
+  level.Service().InstantWin();
   level.world.Play(10);
   const std::string shownScore(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value());
   ASSERT_GE(level.host.finalScore, 1000) << "a smaller score is shown without a comma";

@@ -7,27 +7,36 @@ namespace {
 using Platform::Backend::ChallengeCalendar, Platform::Backend::CollectionCalendar,
     Platform::Backend::TitleFiles;
 
+// The overview of daily challenges has room for five levels a day. The screen of collection events has room
+// for four rewards: three, and the pet.
 TEST(CalendarCheck, RefusesWhatTheScreensCannotShow) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());
-  // In the challenges' calendar, the ids of a theme's levels stand in brackets. The overview has room for
-  // five.
   const struct {
-    const char *file, *from, *to;  // the text to replace in a calendar
-    const char* mistake;           // empty: the screens can show the changed calendar
+    const char *name, *file;
+    std::string_view before, after;  // a piece of the calendar, and what replaces it
+    const char* mistake;             // empty: the screens can show the changed calendar
   } cases[] = {
-      {ChallengeCalendar::file, "1009 1010]", "1009]", ""},
-      {ChallengeCalendar::file, "1024 1025]", "1024 1025 1006]", "a theme has 6 levels"},
-      {ChallengeCalendar::file, "1004 1005]", "1004 1005 1006]", "a theme has 6 levels"},
-      {ChallengeCalendar::file, "tutorial UFO", "tutorial Ufo", "no theme \"Ufo\""},
-      {CollectionCalendar::file, "reward CollectionEventGems", "# ", "an event has 3 rewards"},
-      {CollectionCalendar::file, "theme Donut", "theme None", "no theme \"None\""},
+      {"a day with only four levels", ChallengeCalendar::file, "set levels=[1006 1007 1008 1009 1010]",
+       "set levels=[1006 1007 1008 1009]", ""},
+      {"a day with six levels", ChallengeCalendar::file, "set levels=[1006 1007 1008 1009 1010]",
+       "set levels=[1006 1007 1008 1009 1010 1011]", "a theme has 6 levels"},
+      {"six levels in the player's first challenge", ChallengeCalendar::file,
+       "tutorial UFO hours=24 levels=[1001 1002 1003 1004 1005]",
+       "tutorial UFO hours=24 levels=[1001 1002 1003 1004 1005 1006]", "a theme has 6 levels"},
+      {"an unknown theme of a challenge", ChallengeCalendar::file, "tutorial UFO", "tutorial Ufo",
+       "no theme \"Ufo\""},
+      {"one reward less", CollectionCalendar::file, "reward CollectionEventGems", "# ",
+       "an event has 3 rewards"},
+      {"an unknown theme of a collection event", CollectionCalendar::file, "theme Donut", "theme None",
+       "no theme \"None\""},
   };
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.to);
+    SCOPED_TRACE(c.name);
     TitleFiles files = TitleFiles::FromContent();
     std::string& text = files.files.at(c.file).text;
-    text.replace(text.find(c.from), std::string_view(c.from).size(), c.to);
+    ASSERT_NE(text.find(c.before), text.npos);
+    text.replace(text.find(c.before), c.before.size(), c.after);
     std::string reported;
     for (const char* screen : {"events/challenge/Overview", "events/collection/MainUI"})
       QIV::CheckCalendarsFitScreen(Engine::Load<Engine::ObjectTree>(screen)->Root(), files,

@@ -80,7 +80,8 @@ class IslandGame : public AccountGame {
     take(built.Major, all.Major, majors);
     take(built.Minor, all.Minor, minors);
   }
-  static void MarkAllBuilt() { MarkBuilt(/*majors=*/99, /*minors=*/99); }
+  static constexpr int all = 99;  // for MarkBuilt: more upgrades than any island has
+  static void MarkAllBuilt() { MarkBuilt(all, all); }
   testing::AssertionResult ReloadAndAwaitIsland() {
     Metagame().ReloadIsland();
     return AwaitIsland();

@@ -1,4 +1,6 @@
 // Life on the island, in the whole game: in the end the camera must always rest and input be free.
+#include <set>
+
 #include "engine/describe/json.h"
 #include "game/metagame/islands/color_tint_applier_view.h"
 #include "game/metagame/islands/island_game.h"
@@ -26,13 +28,27 @@ class IslandLifeTest : public testing::Test, public IslandGame {
   static Engine::SceneObject& BuiltObject(const char* major) {
     return *Island().FindUpgrade(major, /*isMajor=*/true)->Object().Child("Add");
   }
-  static bool HasColour(const char* major, std::size_t color) {
+  static bool HasColour(const char* major, std::size_t index) {
     return BuiltObject(major).Get<ColorTintApplierView>()->CurrentTintColor() ==
-           Island().ColorsForItemCustomisation()[color];
+           Island().ColorsForItemCustomisation()[index];
   }
   static Engine::Vec2 CottagePixel() { return PixelOf(BuiltObject(cottage).Get<Engine::Volume>()->Middle()); }
   static std::string_view ChestState() {
     return Engine::World::Current().FindByName("Chest")->Get<Engine::Animator>()->State().name;
+  }
+  static bool IsToasterOnTop() {
+    return Screens().PopupCount() > 0 && Screens().GetTopUIContainer()->Class().name == "ImageToaster";
+  }
+  /// Opens a dialog, and closes it by its button. Then the island must take taps again.
+  testing::AssertionResult DialogCanBeClosed() {
+    Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
+    if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
+    return IslandTakesTapsAgain();
+  }
+  /// The chest can be opened once all is built and every place has its pet.
+  void MakeChestReady() {
+    MarkAllBuilt();
+    while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   }
   /// Taps the toaster away, if one has come.
   testing::AssertionResult CloseToasterAndAwaitIsland() {
@@ -51,20 +67,28 @@ class IslandLifeTest : public testing::Test, public IslandGame {
   }
 };
 
-TEST_F(IslandLifeTest, AnUpgradeIsBuiltOnlyWhenTheCameraIsThere) {
-  const Engine::Vec3 middle = Island().RotationCenter()->GetTransform().Position();
+TEST_F(IslandLifeTest, AnUpgradeIsBuiltBeforeThePlayersEyes) {
   BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  EXPECT_FALSE(BuiltObject("major1").Active());
-  // The camera shows the upgrade in the middle, above the colour picker.
-  const Engine::Vec2 seen = PixelOf(
-      Island().FindUpgrade("major1", /*isMajor=*/true)->Object().Child("Target")->GetTransform().Position());
-  EXPECT_NEAR(seen.x, 540, 50);
-  EXPECT_NEAR(seen.y, 960 + 175, 50);  // 960 is half of the screen's height
+  EXPECT_FALSE(BuiltObject("major1").Active()) << "it must not be there before the camera";
+  ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
+  EXPECT_TRUE(BuiltObject("major1").Active()) << "it must be there before the camera flies back";
+  EXPECT_TRUE(CloseToasterAndAwaitIsland());
+}
+
+TEST_F(IslandLifeTest, TheCameraShowsANewUpgradeAboveTheColourPickerAndThenTurnsAroundTheIslandAgain) {
+  const Engine::Vec3 middleOfIsland = Island().RotationCenter()->GetTransform().Position();
+  BuyUpgrade("major1", /*isMajor=*/true);
+  ASSERT_TRUE(AwaitCamera(State::OnTarget));
+  const Engine::SceneObject& upgrade = Island().FindUpgrade("major1", /*isMajor=*/true)->Object();
+  const Engine::Vec2 seenAt = PixelOf(upgrade.Child("Target")->GetTransform().Position());
+  constexpr Engine::Vec2 middleOfScreen{540, 960};
+  EXPECT_NEAR(seenAt.x, middleOfScreen.x, 50);
+  EXPECT_NEAR(seenAt.y, middleOfScreen.y + 175, 50);
+
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
-  EXPECT_TRUE(BuiltObject("major1").Active());
   Play(3);
-  EXPECT_EQ(Island().RotationCenter()->GetTransform().Position(), middle);
+  EXPECT_EQ(Island().RotationCenter()->GetTransform().Position(), middleOfIsland);
 }
 
 TEST(GivesWayToCamera, ShrinksAFlyingObjectThatComesCloseToTheCamera) {
@@ -92,8 +116,8 @@ TEST_F(IslandLifeTest, TheColourPickedAfterBuildingOutlivesARestart) {
   Kill();
   ASSERT_TRUE(Arrive());
   EXPECT_TRUE(BuiltObject(cottage).Active());
-  EXPECT_TRUE(HasColour(cottage, /*index=*/2));
-  EXPECT_FALSE(BuiltObject("major3").Active());
+  EXPECT_TRUE(HasColour(cottage, /*index=*/2));  // "Color3"
+  EXPECT_FALSE(BuiltObject("major3").Active()) << "an upgrade that wasn't bought must not be there";
 }
 
 TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
@@ -110,7 +134,7 @@ TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
   EXPECT_TRUE(showsCoin());
 
-  Press(CottagePixel(), 1);
+  Press(CottagePixel(), 1);  // opens the colour picker
   Play(0.5);
   EXPECT_FALSE(showsCoin());
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
@@ -118,9 +142,8 @@ TEST_F(IslandLifeTest, ThePetsCoinIsHiddenWhileABuildingIsBuiltOrPainted) {
   EXPECT_TRUE(showsCoin());
 }
 
-TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
-  MarkBuilt(/*majors=*/2, /*minors=*/0);
-  Upgrades().Model().SetCustomColorForUpgrade(0, cottage, 7);  // from a version with more colours
+TEST_F(IslandLifeTest, OnlyASteadyLongPressOnABuildingOpensTheColourPicker) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
   ASSERT_TRUE(ReloadAndAwaitIsland());
   Play(2);
   const auto opened = [this] { return Play(0.5), CanTap("ColorPickerDialogView/Apply"); };
@@ -141,26 +164,47 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOpensTheColourPicker) {
   EXPECT_FALSE(BuiltObject(cottage).Get<Engine::Volume>()->IsEnabled())
       << "the building must take hits only during a press";
 
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
-  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1));
+  Press(CottagePixel(), 0.7);
+  EXPECT_TRUE(opened());
+}
+
+TEST_F(IslandLifeTest, TheColourPickerDoesNotOpenIfADialogHasComeUpDuringThePress) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  Play(2);
+  const Engine::Vec2 pixel = CottagePixel();
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, pixel});
+  ASSERT_TRUE(Until([] { return Screens().PopupCount() > 0; }, 1))
+      << "a long press must show the bar that fills";
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
   Play(1);
-  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, start});
-  EXPECT_FALSE(opened()) << "the picker must not open when a dialog has come up meanwhile";
-  Screens().CloseAllPopups();
-  Play(1);
+  Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, pixel});
+  Play(0.5);
+  EXPECT_FALSE(CanTap("ColorPickerDialogView/Apply"));
+}
 
+TEST_F(IslandLifeTest, IfTheSavedColourIsNoLongerOfferedCancellingThePickerChoosesTheLastOne) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
+  constexpr int colourOfOtherVersion = 7;
+  Upgrades().Model().SetCustomColorForUpgrade(/*islandIndex=*/0, cottage, colourOfOtherVersion);
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  Play(2);
   Press(CottagePixel(), 0.7);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Color1"));
   ASSERT_TRUE(Tap("ColorPickerDialogView/Cancel"));
-  EXPECT_TRUE(HasColour(cottage, /*index=*/2)) << "an unknown colour must become the last one offered";
-  ASSERT_TRUE(IslandTakesTapsAgain());
+  ASSERT_EQ(Island().ColorsForItemCustomisation().size(), 3u);
+  EXPECT_TRUE(HasColour(cottage, /*index=*/2));
+  EXPECT_TRUE(IslandTakesTapsAgain());
+}
 
+TEST_F(IslandLifeTest, TheIslandsButtonsComeBackEvenIfTheColourPickerIsClosedWithAllPopups) {
+  MarkBuilt(/*majors=*/2, /*minors=*/0);  // the second one is the cottage
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  Play(2);
   Press(CottagePixel(), 0.7);
-  ASSERT_TRUE(opened());
+  ASSERT_TRUE(Until([] { return CanTap("ColorPickerDialogView/Apply"); }, 1));
   Screens().CloseAllPopups();
-  EXPECT_TRUE(Until([] { return CanTap("MetagameUI/Play"); }, 2))
-      << "the buttons must come back however the picker closes";
+  EXPECT_TRUE(Until([] { return CanTap("MetagameUI/Play"); }, 2));
 }
 
 TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
@@ -188,19 +232,23 @@ TEST_F(IslandLifeTest, APetWithoutAModelTakesNoPlaceFromOthers) {
   expectedErrors.assign(places, "Pet999 has no model, so it is not placed");
 }
 
+// Major upgrades bring places for pets.
 TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
-  MarkBuilt(/*majors=*/99, /*minors=*/0);  // as an import does it
-  constexpr std::size_t pets = 6;          // more than the open island has places for
-  for (std::size_t i = 0; i < pets; ++i) {
-    BuyPet();
-    User().OnPetsUpdated.CallListeners();
-  }
+  MarkBuilt(/*majors=*/all, /*minors=*/0);  // on the other device; the open island doesn't know yet
+  // Only one place stays free.
+  const auto pets = static_cast<std::size_t>(Island().IslandData()->CurrentlyAvailableSpawnPoints() - 1);
+  for (std::size_t i = 0; i < pets; ++i) BuyPet();
+  User().OnPetsUpdated.CallListeners();
   ASSERT_LT(Island().Pets().size(), pets);
-  // The first import brings the new places. The second one must not bring them again.
-  for (int imports = 0; imports < 2; ++imports) User().OnProgressLoaded.CallListeners();
+
+  // The other device's progress is loaded twice, but must bring its places only once.
+  for (int i = 0; i < 2; ++i) User().OnProgressLoaded.CallListeners();
   EXPECT_TRUE(Island().HasFreeSpaceForNewPets());
   User().OnPetsUpdated.CallListeners();
   EXPECT_EQ(Island().Pets().size(), pets);
+  std::set<const Engine::SceneObject*> places;
+  for (const auto& pet : Island().Pets()) places.insert(pet->Object().Parent());
+  EXPECT_EQ(places.size(), pets) << "each pet must have a place of its own";
 }
 
 TEST_F(IslandLifeTest, ASpeechBubbleThatIsActiveSaysSomethingNowAndThen) {
@@ -228,21 +276,24 @@ TEST_F(IslandLifeTest, ATappedPetGivesItsCoinsOnce) {
   EXPECT_EQ(CoinsOnBackend(), afterFirstTap);
 }
 
-TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
+TEST_F(IslandLifeTest, FeedingDoesNotBeginWithoutPetsOrWhileADialogIsOpen) {
   Island().FeedPets();
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "without pets, feeding must not move the camera";
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "there is no pet yet";
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
   Island().FeedPets();
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "feeding must not begin while a dialog is open";
-  Screens().CloseAllPopups();
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "a dialog is open";
+}
+
+TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
+  BuyPet();
+  ASSERT_TRUE(ReloadAndAwaitIsland());
   for (const bool online : {true, false}) {
     SCOPED_TRACE(online ? "online" : "offline");
     Island().FeedPets();
     Play(10);
-    ASSERT_EQ(Cameras().AnimationState(), State::OnTarget)
-        << "feeding must wait for a tap, longer than a new pet's arrival takes";
+    ASSERT_EQ(Cameras().AnimationState(), State::OnTarget) << "the camera must wait for a tap";
     SetOnline(online);
     Press(sky, 0.4);
     const auto& gifts = QIV::Backend::DooberingService::Instance().LatestGrants();
@@ -255,32 +306,36 @@ TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
   }
 }
 
-TEST_F(IslandLifeTest, ADialogThatOpensDuringACameraFlightCanBeClosed) {
+TEST_F(IslandLifeTest, ADialogThatOpensWhilePetsAreFedCanBeClosedAndThePetsCanBeFedAgain) {
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
-  const auto dialogCanBeClosed = [&] {
-    Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
-    if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
-    return IslandTakesTapsAgain();
-  };
-  for (const double seconds : {0.1, 5.}) {  // while the camera flies to the pets, and when it is there
-    SCOPED_TRACE(seconds);
+  const struct {
+    const char* name;
+    double secondsAfterStart;
+  } cases[] = {{"while the camera flies to the pet", 0.1}, {"when the camera is at the pet", 5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
     Island().FeedPets();
-    Play(seconds);
-    ASSERT_TRUE(dialogCanBeClosed());
+    EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "a pet must be fed now";
+    Play(c.secondsAfterStart);
+    ASSERT_TRUE(DialogCanBeClosed());
+    EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "the dialog must have ended the feeding";
   }
   Island().FeedPets();
-  EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "the pets must still be hungry";
-  ASSERT_TRUE(ReloadAndAwaitIsland());
+  EXPECT_TRUE(Island().PetFeedingSpawnPoint());
+}
 
+TEST_F(IslandLifeTest, ADialogThatOpensAboveTheToasterOfANewBuildingCanBeClosed) {
   BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  ASSERT_GT(Screens().PopupCount(), 0) << "the building's toaster must be open";
-  ASSERT_TRUE(dialogCanBeClosed());
+  ASSERT_TRUE(IsToasterOnTop());
+  EXPECT_TRUE(DialogCanBeClosed());
 }
 
-TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
+// Opens each popup at different times: 0, 0.1, 0.2 … seconds after the upgrade was bought, until the camera
+// is back before the popup opens.
+TEST_F(IslandLifeTest, APopupThatOpensAtAnyTimeWhileAnUpgradeIsBuiltCanBeClosed) {
   const auto presentPet = [] {
     Screens().GetUIContainer<QIV::Metagame::UI::PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true,
                                                                    /*section=*/0);
@@ -288,7 +343,7 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
   const struct {
     std::string name;
     std::function<void()> open;
-    const char* button;
+    const char* closeButton;
   } cases[] = {{"a dialog", [] { Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text"); },
                 "Dialog/Confirm"},
                {"a screen that pauses the gestures",
@@ -297,8 +352,9 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
                   Screens().GetUIContainer<QIV::OutOfLivesUI>().Show({});
                 },
                 "OutOfLivesUI/Close"},
-               {"a pet", presentPet, "PetStatsUI/Continue"},
-               {"a late pet", [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
+               {"a new pet", presentPet, "PetStatsUI/Continue"},
+               {"a new pet that waits until the island is at rest",
+                [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
   const auto* site =
       Island().FindUpgrade("major1", /*isMajor=*/true)->Object().FindInSubtree<QIV::Metagame::CameraTarget>();
   const Engine::Quat fromBehind = Engine::FromEuler({30, site->YAngle() + 180, 0});
@@ -314,8 +370,8 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
       isCameraAway = Cameras().AnimationState() != State::Idle;
       c.open();
       ASSERT_TRUE(AwaitCamera(State::Idle));
-      if (Screens().GetTopUIContainer()->Class().name == "ImageToaster") Press(sky, 0.5);
-      ASSERT_TRUE(Tap(c.button));
+      if (IsToasterOnTop()) Press(sky, 0.5);  // closes the toaster about the new building
+      ASSERT_TRUE(Tap(c.closeButton));
       ASSERT_TRUE(IslandTakesTapsAgain());
     }
   }
@@ -324,7 +380,7 @@ TEST_F(IslandLifeTest, APopupThatOpensWhileAnUpgradeIsBuiltCanBeClosed) {
 TEST_F(IslandLifeTest, ATapAfterABuildingDoesNotCloseTheTextOfALesson) {
   auto& toaster = Screens().GetCachedUIContainer<Vexo::FTUE::ImageToaster>();
   toaster.Show(Vexo::FTUE::TalkingHeadCharacter::None, "Follow the arrow", {});
-  Island().IslandUpgradeCompletedForceInput();
+  Island().IslandUpgradeCompletedForceInput();  // lets the next tap close the toaster about a building
   Press(sky, 0.5);
   EXPECT_TRUE(toaster.InitializedOrOpen()) << "only the lesson may close its own text";
 }
@@ -348,18 +404,22 @@ TEST_F(IslandLifeTest, ABoughtPetArrivesOnceAndAtFullSize) {
   EXPECT_NEAR(Island().Pets()[1]->GetTransform().Scale().y, 1, 0.01);
 }
 
-TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
+TEST_F(IslandLifeTest, TheChestStaysLockedUntilEveryPlaceHasItsPet) {
   MarkAllBuilt();
-  while (static_cast<int>(Island().IslandData()->AssociatedPetIDs().size()) + 1 <
-         Island().IslandData()->TotalSpawnPoints())
-    ASSERT_NE(BuyPet(), PetId::None);
+  const int places = Island().IslandData()->TotalSpawnPoints();
+  for (int pets = 0; pets < places - 1; ++pets) ASSERT_NE(BuyPet(), PetId::None);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Dialog/Confirm")) << "a dialog must say that a pet is missing";
   ASSERT_TRUE(IslandTakesTapsAgain());
   EXPECT_EQ(ChestState(), "Locked");
+
   BuyPet();
   Play(0.1);
   EXPECT_EQ(ChestState(), "Ready");
+}
+
+TEST_F(IslandLifeTest, TheChestOpensOnceAndOnlyOnline) {
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   SetOnline(false);
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(Tap("Confirm")) << "a dialog must say that the game is offline";
@@ -373,16 +433,15 @@ TEST_F(IslandLifeTest, TheChestOpensOnceWhenAllIsBuiltAndEveryPlaceHasItsPet) {
   ASSERT_TRUE(IslandTakesTapsAgain());
   EXPECT_TRUE(Upgrades().WasTreasureChestGranted());
   EXPECT_EQ(CoinsOnBackend(), User().Coins.Value());
+
   ASSERT_TRUE(ReloadAndAwaitIsland());
   ASSERT_TRUE(Tap("Chest"));
-  EXPECT_EQ(Cameras().AnimationState(), State::Idle);
+  EXPECT_EQ(Cameras().AnimationState(), State::Idle) << "an opened chest must not open again";
   EXPECT_EQ(ChestState(), "Opened");
 }
 
 TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   {
     const Engine::HttpRoute failing = Answering("ExecuteCloudScript", 503);
     ASSERT_TRUE(Tap("Chest"));
@@ -398,12 +457,10 @@ TEST_F(IslandLifeTest, AnOpenedChestStaysOpenWhileTheBackendHasNotAnswered) {
 }
 
 TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   ASSERT_TRUE(ReloadAndAwaitIsland());
   EXPECT_EQ(ChestState(), "Ready");
-  Upgrades().GrantTreasureChest();  // without tapping the chest
+  Upgrades().GrantTreasureChest();  // without a tap on the chest, as if another device had opened it
   ASSERT_TRUE(EmptyQueue());
   Play(0.1);
   EXPECT_EQ(ChestState(), "Opened");
@@ -412,9 +469,7 @@ TEST_F(IslandLifeTest, AReadyChestOpensWhenAnotherDeviceHasOpenedIt) {
 }
 
 TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Screens().GetUIContainer<QIV::ConfirmUI>().Show("Hello", "A message");
@@ -423,9 +478,7 @@ TEST_F(IslandLifeTest, TheCameraLeavesTheChestWhenAnotherPopupIsInTheWay) {
 }
 
 TEST_F(IslandLifeTest, TheCameraLeavesAChestWhoseBundleTheCatalogLacks) {
-  MarkAllBuilt();
-  // The chest can be opened once every place has its pet.
-  while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
+  ASSERT_NO_FATAL_FAILURE(MakeChestReady());
   ASSERT_TRUE(Tap("Chest"));
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Island().IslandData()->IslandUpgrade().TreasureChestBundleId = "Unknown";
@@ -433,29 +486,30 @@ TEST_F(IslandLifeTest, TheCameraLeavesAChestWhoseBundleTheCatalogLacks) {
   expectedErrors = {"TreasureChest bundle not found for ID: Unknown"};
 }
 
-TEST_F(IslandLifeTest, TravellingDuringACameraFlightLeavesNothingPaused) {
+TEST_F(IslandLifeTest, LeavingTheIslandDuringACameraFlightLeavesNothingPausedAndNoPetBehind) {
   BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   const std::pair<const char*, std::function<void()>> flights[] = {
-      {"feeding", [] { Island().FeedPets(); }},
-      {"building", [] { BuyUpgrade("major1", /*isMajor=*/true); }},
-      {"arrival", [this] { Island().SetPurchasedPet(BuyPet()), Island().SpawnLatestPurchasedPet(); }}};
+      {"to a pet that is fed", [] { Island().FeedPets(); }},
+      {"to a new building", [] { BuyUpgrade("major1", /*isMajor=*/true); }},
+      {"to a new pet", [this] { Island().SetPurchasedPet(BuyPet()), Island().SpawnLatestPurchasedPet(); }}};
   for (const auto& [name, begin] : flights) {
     SCOPED_TRACE(name);
     begin();
     ASSERT_EQ(Cameras().AnimationState(), State::AnimatingIn);
     ASSERT_TRUE(ReloadAndAwaitIsland());
     ASSERT_TRUE(IslandTakesTapsAgain());
-    EXPECT_EQ(Island().Pets().size(), Island().IslandData()->AssociatedPetIDs().size());
+    EXPECT_EQ(Island().Pets().size(), Island().IslandData()->AssociatedPetIDs().size())
+        << "all pets of the island must be there, even the new one";
   }
 }
 
-TEST_F(IslandLifeTest, TravellingClosesTheToasterAboutANewBuilding) {
+TEST_F(IslandLifeTest, LeavingTheIslandClosesTheToasterAboutANewBuilding) {
   BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
-  ASSERT_EQ(Screens().PopupCount(), 1);
+  ASSERT_TRUE(IsToasterOnTop());
   Metagame().ReloadIsland();
-  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "the travel must not wait for a tap";
+  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "the island must not wait for a tap";
 }
 
 }  // namespace

@@ -74,7 +74,7 @@ struct ChallengeDays : ScreensGame {
     QIV::UI::UIHelper::QuitGameplay(*QIV::ServiceLocator::GetGameService());
     return Until([] { return CanTap("DontLeave/Leave"); });
   }
-  static void SkipPastTheEnd(bool inBackground) {
+  static void SkipToNextChallenge(bool inBackground) {
     const double seconds = Challenge().TimeLeft() + 2;
     inBackground ? Engine::App::SimulateBackground(seconds) : Engine::Clock::Skip(seconds);
   }
@@ -100,7 +100,7 @@ AssertionResult AfterALoss(ChallengeDays& game, std::string_view screen) {
   return game.TapsOnUntil([&] { return game.Top() == screen; });
 }
 AssertionResult InNextIntroduction(ChallengeDays& game, const std::function<bool()>& there) {
-  game.SkipPastTheEnd(/*inBackground=*/false);
+  game.SkipToNextChallenge(/*inBackground=*/false);
   game.Step(), game.Step();
   return game.TapsOnUntil(there);
 }
@@ -170,7 +170,7 @@ TEST_P(ChallengeTimeJump, IntoTheNextChallengeLeadsBackToTheIslandFromAnyScreen)
     const int gems = game.User().Gems.Value() + (place.winsTheTheme ? game.GemsOfTheme() : 0);
     ASSERT_TRUE(place.reach(game));
     const std::string ended = game.Record().Id;
-    game.SkipPastTheEnd(inBackground);
+    game.SkipToNextChallenge(inBackground);
     game.Play(0.1);
     if (place.leaveLevel) place.leaveLevel(game);
     ASSERT_TRUE(game.ReturnToIsland());
@@ -189,7 +189,7 @@ TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   while (game.Challenge().DailyChallenge()->TotalThemes < 2) {
-    game.SkipPastTheEnd(/*inBackground=*/true);
+    game.SkipToNextChallenge(/*inBackground=*/true);
     ASSERT_TRUE(game.ReturnToIsland());
   }
   ASSERT_TRUE(game.EmptyQueue());
@@ -224,7 +224,7 @@ TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
 TEST(ChallengeDays, AWrongDeviceClockDoesNotLoseTheChallengesProgress) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
-  game.SkipPastTheEnd(/*inBackground=*/true);
+  game.SkipToNextChallenge(/*inBackground=*/true);
   ASSERT_TRUE(game.ReturnToIsland() && game.WinLevels(1) && game.ReturnToIsland() && game.EmptyQueue());
   const std::string today = game.Record().ToString();
 
@@ -250,37 +250,50 @@ class TimeZoneForTest {
   const std::string before = getenv("TZ") ? getenv("TZ") : "";
 };
 
-TEST(ChallengeDays, TheDevicesClockAndTimeZoneAffectOnlyNotifications) {
+// The first challenge begins when the player reaches its level. The next ones follow the backend's calendar.
+TEST(ChallengeDays, AWrongDeviceClockOrAnotherTimeZoneChangesNeitherTheChallengeNorItsEnd) {
   const TimeZoneForTest atHome("UTC");
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
-  game.SkipPastTheEnd(/*inBackground=*/true);
+  game.SkipToNextChallenge(/*inBackground=*/true);
   ASSERT_TRUE(game.ReturnToIsland());
-  const std::string today = game.Record().ToString();
-  const int left = game.Challenge().TimeLeft();
+  const std::string challenge = game.Record().ToString();
+  const int secondsLeft = game.Challenge().TimeLeft();
 
   const TimeZoneForTest abroad("EAST-3");  // 3 hours ahead of UTC
-  for (const int days : {3, -3, 0}) {
-    Engine::Clock::SetDeviceError(days * 86'400'000ll, 0);
+  for (const int daysAhead : {3, -3, 0}) {
+    SCOPED_TRACE("the clock is ahead by days: " + std::to_string(daysAhead));
+    Engine::Clock::SetDeviceError(daysAhead * 86'400'000ll, 0);
     Engine::App::SimulateBackground(1);
     ASSERT_TRUE(game.ReturnToIsland());
-    EXPECT_EQ(game.Record().ToString(), today) << days;
-    EXPECT_NEAR(game.Challenge().TimeLeft(), left, 30) << days;
+    EXPECT_EQ(game.Record().ToString(), challenge);
+    EXPECT_NEAR(game.Challenge().TimeLeft(), secondsLeft, 30);
   }
+}
 
-  Engine::App::SetPaused(true);
+TEST(ChallengeDays, NotificationsAreScheduledInLocalTimeForTheLastHourAndForTheNextChallenge) {
+  constexpr std::int64_t hour = 3'600'000;  // all times are in milliseconds
+  const TimeZoneForTest zone("EAST-3");     // 3 hours ahead of UTC
+  ChallengeDays game;
+  ASSERT_TRUE(game.BeginChallenges());
+  // Unlike the first challenge, all later ones end exactly when the next one begins.
+  game.SkipToNextChallenge(/*inBackground=*/true);
+  ASSERT_TRUE(game.ReturnToIsland());
+  const std::int64_t endInUtc = game.Challenge().DailyChallenge()->EndDateUtc.time_since_epoch().count();
+  const std::int64_t localEnd = endInUtc + 3 * hour;
+
+  Engine::App::SetPaused(true);  // schedules the notifications
   const auto& scheduled = Platform::EmbeddedNotifications::Current()->Scheduled();
+  const auto isAt = [](std::int64_t time) {
+    return [time](const Platform::Notification& n) { return std::abs(n.localTime - time) < 2000; };
+  };
   const auto lastHour = std::ranges::find(
       scheduled, Loc::ScriptLocalization::Get(game.Challenge().LocalizationPrefix() + "/notif_1_hour_left"),
       &Platform::Notification::text);
   ASSERT_NE(lastHour, scheduled.end());
-  const auto end = game.Challenge().DailyChallenge()->EndDateUtc.time_since_epoch().count();
-  constexpr double hour = 3'600'000, hoursAheadOfUtc = 3;
-  // Notifications are scheduled by local time: one an hour before the end, and one at the end.
-  EXPECT_NEAR(double(lastHour->localTime - end), (hoursAheadOfUtc - 1) * hour, 2000);
-  EXPECT_TRUE(std::ranges::any_of(scheduled, [&](const auto& next) {
-    return std::abs(double(next.localTime - end) - hoursAheadOfUtc * hour) < 2000;
-  })) << "a notification must announce the next challenge";
+  EXPECT_TRUE(isAt(localEnd - hour)(*lastHour)) << lastHour->localTime - localEnd;
+  EXPECT_TRUE(std::ranges::any_of(scheduled, isAt(localEnd)))
+      << "a notification must announce the next challenge";
 }
 
 }  // namespace

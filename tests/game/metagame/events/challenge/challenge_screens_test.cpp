@@ -39,10 +39,11 @@ std::string ToasterMessage() {
   return Game::Screens().GetCachedUIContainer<Vexo::FTUE::ImageToaster>().Message();
 }
 
-int TrackedWithOrder(std::string_view order) {
+/// Returns how often analytics has heard that the sign post is visible.
+int CountReportsOfVisibleSignPost() {
   const auto& events = DataCortexSendEventService::Instance().QueuedEvents();
   return static_cast<int>(
-      std::ranges::count_if(events, [&](const auto& event) { return event.order == order; }));
+      std::ranges::count_if(events, [](const auto& event) { return event.order == "visible"; }));
 }
 
 TEST(ChallengeOverview, ItsStateTellsWhatHasChangedSinceThePlayerLastLooked) {
@@ -68,15 +69,10 @@ TEST(ChallengeOverview, ItsStateTellsWhatHasChangedSinceThePlayerLastLooked) {
   }
 }
 
-TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
+// The chest has a lock for each level that is still to win. The waypoints show the levels in their order.
+TEST(ChallengeOverview, OpensALockOfTheChestForEachWonLevel) {
   Game game;
-  // The backend accepts only its own calendar's rewards, but this one on every day.
-  ASSERT_TRUE(game.Begin({.id = "tutorial",
-                          .themes = {"UFO", "Moles"},
-                          .reward = "DailyChallengeTutorialReward",
-                          .levels = {1006, 1007, 1008},
-                          .levelIndex = 1,
-                          .online = true}));
+  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}, .levelIndex = 1}));  // the first level is won
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
   EXPECT_EQ(LocksOnChest(), 2);
@@ -86,22 +82,46 @@ TEST(ChallengeOverview, OpensTheChestLockByLockAndHandsOutTheReward) {
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
   game.Play(0.4);
   EXPECT_EQ(LocksOnChest(), 2) << "the chest must first show the locks that the player last saw";
-  EXPECT_NE(Game::TextOf("Countdown/Plate/Timer"), "-");
-  game.Screens().BackButtonPressed();
-  EXPECT_FALSE(game.CanTap("Overview/Continue"));
+  EXPECT_NE(Game::TextOf("Countdown/Plate/Timer"), "-") << "the countdown must go on";
   ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }, 3));
   EXPECT_EQ(LocksOnChest(), 1);
   EXPECT_EQ(StatesOfWaypoints(), "Complete Completing Active ");
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
 
+TEST(ChallengeOverview, IgnoresTheBackKeyAndTheButtonWhileALockOpens) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  ASSERT_TRUE(game.EndLevel(/*won=*/true));
+  game.Play(0.4);
+  game.Screens().BackButtonPressed();
+  EXPECT_FALSE(game.CanTap("Overview/Continue"));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }, 3));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeOverview, HandsOutTheRewardOfAThemeAfterItsLastLevel) {
+  constexpr const char* reward = "DailyChallengeTutorialReward";
+  constexpr int coinsOfReward = 300;
+  Game game;
+  // The backend grants other rewards only on the days of its own calendar, but the tutorial's on every day.
+  ASSERT_TRUE(game.Begin({.id = "tutorial",
+                          .themes = {"UFO", "Moles"},
+                          .reward = reward,
+                          .levels = {1006, 1007, 1008},
+                          .levelIndex = 2,
+                          .online = true}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
   EXPECT_EQ(Game::Open<Game::Overview>()->CurrentState(), OverviewState::Finished);
-  EXPECT_EQ(Game::TextOf("Ribbon/Label"), Engine::Terms::Get("DailyChallengesUFO/feature_header"));
-  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
+  EXPECT_EQ(Game::TextOf("Ribbon/Label"), Engine::Terms::Get("DailyChallengesUFO/feature_header"))
+      << "the overview must still show the won theme, not the next one";
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-") << "a won theme must have no countdown";
+
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.Tap("Reward/Claim"));
   ASSERT_TRUE(game.ReturnsToIsland());
-  constexpr int coinsOfReward = 300;
   EXPECT_EQ(game.User().Coins.Value(), coins + coinsOfReward);
   EXPECT_FALSE(Game::Overview::LastDailyChallenge());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
@@ -124,13 +144,18 @@ TEST(ChallengeOverview, StaysOpenUntilTheLoadingScreenCoversIt) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeOverview, TheBackKeyLeadsThroughAllScreensAfterTheLastWinEvenOffline) {
+TEST(ChallengeOverview, LeadsThroughAllScreensToTheIslandAfterTheLastWinEvenOffline) {
   Game game;
-  ASSERT_TRUE(game.Begin({.levelIndex = 1, .themeIndex = 1, .nextStartsAt = std::nullopt}));
+  ASSERT_TRUE(game.Begin({.themes = {"Bees", "Moles"},
+                          .levels = {1006, 1007},
+                          .levelIndex = 1,  // the last level of the last theme
+                          .themeIndex = 1,
+                          .nextStartsAt = std::nullopt,  // no other challenge follows
+                          .online = false}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
   ASSERT_TRUE(game.Until([] { return Game::Open<ConfirmUI>() != nullptr; }, 5))
-      << "a notice must open first, as the game is offline";
+      << "a notice must say that the reward comes later";
   game.PressBack();
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesMoles/challenge_completed_dialogue"));
   ASSERT_TRUE(game.Tap("Toaster/Close"));
@@ -172,9 +197,10 @@ TEST(ChallengeOverview, ReportsTheEndOfAnimationsThatItDoesNotHave) {
   EXPECT_EQ(endsReported.calls, 2);
 }
 
-TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
+// "DesperateBuy" is the offer of more bubbles. If the player declines it, "DontLeave" asks once more.
+TEST(ChallengeContinueOffer, ReturnsIfTheBackKeyClosesTheQuestionWhetherToLeave) {
   Game game;
-  ASSERT_TRUE(game.Begin({.levelIndex = 1}));
+  ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   game.OpenContinueOffer();
   ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
@@ -182,24 +208,26 @@ TEST(ChallengeContinueOffer, IsDeclinedInTwoStepsAndTheLossLeadsToTheIsland) {
   EXPECT_TRUE(game.Until([] { return Game::CanTap("DontLeave/Leave"); }, 2));
   game.PressBack();
   EXPECT_TRUE(game.CanTap("DesperateBuy/Buy"));
-  EXPECT_TRUE(game.Challenges().IsAbleToPlay());
+  EXPECT_TRUE(game.Challenges().IsAbleToPlay()) << "the challenge must not be lost yet";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
 
+// "DesperateBuy" is the offer of more bubbles. If the player declines it, "DontLeave" asks once more.
+TEST(ChallengeContinueOffer, IfItIsDeclinedTheOverviewShowsTheLossAndThenTheChallengeEnds) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.themes = {"Bees"}, .levels = {1006, 1007}, .levelIndex = 1}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  game.OpenContinueOffer();
   ASSERT_TRUE(game.Tap("DesperateBuy/Close"));
   ASSERT_TRUE(game.Tap("DontLeave/Leave"));
   ASSERT_TRUE(game.Until([] { return Game::Open<Game::Overview>() != nullptr; }));
   game.Play(0.5);
-  EXPECT_EQ(StatesOfWaypoints(), "Complete Failing ");
+  EXPECT_EQ(StatesOfWaypoints(), "Complete Failing ") << "the first level was won, and the second is lost";
   EXPECT_FALSE(Game::Open<Game::Overview>()->Object().Find("Countdown")->Active())
       << "the countdown must be hidden after a loss";
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   EXPECT_EQ(ToasterMessage(), Engine::Terms::Get("DailyChallengesBees/challenge_failed_dialogue"));
-  ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
-  // The next challenge was 5 hours away when the test began.
-  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer").substr(0, 2), "4h");
-  Engine::App::SimulateBackground(5 * Game::hour);
-  game.Play(1.5);
-  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-");
-  game.PressBack();
+  ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
   EXPECT_TRUE(game.ReturnsToIsland());
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
@@ -220,31 +248,39 @@ TEST(ChallengeContinueOffer, SellsBubblesAtTheShownPriceAndContinuesTheLevel) {
 }
 
 TEST(ChallengeContinueOffer, SellsNothingOnceTheChallengeHasEnded) {
-  constexpr int boughtGems = 40;  // by a player who lacks gems for the offer
-  for (const bool lacksGems : {false, true}) {
-    SCOPED_TRACE(lacksGems ? "the player lacks gems" : "the player has enough gems");
-    Game game;
-    ASSERT_TRUE(game.Begin({.online = true}));
-    ASSERT_TRUE(game.EnterChallengeLevel());
-    const int gems = game.GemsOnBackend();
-    game.OpenContinueOffer();
-    ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
-    if (lacksGems) {
-      game.User().Gems.Set(0);
-      ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
-      ASSERT_TRUE(game.Until([] { return Game::CanTap("Gems1/Buy"); }, 5));
-    }
-    Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
-    Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
-    ASSERT_TRUE(game.Tap(lacksGems ? "Gems1/Buy" : "DesperateBuy/Buy"));
-    if (lacksGems) {
-      ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
-    }
-    ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
-    EXPECT_TRUE(game.ReturnsToIsland());
-    EXPECT_EQ(game.GemsOnBackend(), lacksGems ? gems + boughtGems : gems);
-    EXPECT_EQ(game.Errors(), std::vector<std::string>());
-  }
+  Game game;
+  ASSERT_TRUE(game.Begin({.online = true}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  const int gems = game.GemsOnBackend();
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("DesperateBuy/Buy"); }, 5));
+  Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
+  ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
+  ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
+  EXPECT_TRUE(game.ReturnsToIsland());
+  EXPECT_EQ(game.GemsOnBackend(), gems);
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(ChallengeContinueOffer, APlayerWhoBuysGemsForItKeepsThemIfTheChallengeHasEndedMeanwhile) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.online = true}));
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  const int gems = game.GemsOnBackend();
+  game.User().Gems.Set(0);  // only on the device, so that the offer leads to the shop
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Tap("DesperateBuy/Buy"));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Gems1/Buy"); }, 5));
+  Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
+
+  constexpr int boughtGems = 40;
+  Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(game.Tap("Gems1/Buy"));
+  ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
+  ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
+  EXPECT_TRUE(game.ReturnsToIsland());
+  EXPECT_EQ(game.GemsOnBackend(), gems + boughtGems) << "none of them must be spent on the offer";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
 TEST(ChallengeContinueOffer, SellsNothingForALevelThatAnotherDeviceHasWon) {
@@ -282,33 +318,41 @@ TEST(ChallengeContinueOffer, IsNotShownIfTheChallengeHasEndedDuringItsLevel) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(ChallengeIcon, AnnouncesChallengesFromLevel10AndOpensThemFromLevel14) {
-  using Icon = Metagame::DailyChallengeMetagameIconView;
+// Players can play challenges from level 14. From level 10, a sign post announces them. CurrentLevel counts
+// from 0.
+TEST(ChallengeIcon, IsASignPostFromLevel10WhichIsReportedToAnalytics) {
   Game game;
-  ASSERT_TRUE(game.Begin({.playerLevel = 8}));  // counted from 0, so the player is at level 9
+  ASSERT_TRUE(game.Begin({.playerLevel = 9 - 1}));
   game.Play(1);
   EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
 
-  const int tracked = TrackedWithOrder("visible");
+  const int reports = CountReportsOfVisibleSignPost();
   // Forgets that analytics has heard of the sign post today.
-  Engine::Settings::SetText(Icon::PLAYER_PREFS_SIGN_POST_TRACKING_DATE, "no date");
-  game.User().CurrentLevel = 9;
+  Engine::Settings::SetText(Metagame::DailyChallengeMetagameIconView::PLAYER_PREFS_SIGN_POST_TRACKING_DATE,
+                            "no date");
+  game.User().CurrentLevel = 10 - 1;
   game.Play(2);
-  EXPECT_EQ(TrackedWithOrder("visible"), tracked + 1);
+  EXPECT_EQ(CountReportsOfVisibleSignPost(), reports + 1);
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   EXPECT_NE(Game::TextOf("Words").find("14"), std::string::npos)
       << "the text must name the level from which challenges can be played";
-  ASSERT_TRUE(game.Tap("Teaser/Continue"));
+  EXPECT_TRUE(game.Tap("Teaser/Continue"));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
 
-  game.User().CurrentLevel = 13;
-  Game::Open<Icon>()->OnFTUEStepCompleted(FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
+TEST(ChallengeIcon, OpensTheWelcomeOnceWhenTheTutorialHasIntroducedChallengesAtLevel14) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.playerLevel = 14 - 1}));  // counts from 0
+  Game::Open<Metagame::DailyChallengeMetagameIconView>()->OnFTUEStepCompleted(
+      FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   game.Play(1);
   EXPECT_TRUE(Game::TextOf("Words").find("Sprout") != std::string::npos)
       << "the welcome must name the threatened pet";
   EXPECT_TRUE(Game::Part("Body/Window/Pet").Get<UI::PetUIDisplay>()->Model());
   game.PressBack();
-  ASSERT_TRUE(game.Tap("Overview/Close"));
+  ASSERT_TRUE(game.Tap("Overview/Close")) << "the overview must follow";
+
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   EXPECT_TRUE(game.Tap("Overview/Close")) << "the welcome must come only once";
   game.Play(1);
@@ -356,6 +400,22 @@ TEST(ChallengeIntroduction, IsAnnouncedOnlyOnceBetweenLevels) {
   ASSERT_TRUE(game.Until([&] { return game.Challenges().IsIntroDialogDone(); }, 3));
   EXPECT_FALSE(IEventScreens::Get().ShowChallengeIntroduction({}));
   EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island must still show the introduction";
+}
+
+TEST(ChallengeEnd, CountsDownToTheNextChallenge) {
+  Game game;
+  ASSERT_TRUE(game.Begin({.nextStartsAt = 5}));  // hours from now
+  ASSERT_TRUE(game.EnterChallengeLevel());
+  ASSERT_TRUE(game.EndLevel(/*won=*/false));  // a loss ends the challenge
+  ASSERT_TRUE(game.Tap("Toaster/Close"));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
+  EXPECT_TRUE(Game::TextOf("Countdown/Plate/Timer").starts_with("4h"));  // and 59 minutes
+  Engine::App::SimulateBackground(5 * Game::hour);
+  game.Play(1.5);
+  EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "-") << "the countdown must be over";
+  game.PressBack();
+  EXPECT_TRUE(game.ReturnsToIsland());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
 TEST(ChallengeEnd, SaysNowIfTheNextChallengeIsAlreadyRunning) {

@@ -96,41 +96,83 @@ TEST(CollectionEventScreens, CountUpOnlyNewItemsAndThenTakeTapsAgain) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.Collect(40);  // enough for the first reward, but not for the second
+  game.Collect(40);
   ASSERT_TRUE(game.OpenMain());
-  EXPECT_EQ(RewardStates(), "locked locked locked locked");
   std::set<int> counts;
-  int countAtUnlock = -1;
   ASSERT_TRUE(game.Until([&] {
     counts.insert(std::stoi(CountShown()));
-    if (countAtUnlock < 0 && RewardStates() == "claimable locked locked locked")
-      countAtUnlock = std::stoi(CountShown());
     return Engine::UIEvents::Enabled();
   }));
   // At most 15 items fly into the bar, and each adds 2. The last one adds the rest.
   EXPECT_EQ(counts, (std::set{0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 40}));
-  EXPECT_TRUE(countAtUnlock >= 16 && countAtUnlock < 28) << countAtUnlock;
   EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"), 15)
       << "the coin sound must play once for each item that arrives";
-  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1)
-      << "the reward's sound must play once";
 
-  // When the screen is closed early, the next opening shows the whole count at once.
   ASSERT_TRUE(game.Tap("MainUI/Close"));
   game.Collect(10);
   ASSERT_TRUE(game.OpenMain());
   EXPECT_EQ(CountShown(), "40");
+  ASSERT_TRUE(game.CounterFinishes());
+  EXPECT_EQ(CountShown(), "50");
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, UnlockARewardAsSoonAsTheCounterReachesItsCost) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  constexpr int collected = 40;
+  static_assert(game.itemsForFirstReward < collected && collected < game.itemsForSecondReward);
+  game.Collect(collected);
+  ASSERT_TRUE(game.OpenMain());
+  EXPECT_EQ(RewardStates(), "locked locked locked locked");
+  ASSERT_TRUE(game.Until([&] { return RewardStates() == "claimable locked locked locked"; }));
+  const int countAtUnlock = std::stoi(CountShown());
+  EXPECT_GE(countAtUnlock, game.itemsForFirstReward);
+  EXPECT_LT(countAtUnlock, 28) << "the reward must not wait for the last items";
+  ASSERT_TRUE(game.CounterFinishes());
+  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1)
+      << "the reward's sound must play once";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+// While the counter runs, a "Doober" flies to it for each new item.
+TEST(CollectionEventScreens, ShowTheWholeCountAtOnceIfTheyWereClosedWhileTheCounterRan) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.Collect(game.itemsForSecondReward);
+  ASSERT_TRUE(game.OpenMain());
   game.Play(1);
   ASSERT_TRUE(game.Find("MainUI/Doober"));
   game.Screens().CloseAllPopups();
+
   ASSERT_TRUE(game.OpenMain());
   EXPECT_FALSE(game.Find("MainUI/Doober"));
-  EXPECT_EQ(CountShown(), "50");
+  EXPECT_EQ(CountShown(), std::to_string(game.itemsForSecondReward));
   EXPECT_EQ(RewardStates(), "claimable claimable locked locked");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheSameTheme) {
+TEST(CollectionEventScreens, LetThePlayerClaimARewardAfterAnAttemptOffline) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.Collect(game.itemsForFirstReward);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.CounterFinishes());
+  game.SetOnline(false);
+  ASSERT_TRUE(game.Tap("MainUI/Claim"));
+  ASSERT_TRUE(game.Tap("OfflineNoticeUI/Confirm"));
+  game.SetOnline(true);
+  ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
+  ASSERT_TRUE(game.Tap("MainUI/Claim"));
+  ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
+  EXPECT_TRUE(game.Until([] { return RewardStates() == "claimed locked locked locked"; }, 1));
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, GiveEachRewardOnceInEachEventEvenIfTheNextOneHasTheSameTheme) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
@@ -138,16 +180,11 @@ TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheS
     SCOPED_TRACE(week);
     EXPECT_FALSE(game.Find("CollectionEvent/Highlight"));
     game.Collect(game.itemsForFirstReward);
-    ASSERT_TRUE(game.Until([&] { return game.Find("CollectionEvent/Highlight"); }, 1.1));
+    ASSERT_TRUE(game.Until([&] { return game.Find("CollectionEvent/Highlight"); }, 1.1))
+        << "the button on the island must show that a reward can be claimed";
     ASSERT_TRUE(game.OpenMain());
     ASSERT_TRUE(game.CounterFinishes());
     ASSERT_EQ(RewardStates(), "claimable locked locked locked");
-
-    game.SetOnline(false);
-    ASSERT_TRUE(game.Tap("MainUI/Claim"));
-    ASSERT_TRUE(game.Tap("OfflineNoticeUI/Confirm"));
-    game.SetOnline(true);
-    ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
 
     const int coins = game.User().Coins;
     ASSERT_TRUE(game.Tap("MainUI/Claim"));
@@ -155,11 +192,11 @@ TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheS
     ASSERT_TRUE(game.Until([] { return RewardStates() == "claimed locked locked locked"; }, 1));
     EXPECT_EQ(game.User().Coins, coins + game.Event().GetRewards()[0].Reward.amount);
 
-    // The event ends behind the open screen.
+    // The event ends while its screen is open. The next one begins four days later.
     const std::string id = game.Event().Id();
     Engine::App::SimulateBackground(3 * game.day);
     ASSERT_TRUE(game.Until([&] { return !game.Event().IsAllowedToPlay(); }));
-    EXPECT_EQ(CountShown(), "15");
+    EXPECT_EQ(CountShown(), std::to_string(game.itemsForFirstReward)) << "the open screen must not change";
     ASSERT_TRUE(game.Tap("MainUI/Play"));
     ASSERT_TRUE(game.ReturnsToIslandScreen());
     ASSERT_TRUE(game.Until([&] { return !game.Find("CollectionEvent/Button"); }, 1.1));
@@ -171,96 +208,135 @@ TEST(CollectionEventScreens, GiveEachRewardOnceAndStartAgainInTheNextEventOfTheS
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, GiveARewardOnceEvenIfItsAnswerIsLate) {
+TEST(CollectionEventScreens, GiveARewardOnceEvenIfThePlayerClaimsItAgainBeforeTheLateAnswer) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   game.Collect(game.itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterFinishes());
-  Platform::Faults::Of(Platform::Service::Backend).SetDelay(22);  // the spinner gives up before
+  const int coins = game.User().Coins, coinsOfReward = game.Event().GetRewards()[0].Reward.amount;
+
+  Platform::Faults::Of(Platform::Service::Backend).SetDelay(22);  // seconds; the spinner gives up before
   ASSERT_TRUE(game.Tap("MainUI/Claim"));
   ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }));
-  ASSERT_TRUE(game.Tap("MainUI/Claim"));
+  ASSERT_TRUE(game.Tap("MainUI/Claim"));  // the second try, which only opens a notice
   Platform::Faults::Clear();
+
+  // The answer to the first try has opened the reward in front of the notice.
   ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
   ASSERT_TRUE(game.Shows("ConfirmUI")) << "a notice must ask the player to wait";
   ASSERT_TRUE(game.Tap("Dialog/Confirm"));
   game.Play(30, 0.1);
-  EXPECT_EQ(game.Top(), "CollectionEventMainUI");
+  EXPECT_EQ(game.Top(), "CollectionEventMainUI") << "the reward must not come again";
   EXPECT_EQ(RewardStates(), "claimed locked locked locked");
+  EXPECT_EQ(game.User().Coins, coins + coinsOfReward);
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+// The introduction explains the items of the event. It comes before each level until one is won.
+TEST(CollectionEventScreens, AWonLevelShowsItsItemsAndEndsTheIntroductions) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  EXPECT_FALSE(game.Event().HasCollectionEventFTUEUIShown());
+  ASSERT_TRUE(game.WinLevel());
+  EXPECT_TRUE(game.Event().HasCollectionEventFTUEUIShown());
+  EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), std::to_string(game.itemsPerLevel));
+  EXPECT_FALSE(game.Find("PostGameUI/Standard")) << "the rewards of a standard level must be hidden";
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+/// Wins a level from the island on, and plays until the event's main screen has counted the new items.
+void WinEventLevel(EventScreensGame& game) {
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  ASSERT_TRUE(game.WinLevel());
+  ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
+  ASSERT_TRUE(game.CounterFinishes());
+  ASSERT_FALSE(game.Metagame().Activated()) << "the island must wait until the screen closes";
+}
+
 TEST(CollectionEventScreens, LeadFromAWonLevelToTheIslandByEveryExit) {
-  enum class Exit { CloseButton, BackKey, AllPopupsClosed, NextLevel, Pet };
-  for (const Exit chosen :
-       {Exit::CloseButton, Exit::BackKey, Exit::AllPopupsClosed, Exit::NextLevel, Exit::Pet}) {
-    SCOPED_TRACE(static_cast<int>(chosen));
+  const struct {
+    const char* name;
+    void (*leave)(EventScreensGame&);
+  } exits[] = {{"close button", [](auto& game) { EXPECT_TRUE(game.Tap("MainUI/Close")); }},
+               {"back key", [](auto& game) { game.PressBack(); }},
+               {"all popups closed", [](auto& game) { game.Screens().CloseAllPopups(); }}};
+  for (const auto& exit : exits) {
+    SCOPED_TRACE(exit.name);
     EventScreensGame game;
     game.LaunchWithEvent();
     ASSERT_TRUE(game.ArriveInEvent());
-    ASSERT_TRUE(game.OpenMain());
-    ASSERT_TRUE(game.EnterEventLevel());
-    EXPECT_FALSE(game.Event().HasCollectionEventFTUEUIShown());
-    ASSERT_TRUE(game.WinLevel());
-    EXPECT_EQ(game.TextOf("PostGameUI/Items/Count"), std::to_string(game.itemsPerLevel));
-    EXPECT_FALSE(game.Find("PostGameUI/Standard"));
-    EXPECT_TRUE(game.Event().HasCollectionEventFTUEUIShown());
-    if (chosen == Exit::Pet) game.Collect(game.itemsForPet - game.itemsPerLevel);
-    ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
-    ASSERT_TRUE(game.CounterFinishes());
-    ASSERT_FALSE(game.Metagame().Activated());
+    ASSERT_NO_FATAL_FAILURE(WinEventLevel(game));
     EXPECT_EQ(LastMusic(), "MetagameBackgroundMusic");
-
-    if (chosen == Exit::NextLevel) {
-      ASSERT_TRUE(game.EnterEventLevel());
-      EXPECT_EQ(game.Level().Level()->LevelId(), 2002) << "the event's second level must begin";
-      game.Play(3);
-      EXPECT_FALSE(game.Metagame().Activated());
-      continue;
-    }
-    if (chosen == Exit::CloseButton) game.Tap("MainUI/Close");
-    if (chosen == Exit::BackKey) game.PressBack();
-    if (chosen == Exit::AllPopupsClosed) game.Screens().CloseAllPopups();
-    if (chosen == Exit::Pet) {
-      game.Find("MainUI/Rewards")
-          ->Children()
-          .front()
-          ->Get<CollectionEventRewardEntry>()
-          ->ClaimButtonClicked();
-      ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
-      EXPECT_TRUE(game.User().InventoryContainsPet(game.Event().GetEventPetId()));
-      EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "BuyPet"), 1);
-      EXPECT_TRUE(game.Until([&] { return game.Island().Pets().size() == 1; }, 10));
-    }
+    exit.leave(game);
     EXPECT_TRUE(game.ReturnsToIslandScreen());
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }
 }
 
-TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
+TEST(CollectionEventScreens, LeadFromAWonLevelToTheNextOneWithoutTheIsland) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  game.User().HardLevelIds.LevelIds.push_back(2001);  // the event's first level
+  ASSERT_NO_FATAL_FAILURE(WinEventLevel(game));
+  ASSERT_TRUE(game.EnterEventLevel());
+  EXPECT_EQ(game.Level().Level()->LevelId(), 2002) << "the event's second level must begin";
+  game.Play(3);
+  EXPECT_FALSE(game.Metagame().Activated());
+}
+
+TEST(CollectionEventScreens, LeadFromTheLevelThatEarnsThePetToTheIslandWithThePet) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.Collect(game.itemsForPet - game.itemsPerLevel);  // so one more level earns the pet
+  ASSERT_NO_FATAL_FAILURE(WinEventLevel(game));
+
+  const Engine::SceneObject& petReward = *game.Find("MainUI/Rewards")->Children().front();
+  petReward.Get<CollectionEventRewardEntry>()->ClaimButtonClicked();
+  ASSERT_TRUE(game.Tap("PetStatsUI/Continue"));
+  EXPECT_TRUE(game.User().InventoryContainsPet(game.Event().GetEventPetId()));
+  EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "BuyPet"), 1);
+  EXPECT_TRUE(game.Until([&] { return game.Island().Pets().size() == 1; }, 10));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, TheQuestionBeforeALevelIsQuitDoesNotSpeakOfALostLife) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.EnterEventLevel());
   ASSERT_TRUE(game.ShootFirstBubble());
   ASSERT_TRUE(game.Until([&] { return game.CanTap("TopBar/Settings"); }));
   game.PressBack();
   ASSERT_TRUE(game.Shows("ConfirmUI2Buttons"));
-  EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"))
-      << "the question must not speak of a lost life";
-  game.PressBack();
+  EXPECT_EQ(game.TextOf("ConfirmUI2Buttons/Panel/Body"), Engine::Terms::Get("Gameplay/QuitTextEvent"));
+}
+
+TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  constexpr int firstLevelOfEvent = 2001;
+  game.User().HardLevelIds.LevelIds.push_back(firstLevelOfEvent);
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Shows("ConfirmLevelFailUI"));
   EXPECT_FALSE(game.Find("ConfirmLevelFailUI/Heart"))
       << "the screen must not show a lost life: events cost none";
   ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
   EXPECT_TRUE(game.Find("PreGameUI/Event/HardPaper")) << "the screen must show that the level is hard";
-  ASSERT_TRUE(game.Tap("FTUEView/Play"));  // no level has been won yet
+  ASSERT_TRUE(game.Tap("FTUEView/Play"));  // the introduction comes again until a level is won
   ASSERT_TRUE(game.EnterLevel());
+
   game.Level().OnLevelEnded().CallListeners(/*won=*/false);
   ASSERT_TRUE(game.Tap("PreGameUI/Close"));
   ASSERT_TRUE(game.Tap("MainUI/Close"));
@@ -268,88 +344,111 @@ TEST(CollectionEventScreens, LeadFromALostLevelToARetryOrBackToTheMainScreen) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, TellOnceThatTheEventHasEndedAndLeadToTheIsland) {
-  enum class End {
-    BeforeTheStart,
-    InALostLevel,
-    InAContinueOffer,
-    WhileGemsAreBought,
-    BeforeTheRetry,
-    InAWonLevel
-  };
-  for (const End end : {End::BeforeTheStart, End::InALostLevel, End::InAContinueOffer,
-                        End::WhileGemsAreBought, End::BeforeTheRetry, End::InAWonLevel}) {
-    SCOPED_TRACE(static_cast<int>(end));
+/// Ends the event while the game is in the background.
+testing::AssertionResult EndEvent(EventScreensGame& game) {
+  Engine::App::SimulateBackground(3 * game.day);
+  return game.Until([&] { return !game.Event().IsAllowedToPlay(); });
+}
+
+/// Expects a notice that the event has ended. It must lead to the island, and not come again there.
+void ExpectOneNoticeOfTheEnd(EventScreensGame& game) {
+  ASSERT_TRUE(game.Shows("ConfirmUI"));
+  EXPECT_EQ(game.TextOf("Dialog/Body"), Engine::Terms::Get("CollectionEvent/EventOverText"));
+  game.Play(1);
+  game.PressBack();
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+  game.Play(3);
+  EXPECT_EQ(game.Top(), "MetagameUI");
+  EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, StartNoLevelOnceTheEventHasEnded) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.CounterFinishes());
+  ASSERT_TRUE(game.Tap("MainUI/Play"));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Play"); }));
+  ASSERT_TRUE(EndEvent(game));
+  ASSERT_TRUE(game.Tap("PreGameUI/Play"));
+  ASSERT_TRUE(game.Tap("MainUI/Close"));
+  EXPECT_TRUE(game.ReturnsToIslandScreen());
+}
+
+TEST(CollectionEventScreens, SayAfterALevelThatTheEventHasEndedDuringIt) {
+  for (const bool won : {true, false}) {
+    SCOPED_TRACE(won ? "the level was won" : "the level was lost");
     EventScreensGame game;
     game.LaunchWithEvent();
     ASSERT_TRUE(game.ArriveInEvent());
-    const auto endEvent = [&] {
-      Engine::App::SimulateBackground(3 * game.day);
-      return game.Until([&] { return !game.Event().IsAllowedToPlay(); });
-    };
     ASSERT_TRUE(game.OpenMain());
-    if (end == End::BeforeTheStart) {
-      ASSERT_TRUE(game.CounterFinishes());
-      ASSERT_TRUE(game.Tap("MainUI/Play"));
-      ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Play"); }));
-      ASSERT_TRUE(endEvent());
-      ASSERT_TRUE(game.Tap("PreGameUI/Play"));
-      ASSERT_TRUE(game.Tap("MainUI/Close"));
-      EXPECT_TRUE(game.ReturnsToIslandScreen());
-      continue;
-    }
-
     ASSERT_TRUE(game.EnterEventLevel());
-    if (end == End::InALostLevel || end == End::InAWonLevel) {
-      ASSERT_TRUE(endEvent());
-    }
-    if (end == End::InAContinueOffer || end == End::WhileGemsAreBought) {
-      const int gems = game.User().Gems;
-      const bool buysGems = end == End::WhileGemsAreBought;
-      game.OpenContinueOffer();
-      ASSERT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }));
-      if (buysGems) {
-        game.User().Gems.Set(0);
-        ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
-        ASSERT_TRUE(game.Until([&] { return game.CanTap("Gems1/Buy"); }));
-      }
-      ASSERT_TRUE(endEvent());
-      Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
-      ASSERT_TRUE(game.Tap(buysGems ? "Gems1/Buy" : "PurchaseConfirmUI/Continue"));
-      if (buysGems) {
-        ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
-      }
-      EXPECT_EQ(game.GemsOnBackend(), buysGems ? gems + 40 : gems)
-          << "bought gems must be kept, and none be spent on the offer";
-    } else if (end == End::InAWonLevel) {
-      ASSERT_TRUE(game.WinLevel());
+    ASSERT_TRUE(EndEvent(game));
+    game.Level().OnLevelEnded().CallListeners(won);
+    if (won) {
       ASSERT_TRUE(game.Tap("PostGameUI/Continue"));
-    } else {
-      game.Level().OnLevelEnded().CallListeners(/*won=*/false);
     }
-    if (end == End::BeforeTheRetry) {
-      ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Retry"); }));
-      ASSERT_TRUE(endEvent());
-      ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
-    }
-    ASSERT_TRUE(game.Shows("ConfirmUI"));
-    EXPECT_EQ(game.TextOf("Dialog/Body"), Engine::Terms::Get("CollectionEvent/EventOverText"));
-    game.Play(1);
-    game.PressBack();
-    EXPECT_TRUE(game.ReturnsToIslandScreen());
-    game.Play(3);
-    EXPECT_EQ(game.Top(), "MetagameUI");
-    EXPECT_EQ(game.Errors(), std::vector<std::string>());
+    ExpectOneNoticeOfTheEnd(game);
   }
 }
 
-TEST(CollectionEventScreens, WelcomeNobodyWithTheTimeOfAnEventThatHasEnded) {
+TEST(CollectionEventScreens, StartNoRetryOnceTheEventHasEnded) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  game.Level().OnLevelEnded().CallListeners(/*won=*/false);
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Retry"); }));
+  ASSERT_TRUE(EndEvent(game));
+  ASSERT_TRUE(game.Tap("PreGameUI/Retry"));
+  ExpectOneNoticeOfTheEnd(game);
+}
+
+TEST(CollectionEventScreens, SellNoMoreBubblesOnceTheEventHasEnded) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  const int gems = game.User().Gems;
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }));
+  ASSERT_TRUE(EndEvent(game));
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+  EXPECT_EQ(game.GemsOnBackend(), gems);
+  ExpectOneNoticeOfTheEnd(game);
+}
+
+TEST(CollectionEventScreens, LetAPlayerKeepTheGemsThatWereBoughtForMoreBubblesIfTheEventHasEnded) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
+  ASSERT_TRUE(game.EnterEventLevel());
+  const int gems = game.User().Gems;
+  game.User().Gems.Set(0);  // only on the device, so that the offer leads to the shop
+  game.OpenContinueOffer();
+  ASSERT_TRUE(game.Tap("PurchaseConfirmUI/Continue"));
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("Gems1/Buy"); }));
+  ASSERT_TRUE(EndEvent(game));
+
+  constexpr int boughtGems = 40;
+  Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(game.Tap("Gems1/Buy"));
+  ASSERT_TRUE(game.Tap("PurchaseStatusUI/Ok"));
+  EXPECT_EQ(game.GemsOnBackend(), gems + boughtGems) << "none of them must be spent on the offer";
+  ExpectOneNoticeOfTheEnd(game);
+}
+
+TEST(CollectionEventScreens, StopTheWelcomesCountdownWhenTheEventHasEnded) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.Tap("CollectionEvent/Button"));
   ASSERT_TRUE(game.Shows("CollectionEventWelcomeView"));
-  // The test begins on a Monday at 10:00, and the event ends after Tuesday.
+  // The test began on a Monday at 10:00, and the event ends after Tuesday. So 1d 14h were left a moment ago.
   EXPECT_EQ(game.TextOf("WelcomeView/Timer/Left"), "1d 13h");
   Engine::App::SimulateBackground(3 * game.day);
   game.Play(1.5);
@@ -358,17 +457,22 @@ TEST(CollectionEventScreens, WelcomeNobodyWithTheTimeOfAnEventThatHasEnded) {
   EXPECT_TRUE(game.ReturnsToIslandScreen());
 }
 
-TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
+TEST(CollectionEventScreens, ShowNoLeaderBeforeSomebodyHasCollectedAnItem) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
-  EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect")
-      << "a player can invite friends only once connected to the social network";
-  EXPECT_FALSE(game.Find("MainUI/Crown")) << "no crown may be shown for 0 points";
-  EXPECT_TRUE(game.Find("MainUI/Nobody"));
+  EXPECT_TRUE(game.Find("MainUI/Nobody")) << "a text must say that nobody leads yet";
+  EXPECT_FALSE(game.Find("MainUI/Crown"));
+}
+
+// The player invites two characters of the embedded social network, who then join the group.
+TEST(CollectionEventScreens, RankTheInvitedGroupByItsItems) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.InviteCharacters());
-  EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
   const auto group = game.Event().GetParticipants();
   const auto& rows = game.Find("ParticipantsView/Rows")->Children();
   ASSERT_EQ(rows.size(), 5u) << "there must be a row for the player and for each of up to 4 friends";
@@ -384,16 +488,18 @@ TEST(CollectionEventScreens, ConnectInviteAndRankTheGroup) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-TEST(CollectionEventScreens, InviteAsSoonAsAPlayerHasConnectedAgain) {
+// To invite friends, a player must be connected to the social network. Until then, the button says "Connect".
+TEST(CollectionEventScreens, OfferToInviteFriendsAsSoonAsAPlayerHasConnectedAgain) {
   EventScreensGame game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
   ASSERT_TRUE(game.OpenMain());
+  EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
   ASSERT_TRUE(game.Tap("MainUI/Invite"));
-  ASSERT_TRUE(game.AnswerPrompt("accept", 1));
+  ASSERT_TRUE(game.LogInToSocialNetwork());
   ASSERT_TRUE(game.ReturnsToIslandScreen());
   for (const bool fromRanking : {false, true}) {
-    SCOPED_TRACE(fromRanking ? "invited from the ranking" : "invited from the main screen");
+    SCOPED_TRACE(fromRanking ? "connected from the ranking" : "connected from the main screen");
     game.User().LogoutFromFacebook();
     game.Play(1);
     game.Kill();  // the next start learns from the backend that the account is linked
@@ -402,42 +508,51 @@ TEST(CollectionEventScreens, InviteAsSoonAsAPlayerHasConnectedAgain) {
     ASSERT_TRUE(game.ArriveInEvent());
     ASSERT_TRUE(game.OpenMain());
     EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Connect");
-    ASSERT_TRUE(!fromRanking || game.Tap("MainUI/Rankings"));
+    if (fromRanking) {
+      ASSERT_TRUE(game.Tap("MainUI/Rankings"));
+    }
     ASSERT_TRUE(game.Tap(fromRanking ? "ParticipantsView/Invite" : "MainUI/Invite"));
-    ASSERT_TRUE(game.AnswerPrompt("accept", 1));
+    ASSERT_TRUE(game.LogInToSocialNetwork());
     game.Play(2);
     EXPECT_EQ(game.Top(), "CollectionEventMainUI");
     EXPECT_EQ(game.TextOf("MainUI/Invite/Label"), "Invite friends");
   }
+  ASSERT_TRUE(game.Tap("MainUI/Rankings"));
+  EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
-/// An event may begin while the player is on the island, or another welcome may come first.
-TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
-  using Steps = QIV::FTUE::DurationExtensions;
-  using enum QIV::FTUE::FTUEStep;
-  for (const bool introducedFirst : {true, false}) {
-    SCOPED_TRACE(introducedFirst ? "opened by the hint" : "opened by the player");
-    EventScreensGame game;
-    ASSERT_TRUE(game.Start());
-    game.User().ToNextLevel(40);  // past all lessons of the first levels
-    game.User().SaveUserData();
-    ASSERT_TRUE(game.EmptyQueue());
-    game.withTutorials = true;
-    game.LaunchWithEvent();
-    ASSERT_TRUE(game.Load());
-    game.User().CurrentLevel = 9;  // one too low
-    game.User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;
-    ASSERT_TRUE(game.AwaitIsland());
-    ASSERT_TRUE(game.ReturnsToIslandScreen());
-    Steps::SetAsCompleted(FTUEEndFTUE);
-    ASSERT_FALSE(Steps::IsComplete(ContextualCollectionEventIntroduction));
-    game.User().CurrentLevel = 11;
-    ASSERT_TRUE(game.Until([&] { return game.CanTap("CollectionEvent/Button"); }, 5));
-    const auto welcome = [&] { game.Metagame().OnMetagameReadyForInteraction().CallListeners(); };
+/// Arrives on the island with tutorials, as a player who has finished all others and then reaches the level
+/// of collection events. The event's own tutorial is still to come.
+void ReachEventLevelWithTutorials(EventScreensGame& game) {
+  ASSERT_TRUE(game.Start());
+  game.User().ToNextLevel(40);  // past the lessons of the first levels
+  game.User().SaveUserData();
+  ASSERT_TRUE(game.EmptyQueue());
+  game.withTutorials = true;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.Load());
+  game.User().CurrentLevel = 9;                                                // one too low for events
+  game.User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;  // so that no question comes
+  ASSERT_TRUE(game.AwaitIsland());
+  ASSERT_TRUE(game.ReturnsToIslandScreen());
+  QIV::FTUE::DurationExtensions::SetAsCompleted(QIV::FTUE::FTUEStep::FTUEEndFTUE);
+  game.User().CurrentLevel = 11;
+  ASSERT_TRUE(game.Until([&] { return game.CanTap("CollectionEvent/Button"); }, 5));
+}
 
-    if (introducedFirst) {
-      welcome();
+TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasAlreadyOpenedThem) {
+  using Steps = QIV::FTUE::DurationExtensions;
+  constexpr auto introduction = QIV::FTUE::FTUEStep::ContextualCollectionEventIntroduction;
+  for (const bool openedByTutorial : {true, false}) {
+    SCOPED_TRACE(openedByTutorial ? "opened by the introduction" : "opened by the player");
+    EventScreensGame game;
+    ASSERT_NO_FATAL_FAILURE(ReachEventLevelWithTutorials(game));
+    ASSERT_FALSE(Steps::IsComplete(introduction));
+    const auto startTutorials = [&] { game.Metagame().OnMetagameReadyForInteraction().CallListeners(); };
+
+    if (openedByTutorial) {
+      startTutorials();
       ASSERT_TRUE(game.Tap("Toaster/CoverButton"));
       ASSERT_TRUE(game.Tap("WelcomeView/Play"));
     } else {
@@ -446,9 +561,10 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasOpenedThem) {
     ASSERT_TRUE(game.CounterFinishes());
     ASSERT_TRUE(game.Tap("MainUI/Close"));
     ASSERT_TRUE(game.Shows("MetagameUI"));
-    welcome();
+
+    startTutorials();
     game.Play(2);
-    EXPECT_FALSE(Steps::IsInProgress(ContextualCollectionEventIntroduction));
+    EXPECT_FALSE(Steps::IsInProgress(introduction));
     EXPECT_NE(game.Top(), "ImageToaster");
     EXPECT_EQ(game.Errors(), std::vector<std::string>());
   }

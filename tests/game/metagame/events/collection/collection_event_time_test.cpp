@@ -32,37 +32,51 @@ testing::AssertionResult FindsTheIsland(Game& game, int& rewardPopups) {
   });
 }
 
-TEST(CollectionEventTime, TheIconAppearsWithinASecondAndAnIdleIslandCallsTheBackendOnceAMinute) {
-  // Counts the calls to the backend.
-  struct Calls : Engine::Tracked {
-    void Started(const Engine::HttpCall& call) {
-      if (!call.body || call.address.find("/Client/") == std::string::npos) return;
-      ++byName[Engine::Json::parse(*call.body)
-                   .value("FunctionName", call.address.substr(call.address.rfind('/')))];
-    }
-    std::map<std::string, int> byName;
-  } calls;
-  Game game;
-  game.Wait(untilTheNextStart - 400);  // the event begins after the first five minutes below
+/// Arrives on the island so many seconds before an event begins, or a little later.
+testing::AssertionResult ArriveBeforeAnEvent(Game& game, double seconds) {
+  game.Wait(untilTheNextStart - seconds);
   game.LaunchWithEvent();
-  ASSERT_TRUE(game.Load());
+  if (auto loaded = game.Load(); !loaded) return loaded;
   game.User().CurrentLevel = 11;
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;
-  ASSERT_TRUE(game.AwaitIsland());
-  game.Play(20, 0.25);
+  return game.AwaitIsland();
+}
+
+TEST(CollectionEventTime, TheIconAppearsWithinASecondOfTheEventsStart) {
+  Game game;
+  ASSERT_TRUE(ArriveBeforeAnEvent(game, 100));
+  EXPECT_FALSE(Game::Find("CollectionEvent/Button"));
+  ASSERT_TRUE(game.Until([] { return Game::Event().IsCollectionEventAvailable(); }, 100));
+  EXPECT_TRUE(game.Until([] { return Game::Find("CollectionEvent/Button"); }, 1.1));
+}
+
+/// Counts the calls to the backend by their names.
+struct CallCounter : Engine::Tracked {
+  CallCounter() { Engine::HttpRequest::OnStart().Add(Engine::Listen<&CallCounter::Started>(this)); }
+  void Started(const Engine::HttpCall& call) {
+    if (!call.body || call.address.find("/Client/") == std::string::npos) return;
+    ++calls[Engine::Json::parse(*call.body)
+                .value("FunctionName", call.address.substr(call.address.rfind('/')))];
+  }
+  std::map<std::string, int> calls;
+};
+
+TEST(CollectionEventTime, AnIdleIslandCallsTheBackendOnceAMinuteAndTwiceDuringAnEvent) {
   constexpr int minutes = 5;
-  Engine::HttpRequest::OnStart().Add(Engine::Listen<&Calls::Started>(&calls));
+  Game game;
+  ASSERT_TRUE(ArriveBeforeAnEvent(game, minutes * 60 + 100));
+  game.Play(20, 0.25);  // until the calls of the start are over
+
+  CallCounter counter;
   game.Play(minutes * 60, 0.25);
-  EXPECT_EQ(calls.byName, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", minutes}}));
+  EXPECT_EQ(counter.calls, (std::map<std::string, int>{{"/GetPlayerCombinedInfo", minutes}}));
 
   Game::Screens().CloseAllPopups();
   ASSERT_TRUE(game.Until([] { return Game::Event().IsCollectionEventAvailable(); }, 100));
-  EXPECT_TRUE(game.Until([] { return Game::Find("CollectionEvent/Button"); }, 1.1));
-
-  game.Play(1);
-  calls.byName.clear();
+  game.Play(2);
+  counter.calls.clear();
   game.Play(minutes * 60, 0.25);
-  EXPECT_EQ(calls.byName,
+  EXPECT_EQ(counter.calls,
             (std::map<std::string, int>{{"/GetPlayerCombinedInfo", minutes},
                                         {"updateCollectionEventMessageCollectedItems", minutes}}));
 }
@@ -128,7 +142,7 @@ TEST(CollectionEventTime, APetThatWasEarnedButNotClaimedIsGivenAfterTheEvent) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventTime, AnOpenEventScreenClosesIfThePlayerReturnsDuringTheNextEvent) {
+TEST(CollectionEventTime, ATapClosesTheScreenOfAnEventWhenTheNextOneHasBegun) {
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
@@ -137,7 +151,7 @@ TEST(CollectionEventTime, AnOpenEventScreenClosesIfThePlayerReturnsDuringTheNext
   ASSERT_TRUE(game.CounterFinishes());
   App::SimulateBackground(untilTheNextStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 5));
-  ASSERT_TRUE(game.Tap("MainUI/Claim"));
+  ASSERT_TRUE(game.Tap("MainUI/Claim"));  // the reward of the event that has ended
   EXPECT_TRUE(game.Until([] { return !Game::Find("MainUI"); }, 2)) << "top screen: " << Game::Top();
 }
 
@@ -176,43 +190,54 @@ const Place places[] = {
     {"PostGame", [](Game& game) { EnterLevel(game), game.WinLevel(); }},
 };
 
-class CollectionEventEnds : public testing::TestWithParam<std::tuple<Place, double>> {};
+/// How long the game is in the background.
+struct Jump {
+  const char* name;
+  double seconds;
+  bool reachesNextEvent;
+};
+const Jump jumps[] = {{"", untilTheEnd, false}, {"AndTheNextStarts", untilTheNextStart, true}};
 
+void PrintTo(const Place& place, std::ostream* out) { *out << place.name; }
+void PrintTo(const Jump& jump, std::ostream* out) { *out << (jump.reachesNextEvent ? "next event" : "end"); }
+
+class CollectionEventEnds : public testing::TestWithParam<std::tuple<Place, Jump>> {};
+INSTANTIATE_TEST_SUITE_P(In, CollectionEventEnds,
+                         testing::Combine(testing::ValuesIn(places), testing::ValuesIn(jumps)),
+                         [](const auto& test) {
+                           return std::string(std::get<Place>(test.param).name) +
+                                  std::get<Jump>(test.param).name;
+                         });
+
+// The player has earned a reward, and is anywhere in the game (`place`) when it goes to the background.
+// Meanwhile the event ends, and in half of the cases the next one begins (`jump`).
 TEST_P(CollectionEventEnds, AndFromAnyScreenThePlayerReachesTheIslandAndGetsTheRewardOnce) {
   const auto& [place, jump] = GetParam();
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
-  const int coins = game.User().Coins.Value() + game.Event().GetRewards().at(0).Reward.amount;
+  const int coinsWithReward = game.User().Coins.Value() + game.Event().GetRewards().at(0).Reward.amount;
   game.Collect(Game::itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterFinishes());
   ASSERT_NO_FATAL_FAILURE(place.reach(game));
-  App::SimulateBackground(jump);
+  App::SimulateBackground(jump.seconds);
   if (place.afterTheJump) {
     ASSERT_NO_FATAL_FAILURE(place.afterTheJump(game));
   }
   game.Play(3);
-  if (Game::Top() == "GameplayUI" && game.EnterLevel()) game.WinLevel();
+  const bool isInLevel = Game::Top() == "GameplayUI";
+  if (isInLevel && game.EnterLevel()) game.WinLevel();
 
   int rewardPopups = 0;
   ASSERT_TRUE(FindsTheIsland(game, rewardPopups));
   EXPECT_EQ(rewardPopups, 1);
-  EXPECT_EQ(game.User().Coins.Value(), coins);
-  EXPECT_EQ(game.CoinsOnBackend(), coins);
-  EXPECT_EQ(game.Event().IsAllowedToPlay(), jump == untilTheNextStart);
+  EXPECT_EQ(game.User().Coins.Value(), coinsWithReward);
+  EXPECT_EQ(game.CoinsOnBackend(), coinsWithReward);
+  EXPECT_EQ(game.Event().IsAllowedToPlay(), jump.reachesNextEvent);
   EXPECT_TRUE(game.CanTap("MetagameUI/Play"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
-
-INSTANTIATE_TEST_SUITE_P(In, CollectionEventEnds,
-                         testing::Combine(testing::ValuesIn(places),
-                                          testing::Values(untilTheEnd, untilTheNextStart)),
-                         [](const auto& test) {
-                           return std::get<0>(test.param).name +
-                                  std::string(std::get<1>(test.param) == untilTheEnd ? ""
-                                                                                     : "AndTheNextStarts");
-                         });
 
 }  // namespace
 }  // namespace QIV::Metagame

@@ -8,8 +8,8 @@
 
 class EventScreensGame : public ScreensGame {
  public:
-  /// How many items the player must collect for the cheapest reward, and for the event's pet.
-  static constexpr int itemsForFirstReward = 15, itemsForPet = 240;
+  /// How many items the player must collect for the two cheapest rewards, and for the event's pet.
+  static constexpr int itemsForFirstReward = 15, itemsForSecondReward = 50, itemsForPet = 240;
   static constexpr int itemsPerLevel = 5;
 
   static QIV::CollectionEventService& Event() { return QIV::CollectionEventService::Instance(); }
@@ -68,10 +68,12 @@ class EventScreensGame : public ScreensGame {
     Platform::Prompts::Answer(answer);
     return shown;
   }
+  /// Logs in to the social network in its window, as the first profile there.
+  testing::AssertionResult LogInToSocialNetwork() { return AnswerPrompt("accept", /*count=*/1); }
   /// From the main screen, connects, invites two characters, and opens the list when they have come.
   testing::AssertionResult InviteCharacters() {
     Tap("MainUI/Invite");
-    if (auto answered = AnswerPrompt("accept", 1); !answered) return answered;
+    if (auto loggedIn = LogInToSocialNetwork(); !loggedIn) return loggedIn;
     if (auto back = ReturnsToIslandScreen(); !back) return back;
     OpenMain();
     Tap("MainUI/Invite");

@@ -29,7 +29,11 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   static DailyChallengeThreatController& Threats() {
     return *Engine::World::Current().Find<DailyChallengeThreatController>(true);
   }
-  /// Sets a challenge with two threats: gulls hide while something is built, moles don't.
+  /// The themes of the test's challenge, in their order.
+  enum Theme { noTheme = -1, gulls, moles };
+  friend void PrintTo(Theme theme, std::ostream* out) {
+    *out << (theme == gulls ? "gulls" : theme == moles ? "moles" : "none");
+  }
   static void Activate(bool activated) {
     Engine::Json config = Engine::Json::parse(R"({
       "availableFromLevel": 1, "tutorialTheme": "UFO", "tutorialLevels": [1001], "tutorialDurationInSeconds": 3600,
@@ -43,8 +47,8 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     Challenges().DeserializeRemoteConfig(config.dump());
   }
   struct Progress {
-    int theme = 0;                 // 0: gulls, 1: moles
-    int lastIntroducedTheme = -1;  // -1: none yet
+    Theme theme = gulls;
+    Theme lastIntroducedTheme = noTheme;
     int island = 0;
     bool failed = false;
     PetId pet = PetId::None;  // None stands for `threatenedPet`
@@ -53,9 +57,9 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   void ImportProgress(const Progress& progress) {
     const Engine::Json record{
         {"Id", "day"},
-        {"ThemeIndex", progress.theme},
+        {"ThemeIndex", int(progress.theme)},
         {"LevelIndex", 0},
-        {"IntroductionDoneIndex", progress.lastIntroducedTheme},
+        {"IntroductionDoneIndex", int(progress.lastIntroducedTheme)},
         {"AffectedIslandIndex", progress.island},
         {"AffectedPetId", int(progress.pet == PetId::None ? threatenedPet : progress.pet)},
         {"Failed", progress.failed}};
@@ -63,18 +67,14 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     Play(0.1);
   }
 
-  static std::string ThreatOnIsland() {
-    return Threats().ThreatContent() ? Threats()
-                                           .ThreatContent()
-                                           ->Object()
-                                           .Child("Places")
-                                           ->Find("Patch/Spawner")
-                                           ->Children()[0]
-                                           ->Name()
-                                     : "none";
+  static Theme ThreatOnIsland() {
+    if (!Threats().ThreatContent()) return noTheme;
+    Engine::SceneObject& places = *Threats().ThreatContent()->Object().Child("Places");
+    const std::string threat = places.Find("Patch/Spawner")->Children()[0]->Name();
+    if (threat == "TugOfWar") return gulls;
+    EXPECT_EQ(threat, "Siege");
+    return moles;
   }
-  // The threats that ThreatOnIsland returns for the challenge's two themes.
-  static constexpr std::string_view gulls = "TugOfWar", moles = "Siege";
   static constexpr int allThreats = 4;  // on an island with few upgrades
   static int ThreatsInSight() {
     std::vector<DailyChallengeThreatSpawner*> spawners;
@@ -117,8 +117,9 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   PetId otherPet = PetId::None, threatenedPet = PetId::None;
 };
 
+// The challenge has two themes: first gulls come to the island, and then moles.
 TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
-  EXPECT_EQ(ThreatOnIsland(), "none");
+  EXPECT_EQ(ThreatOnIsland(), noTheme);
   Metagame().MetagameReadyForInteraction();
   ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the gulls";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
@@ -148,8 +149,7 @@ TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), allThreats);
-  EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, 1)
-      << "the second theme must count as introduced";
+  EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, int(moles));
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
 
   ASSERT_TRUE(Tap("Welcome/Continue"));
@@ -158,7 +158,7 @@ TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
 
   // A lost level ends the challenge.
   ASSERT_TRUE(PlayLevel(/*won=*/false));
-  EXPECT_EQ(ThreatOnIsland(), "none");
+  EXPECT_EQ(ThreatOnIsland(), noTheme);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
@@ -167,7 +167,7 @@ class LastThreatTest : public ThreatsTest, public testing::WithParamInterface<in
 TEST_P(LastThreatTest, IsSeenLeavingOnceAndThenThePlayerReturnsToTheNewestIsland) {
   const int newestIsland = GetParam();
   if (newestIsland > 0) Upgrades().UnlockIsland(newestIsland);
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
   ASSERT_TRUE(PlayLevel(/*won=*/true));
   ASSERT_TRUE(Challenges().PlayerData()->Completed);
   ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
@@ -182,17 +182,17 @@ TEST_P(LastThreatTest, IsSeenLeavingOnceAndThenThePlayerReturnsToTheNewestIsland
   ASSERT_TRUE(AwaitIsland());
   EXPECT_FALSE(Until([] { return Cameras().AnimationState() != State::Idle; }, 3))
       << "the camera must not show again how the threats leave";
-  EXPECT_EQ(ThreatOnIsland(), "none");
+  EXPECT_EQ(ThreatOnIsland(), noTheme);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 INSTANTIATE_TEST_SUITE_P(ActiveIsland, LastThreatTest, testing::Values(0, 1));
 
 TEST_F(ThreatsTest, HoldTheSamePetUntilTheChallengeEnds) {
   constexpr PetId petOfAnotherIsland{170};
-  ImportProgress({.lastIntroducedTheme = 0, .pet = petOfAnotherIsland});
+  ImportProgress({.lastIntroducedTheme = gulls, .pet = petOfAnotherIsland});
   ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
       << "another pet must be held if the chosen one isn't on this island";
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
   // Whenever the player comes back from a level, the pets' holders come from their pool in another order.
   for (int level = 0; level < 3; ++level) {
     Island().Deactivate();
@@ -202,13 +202,13 @@ TEST_F(ThreatsTest, HoldTheSamePetUntilTheChallengeEnds) {
     EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
     EXPECT_EQ(ThreatsInSight(), allThreats) << "the threats must be back at once, without arriving again";
   }
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 1, .failed = true});
-  EXPECT_EQ(ThreatOnIsland(), "none");
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .failed = true});
+  EXPECT_EQ(ThreatOnIsland(), noTheme);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
 TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
-  ImportProgress({.lastIntroducedTheme = 0});
+  ImportProgress({.lastIntroducedTheme = gulls});
   for (int feeding = 0; feeding < 10; ++feeding) {  // each time, the game picks a pet at random
     Island().FeedPets();
     ASSERT_TRUE(Island().PetFeedingSpawnPoint());
@@ -227,7 +227,7 @@ TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
   const PetId alone = BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   Activate(/*activated=*/true);  // again, as the backend's own calendar has replaced it
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 1, .island = 1, .pet = alone});
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .island = 1, .pet = alone});
   ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_EQ(Island().Pets().size(), 1u);
   ASSERT_EQ(Threats().ThreatenedPet(), alone);
@@ -237,10 +237,12 @@ TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
   EXPECT_EQ(User().CurrentIsland, 0);
 }
 
-TEST_F(ThreatsTest, HideWhileSomethingIsBuiltOnlyIfTheirThemeSaysSo) {
-  ImportProgress({.lastIntroducedTheme = 0});
-  // The game calls SetThreatVisibility(false) before it shows what is built. Gulls obey, and moles don't.
-  Threats().SetThreatVisibility(true);  // must not bring them back later
+// The game calls SetThreatVisibility(false) before it shows what is built, and SetThreatVisibility(true)
+// after that.
+TEST_F(ThreatsTest, GullsHideWhileSomethingIsBuiltAndMolesStay) {
+  ImportProgress({.theme = gulls, .lastIntroducedTheme = gulls});
+  // They are there already. This must not bring them back after the next call.
+  Threats().SetThreatVisibility(true);
   Threats().SetThreatVisibility(false);
   Play(5);
   EXPECT_EQ(ThreatsInSight(), 0);
@@ -248,30 +250,45 @@ TEST_F(ThreatsTest, HideWhileSomethingIsBuiltOnlyIfTheirThemeSaysSo) {
   Play(5);
   EXPECT_EQ(ThreatsInSight(), allThreats);
 
-  MarkBuilt(/*majors=*/6, /*minors=*/0);  // a fifth threat comes once major6 is built
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
   Threats().SetThreatVisibility(false);
   Play(5);
+  EXPECT_EQ(ThreatsInSight(), allThreats);
+}
+
+TEST_F(ThreatsTest, OneMoreComesOnceTheSixthMajorUpgradeIsBuilt) {
+  MarkBuilt(/*majors=*/6, /*minors=*/0);
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
   EXPECT_EQ(ThreatsInSight(), allThreats + 1);
 }
 
-TEST_F(ThreatsTest, UseTheIslandsSpawnPointsIfTheirThemeHasNone) {
-  auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", R"(
+/// An island that names no spawn points for any theme, but has a spot of its own.
+constexpr const char* islandWithOwnSpot = R"(
 Island +DailyChallengeThreatController spawnpointsRoot=.
-  Spot +DailyChallengeThreatSpawner)"}));
+  Spot +DailyChallengeThreatSpawner)";
+
+TEST_F(ThreatsTest, UseTheIslandsOwnSpotsIfTheirThemeHasNoSpawnPoints) {
+  auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", islandWithOwnSpot}));
   const auto& threats = island.Child("Spot")->Children();
-  ImportProgress({.lastIntroducedTheme = 0});
-  for (int level = 0; level < 2; ++level) {
-    ASSERT_EQ(threats.size(), 1u);
-    island.SetActive(false);  // as during a level
-    Step();
-    island.SetActive(true);
-  }
+  ImportProgress({.lastIntroducedTheme = gulls});
+  EXPECT_EQ(threats.size(), 1u);
+  island.SetActive(false);  // as during a level
+  Step();
+  island.SetActive(true);
+  EXPECT_EQ(threats.size(), 1u) << "no second threat may come after a level";
+
   island.Get<DailyChallengeThreatController>()->SetThreatVisibility(false);
   Play(5);
   EXPECT_FALSE(threats[0]->Child("Body")->Active());
-  island.Child("Spot")->SetActive(false);  // a threat must be removed even from an inactive spot
-  ASSERT_TRUE(PlayLevel(/*won=*/false));
+}
+
+TEST_F(ThreatsTest, LeaveEvenASpotThatHasBeenSwitchedOff) {
+  auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", islandWithOwnSpot}));
+  const auto& threats = island.Child("Spot")->Children();
+  ImportProgress({.lastIntroducedTheme = gulls});
+  ASSERT_EQ(threats.size(), 1u);
+  island.Child("Spot")->SetActive(false);
+  ASSERT_TRUE(PlayLevel(/*won=*/false));  // ends the challenge
   EXPECT_EQ(threats.size(), 0u);
 }
 
@@ -282,11 +299,11 @@ Island
   +DailyChallengeThreatController
     spawnpointTemplates
       - themeId=Gulls spawnPointsTemplate=WithoutSpawnPoints)"}));
-  ImportProgress({.lastIntroducedTheme = 0});  // the gulls were introduced, so they are there at once
+  ImportProgress({.lastIntroducedTheme = gulls});  // the gulls were introduced, so they are there at once
   island.SetActive(false);
   island.SetActive(true);
   EXPECT_EQ(island.Children().size(), 1u) << "the theme's content must be there once";
-  ImportProgress({.lastIntroducedTheme = 0, .failed = true});
+  ImportProgress({.lastIntroducedTheme = gulls, .failed = true});
   EXPECT_EQ(island.Children().size(), 0u);
 }
 
@@ -301,20 +318,21 @@ TEST_F(ThreatsTest, ReleaseTheCameraIfTheChallengeEndsWhileTheyAreShown) {
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
-TEST_F(ThreatsTest, ACancelledIntroductionDoesNotCount) {
+// To introduce threats, a speaker announces them, and then the camera flies to them.
+TEST_F(ThreatsTest, AreIntroducedAgainIfTheCamerasFlightToThemWasCancelled) {
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Cameras().CancelFlight();
   EXPECT_FALSE(CameraIsTurned());
   EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
 
-  for (const bool toasterWasShown : {false, true}) {
-    Challenges().SetIsIntroDialogDone(toasterWasShown);
-    Island().Deactivate();
+  for (const bool wereAnnounced : {false, true}) {
+    Challenges().SetIsIntroDialogDone(wereAnnounced);
+    Island().Deactivate();  // as during a level
     Step();
     Island().Activate();
     Play(3);
-    EXPECT_EQ(ThreatsInSight(), 0) << "the threats must wait for a new introduction";
+    EXPECT_EQ(ThreatsInSight(), 0) << "the threats must wait for the next flight";
     EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
   }
 }
@@ -332,28 +350,30 @@ TEST_F(ThreatsTest, DoNotArriveWhileTheCameraIsElsewhere) {
   EXPECT_EQ(ThreatsInSight(), allThreats);
 }
 
-TEST_F(ThreatsTest, ArriveWithoutAnIntroductionThatAnotherDeviceHasShown) {
-  ImportProgress({.lastIntroducedTheme = 0});
-  // The gulls were beaten on this device, and the moles have been introduced on another one.
-  const auto beaten = Challenges().DailyChallenge();
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 0});
-  Challenges().SetOldDailyChallenge(beaten);
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 1});
-  Threats().TriggerContent();
+TEST_F(ThreatsTest, ArriveWithoutAnIntroductionIfAnotherDeviceHasAlreadyShownIt) {
+  // On this device, the player has just beaten the gulls, and will see them leave.
+  ImportProgress({.theme = gulls, .lastIntroducedTheme = gulls});
+  const auto challengeWithGulls = Challenges().DailyChallenge();
+  ImportProgress({.theme = moles, .lastIntroducedTheme = gulls});
+  Challenges().SetOldDailyChallenge(challengeWithGulls);
+  // Another device has introduced the moles meanwhile.
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
+
+  Threats().TriggerContent();  // shows how the gulls leave
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   Play(3);
   EXPECT_EQ(ThreatOnIsland(), moles);
-  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(ThreatsInSight(), allThreats) << "the moles must not wait for an introduction";
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
 }
 
 TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
   // The gulls were beaten here, and the moles are on the next island.
-  const auto beaten = Challenges().DailyChallenge();
-  ImportProgress({.theme = 1, .lastIntroducedTheme = 0, .island = 1});
-  Challenges().SetOldDailyChallenge(beaten);
+  const auto challengeWithGulls = Challenges().DailyChallenge();
+  ImportProgress({.theme = moles, .lastIntroducedTheme = gulls, .island = 1});
+  Challenges().SetOldDailyChallenge(challengeWithGulls);
   Threats().TriggerContent();
   EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the completed theme must be done with";
   EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr)
@@ -361,7 +381,7 @@ TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
   Threats().TriggerContent();
   EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
-  EXPECT_EQ(ThreatOnIsland(), "none");
+  EXPECT_EQ(ThreatOnIsland(), noTheme);
 }
 
 }  // namespace
