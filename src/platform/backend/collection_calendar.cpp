@@ -115,7 +115,7 @@ CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, 
   if (calendar.days == 0 || calendar.itemsPerLevel == 0) first.Fail("days and itemsPerLevel must be above 0");
   if (calendar.levels.empty() || calendar.themes.empty() || calendar.petFallbackItemId.empty())
     first.Fail("expected levels, a pet and at least one theme");
-  if (!title.FindCurrency(collectedItems)) first.Fail("the currency CI is missing");
+  if (!title.FindCurrency(collectedItemsCurrency)) first.Fail("the currency CI is missing");
   return calendar;
 }
 

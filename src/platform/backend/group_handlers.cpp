@@ -100,7 +100,7 @@ std::int64_t UpdateGroup(const Call& call, const Member& anyMember) {
   std::vector<Member> group = MembersOfGroup(call, anyMember);
   std::int64_t totalItems = 0;
   for (Member& member : group) {
-    const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItems);
+    const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItemsCurrency);
     // A member who has finished keeps the old number: the balance now belongs to the next event.
     if (!member.finished && member.items != balance) {
       member.items = balance;
@@ -136,12 +136,12 @@ void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::int64_t totalItems = UpdateGroup(call, member);
   // The player's balance counts the items until now. It is set to 0 for the next event, so keep the number.
-  member.items = call.account->Balance(collectedItems);
+  member.items = call.account->Balance(collectedItemsCurrency);
   member.finished = true;
   for (std::size_t i = 0; i < event.rewards.size(); ++i)
     if (event.rewards[i].cost <= totalItems && !member.HasClaimed(i)) GrantReward(call, event, i, member);
   StoreMember(call, member);
-  call.account->SetBalance(collectedItems, 0);
+  call.account->SetBalance(collectedItemsCurrency, 0);
   SetGroupMessage(*call.account, /*message=*/nullptr);  // removes the old message
 }
 
@@ -162,7 +162,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
   // A group is identified by the account that founded it.
   const Member founder{.account = account, .eventStart = event->start, .group = account};
   StoreMember(call, founder);
-  call.account->SetBalance(collectedItems, 0);  // players enter without items
+  call.account->SetBalance(collectedItemsCurrency, 0);  // players enter without items
   return founder;
 }
 
@@ -208,7 +208,7 @@ std::string AcceptCollectionEventInvite(Call& call) {
 std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItemsRange);
   if (const auto member = FindActiveMember(call, call.account->Number())) {
-    call.account->AddToBalance(collectedItems, items);
+    call.account->AddToBalance(collectedItemsCurrency, items);
     UpdateGroup(call, *member);  // the messages to the group contain the new number
   }
   return AnswerWithMessages(call);
