@@ -155,12 +155,12 @@ bool IsAscii(std::string_view text) {
   return std::ranges::none_of(text, [](char c) { return c & 0x80; });
 }
 
-/// Adds the characters beyond ASCII that players can read in the source. `characters` keeps the place of the
-/// first use of each.
-void CollectCharacters(const Source& source, std::map<char32_t, std::string>& characters) {
+/// Adds the characters beyond ASCII that players can read in the source, each with the place of its first
+/// use.
+void CollectCharacters(const Source& source, std::map<char32_t, std::string>& firstUseOfCharacter) {
   const auto collect = [&](std::string_view text, int firstLine) {
     ForEachNonAscii(text, firstLine, [&](char32_t character, int line) {
-      characters.try_emplace(character, source.file + ':' + std::to_string(line));
+      firstUseOfCharacter.try_emplace(character, source.file + ':' + std::to_string(line));
     });
   };
   if (source.file.ends_with(".csv")) {
@@ -236,7 +236,7 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
     });
   AddIslandRecords(content, mistakes);
   for (const Bundle& bundle : content.bundles)
-    for (const Source& source : bundle.sources) CollectCharacters(source, content.characters);
+    for (const Source& source : bundle.sources) CollectCharacters(source, content.firstUseOfCharacter);
   return content;
 }
 

@@ -86,7 +86,7 @@ std::string NameOfBone(int bone) { return "Part" + std::to_string(bone); }
 /// object.
 std::string PathOfBone(const Piece& piece, int bone) {
   if (bone == 0) return ".";
-  const int parentBone = PartOfBone(piece, bone).bone;
+  const int parentBone = PartOfBone(piece, bone).parentBone;
   return parentBone ? PathOfBone(piece, parentBone) + '/' + NameOfBone(bone) : NameOfBone(bone);
 }
 
@@ -97,10 +97,10 @@ std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, 
   const std::string indent(std::size_t(indentation) * 2, ' ');
   std::string text;
   for (const Piece::Extra& extra : piece.extras)
-    if (extra.bone == bone) text += indent + ExtraText(extra, toBone * extra.transform) + '\n';
+    if (extra.parentBone == bone) text += indent + ExtraText(extra, toBone * extra.transform) + '\n';
   for (int child = 1; child <= int(piece.movingParts.size()); ++child) {
     const Piece::Extra& part = PartOfBone(piece, child);
-    if (part.bone != bone) continue;
+    if (part.parentBone != bone) continue;
     text += indent + "new " + NameOfBone(child) + ' ' + PoseText(toBone * WithoutScale(part.transform)) +
             MotionText(part);
     if (const float radius = shrinksNearCamera ? RadiusOfThing(piece, child) : 0; radius > 0)
@@ -110,13 +110,14 @@ std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, 
   return text;
 }
 
-/// Returns the largest distance that turns of the moving parts can move a vertex.
+/// Returns how far a vertex can move, at most, when moving parts turn.
 float FarthestTurn(const Piece& piece) {
   float farthest = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {
-    // The vertex turns about the pivot of its own part, and about those of the parts that carry this one.
+    // The vertex turns about the pivot of its part. If another part carries this part, the vertex also turns
+    // about the pivot of that one, and so on.
     float distanceFromPivots = 0;
-    for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).bone) {
+    for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).parentBone) {
       const Vec3 pivot(PartOfBone(piece, bone).transform[3]);
       distanceFromPivots += glm::distance(vertex.at, pivot);
     }
@@ -125,8 +126,8 @@ float FarthestTurn(const Piece& piece) {
   return 2 * farthest;  // half a turn moves a point to the other side of its pivot
 }
 
-/// Returns the largest distance that a moving part is shifted. Doesn't add the shifts of the parts that carry
-/// it: FarthestTurn() assumes half a turn, which few parts make, and so leaves room for them.
+/// Returns how far a moving part is shifted, at most. If another part carries it, that one may shift it even
+/// farther. This is ignored, as FarthestTurn() leaves more room than most parts need.
 float FarthestShift(const Piece& piece) {
   float farthest = 0;
   for (const Piece::Extra& part : piece.movingParts) {
@@ -175,6 +176,7 @@ std::string MeshObjectText(const Piece& piece, const MeshObject& object) {
 
 void AddMesh(const Piece& piece, const Model::Kit& kit, const std::string& path, Product& product) {
   if (piece.shape.indices.empty()) return;
+  // Moving parts can leave the box around the mesh, so the margin makes this box larger.
   Model::PackOptions options{.margin = FarthestTurn(piece) + FarthestShift(piece)};
   if (!piece.movingParts.empty()) {
     options.bones.emplace_back(1);  // bone 0 is the whole model

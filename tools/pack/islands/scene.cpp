@@ -288,7 +288,8 @@ Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   // The places for pets aren't part of the model.
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
-  // AddPaints() has defined these colours. Players can change tint0 and so on, but not paint0.
+  // AddPaints() has defined these colours. Players can change tint0 and so on, but not paint0. Upgrades that
+  // can't be recoloured have no `paint`, and take the island's first colour.
   const std::string number = std::to_string(upgrade.paint);
   if (upgrade.IsRecolourable())
     model.pairs = {{"tint", "tint" + number}, {"tintline", "tintline" + number}};

@@ -74,9 +74,9 @@ class HeightMap {
   std::vector<Vec3> pointsOnMap;
 };
 
-/// Returns the index of a point for each vertex. Vertices at the same place share a point, even if they
-/// differ in tone, but not if they belong to different sides of a sharp edge.
-std::vector<std::size_t> FindPoints(const Shape& shape) {
+/// Numbers the points at which the shape has vertices. Returns for each vertex the number of its point. The
+/// two sides of a sharp edge count as different points.
+std::vector<std::size_t> NumberPoints(const Shape& shape) {
   std::unordered_map<std::uint64_t, std::size_t> points;
   std::vector<std::size_t> pointOfVertex;
   for (const Vertex& vertex : shape.vertices) {
@@ -90,7 +90,8 @@ std::vector<std::size_t> FindPoints(const Shape& shape) {
 
 /// Smooths the baked shading: replaces `visibleSky` of each vertex by the mean of the triangles around it.
 void SmoothVisibleSky(Shape& shape, int rounds) {
-  const std::vector<std::size_t> pointOfVertex = FindPoints(shape);
+  // Several vertices can be at the same point, for example where two colours meet. They get the same shading.
+  const std::vector<std::size_t> pointOfVertex = NumberPoints(shape);
   for (int round = 0; round < rounds; ++round) {
     std::vector<float> sums(shape.vertices.size()), counts(shape.vertices.size());  // by point
     for (std::size_t i = 0; i < shape.indices.size(); i += 3) {

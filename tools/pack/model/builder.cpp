@@ -37,8 +37,8 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
     return Build(WithValues(line), transform, piece);
   if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
   callers.push_back(&line);
-  const int outerBone = bone;
-  if (line.Has("bone")) bone = BoneOf(line);
+  const int outerBone = currentBone;
+  if (line.Has("bone")) currentBone = BoneOf(line);
 
   if (line.head == "new") {  // only for an upgrade's built look, and for worn copies of this look
     line.AllowOnly({});
@@ -68,7 +68,7 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   } else {
     BuildThing(line, transform, piece);
   }
-  bone = outerBone;
+  currentBone = outerBone;
   callers.pop_back();
 }
 
@@ -161,9 +161,9 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     // The second half of the copies is mirrored. From here on, the bone of the other side moves what is
-    // built. Build() restores `bone` at its end.
+    // built. Build() restores `currentBone` at its end.
     if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2)
-      bone = BoneOf(line, /*mirrored=*/true);
+      currentBone = BoneOf(line, /*mirrored=*/true);
     BuildChildren(*thing, copies[i], piece);
     BuildChildren(line, copies[i], piece);
   }
@@ -174,15 +174,16 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
 void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
   line.AllowOnly({placingWords, "drop on spin sway bob drift swell every phase curve grow from"});
   if (wornLook) return BuildWithoutMotion(line, transform, piece);
-  const int parentBone = bone;
+  const int parentBone = currentBone;
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     // All copies have different phases, so that they don't move in step.
     piece.movingParts.push_back({.line = WithoutChildren(line),
                                  .transform = copies[i],
-                                 .bone = parentBone,
+                                 .parentBone = parentBone,
                                  .phase = float(i) / float(copies.size())});
-    bone = int(piece.movingParts.size());  // moves what BuildChildren() adds; Build() resets it at the end
+    currentBone =
+        int(piece.movingParts.size());  // moves what BuildChildren() adds; Build() resets it at the end
     if (piece.movingParts.size() >= Engine::PackedMesh::mostBones)
       line.Fail("a model can have at most " + std::to_string(Engine::PackedMesh::mostBones - 1) +
                 " moving groups");
@@ -208,7 +209,7 @@ void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) 
   const Vec3 colour = isLight ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
   for (const Mat4& copy : PlaceCopies(line, transform))
     piece.extras.push_back(
-        {.line = WithoutChildren(line), .transform = copy, .bone = bone, .colour = colour});
+        {.line = WithoutChildren(line), .transform = copy, .parentBone = currentBone, .colour = colour});
 }
 
 /// Copies a part of the ground in another colour, and lifts the copy a little. `line` selects this part with
@@ -228,7 +229,7 @@ void Builder::BuildCover(const Line& line, const Mat4& transform, Piece& piece) 
   for (Vertex& vertex : shape.vertices) {
     vertex.at += vertex.normal * lift;
     vertex.tone = tone;
-    vertex.bones[0] = vertex.bones[1] = bone;
+    vertex.bones[0] = vertex.bones[1] = currentBone;
   }
   piece.shape.Add(shape, transform);
 }
@@ -304,7 +305,7 @@ int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
 /// Returns the bone that the line names, or for a mirrored copy its counterpart on the other side. Without
 /// bone=, returns the bone that moves everything around the line.
 int Builder::BoneOf(const Line& line, bool mirrored) const {
-  if (!line.Has("bone")) return bone;
+  if (!line.Has("bone")) return currentBone;
   const std::string name = line.Text("bone");
   const auto found = bones.find(mirrored && bones.contains(name + 'R') ? name + 'R' : name);
   if (found == bones.end()) line.Fail("unknown bone \"" + name + '"');

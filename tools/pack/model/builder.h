@@ -11,9 +11,9 @@ struct Piece {
   struct Extra {
     Line line;  // without its child lines
     Mat4 transform;
-    int bone = 0;     // the bone that moves this copy
-    Vec3 colour{1};   // colour of a light; white for all others
-    float phase = 0;  // where the motion starts, 0 to 1; differs between copies
+    int parentBone = 0;  // the bone that moves this copy
+    Vec3 colour{1};      // colour of a light; white for all others
+    float phase = 0;     // where the motion starts, 0 to 1; differs between copies
   };
   Shape shape;
   std::vector<Extra> extras;
@@ -81,7 +81,7 @@ class Builder {
   /// The kit's definitions of the things that Build() is making. If `callers` have no value for a setting,
   /// its default comes from here.
   std::vector<const Line*> definitions;
-  int bone = 0;  // the bone that moves whatever Build() adds next
+  int currentBone = 0;  // the bone that moves whatever Build() adds next
   /// A neglected look can be a worn copy of the built one: dull, tilted, without lights and movement, and
   /// with parts missing. See `old worn` in content/README.md.
   struct WornLook {

@@ -295,10 +295,10 @@ Shape Builder::GenerateSurface(const Line& line) {
   if (line.Has("facet")) shape.Facet(line.Number("facet", 0));
 
   const int tone = ToneOf(line);
-  for (Vertex& vertex : shape.vertices) vertex.tone = tone, vertex.bones[0] = vertex.bones[1] = bone;
+  for (Vertex& vertex : shape.vertices) vertex.tone = tone, vertex.bones[0] = vertex.bones[1] = currentBone;
   for (const Line& child : line.children)
     if (child.head == "paint") PaintArea(child, ToneOf(child), cell * 0.6f, shape);
-  if (std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != bone; }))
+  if (std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != currentBone; }))
     for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
 
   Shape marks;
