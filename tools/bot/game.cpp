@@ -174,7 +174,7 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
   const double bubblesAtStart = std::max(1, BubblesInRack());  // not 0, as it is a divisor
-  int idleTurns = 0;
+  int idleTurns = 0, turnsWithLooseBubbles = 0;
   while (goesOn && !IsOver() && turnsPlayed < maxTurns) {
     if (IsNearlyWon()) ++result.turnsWhenNearlyWon;
     goesOn = PlayTurn(result);  // also counts turnsPlayed, and records the turn in thisTurn
@@ -182,10 +182,11 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
     if (turnsPlayed <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
     result.longestIdle = std::max(result.longestIdle, idleTurns);
-    if (!IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack())) ++result.dropMistakes;
+    if (!IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack())) ++turnsWithLooseBubbles;
     if (log.is_open()) LogTurn();
   }
-  result.dropMistakes += dropJudge.WrongDrops() - wrongDropsBefore;
+  const int wrongDrops = dropJudge.WrongDrops() - wrongDropsBefore;
+  result.dropMistakes = wrongDrops + turnsWithLooseBubbles;  // loose bubbles should have dropped
   result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
