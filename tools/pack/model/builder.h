@@ -47,6 +47,7 @@ class Builder {
 
  private:
   void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
+  void BuildChildrenOnBone(int bone, const Line& parent, const Mat4& transform, Piece& piece);
   void BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece);
   void AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
@@ -54,7 +55,9 @@ class Builder {
   void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
   void BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece);
   void BuildExtra(const Line& line, const Mat4& transform, Piece& piece);
+  Vec3 ColourOfLight(const Line& line) const;
   void BuildCover(const Line& line, const Mat4& transform, Piece& piece);
+  Shape CopyGround(const Line& line, const Mat4& transform) const;
   std::vector<Mat4> PlaceCopies(const Line& line, const Mat4& transform) const;
   bool IsFree(const Line& line, const Vertex& groundPoint) const;
 
@@ -70,6 +73,7 @@ class Builder {
   void AddMarks(const Line& line, const Shape& shape, Shape& marks) const;
 
   Line WithValues(const Line& line) const;
+  std::string FindSetting(const std::string& name, const std::string& otherwise) const;
   std::string ResolveName(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
   int BoneOf(const Line& line, bool mirrored = false) const;
