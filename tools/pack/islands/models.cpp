@@ -77,6 +77,7 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
 }  // namespace
 
 std::vector<Job> PlanModels(const Source& source, const Content& content) {
+  // The colours, shapes and things that the models can use. All jobs share them.
   const auto kit = std::make_shared<const Model::Kit>(ReadKit(source, content));
   const Line file = Model::ReadLines(source);
   std::vector<Job> jobs;
@@ -85,6 +86,7 @@ std::vector<Job> PlanModels(const Source& source, const Content& content) {
     const Line model = WithInherited(line, file);
     if (line.FirstWord().empty() || !model.Has("from")) line.Fail("expected \"model NAME from=TEMPLATE\"");
     const std::string path = source.path + '/' + model.FirstWord();
+    // JobKey() covers the lines of the model, and all that they use from the kit.
     jobs.push_back({Digest({"model", path, source.file, kit->JobKey(model)}),
                     [model, path, kit](Product& product) { MakeModel(model, path, *kit, product); }});
   }
