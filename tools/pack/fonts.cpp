@@ -152,23 +152,30 @@ std::vector<PageLayout> PlaceOnPages(std::vector<Glyph*> glyphs) {
   return pages;
 }
 
+/// Returns the pixels of a texture page with those glyphs that are placed on it.
+std::vector<std::byte> DrawPage(const std::vector<Glyph*>& glyphs, std::uint32_t page, int width,
+                                int height) {
+  std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height));
+  for (const Glyph* glyph : glyphs) {
+    const PackedGlyph& packed = glyph->packed;
+    if (packed.page != page) continue;
+    for (int y = 0; y < packed.height; ++y)
+      std::copy_n(glyph->field.begin() + y * packed.width, packed.width,
+                  pixels.begin() + (packed.y + y) * width + packed.x);
+  }
+  return pixels;
+}
+
 /// Adds texture pages with all glyphs.
 void AddPages(const FontPlan& plan, std::vector<Glyph>& glyphs, Product& product) {
   std::vector<Glyph*> drawnGlyphs;  // without blanks
   for (Glyph& glyph : glyphs)
     if (!glyph.field.empty()) drawnGlyphs.push_back(&glyph);
-  const std::vector<PageLayout> pages = PlaceOnPages(drawnGlyphs);  // also sets page, x and y of the glyphs
-  for (std::size_t page = 0; page < pages.size(); ++page) {
+  const std::vector<PageLayout> pages = PlaceOnPages(drawnGlyphs);  // also tells each glyph its place
+  for (std::uint32_t page = 0; page < pages.size(); ++page) {
     const int width = pages[page].UsedWidth(), height = pages[page].UsedHeight();
-    std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height));
-    for (const Glyph* glyph : drawnGlyphs) {
-      const PackedGlyph& packed = glyph->packed;
-      if (packed.page != page) continue;
-      for (int y = 0; y < packed.height; ++y)
-        std::copy_n(glyph->field.begin() + y * packed.width, packed.width,
-                    pixels.begin() + (packed.y + y) * width + packed.x);
-    }
-    product.Add(Engine::PackedPage::Path(plan.path, std::uint32_t(page)), Engine::AssetKind::Page,
+    const std::vector<std::byte> pixels = DrawPage(drawnGlyphs, page, width, height);
+    product.Add(Engine::PackedPage::Path(plan.path, page), Engine::AssetKind::Page,
                 Engine::PackedPage::Write({width, height, Engine::PageFormat::Distance, pixels}));
   }
 }
