@@ -18,7 +18,7 @@ using Engine::Bitmap, Gallery::IslandShow;
 constexpr int sideWidth = 500, sideHeight = 680, closeSize = 330, iconSize = 240, outlineSize = 180;
 
 /// Runs two frames, as new and changed objects are only visible from the next frame on.
-void ShowChanges() { RunFor(0.05); }
+void RunUntilChangesShow() { RunFor(0.05); }
 
 /// Marks each of the threats' places with a ring.
 void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
@@ -37,7 +37,7 @@ Bitmap PhotographIcons(IslandShow& show, Engine::TestWorld& world) {
       *world.Place("Icons pos=0,5000,0 +Camera halfHeight=1.7 background=#fbe8cc").Get<Engine::Camera>();
   auto& iconRenderer = *world.Place("Icon pos=0,5000,5 +SpriteRenderer").Get<Engine::SpriteRenderer>();
   show.Root().SetActive(false);  // so that only the icons are in the pictures
-  ShowChanges();
+  RunUntilChangesShow();
   std::vector<Bitmap> icons;
   for (const Engine::SceneObject* upgrade : show.Upgrades()) {
     iconRenderer.SetSprite(upgrade->FindInSubtree<QIV::UI::ModelIcon>(/*inactiveToo=*/true)->Sprite());
@@ -90,7 +90,7 @@ void DrawIslands(Engine::TestWorld&, const Request& request) {
     }
     request.Save(data->SceneName() + "-sides", ArrangeInGrid(sides, /*columns=*/4));
     ShowAllUpgrades(show);
-    ShowChanges();
+    RunUntilChangesShow();
     PrintTriangleCounts(show);
     show.AddPets(show.Places().size());
     RunFor(1);
@@ -110,7 +110,7 @@ void DrawUpgrades(Engine::TestWorld& world, const Request& request) {
     for (int i = 0; i < static_cast<int>(show.Upgrades().size()); ++i)
       for (const int built : {i, i + 1}) {
         show.SetBuilt(built);
-        ShowChanges();
+        RunUntilChangesShow();
         beforeAndAfter.push_back(
             PhotographIsland(show, show.FrontViewOf(*show.Upgrades()[static_cast<std::size_t>(i)]), closeSize,
                              closeSize, /*visibleFraction=*/0.36f));
@@ -149,7 +149,7 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
     if (!request.Includes(data->SceneName())) continue;
     IslandShow show(data);
     show.SetBuilt(1);
-    ShowChanges();
+    RunUntilChangesShow();
     std::vector<Bitmap> sheet;
     const auto addPictures = [&](const IslandShow::Orbit& orbit, float visibleFraction, int pictures) {
       constexpr double secondsToShow = 2.2;

@@ -60,7 +60,7 @@ class Builder {
 
   // Defined in generators.cpp:
   Shape GenerateSurface(const Line& line);
-  Shape MakeSweep(const Line& line) const;
+  Shape MakeGeometricShape(const Line& line) const;
   Shape MakeSlab(const Line& line) const;
   Clay ReadClay(const Line& line) const;
   std::vector<Vec2> ReadOutline(const Line& line) const;

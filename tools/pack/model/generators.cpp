@@ -289,7 +289,7 @@ Shape Builder::GenerateSurface(const Line& line) {
     if (cell <= 0 || cells.x * cells.y * cells.z > mostClayCells)
       line.Fail("cell is too small for the size of this shape");
   }
-  Shape shape = isClay ? clay.MakeSurface(cell) : MakeSweep(line);
+  Shape shape = isClay ? clay.MakeSurface(cell) : MakeGeometricShape(line);
   shape.Finish();
   Simplify(shape, line.Number("error", 0));
   if (line.Has("facet")) shape.Facet(line.Number("facet", 0));
@@ -315,7 +315,7 @@ Shape Builder::GenerateSurface(const Line& line) {
 }
 
 /// Makes any surface but clay. It has no colours yet.
-Shape Builder::MakeSweep(const Line& line) const {
+Shape Builder::MakeGeometricShape(const Line& line) const {
   CurveSteps(line);  // reports a wrong soft= even if this shape doesn't need it
   if (line.head == "lathe") return MakeLathe(line);
   if (line.head == "tube") return MakeTube(line);

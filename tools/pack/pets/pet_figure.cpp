@@ -106,7 +106,7 @@ Vec3 Figure::BendLimbAnchor(Vec3 anchor) const {
 
 /// The body and the head change their form. Limbs and hats keep it: they only change in size, and move with
 /// their anchor, the bone that joins them to the body or head.
-Vec3 Figure::BendPoint(Vec3 point, int bone) const {
+Vec3 Figure::FromStandardPet(Vec3 point, int bone) const {
   const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;
   const Vec3 fromAnchor = point - anchor;
   switch (bendings[std::size_t(bone)]) {
@@ -127,12 +127,12 @@ void Figure::Bend(Model::Shape& shape) const {
   constexpr float step = 0.02f;
   for (Model::Vertex& vertex : shape.vertices) {
     const int bone = vertex.bones[0];
-    const Vec3 bentPoint = BendPoint(vertex.at, bone);
+    const Vec3 bentPoint = FromStandardPet(vertex.at, bone);
     glm::mat3 stretch;  // how the space around this point is bent, from three points nearby
     for (int axis = 0; axis < 3; ++axis) {
       Vec3 nearby = vertex.at;
       nearby[axis] += step;
-      stretch[axis] = (BendPoint(nearby, bone) - bentPoint) / step;
+      stretch[axis] = (FromStandardPet(nearby, bone) - bentPoint) / step;
     }
     // With this matrix, normals stay at right angles to the bent surface.
     const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));

@@ -62,19 +62,19 @@ const Line& Parts::Part(std::string_view block, std::string_view name, const Lin
 
 /// Finds all parts of the pet, and collects its settings. Of two settings with the same key, the first
 /// counts, so they are added in the order of their precedence.
-Look::Look(const Line& line, const Facts& facts, const Parts& parts)
-    : line(line), facts(facts), parts(parts), settings(line) {
+Look::Look(const Line& line, const TableEntry& tableEntry, const Parts& parts)
+    : line(line), tableEntry(tableEntry), parts(parts), settings(line) {
   const Line& every = parts.Block("every");
   std::string colourRoles;
   for (const Line::Pair& role : every.pairs) colourRoles += role.key + ' ';
   line.AllowOnly({bodyBlocks, dressBlocks, trinketPlaces, colourRoles});
 
-  const Line& kind = parts.Part("kind", facts.kind, facts.line);
-  const Line& rarity = parts.Part("rarity", facts.rarity, facts.line);
-  const Line& breed = parts.Part("breed", facts.kind + facts.rarity, facts.line);
+  const Line& kind = parts.Part("kind", tableEntry.kind, tableEntry.line);
+  const Line& rarity = parts.Part("rarity", tableEntry.rarity, tableEntry.line);
+  const Line& breed = parts.Part("breed", tableEntry.kind + tableEntry.rarity, tableEntry.line);
   AddSettings(breed);
   AddSettings(rarity);
-  AddSettings(parts.Part("family", facts.island, facts.line));
+  AddSettings(parts.Part("family", tableEntry.island, tableEntry.line));
   const auto choosePart = [&](std::string_view block) {
     Engine::ForEachWord(settings.Text(block, kind.Text(block)), [&](std::string_view name) {
       if (name != "none") chosenParts.emplace_back(block, &parts.Part(block, name, line));
@@ -179,10 +179,10 @@ void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes) {
       };
       int differences = 0;
       for (std::size_t t = 0; t < traits[i].size(); ++t) differences += traits[i][t] != traits[k][t];
-      if (look.GetFacts().kind == other.GetFacts().kind && differences < leastDifferences)
+      if (look.GetTableEntry().kind == other.GetTableEntry().kind && differences < leastDifferences)
         addMistake(
             " must differ in at least three of these: head, body, eyes, ears, coat and what they wear");
-      else if (look.GetFacts().island == other.GetFacts().island && isSame(look, other, "head") &&
+      else if (look.GetTableEntry().island == other.GetTableEntry().island && isSame(look, other, "head") &&
                isSame(look, other, "body"))
         addMistake(" are from the same island, so they need different heads or bodies");
     }

@@ -26,26 +26,26 @@ constexpr float usualHeight = 2;      // screens scale taller pets down to this 
 /// How finely a pet's model is built.
 struct Fineness {
   std::size_t mostTriangles;
-  float cellFactor;  // multiplies the size of triangles that a model's text sets with `cell` and `detail`
-  float error;       // roughly how far simplifying may move a surface
-  float paintDetail;
-  float sideFactor;  // multiplies the `sides` of round shapes
+  float triangleSizeFactor;  // multiplies `cell` and `detail`, which set the size of triangles
+  float error;               // roughly how far simplifying may move a surface
+  float usualPaintDetail;    // for `paint` lines without `detail`
+  float sideFactor;          // multiplies the `sides` of round shapes
   int mostSoft;
   float liftFactor;  // multiplies the distance between the skin and the marks on it
   bool fine;         // includes parts that are marked `fine` in the model's text
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
-                             .cellFactor = 1,
+                             .triangleSizeFactor = 1,
                              .error = 0.0022f,
-                             .paintDetail = 0.05f,
+                             .usualPaintDetail = 0.05f,
                              .sideFactor = 1,
                              .mostSoft = 3,
                              .liftFactor = 1,
                              .fine = true};
 constexpr Fineness coarseModel{.mostTriangles = 2500,
-                               .cellFactor = 1.5f,
+                               .triangleSizeFactor = 1.5f,
                                .error = 0.009f,
-                               .paintDetail = 0.08f,
+                               .usualPaintDetail = 0.08f,
                                .sideFactor = 0.6f,
                                .mostSoft = 2,
                                .liftFactor = 1.8f,
@@ -62,25 +62,26 @@ bool RemoveWord(Line& line, std::string_view word) {
                        [&](const Line::Pair& pair) { return pair.key.empty() && pair.value == word; }) > 0;
 }
 
-void ApplyToClay(Line& clay, const Fineness& fineness) {
+void ApplyFinenessToClay(Line& clay, const Fineness& fineness) {
   const float cell = clay.Number("cell", 0.2f);
-  SetNumber(clay, "cell", cell * fineness.cellFactor);
+  SetNumber(clay, "cell", cell * fineness.triangleSizeFactor);
   // Things with larger cells are scaled down later, and their errors with them. So allow larger errors.
   constexpr float largestUsualCell = 0.04f;
   SetNumber(clay, "error", fineness.error * std::max(1.f, cell / largestUsualCell));
 }
 
-void ApplyToPaint(Line& paint, const Fineness& fineness) {
+void ApplyFinenessToPaint(Line& paint, const Fineness& fineness) {
   // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
   const bool hasStraightBorders = !paint.Has("r") && !paint.Has("stripes");
   constexpr float noFinerTriangles = 1e3f;  // only triangles that are larger than this are divided
   SetNumber(paint, "detail",
-            hasStraightBorders ? noFinerTriangles
-                               : paint.Number("detail", fineness.paintDetail) * fineness.cellFactor);
+            hasStraightBorders
+                ? noFinerTriangles
+                : paint.Number("detail", fineness.usualPaintDetail) * fineness.triangleSizeFactor);
 }
 
 /// Marks are flat things on the skin, such as eyes.
-void ApplyToMark(Line& mark, const Fineness& fineness) {
+void ApplyFinenessToMark(Line& mark, const Fineness& fineness) {
   // The number of rows of triangles between the mark's middle and its outline.
   if (!fineness.fine) SetNumber(mark, "rings", 1);
   // `lift` is the mark's distance from the skin. Coarse skin is less exact, and would cover marks that are
@@ -95,8 +96,8 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   RemoveWord(line, "fine");
   const std::string& head = line.head;
   const bool isMark = head == "dab" || head == "stroke";
-  if (head == "clay") ApplyToClay(line, fineness);
-  if (head == "paint") ApplyToPaint(line, fineness);
+  if (head == "clay") ApplyFinenessToClay(line, fineness);
+  if (head == "paint") ApplyFinenessToPaint(line, fineness);
   // `sides` is the number of corners of a round outline, and `soft` the number of points on each part of a
   // curve.
   if (head == "lathe" || head == "sphere" || head == "dab")
@@ -105,7 +106,7 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
   // A coarse slab needs simple rims from the start, as Simplify() can't reduce them.
   if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);
-  if (isMark) ApplyToMark(line, fineness);
+  if (isMark) ApplyFinenessToMark(line, fineness);
   for (Line& child : line.children) ApplyFineness(child, fineness);
 }
 
@@ -150,8 +151,9 @@ void TurnTrianglesOutward(Shape& shape) {
 /// Removes triangles until at most `mostTriangles` are left. Eyes and other marks, which have no outline,
 /// keep their form.
 void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness, const Line& blamed) {
-  // `line` is the width of the outline.
-  const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
+  const auto isMark = [&](const Model::Vertex& v) {
+    return kit.Palette()[std::size_t(v.tone)].outlineWidth == 0;
+  };
   Shape marks = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return isMark(a); });
   shape = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return !isMark(a); });
   // Small errors are always allowed. Allow larger ones only until the budget is kept.
@@ -219,13 +221,13 @@ std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, con
     parents += ' ' + std::to_string(bone.parent);
   }
   std::string text = id + " from=pets/" + look.Setting("effects") +
-                     "\n  +PetGraphicsTemplate animalType=" + look.GetFacts().kind +
+                     "\n  +PetGraphicsTemplate animalType=" + look.GetTableEntry().kind +
                      " uiScalingFactor=" + std::to_string(std::min(1.f, usualHeight / height)) +
                      "\n  +SkinnedRenderer mesh=" + modelFolder + id + " coarseMesh=" + modelFolder + id +
                      "-coarse bones=[" + bones + "] parents=[" + parents + "]\n";
   if (const Line* light = look.Part("light")) {
     const Vec3 at = Model::ToEngine(
-        figure.BendPoint(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
+        figure.FromStandardPet(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
     text += "  +PetLiveliness lightAt=" + std::to_string(at.x) + ',' + std::to_string(at.y) + ',' +
             std::to_string(at.z) + '\n';
   }
@@ -241,8 +243,8 @@ std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, con
 /// What MakePet needs. These are copies, as MakePet runs after PlanPets has returned.
 struct PetOrder {
   std::shared_ptr<const PetWorkshop> workshop;
-  Line line;
-  Pets::Facts facts;
+  Line looksLine;  // the pet's line in looks.pets
+  Pets::TableEntry tableEntry;
 };
 
 /// Returns where the pet's bones are at rest. They move the vertices of its mesh.
@@ -250,7 +252,7 @@ std::vector<Model::Mat4> BonesAtRest(const Pets::Figure& figure) {
   std::vector<Model::Mat4> bones;
   for (std::size_t i = 0; i < figure.Bones().size(); ++i) {
     const Vec3 pivotOnStandardPet = figure.Bones()[i].pivot;
-    bones.push_back(Model::Translation(figure.BendPoint(pivotOnStandardPet, int(i))));
+    bones.push_back(Model::Translation(figure.FromStandardPet(pivotOnStandardPet, int(i))));
   }
   return bones;
 }
@@ -258,13 +260,13 @@ std::vector<Model::Mat4> BonesAtRest(const Pets::Figure& figure) {
 /// Makes the pet's template, its mesh, and a coarse mesh for pets that are far away.
 void MakePet(const PetOrder& order, Product& product) {
   const PetWorkshop& workshop = *order.workshop;
-  const Pets::Look look(order.line, order.facts, workshop.parts);
+  const Pets::Look look(order.looksLine, order.tableEntry, workshop.parts);
   const Pets::Figure figure(workshop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
                             /*hatLift=*/look.Number("lift", 0));
   const Model::PackOptions options{.bones = BonesAtRest(figure), .margin = motionMargin};
   const Line model = look.ModelLines();
   const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineKit);
-  const std::string path = modelFolder + order.line.head;
+  const std::string path = modelFolder + order.looksLine.head;
   const Shape fine = BuildPet(model, figure, workshop.fineKit, fineModel);
   product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(fine, palette, options));
   const Shape coarse = BuildPet(model, figure, workshop.coarseKit, coarseModel);
@@ -272,7 +274,7 @@ void MakePet(const PetOrder& order, Product& product) {
   const std::string text = TemplateText(look, figure, workshop.parts, /*height=*/fine.Box().greatest.y);
   const auto bytes = std::as_bytes(std::span(text));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
-              order.line.file + '/' + order.line.head + ".tree");
+              order.looksLine.file + '/' + order.looksLine.head + ".tree");
 }
 
 /// Returns the key for the job that makes the pet: a digest of everything that its models depend on.
@@ -281,7 +283,7 @@ std::string PetKey(const Pets::Look& look, const PetWorkshop& workshop) {
                     look.Part("head")->ToText() + look.Part("body")->ToText();
   for (const char* word : {"lift", "gloss", "glow", "effects", "shine", "halo"})
     key += look.Setting(word) + '\n';
-  return Digest({"pet", look.OwnLine().head, look.GetFacts().kind, key});
+  return Digest({"pet", look.OwnLine().head, look.GetTableEntry().kind, key});
 }
 
 /// Returns the job that makes the bowl with the pets' food.
@@ -297,13 +299,14 @@ Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
 }
 
 /// Reads the table of all pets. Adds a mistake for each pet that has no look.
-std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line& looks, Mistakes& mistakes) {
+std::map<std::string, Pets::TableEntry> ReadPetTable(const Bundle& bundle, const Line& looks,
+                                                     Mistakes& mistakes) {
   const auto source = std::ranges::find(bundle.sources, tablePath, &Source::path);
   if (source == bundle.sources.end()) looks.Fail("missing table of pets: " + std::string(tablePath));
-  std::map<std::string, Pets::Facts> factsByPet;
+  std::map<std::string, Pets::TableEntry> entriesByPet;
   const auto add = [&](const Line& pet, const std::string& island) {
-    const Pets::Facts facts{pet.Text("kind"), pet.Text("rarity"), island, pet};
-    const bool isNew = factsByPet.try_emplace(pet.head, facts).second;
+    const Pets::TableEntry tableEntry{pet.Text("kind"), pet.Text("rarity"), island, pet};
+    const bool isNew = entriesByPet.try_emplace(pet.head, tableEntry).second;
     if (!isNew) mistakes.Add(pet.Location() + ": duplicate pet " + pet.head);
     if (!looks.FindChild(pet.head) && pet.Text("hasModel") != "no")
       mistakes.Add(pet.Location() + ": " + pet.head + " has no line in " + looks.file);
@@ -312,7 +315,7 @@ std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line
     for (const Line& table : asset.children)
       if (table.head == "table")
         for (const Line& pet : table.children) add(pet, table.Text("island"));
-  return factsByPet;
+  return entriesByPet;
 }
 
 /// Returns the bundle that contains the source.
@@ -336,13 +339,13 @@ std::vector<Job> PlanPets(const Source& looksSource, const Content& content) {
   std::vector<Job> jobs{PlanBowl(workshop)};
   for (const Line& line : looksFile.children)
     mistakes.Collect([&] {
-      const auto entry = petTable.find(line.head);
-      if (entry == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
+      const auto found = petTable.find(line.head);
+      if (found == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
       const Line* firstLineOfPet = looksFile.FindChild(line.head);
       if (&line != firstLineOfPet) line.Fail("duplicate pet " + line.head);
-      const Pets::Facts& facts = entry->second;  // the pet's kind, rarity and island
-      const Pets::Look& look = looks.emplace_back(line, facts, workshop->parts);
-      const PetOrder order{workshop, line, facts};
+      const Pets::TableEntry& tableEntry = found->second;  // the pet's kind, rarity and island
+      const Pets::Look& look = looks.emplace_back(line, tableEntry, workshop->parts);
+      const PetOrder order{workshop, line, tableEntry};
       jobs.push_back({PetKey(look, *workshop), [order](Product& product) { MakePet(order, product); }});
     });
   Pets::CheckLooksDiffer(looks, mistakes);
