@@ -31,16 +31,20 @@ void AddCutTriangle(const EdgeCuts& cuts, Index a, Index b, Index c, std::vector
   indices.insert(indices.end(), {a, b, c});
 }
 
+/// Returns the way from a point to the plane that touches the surface at the vertex.
+Vec3 WayToTangentPlane(Vec3 point, const Vertex& vertex) {
+  return vertex.normal * glm::dot(vertex.at - point, vertex.normal);
+}
+
 /// Returns a vertex on the edge from a to b, at this fraction of the way. Moves it out a little, so that the
 /// surface stays round.
 Vertex VertexBetween(const Vertex& a, const Vertex& b, float fraction) {
-  constexpr float roundness = 0.75f;  // 0 leaves the vertex on the straight edge
   const Vec3 onEdge = glm::mix(a.at, b.at, fraction);
-  // A round surface lies between the edge and the planes that touch the surface at a and b.
-  const Vec3 fromPlaneA = a.normal * glm::dot(onEdge - a.at, a.normal);
-  const Vec3 fromPlaneB = b.normal * glm::dot(onEdge - b.at, b.normal);
+  // A round surface bulges out from the edge, but not as far as the planes that touch it at a and b.
+  constexpr float roundness = 0.75f;  // 0 leaves the vertex on the edge, 1 moves it to the planes
+  const Vec3 wayToPlanes = glm::mix(WayToTangentPlane(onEdge, a), WayToTangentPlane(onEdge, b), fraction);
   Vertex between = a;
-  between.at = onEdge - roundness * glm::mix(fromPlaneA, fromPlaneB, fraction);
+  between.at = onEdge + roundness * wayToPlanes;
   between.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
   between.outlineDirection =
       NormalisedOr(glm::mix(a.outlineDirection, b.outlineDirection, fraction), a.outlineDirection);
@@ -90,12 +94,6 @@ void Shape::Add(const Shape& other, const Mat4& transform) {
       indices.push_back(firstIndex + other.indices[i + corner]);
 }
 
-void Shape::Finish() {
-  TurnTrianglesOutward();
-  SetOutlineDirections();
-}
-
-/// Orders the corners of each triangle by the normals of its vertices. Drops triangles without an area.
 void Shape::TurnTrianglesOutward() {
   const std::vector<Index> oldIndices = std::exchange(indices, {});
   for (std::size_t i = 0; i < oldIndices.size(); i += 3) {
@@ -124,6 +122,7 @@ void Shape::Facet(float jitter) {
   Shape flat;
   for (std::size_t i = 0; i < indices.size(); i += 3) {
     Vertex corners[] = {vertices[indices[i]], vertices[indices[i + 1]], vertices[indices[i + 2]]};
+    // Corners at the same point get the same offset, so no gaps open between the triangles.
     for (Vertex& corner : corners) corner.at += RandomOffset(corner.at) * jitter;
     const Vec3 normal =
         NormalisedOr(glm::cross(corners[1].at - corners[0].at, corners[2].at - corners[0].at), {0, 1, 0});
@@ -134,7 +133,8 @@ void Shape::Facet(float jitter) {
     }
   }
   *this = std::move(flat);
-  Finish();
+  TurnTrianglesOutward();  // also drops triangles that have become too small
+  SetOutlineDirections();
 }
 
 /// Cuts edges in two, and their triangles with them. For each edge, `cutAt` returns where to cut: a fraction
