@@ -24,13 +24,12 @@ constexpr int listFormat = 1;
 /// reading a large bundle takes a while. The stored hash is never outdated, as a bundle with other content
 /// has another file name.
 std::string HashOf(const std::string& file, Store& hashStore) {
-  const auto stored =
-      hashStore.GetProduct({Digest({"hash", file}), [&file](Product& product) {
-                              const std::string hash =
-                                  Engine::Crypto::Hex(Engine::Crypto::Sha256(ReadFile(file)));
-                              const Engine::Bytes bytes = std::as_bytes(std::span(hash).first(32));
-                              product.Add("hash", Engine::AssetKind::Text, {bytes.begin(), bytes.end()});
-                            }});
+  const auto addHash = [&file](Product& product) {
+    const std::string hash = Engine::Crypto::Hex(Engine::Crypto::Sha256(ReadFile(file)));
+    const Engine::Bytes firstHalf = std::as_bytes(std::span(hash).first(32));
+    product.Add("hash", Engine::AssetKind::Text, {firstHalf.begin(), firstHalf.end()});
+  };
+  const auto stored = hashStore.GetProduct({.key = Digest({"hash", file}), .make = addHash});
   return std::string(stored->Find("hash", Engine::AssetKind::Text)->Text());
 }
 

@@ -8,6 +8,15 @@ namespace Pack::Model {
 
 namespace {
 
+using Tinted = Engine::PackedTone::Tinted;
+
+/// Reads tinted=. Players choose the colour of a tinted surface. A tinted line on it gets a darker variant of
+/// this colour.
+Tinted ReadTinted(const Line& definition) {
+  if (!definition.Has("tinted")) return Tinted::No;
+  return definition.Text("tinted") == "line" ? Tinted::Line : Tinted::Surface;
+}
+
 /// Reads a colour such as `moss body=#4e9c78`. If the line lacks `light`, `deep` or `ink`, which colour the
 /// lit side, the shade and the outline, computes them from `body`. The model shader does the same for colours
 /// that players choose.
@@ -17,18 +26,14 @@ Tone ReadTone(const Line& definition) {
   const auto colourOr = [&](std::string_view key, Vec3 otherwise) {
     return definition.Has(key) ? definition.Colour(definition.Text(key)) : otherwise;
   };
-  Tone tone{.light = colourOr("light", glm::mix(body, Vec3(1, 0.97f, 0.82f), 0.42f)),
-            .body = body,
-            .deep = colourOr("deep", body * Vec3(0.68f, 0.55f, 0.78f)),
-            .ink = colourOr("ink", body * Vec3(0.26f, 0.14f, 0.24f) + Vec3(0.06f, 0.03f, 0.1f)),
-            .gloss = definition.Number("gloss", 0),
-            .glow = definition.Number("glow", 0),
-            .outlineWidth = definition.Number("line", 1)};
-  // Players choose the colour of a tinted surface. A tinted line on it gets a darker variant of this colour.
-  using Tinted = Engine::PackedTone::Tinted;
-  if (definition.Has("tinted"))
-    tone.tinted = definition.Text("tinted") == "line" ? Tinted::Line : Tinted::Surface;
-  return tone;
+  return {.light = colourOr("light", glm::mix(body, Vec3(1, 0.97f, 0.82f), 0.42f)),
+          .body = body,
+          .deep = colourOr("deep", body * Vec3(0.68f, 0.55f, 0.78f)),
+          .ink = colourOr("ink", body * Vec3(0.26f, 0.14f, 0.24f) + Vec3(0.06f, 0.03f, 0.1f)),
+          .gloss = definition.Number("gloss", 0),
+          .glow = definition.Number("glow", 0),
+          .outlineWidth = definition.Number("line", 1),
+          .tinted = ReadTinted(definition)};
 }
 
 /// Returns the colour after years outside: dull, and without gloss and glow. What shines by itself looks like

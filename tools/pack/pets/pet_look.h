@@ -52,15 +52,22 @@ class Look {
   void AddSettings(const Line& from) {
     settings.pairs.insert(settings.pairs.end(), from.pairs.begin(), from.pairs.end());
   }
-  Line PlaceThing(const Line& part, std::string_view placeName) const;
-  Line ClayOf(const Line& skin) const;
+  bool IsColourRole(std::string_view name) const;
+  Line PlaceThing(const Line& thing, std::string_view placeName) const;
+  void AddParts(Line& model) const;
+  void AddTrinkets(Line& model) const;
+  void AddSkins(Line& model) const;
+  Line CompleteSkin(const Line& skin) const;
 
   const Line& line;
   const TableEntry& tableEntry;
   const Parts& parts;
   Line settings;
-  /// The pet's parts in the order of painting, each with the name of its block, such as "ears".
-  std::vector<std::pair<std::string, const Line*>> chosenParts;
+  struct ChosenPart {
+    std::string block;  // such as "ears"
+    const Line* part;   // the pet's choice from this block, such as "pointed"
+  };
+  std::vector<ChosenPart> chosenParts;  // in the order of painting
 };
 
 /// Adds a mistake for each pair of pets that look too much alike.
