@@ -71,24 +71,29 @@ void PrintTriangleCounts(IslandShow& show) {
               countOfEachModel.c_str());
 }
 
-/// Draws ISLAND.png for each island: the island with pets, as on a phone. ISLAND-sides.png shows it from four
-/// sides, first with all upgrades and then without any.
+/// Returns a row of pictures of the island from four sides with all upgrades, and a row without any.
+Bitmap PhotographSides(IslandShow& show) {
+  const int upgradeCount = static_cast<int>(show.Upgrades().size());
+  std::vector<Bitmap> sides;
+  for (const int built : {upgradeCount, 0}) {
+    show.SetBuilt(built);
+    RunFor(1);
+    IslandShow::Orbit orbit = show.RestingView();
+    for (int side = 0; side < 4; ++side) {
+      sides.push_back(PhotographIsland(show, orbit, sideWidth, sideHeight, /*visibleFraction=*/0.8f));
+      orbit.turn += 90;
+    }
+  }
+  return ArrangeInGrid(sides, /*columns=*/4);
+}
+
+/// Draws ISLAND-sides.png for each island, and ISLAND.png: the island with all upgrades and pets, as on a
+/// phone.
 void DrawIslands(Engine::TestWorld&, const Request& request) {
   for (const auto& data : IslandShow::All()) {
     if (!request.Includes(data->SceneName())) continue;
     IslandShow show(data);
-    std::vector<Bitmap> sides;
-    for (const bool built : {true, false}) {
-      if (built)
-        ShowAllUpgrades(show);
-      else
-        show.SetBuilt(0);
-      RunFor(1);
-      IslandShow::Orbit orbit = show.RestingView();
-      for (int side = 0; side < 4; ++side, orbit.turn += 90)
-        sides.push_back(PhotographIsland(show, orbit, sideWidth, sideHeight, /*visibleFraction=*/0.8f));
-    }
-    request.Save(data->SceneName() + "-sides", ArrangeInGrid(sides, /*columns=*/4));
+    request.Save(data->SceneName() + "-sides", PhotographSides(show));
     ShowAllUpgrades(show);
     RunUntilChangesShow();
     PrintTriangleCounts(show);
