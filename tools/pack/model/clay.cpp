@@ -179,8 +179,7 @@ Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
   return vertex;
 }
 
-/// Attaches the vertex to the bone that moves the nearest lump, and to the second nearest bone. Halfway
-/// between them, as at a shoulder, both have the same share.
+/// Halfway between two bones, as at a shoulder, both have the same share.
 void Clay::AttachToBones(Vertex& vertex) const {
   struct NearBone {
     int bone;

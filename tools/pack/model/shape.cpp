@@ -3,9 +3,9 @@
 #include <meshoptimizer.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <glm/mat3x3.hpp>
-#include <tuple>
 #include <unordered_map>
 
 namespace Pack::Model {
@@ -18,17 +18,17 @@ using EdgeCuts = std::unordered_map<std::uint64_t, Index>;
 std::uint64_t EdgeKey(Index a, Index b) { return std::uint64_t(std::min(a, b)) << 32 | std::max(a, b); }
 
 /// Adds the triangles that remain of a triangle after its edges were cut.
-void AddCutTriangle(const EdgeCuts& cuts, Index a, Index b, Index c, std::vector<Index>& indices) {
-  for (int edge = 0; edge < 3; ++edge) {
-    if (const auto cut = cuts.find(EdgeKey(a, b)); cut != cuts.end()) {
-      // Divide the triangle from the cut to the opposite corner. Both parts may have more cut edges.
-      AddCutTriangle(cuts, a, cut->second, c, indices);
-      AddCutTriangle(cuts, cut->second, b, c, indices);
-      return;
-    }
-    std::tie(a, b, c) = std::tuple(b, c, a);  // look at the next edge
+void AddCutTriangle(const EdgeCuts& cuts, const std::array<Index, 3>& corners, std::vector<Index>& indices) {
+  for (std::size_t edge = 0; edge < 3; ++edge) {
+    const Index a = corners[edge], b = corners[(edge + 1) % 3], opposite = corners[(edge + 2) % 3];
+    const auto cut = cuts.find(EdgeKey(a, b));
+    if (cut == cuts.end()) continue;
+    // Divide the triangle from the cut to the opposite corner. Both parts may have more cut edges.
+    AddCutTriangle(cuts, {a, cut->second, opposite}, indices);
+    AddCutTriangle(cuts, {cut->second, b, opposite}, indices);
+    return;
   }
-  indices.insert(indices.end(), {a, b, c});
+  indices.insert(indices.end(), corners.begin(), corners.end());
 }
 
 /// Returns the way from a point to the plane that touches the surface at the vertex.
@@ -153,7 +153,7 @@ void Shape::SplitEdges(const std::function<float(Index, Index)>& cutAt) {
   if (cuts.empty()) return;
   const std::vector<Index> oldIndices = std::exchange(indices, {});
   for (std::size_t i = 0; i < oldIndices.size(); i += 3)
-    AddCutTriangle(cuts, oldIndices[i], oldIndices[i + 1], oldIndices[i + 2], indices);
+    AddCutTriangle(cuts, {oldIndices[i], oldIndices[i + 1], oldIndices[i + 2]}, indices);
 }
 
 /// Cuts the triangles along the border of the painted area, so that each has a single colour.

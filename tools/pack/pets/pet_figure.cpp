@@ -112,6 +112,7 @@ Vec3 Figure::MoveWithLimb(Vec3 point, Vec3 anchor) const {
   return BendLimbAnchor(anchor) + (point - anchor) * limbSize;
 }
 
+/// The parts of all pets are modelled on one standard pet, and then moved to where this pet has them.
 Vec3 Figure::FromStandardPet(Vec3 point, int bone) const {
   // Where the limb or the hat joins the body or the head.
   const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;

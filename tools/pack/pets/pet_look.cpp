@@ -146,7 +146,7 @@ void Look::AddParts(Line& model) const {
       continue;
     }
     for (const Line& child : part->children) {
-      const bool isClay = skins.FindChild(child.head) != nullptr;
+      const bool isClay = skins.FindChild(child.head) != nullptr;  // as below the line "face"
       if (!isClay) model.children.push_back(child);
     }
   }

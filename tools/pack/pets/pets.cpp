@@ -152,10 +152,9 @@ void TurnTrianglesOutward(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
                         &c = shape.vertices[shape.indices[i + 2]];
-    // `outlineDirection` points outward from the surface, also where the triangle itself doesn't.
-    if (glm::dot(glm::cross(b.at - a.at, c.at - a.at),
-                 a.outlineDirection + b.outlineDirection + c.outlineDirection) < 0)
-      std::swap(shape.indices[i + 1], shape.indices[i + 2]);
+    const Vec3 faceNormal = glm::cross(b.at - a.at, c.at - a.at);
+    const Vec3 outward = a.outlineDirection + b.outlineDirection + c.outlineDirection;
+    if (glm::dot(faceNormal, outward) < 0) std::swap(shape.indices[i + 1], shape.indices[i + 2]);
   }
 }
 
