@@ -50,7 +50,7 @@ void ScheduleThemeNotification(seconds delay, data::DailyChallengeThemeId themeI
   if (const auto theme = data::DailyChallengesThemeConfig::GetConfigById(themeId))
     notifications->ScheduleLocalNotification(
         TimeProviderService::Instance().DeviceTimeNow() + delay,
-        Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + '/' + term), /*discardDuringSleep=*/true);
+        Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + '/' + term), /*discardAtNight=*/true);
 }
 
 }  // namespace
@@ -338,7 +338,7 @@ const Engine::Asset<QIV::Backend::AllLevelData>& DailyChallengeService::LevelDat
 // ---- what the island must still show
 
 void DailyChallengeService::SetOutroDone() {
-  oldDailyChallenge.reset();
+  themeAwaitingOutro.reset();
   isLastOutroDue = false;
 }
 
@@ -458,7 +458,7 @@ void DailyChallengeService::FinishTheme() {
 
 /// Continues the same challenge with its next theme.
 void DailyChallengeService::BeginNextTheme() {
-  oldDailyChallenge = dailyChallenge;          // its threats are still on the island
+  themeAwaitingOutro = dailyChallenge;         // its threats are still on the island
   endedDailyChallengeThemeId = ThemeId::None;  // no popup announces an end, as the challenge goes on
   playerData->LevelIndex = 0;
   ++playerData->ThemeIndex;
@@ -486,7 +486,7 @@ void DailyChallengeService::FailChallenge() {
 /// `lastTheme`.
 void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   endedDailyChallengeThemeId = lastTheme;
-  oldDailyChallenge.reset();
+  themeAwaitingOutro.reset();
   if (!IsTutorialChallenge()) return;
   playerData->TutorialFinishedUtc = ServerNow();
   ScheduleEvents();  // the next challenge may start before the tutorial's end date

@@ -96,15 +96,15 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   // when they leave
 
   /// The theme that was just finished, until its threats have left or the challenge ends.
-  const std::optional<Challenge>& OldDailyChallenge() const { return oldDailyChallenge; }
-  void SetOldDailyChallenge(std::optional<Challenge> value) { oldDailyChallenge = std::move(value); }
+  const std::optional<Challenge>& OldDailyChallenge() const { return themeAwaitingOutro; }
+  void SetOldDailyChallenge(std::optional<Challenge> value) { themeAwaitingOutro = std::move(value); }
   const std::optional<Challenge>& VisibleDailyChallenge() const {
-    return oldDailyChallenge ? oldDailyChallenge : dailyChallenge;
+    return themeAwaitingOutro ? themeAwaitingOutro : dailyChallenge;
   }
   /// Whether the challenge is completed, but the threats of its last theme haven't left yet. Not stored.
   bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
   /// Whether the threats of a finished theme are still on the island.
-  bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
+  bool IsOutroDue() const { return themeAwaitingOutro || IsLastOutroDue(); }
   void SetOutroDone();
   /// Whether the current challenge threatens the island AffectedIslandIndex. After a completed challenge,
   /// true until the last threats have left.
@@ -182,7 +182,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void AdoptPlayerData(const Player& newData);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;
-  bool MayChallengeStillRun() const;
+  bool IsFailureUncertain() const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,
@@ -201,7 +201,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// the challenge still runs, the player can continue it. Also stored in a file.
   std::optional<Player> resumablePlayerData;
   std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
-  std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;
+  std::optional<Challenge> dailyChallenge, themeAwaitingOutro, playedDailyChallenge;
   bool isIntroDialogDone = false, isLastOutroDue = false;
 };
 

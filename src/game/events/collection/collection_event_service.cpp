@@ -109,7 +109,7 @@ void CollectionEventService::UpdateEventState() {
       EndEvent();
       eventTimeLeft = -1;  // over for this player
     }
-    JoinNewEvent();  // perhaps the player only lacks a group
+    JoinGroupOfNewEvent();  // perhaps the player only lacks a group
     return;
   }
   const Vexo::DateTime now = ServerNow();
@@ -124,7 +124,7 @@ void CollectionEventService::UpdateEventState() {
 
 /// Joins an event that has just begun, or whose level the player has just reached, without waiting for the
 /// next messages from the backend. Tries each event only once.
-void CollectionEventService::JoinNewEvent() {
+void CollectionEventService::JoinGroupOfNewEvent() {
   const bool hasNoGroup = messagesAreKnown && !PlayersGroup();
   if (hasNoGroup && MayJoin() && lastTriedEventId != collectionEvent->id) TryToJoinCollectionEvent();
 }
@@ -266,7 +266,7 @@ void CollectionEventService::ScheduleNotifications() const {
     if (!text.empty())
       notifications->ScheduleLocalNotification(
           TimeProviderService::Instance().DeviceTimeNow() + std::chrono::seconds(delay), text,
-          /*discardDuringSleep=*/true);
+          /*discardAtNight=*/true);
   }
 }
 
