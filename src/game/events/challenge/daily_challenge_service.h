@@ -138,7 +138,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
   // ---- files and backend (daily_challenge_service_storage.cpp)
   void DeserializeRemoteConfig(const std::string& json);
-  /// An empty text means that the backend has no record.
+  /// Compares the backend's record of the player's progress with ours. The newer one replaces the other. An
+  /// empty text means that the backend has no record.
   void DeserializeRemotePlayerData(const std::string& json);
   /// Saves the progress on this device. With `saveRemotely`, also syncs it with the backend: the newer record
   /// wins.
@@ -157,6 +158,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;
   bool IsCurrentTutorialFinished() const;
+  void RepairMistakesOfWrongClock();
   void CorrectTutorialFinishedUtc();
   void UpdateCurrentChallenge();
   void SetCurrentChallenge(std::optional<Challenge> challenge);
@@ -179,6 +181,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ScheduleNotifications() const;
 
   void LoadCacheFiles();
+  void SyncPlayerData(const std::optional<Player>& remote);
   void AdoptPlayerData(const Player& newData);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;

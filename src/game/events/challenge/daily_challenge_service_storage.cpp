@@ -53,7 +53,13 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   } catch (const std::exception&) {
     Engine::Log::Warning("The backend's daily challenge progress can't be read: the local progress is kept");
   }
-  if (remote && (!playerData || ReplacesLocal(*remote))) return AdoptPlayerData(*remote);
+  SyncPlayerData(remote);
+}
+
+/// Replaces this device's record with `remote`, the backend's, if that is newer. Uploads ours if it is newer.
+void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) {
+  const bool isBackendNewer = remote && (!playerData || ReplacesLocal(*remote));
+  if (isBackendNewer) return AdoptPlayerData(*remote);
   const bool isBackendOutdated = playerData && (!remote || IsBehindLocal(*remote));
   // A failure that only a wrong clock has caused must not reach the player's other devices.
   if (isBackendOutdated && !IsFailureUncertain())
