@@ -101,17 +101,20 @@ Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
   }
 }
 
-/// Starts or ends the event for the player if the time has come. Also lets the player join a new event.
+/// Called once a second, and whenever something has changed. Players take part in an event as soon as they
+/// are in one of its groups.
 void CollectionEventService::UpdateEventState() {
-  const bool isParticipant = IsAllowedToPlayWithoutEventRunningCheck();
-  if (!isParticipant) {
-    if (isRunning) {
-      EndEvent();
-      eventTimeLeft = -1;  // over for this player
-    }
-    JoinGroupOfNewEvent();  // perhaps the player only lacks a group
-    return;
+  const bool takesPart = IsAllowedToPlayWithoutEventRunningCheck();
+  if (takesPart) return StartOrEndEventOnTime();
+  if (isRunning) {  // the player has lost the group, for example by changing to another account
+    EndEvent();
+    eventTimeLeft = -1;
   }
+  JoinGroupOfNewEvent();
+}
+
+/// Starts the event at its start date, and ends it at its end date.
+void CollectionEventService::StartOrEndEventOnTime() {
   const Vexo::DateTime now = ServerNow();
   const bool hasBegun = collectionEvent->StartDateUtc <= now;
   const bool isOver = collectionEvent->EndDateUtc <= now;

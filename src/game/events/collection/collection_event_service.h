@@ -148,6 +148,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void ChooseCurrentEvent();
   Engine::Routine UpdateEventStateRegularly();
   void UpdateEventState();
+  void StartOrEndEventOnTime();
   void JoinGroupOfNewEvent();
   void EndEvent();
   void StartEvent();
@@ -178,6 +179,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void MarkAsClaimed(int rewardIndex);
   void FinishCollectionEventAndGrantRewards();
   void OnEventFinished();
+  void LeaveGroupOf(const std::string& eventId);
   std::vector<QIV::Reward> GrantedRewards(EventVO event, const PastGroup& group) const;
 
   bool initialized = false, tutorialsAreLoaded = false;

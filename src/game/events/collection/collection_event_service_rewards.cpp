@@ -129,11 +129,7 @@ void CollectionEventService::OnEventFinished() {
   const PastGroup group = *pastGroup;
   pastGroup.reset();
   const std::string& eventId = group.payload.id;
-  // Forgets the old group, unless the player is in the group of another event by now.
-  if (PlayersGroup() && PlayersGroup()->id == eventId) {
-    MessageService::Instance().RemoveLocally(GroupMessage());
-    messagePayload.reset();
-  }
+  LeaveGroupOf(eventId);
   const EventVO* finishedEvent = FindEvent([&](const EventVO& event) { return event.id == eventId; });
   if (!finishedEvent) return;
 
@@ -141,6 +137,15 @@ void CollectionEventService::OnEventFinished() {
   if (!granted.empty()) OnFinishedCollectionEventAndGrantedRewards.CallListeners(granted);
   DataCortexTrackingService::Instance().SendCollectionEventEvent(
       eventId, std::to_string(granted.size()), std::to_string(group.payload.participants.size()), "finished");
+}
+
+/// Forgets the player's group, unless the player is in the group of another event by now. The game knows the
+/// group from a message, which it also removes.
+void CollectionEventService::LeaveGroupOf(const std::string& eventId) {
+  const bool isInGroup = PlayersGroup() && PlayersGroup()->id == eventId;
+  if (!isInGroup) return;
+  MessageService::Instance().RemoveLocally(GroupMessage());
+  messagePayload.reset();
 }
 
 /// Returns the rewards that the group had unlocked and the player had not claimed.
