@@ -99,20 +99,23 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeDestroyed(RackHexField*) {
   DestroyProxies();
 }
 
+/// Takes the proxy out of its field, unless a match has already done so, and returns it to its pool.
+static void RemoveProxy(IBubble& proxy, RackHexField& field) {
+  const bool wasTakenOutByMatch = !field.CurrentBubble();
+  if (wasTakenOutByMatch) {
+    field.CheckNeighbours();  // the empty field must leave the matched cluster
+    proxy.Despawn();
+  } else {
+    field.Rack()->FieldNeedsCheckupAfterDropping(field);  // then it joins the empty fields around it
+    field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
+  }
+}
+
 /// Frees the fields that the bubble covers around its centre. In each of them, a proxy stands for the bubble.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
-  for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i) {
-    RackHexField& field = *fieldsOfTheProxies[i];
-    if (field.CurrentBubble()) {  // the proxy
-      // After the drops, the rack updates the field's cluster.
-      field.Rack()->FieldNeedsCheckupAfterDropping(field);
-      field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-    } else {                    // the proxy has already left the field
-      field.CheckNeighbours();  // updates the field's cluster now
-      proxies[i]->Despawn();
-    }
-  }
+  for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i)
+    RemoveProxy(*proxies[i], *fieldsOfTheProxies[i]);
   fieldsOfTheProxies.clear();
   proxies.clear();
 }
