@@ -34,6 +34,9 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
  private:
   void Initialize() override;
   void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
+  bool IsUncolored() const {
+    return currentState == States::Initialized || currentState == States::WaitingForColorTransition;
+  }
   void RemoveColor();
   void ShowUncolored();
   void StartTransitionAfterOthers(BubbleColor to);
