@@ -72,9 +72,9 @@ void PetUIDisplay::LateUpdate() {
   }
   petTemplateInstance->AnimationStateMachine()->Set(sleepingParameter, isExhausted);
   if (currentState == State::ScalingPetUp)
-    ScaleModel(upscaleDurationFor3DPets, upscaleAnimation, 1);
+    UpdateGrowth(upscaleDurationFor3DPets, upscaleAnimation, /*end=*/1);
   else if (currentState == State::ScalingPetDown)
-    ScaleModel(downscaleDurationFor3DPets, downscaleAnimation, 0);
+    UpdateGrowth(downscaleDurationFor3DPets, downscaleAnimation, /*end=*/0);
   else
     ChangeIdleAnimation();
   AdjustPetPositionAndRotation();
@@ -137,7 +137,7 @@ void PetUIDisplay::DespawnModel() {
   growth = 0;
 }
 
-void PetUIDisplay::ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& curve, float end) {
+void PetUIDisplay::UpdateGrowth(Vexo::DurationUI& duration, const Engine::Curve& curve, float end) {
   growth = duration.Ended() ? end : curve.At(duration.PercentagePassed());
   if (duration.Ended()) currentState = State::IdlyDisplaying;
 }

@@ -59,8 +59,8 @@ void MetagameProgressBar::Initialize() {
 }
 
 void MetagameProgressBar::Started() {
-  UpdateWidth(nullptr, /*tween=*/false);
-  UpdateIcon(-1);
+  UpdateWidth(/*island=*/nullptr, /*tween=*/false);
+  UpdateIcon(/*islandIndex=*/-1);
 }
 
 void MetagameProgressBar::ShowIsland(const IslandData& island) {
@@ -78,7 +78,7 @@ void MetagameProgressBar::UpdateIcon(int islandIndex) {
 
 int MetagameProgressBar::StarsAt(float points, const IslandData& island) const {
   const int threshold = Get<MetagameProgress>()->GetStarThreshold(island);
-  return std::min(static_cast<int>(points) / threshold, MetagameProgress::stars);
+  return std::min(static_cast<int>(points) / threshold, MetagameProgress::maxStars);
 }
 
 int MetagameProgressBar::StarsGained(const IslandData* island) const {
@@ -87,8 +87,8 @@ int MetagameProgressBar::StarsGained(const IslandData* island) const {
 }
 
 bool MetagameProgressBar::JustUnlocked3rdStar() const {
-  return StarsGained(nullptr) == MetagameProgress::stars &&
-         StarsAt(lastProgressPoints, *islandData) < MetagameProgress::stars;
+  return StarsGained(/*island=*/nullptr) == MetagameProgress::maxStars &&
+         StarsAt(lastProgressPoints, *islandData) < MetagameProgress::maxStars;
 }
 
 void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool showEffect) {
@@ -137,7 +137,7 @@ bool MetagameProgressBar::UpdateStars(bool showEffect) {
   for (std::size_t i = 0; i < stars.size(); ++i)
     UpdateStar(*stars[i], /*isFull=*/static_cast<int>(i) < starsGained, showEffect);
   barCompletion =
-      starsGained == MetagameProgress::stars ? 1 : std::fmod(points, pointsPerStar) / pointsPerStar;
+      starsGained == MetagameProgress::maxStars ? 1 : std::fmod(points, pointsPerStar) / pointsPerStar;
   return starsChanged;
 }
 
@@ -229,7 +229,7 @@ void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {
     const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*island));
     float pointsInBar = progress.GetProgressPoints(*island);
     while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;  // each full bar was a star
-    completion = starsGained == MetagameProgress::stars ? 1 : pointsInBar / pointsPerStar;
+    completion = starsGained == MetagameProgress::maxStars ? 1 : pointsInBar / pointsPerStar;
   }
   SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
   for (std::size_t i = 0; i < stars.size(); ++i)

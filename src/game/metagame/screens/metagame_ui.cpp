@@ -145,7 +145,7 @@ void MetagameUI::OnProgressLoaded() {
 /// Updates the progress bar without an animation. Don't call this at every pull, or the player could miss the
 /// animation of a new star.
 void MetagameUI::OnInventoryOfLoadedProgress() {
-  progressBar->UpdateWidth(nullptr, /*tween=*/false);
+  progressBar->UpdateWidth(/*island=*/nullptr, /*tween=*/false);
   UpdateOrderBoardHighlighter();
   ServiceLocator::GetMetagameService()->CheckPetShopHighlighter();
 }

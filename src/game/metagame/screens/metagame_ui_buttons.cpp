@@ -120,7 +120,8 @@ void MetagameUI::TravelToIslandWithPets() {
 }
 
 void MetagameUI::OnIslandInitialized(IIslandService&) {
-  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
+  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this),
+                                          /*frameDelay=*/1);
 }
 
 // Feeds the pets if the player has travelled here to do this.

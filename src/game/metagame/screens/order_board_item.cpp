@@ -52,8 +52,8 @@ Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& up
   return icon ? icon->Sprite() : Engine::Asset<Engine::Sprite>();
 }
 
-/// Whether the tutorial wants the player to buy this upgrade, and the player hasn't done so yet. The tutorial
-/// has a lesson about the first major upgrade, and a later one about the second.
+/// Whether the tutorial is waiting for the player to buy this upgrade. It has a lesson about the first major
+/// upgrade, and a later one about the second.
 bool IsWantedByTutorial(std::string_view upgradeId) {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;

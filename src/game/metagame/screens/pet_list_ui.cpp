@@ -79,6 +79,7 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   user.LatestUnlockedPet.clear();  // the button of the pet shop no longer points out this pet
   ShowRefreshHeader();
   ReadTables();
+  // Each table is a page of the shop. A section is the level that unlocks the pets of a page.
   currentTable = TableOfSection(sectionToJumpTo);
 
   // Completes the tutorial's step that waits for the player to open the pet shop.
@@ -127,6 +128,7 @@ void PetListUI::ReadTables() {
       tables.push_back({.drops = drops,
                         .petsBefore = petCount,
                         .unlocked = std::ranges::any_of(drops.Pets, isOwnedOrForSale)});
+    // Players see each pet's number among all pets, also those without a page.
     petCount += static_cast<int>(drops.Pets.size());
   }
 }

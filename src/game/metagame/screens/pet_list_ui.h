@@ -74,9 +74,10 @@ class PetListUI : public QIV::UI::UIContainer {
   PetShadowingColors colors;
   float scrollSpeed = 2000;  // units a second on a phone; wider pages scroll faster
 
+  /// The pets of one page, which are unlocked at the same level.
   struct Table {
     PetDropTableVO drops;
-    int petsBefore = 0;
+    int petsBefore = 0;     // in all earlier tables; the page's pets are numbered from here
     bool unlocked = false;  // the player owns one of these pets, or one is for sale
   };
   std::vector<Table> tables;
