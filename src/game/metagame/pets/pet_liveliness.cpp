@@ -69,14 +69,13 @@ void PetLiveliness::LateUpdate() {
   areBonesChanged = true;
   const float seconds = Engine::Frame::Delta();
   time += seconds;
-  if (animator->State().tag == "still") {  // the pose of the darkened pets in the pet shop
-    heightSpring = {.value = bonePoses[Root].position.y, .speed = 0};  // no part lags behind the height
+  const bool standsStill = animator->State().tag == "still";  // as darkened pets do in the pet shop
+  if (standsStill) {
+    heightSpring.RestAt(bonePoses[Root].position.y);  // the ears won't swing when the pet moves again
     KeepHeldThingsUpright(/*swingDegrees=*/0);
   } else {
     SwingLooseParts(seconds);
-    ShowLargestOfThree(Mouth);  // of the three mouths
-    const Bone shownEyes = ShowLargestOfThree(OpenEyes);
-    if (shownEyes == OpenEyes) Blink(seconds);
+    AnimateFace(seconds);
     if (chinUp) LiftHead();
     Turn(Aura, {0, std::fmod(time * auraDegreesPerSecond, 360.f), 0});
   }
@@ -138,6 +137,14 @@ void PetLiveliness::KeepUpright(Bone held, Bone arm, float swingDegrees) {
   thing.SetLocalRotation(glm::inverse(bonePoses[arm].transform->LocalRotation()) *
                          Engine::FromEuler({0, 0, swingDegrees}));
   thing.SetLocalScale(1 / bonePoses[arm].scale.y);
+}
+
+/// Shows the mouth and the eyes of the pet's mood, and lets open eyes blink. The model has three mouths and
+/// three pairs of eyes. The animation sets their size, and makes those of the mood the largest.
+void PetLiveliness::AnimateFace(float seconds) {
+  ShowLargestOfThree(Mouth);
+  const Bone shownEyes = ShowLargestOfThree(OpenEyes);
+  if (shownEyes == OpenEyes) Blink(seconds);
 }
 
 PetLiveliness::Bone PetLiveliness::ShowLargestOfThree(Bone first) {

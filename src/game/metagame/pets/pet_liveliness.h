@@ -54,12 +54,17 @@ class PetLiveliness : public Engine::Behaviour {
     float value = 0, speed = 0;
     /// Moves `value` towards `target`. Returns value - target, between -maxLag and maxLag.
     float Lag(float target, float seconds, float maxLag);
+    void RestAt(float target) {
+      value = target;
+      speed = 0;
+    }
   };
 
   void RememberPose();
   void PlaceShadowAndLight();
   void SwingLooseParts(float seconds);
   void LiftHead();
+  void AnimateFace(float seconds);
   /// Of the bone `first` and the two after it, shows and returns the one that the animation has made largest.
   /// Hides the other two.
   Bone ShowLargestOfThree(Bone first);

@@ -58,12 +58,16 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   void Destroyed() override { Clear(); }
 
  private:
+  void ShowImageOrModel(bool wantsDefaultImage);
   void SpawnModel();
   void PlayFirstAnimation();
+  void StartIdling();
   void DespawnModel();
   void UpdateGrowth(Vexo::DurationUI& duration, const Engine::Curve& curve, float end);
   void ChangeIdleAnimation();
   void AdjustPetPositionAndRotation();
+  float DistanceToPanel() const;
+  void SetModelScale(float perspectiveScale);
   float ModelSize() const;
   float CanvasScale() const;
   void RotateModel(const Engine::Camera& camera);
