@@ -29,6 +29,8 @@ enum class BoostTutorial {
   Over,       // the boost is no longer free
 };
 
+/// Returns how far the player is in the boost's tutorial. FTUE, the first-time user experience, is the code's
+/// name for all tutorials.
 BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   const FTUE::FTUEStep step = PreGameBoostService::TutorialStepOf(boost);
@@ -36,10 +38,10 @@ BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
   if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
   if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
-  if (progress.HasFTUEStepBeenSaved(step)) return BoostTutorial::Over;
-  // The step is completed, but it is only saved when the player wins the tutorial's level. Until then, the
-  // screen selects the boost for the player, except for the boost with more shots.
-  return boost == ItemType::AdditionalHopperBubbles ? BoostTutorial::Over : BoostTutorial::StillFree;
+  // A completed step is saved when the player wins the tutorial's level. Most boosts stay free until then.
+  const bool isSaved = progress.HasFTUEStepBeenSaved(step);
+  const bool staysFreeUntilSaved = boost != ItemType::AdditionalHopperBubbles;
+  return staysFreeUntilSaved && !isSaved ? BoostTutorial::StillFree : BoostTutorial::Over;
 }
 
 FTUE::ArrowID ArrowOf(ItemType boost) {

@@ -85,7 +85,7 @@ void OrderBoardItem::Initialize(const Upgrade& upgrade, bool isMajor, std::funct
   preview->SetEnabled(preview->HasSprite());
   price->Set(QIV::UI::Grouped(Cost()));
   background->SetSprite(isMajor ? majorUpgradeBackground : minorUpgradeBackground);
-  if (isMajor) PointTutorialAt(upgrade, parentContainer);
+  if (isMajor) PrepareForTutorial(/*orderBoard=*/parentContainer);
 
   const int islandId = ServiceLocator::GetBackendService()->GetCurrentIslandData()->Id();
   const std::string term = "OrderBoard/Description_" + std::to_string(islandId) + "_" + upgrade.Id;
@@ -113,9 +113,8 @@ void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> 
 
 void OrderBoardItem::EnOrDisablePurchaseButton(bool enable) {
   purchaseButton->SetInteractable(enable);
-  purchaseButton->Get<Engine::Image>()->SetSprite(!enable   ? notAvailableButtonBackground
-                                                  : isMinor ? minorButtonBackground
-                                                            : availableButtonBackground);
+  const auto& enabledBackground = isMinor ? minorButtonBackground : availableButtonBackground;
+  purchaseButton->Get<Engine::Image>()->SetSprite(enable ? enabledBackground : notAvailableButtonBackground);
   const Engine::ControlColours& colours = purchaseButton->Colours();
   // The button fades by itself when it is disabled. The price and the star must fade with it.
   const float alpha = (enable ? colours.normal : colours.disabled).a;
@@ -134,15 +133,15 @@ void OrderBoardItem::Purchase() {
 
 // ---- In the tutorial, the player buys the first two major upgrades
 
-/// Lets the tutorial's arrow point at this item's button, if the tutorial is about this upgrade.
-void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
-  // This only marks the place of the arrow. The tutorial decides when the arrow appears.
-  purchaseButtonArrowHolder->SetActive(upgrade.Id == firstUpgrade || upgrade.Id == secondUpgrade);
-  if (!IsWantedByTutorial(upgrade.Id)) return;
-  // The tutorial's toaster opens above the order board. PopupOpenedOnTop keeps this item visible under it.
-  tutorialBoard = &parentContainer;  // for Despawned, which removes the listener
-  parentContainer.OnPopupOpenedOnTop.RegisterListener(
-      Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+/// In the tutorial, an arrow points at the button of this item, and a speaker appears in a popup above the
+/// order board.
+void OrderBoardItem::PrepareForTutorial(Vexo::UIContainer& orderBoard) {
+  const bool hasLesson = upgradeId == firstUpgrade || upgradeId == secondUpgrade;
+  purchaseButtonArrowHolder->SetActive(hasLesson);  // marks the arrow's place; the tutorial shows the arrow
+  if (!IsWantedByTutorial(upgradeId)) return;
+  // The popup darkens the order board. PopupOpenedOnTop leaves this item bright.
+  orderBoard.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+  tutorialBoard = &orderBoard;  // for Despawned, which removes the listener
 }
 
 void OrderBoardItem::PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
