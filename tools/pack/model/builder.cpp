@@ -30,13 +30,8 @@ bool HasPlaceholder(const Line& line) {
 
 Line WithoutChildren(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
 
-/// With `mirror`, the second half of the copies is mirrored.
-bool IsMirrored(const Line& line, std::size_t copy, std::size_t copyCount) {
-  return line.Has("mirror") && copy >= copyCount / 2;
-}
-
 /// Makes this bone alone move the whole shape.
-void AttachToBone(int bone, Shape& shape) {
+void SetBone(int bone, Shape& shape) {
   for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = bone;
 }
 
@@ -123,7 +118,7 @@ void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece
   // If the left arm moves this surface, then the right arm moves its mirrored copies. Clay keeps its bones,
   // as each of its lumps has chosen its own.
   Shape otherSide = shape;
-  if (line.Has("bone") && line.head != "clay") AttachToBone(BoneOf(line, /*mirrored=*/true), otherSide);
+  if (line.Has("bone") && line.head != "clay") SetBone(BoneOf(line, /*mirrored=*/true), otherSide);
 
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
@@ -269,7 +264,7 @@ Shape Builder::CopyGround(const Line& line, const Mat4& transform) const {
 void Builder::BuildCover(const Line& line, const Mat4& transform, Piece& piece) {
   if (!ground) line.Fail("cover: there is no ground here");
   Shape cover = CopyGround(line, transform);
-  AttachToBone(currentBone, cover);
+  SetBone(currentBone, cover);
   const int tone = ToneOf(line);
   const float lift = line.Number("lift", 0.02f);
   for (Vertex& vertex : cover.vertices) {
