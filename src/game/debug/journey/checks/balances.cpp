@@ -130,7 +130,7 @@ Counts WithoutHarmlessDifferences(Counts backendCounts, const Counts& gameCounts
 
 /// Fails the journey if the game has forgotten a win whose result the player has already seen.
 void CheckLastWin(Robot& robot) {
-  const int lastSeenWin = robot.AccountMemory<LevelsWon>().shown;
+  const int lastSeenWin = robot.AccountMemory<LevelsWon>().lastWinShown;
   if (Backend::UserService::Instance().CurrentLevel < lastSeenWin)
     robot.Fail("level " + std::to_string(lastSeenWin) +
                " was shown as won, but the player's record has lost it");

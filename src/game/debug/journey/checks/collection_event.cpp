@@ -162,7 +162,7 @@ void CheckEventLevel(Robot& robot) {
     CheckItemsInLevel(robot, name);
   }
   if (hasJustWon) {
-    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
@@ -179,7 +179,7 @@ const Check collectionLevelCheck("collection event: level", CheckEventLevel);
 
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
   auto& record = robot.AccountMemory<CollectionEventRecord>();
-  record.isTheGoal = true;
+  record.seeksEvents = true;
   return record.levelsWon > 0 && record.rewardingGroups > 0;
 });
 }  // namespace

@@ -62,7 +62,7 @@ void CheckItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase) 
   const int price = purchase.Record().price;
   const std::string itemForPrice = purchase.ItemId() + " for " + std::to_string(price);
   robot.Note("buys " + itemForPrice);
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   if (purchases.pressCountAtLastPurchase == robot.PressCount())
     robot.Fail("the game buys " + itemForPrice + ", though nothing was pressed since the last purchase");
   purchases.pressCountAtLastPurchase = robot.PressCount();
@@ -125,7 +125,7 @@ void UpdateAwaitedBundle(Robot& robot) {
 void CountConversion(Robot& robot) {
   const Earnings::Amounts& change = robot.Memory<Purchases>().conversionShown;
   robot.Note("converts gems to " + std::to_string(change.coins) + " coins");
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   robot.AccountMemory<Earnings>().uncertainChanges.push_back(change);
 }
 

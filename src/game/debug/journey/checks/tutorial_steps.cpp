@@ -81,9 +81,9 @@ void CheckTutorialSteps(Robot& robot) {
     seen.current = step;
     robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
     robot.NoteProgress();
-    constexpr float chanceOfRaisedRisk = 0.2f;
+    constexpr float chanceOfRequest = 0.2f;
     const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
-    if (isInMainTutorial && robot.Chance(chanceOfRaisedRisk)) robot.RaiseMishapRisk();
+    if (isInMainTutorial && robot.Chance(chanceOfRequest)) robot.RequestMishap();
   }
   CheckMilestones(robot, seen);
 }

@@ -79,7 +79,7 @@ const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
   const auto* giftPosition =
       metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
   if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
-  robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 

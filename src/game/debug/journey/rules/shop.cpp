@@ -66,7 +66,7 @@ const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame:
   if (const auto* page = list.CurrentPage(); page && robot.Chance(chanceOfChoosing)) {
     const std::string pet(PickRandom(robot.Random(), page->GetElements())->Object().Name());
     if (robot.Tap(pet + "/Buy") || robot.Tap(pet))
-      return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+      return robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   }
   if (robot.Chance(chanceOfTurningPage))
     robot.Tap(robot.Chance(chanceOfNextPage) ? "PetListUI/Next" : "PetListUI/Previous");
@@ -84,7 +84,7 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
   constexpr float chanceOfManyGems = 0.7f, chanceOfFewGems = 0.25f, chanceOfCoins = 0.3f;
   const bool takesFreeGems = robot.Tap("Gems0/Buy");
-  if (takesFreeGems) return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+  if (takesFreeGems) return robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   // When all levels are won, the robot earns few coins. So it buys gems to pay for upgrades.
   if (Backend::UserService::Instance().ReachedEndOfLevelContent() && robot.Chance(chanceOfManyGems) &&
       robot.Tap("Gems5/Buy"))
