@@ -98,7 +98,8 @@ void CompareWithEarnings(Robot& robot) {
   if (earnings.hasOpenStoreOrder || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   // After the disk was full, the robot doesn't know the old balances. So it counts on from the present ones.
   if (earnings.mustRecount) earnings = {.startingAmounts = owned, .diskWasFull = true};
-  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, user.CurrentLevel);
+  const bool areBalancesRight =
+      earnings.ResolveUncertainChanges(owned, user.CurrentLevel, earnings.unpaidLinkReward);
   if (!areBalancesRight) {
     const Earnings::Amounts earned = earnings.ExpectedBalances(user.CurrentLevel);
     return robot.Fail(

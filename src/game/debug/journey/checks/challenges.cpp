@@ -144,7 +144,7 @@ void CountChallengeRewards(Robot& robot) {
   for (const auto& [id, contents] : seen.offeredRewards) {
     if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
-    robot.AccountMemory<Earnings>().certainChanges += contents;
+    robot.AccountMemory<Earnings>().Add(contents);
     robot.Note("has claimed the reward " + id);
     robot.NoteProgress();
   }

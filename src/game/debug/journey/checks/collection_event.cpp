@@ -56,10 +56,7 @@ void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
     const Earnings::Amounts contents = Earnings::ContentsOf(reward.itemId);
     const bool isReached = reward.cost <= group.totalItems;
     hasBroughtReward |= isReached;
-    if (isReached)
-      earnings.certainChanges += contents;
-    else if (contents != Earnings::Amounts())
-      earnings.uncertainChanges.push_back(contents);
+    earnings.Add(contents, /*isCertain=*/isReached);
   }
   auto& record = robot.AccountMemory<CollectionEventRecord>();
   record.rewardingGroups += hasBroughtReward;
@@ -73,7 +70,7 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
   const auto& reward = group.rewards[static_cast<std::size_t>(index)];
   robot.Note("has claimed " + reward.itemId);
   robot.NoteProgress();
-  robot.AccountMemory<Earnings>().certainChanges += Earnings::ContentsOf(reward.itemId);
+  robot.AccountMemory<Earnings>().Add(Earnings::ContentsOf(reward.itemId));
   ++robot.AccountMemory<CollectionEventRecord>().rewardsOfGroup;
 }
 

@@ -31,7 +31,7 @@ void CountTutorialReward(Robot& robot, TutorialProgress& seen) {
   constexpr std::string_view item = "FTUEReward";
   if (seen.isRewardCounted || !InventoryService::Instance().ContainsItem(item)) return;
   seen.isRewardCounted = true;
-  robot.AccountMemory<Earnings>().certainChanges += Earnings::ContentsOf(item);
+  robot.AccountMemory<Earnings>().Add(Earnings::ContentsOf(item));
 }
 
 /// Returns the furthest step of the main tutorial that is saved, or None. Only considers steps after which
