@@ -65,6 +65,7 @@ void ColorTintApplierView::Init() {
   Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
   input.OnInputBegan().RegisterListener(Listen<&ColorTintApplierView::OnInputBegan>(this));
   input.OnTapAndHold().RegisterListener(Listen<&ColorTintApplierView::OnTapAndHold>(this));
+  // This event comes at the end of every press, even while input is paused.
   input.OnUnpausableTapInputReleased().RegisterListener(
       Listen<&ColorTintApplierView::OnTapAndHoldReleased>(this));
 }

@@ -173,7 +173,8 @@ void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId
   UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
-/// While the toaster about an upgrade is open, pauses all buttons, and lets the next tap close the toaster.
+/// While the toaster (a "talking head" with a text about the upgrade) is open, pauses all buttons, and lets
+/// the next tap close the toaster.
 void IslandService::IslandUpgradeCompletedForceInput() {
   if (!upgradeToasterIsOpen) return;
   Vexo::Input::IEventInput& input = *gameService->Input();

@@ -208,7 +208,9 @@ void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   const std::string_view theme = ChallengeThemeOf(reward);
   if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
     Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, /*onContinue=*/{});
-  const bool isPopupOpen = Screens().PopupCount() > 0;  // false if its content is missing
+  // If the popup's content is missing, no popup is open. The chain then continues when it runs again, for
+  // example after the next level.
+  const bool isPopupOpen = Screens().PopupCount() > 0;
   if (isPopupOpen)
     Screens().GetTopUIContainer()->OnClosed.RegisterOnce(
         Listen<&MetagameService::OnWelcomePopupClosed>(this));

@@ -165,7 +165,7 @@ void Pet::TriggerThreatAnimation(AnimationParameter animation) {
   if (!animator) return;
   Object().SetActive(false);  // resets the model's state machine
   Object().SetActive(true);
-  threatend = true;
+  threatend = true;  // "threatened"
   threatAnimation = animation;
   petIsPlayingOnBackAnimations = false;  // after the reset, the pet no longer lies on its back
   for (auto* timer : {&waveTimer, &feedTimer, &delayBeforeWave}) timer->Reset(/*restartDirectly=*/false);

@@ -54,7 +54,7 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
   // An earlier purchase was confirmed too late, so this continue is free.
-  if (PaidContinue::UseUp()) return GiveBubbles();
+  if (PaidContinue::Redeem()) return GiveBubbles();
   ShowDialog(offer, bubbles, *item, collectiblesLeft);
 }
 
@@ -90,7 +90,7 @@ bool DesperateBuyOffer::IsLevelOutdated() const {
 /// developers, who buy without a dialog.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && IsLevelOutdated()) return CancelDesparatBuy(*screen);
-  if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
+  if (PaidContinue::Redeem()) {  // an earlier purchase was confirmed while this offer was open
     GiveBubbles();
     return CloseIfOpen(screen);
   }

@@ -16,10 +16,10 @@
 
 namespace QIV::Gameplay::UI {
 
+using Steps = FTUE::DurationExtensions;
 using Audio::AudioActionNames;
 using Backend::UserService;
 using Engine::Listen;
-using FTUE::DurationExtensions;
 using FTUE::FTUEStep;
 using Items::ItemHelper::DescriptionOf;
 ENGINE_REGISTER(PowerUpUI);
@@ -49,8 +49,8 @@ PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
   using Supply = PowerUpItemUI::Supply;
   for (const PowerUpTutorial& tutorial : powerUpTutorials) {
     if (tutorial.type != type) continue;
-    if (!DurationExtensions::IsComplete(tutorial.unlockStep)) return Supply::Locked;
-    if (!DurationExtensions::IsComplete(tutorial.firstUseStep))
+    if (!Steps::IsComplete(tutorial.unlockStep)) return Supply::Locked;
+    if (!Steps::IsComplete(tutorial.firstUseStep))
       return mode == GameplayMode::Standard ? Supply::Tutorial : Supply::Locked;
   }
   return Supply::Inventory;
@@ -58,13 +58,12 @@ PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
 
 bool IsPowerUpTutorialRunning() {
   return std::ranges::any_of(powerUpTutorials, [](const PowerUpTutorial& tutorial) {
-    return DurationExtensions::IsInProgress(tutorial.explainStep) ||
-           DurationExtensions::IsInProgress(tutorial.firstUseStep);
+    return Steps::IsInProgress(tutorial.explainStep) || Steps::IsInProgress(tutorial.firstUseStep);
   });
 }
 
 /// The bar stays hidden until the player has completed the tutorials of the first levels.
-bool IsPowerUpBarUnlocked() { return DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE); }
+bool IsPowerUpBarUnlocked() { return Steps::IsComplete(FTUEStep::FTUEEndFTUE); }
 }  // namespace
 
 void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
@@ -145,7 +144,7 @@ void PowerUpUI::LevelEnded(bool) {
 /// Resets and hides the bar, as when the player leaves the level.
 void PowerUpUI::Clear() {
   isPaused = true;
-  panelIsOpen = panelHasClosed = showsSpecialPower = false;
+  isPowerUpActive = panelHasClosed = showsSpecialPower = false;
   activeButton = nullptr;
   waitingGifts.clear();
   // PowerUpBubbleDespawned may still wait for this event to close the panel, which is closed now.
@@ -169,7 +168,7 @@ void PowerUpUI::UpdateAllRemainingUsesForPowerUps() {
 }
 
 void PowerUpUI::EnableButtons() {
-  if (panelIsOpen) return;  // closing the panel enables them
+  if (isPowerUpActive) return;  // closing the panel enables them
   for (const auto& button : powerUpItemUIList) button->EnableButton();
 }
 
@@ -182,8 +181,8 @@ void PowerUpUI::DisableButtons() {
 /// Returns false if the launcher is empty: the game then offers more bubbles, and an armed power-up could
 /// prevent that offer.
 bool PowerUpUI::CanArm() const {
-  return !isPaused && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
-         level->Rack().IsReadyForNextMove();
+  return !isPaused && !isPowerUpActive && level->Launcher()->ReadyForUsage() &&
+         !level->Launcher()->IsEmpty() && level->Rack().IsReadyForNextMove();
 }
 
 /// Arms the power-up. If the player has none left, offers to buy some.
@@ -252,7 +251,7 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
 
 void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
   Engine::Require(isSpecialPower || activeButton, "no power-up is active");
-  panelIsOpen = true;
+  isPowerUpActive = true;
   showsSpecialPower = isSpecialPower;
   if (isSpecialPower) {
     if (IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
@@ -304,8 +303,8 @@ void PowerUpUI::PowerUpBubbleDespawned() {
 }
 
 void PowerUpUI::HidePowerUpInfo() {
-  if (!panelIsOpen) return;
-  panelIsOpen = false;
+  if (!isPowerUpActive) return;
+  isPowerUpActive = false;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
   if (!IsPowerUpBarUnlocked())
     powerUpItemContainer->SetTrigger("out");  // hides the bar together with the panel

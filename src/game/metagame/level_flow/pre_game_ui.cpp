@@ -123,7 +123,7 @@ void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
 void PreGameUI::DrawLevel(const LevelData& levelData) {
   const UserService& user = UserService::Instance();
   headerBanner->Object().SetActive(false);  // not in use: standardHardLevelSceneObjects has other banners
-  line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
+  textBuilder.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData.LevelId()),
                                                                gameplayMode);
   goal->SetSprite(gameModeConfiguration->PictureOf(levelData.GameMode(), &levelData.RackData()));
@@ -306,7 +306,7 @@ void PreGameUI::UpdateButtonSetup() {
   adText->SetActive(isAdOffered);
   noAdButton->SetActive(!isAdOffered && secondsToNextAd >= 0);
   if (noAdButton->ActiveSelf())
-    line.Overwrite(std::string_view(Loca::Gameplay::RetryNextBoost()))
+    textBuilder.Overwrite(std::string_view(Loca::Gameplay::RetryNextBoost()))
         .Append(TimeHelper::FormatDuration(secondsToNextAd))
         .Draw(*noAdAvailableText);
 }

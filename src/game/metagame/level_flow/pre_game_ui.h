@@ -102,8 +102,8 @@ class PreGameUI : public QIV::UI::UIContainer {
   void ShowLevel(const LevelData& levelData, PreGameUIState reason);
   void ShowPanelOf(PreGameUIState reason);
   void DrawLevel(const LevelData& levelData);
-  void DrawGems(int gems) { QIV::UI::AppendGrouped(number.Clear(), gems).Draw(*gemAmount); }
-  void DrawLives(int lives) { number.Overwrite(lives).Draw(*lifeAmount); }
+  void DrawGems(int gems) { QIV::UI::AppendGrouped(numberBuilder.Clear(), gems).Draw(*gemAmount); }
+  void DrawLives(int lives) { numberBuilder.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();
 
   // boosts (these functions are in pre_game_ui_boosts.cpp)
@@ -160,7 +160,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   GameplayMode modeOfLostLevel = GameplayMode::Standard;  // of the lost level that offered the last ad
   bool adRewardIsUnused = false;  // if the player leaves before the first shot, the next level gets it
   float updateUICooldown = 0;     // seconds
-  Vexo::GCFree::Strings::StringBuilder number{7}, line{64};
+  Vexo::GCFree::Strings::StringBuilder numberBuilder{7}, textBuilder{64};
 };
 Engine::Enum<PreGameUI::PreGameUIState::Standard, PreGameUI::PreGameUIState::CollectionEventStandard> Names(
     PreGameUI::PreGameUIState);

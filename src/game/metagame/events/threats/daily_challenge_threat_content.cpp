@@ -49,15 +49,16 @@ void StopLookingAtThreat() {
   if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->Stop();
 }
 
-/// Travels back if the player came to this island only to see the threat leave. Otherwise, opens the next
-/// popup that is due.
+/// Called when the threats have left this island. If the player builds on another island (the active one),
+/// travels back there. Otherwise, opens the next popup that is due.
 void ReturnToActiveIsland() {
   auto& metagame = *ServiceLocator::GetMetagameService();
   const Backend::UserService& user = Backend::UserService::Instance();
-  if (const auto* active = user.GetActiveIsland(); active && active->Index() != user.CurrentIsland)
-    metagame.TravelTo(active->Index());
+  const Metagame::IslandData* activeIsland = user.GetActiveIsland();
+  if (activeIsland && activeIsland->Index() != user.CurrentIsland)
+    metagame.TravelTo(activeIsland->Index());
   else
-    metagame.OnMetagameReadyForInteraction().CallListeners();
+    metagame.OnMetagameReadyForInteraction().CallListeners();  // the MetagameService then opens the popup
 }
 
 }  // namespace
