@@ -48,6 +48,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void OnProgressbarDone(bool success);
   void EndPress();
   bool IsTouchedAt(Engine::Vec2 screenPosition);
+  void EnableCollidersAfterWait();
   void ShowProgressBar();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
   void NotifyContentOfFirstPress();

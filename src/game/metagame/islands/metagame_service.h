@@ -104,6 +104,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void SetCameraSettings();
   void PrepareIntroZoom();
   void BeginIntroZoom();
+  bool IsIntroZoomComplete() const;
   void EndIntroZoom();
 
   void BeginLoad(Metagame::IslandData& island);
