@@ -49,8 +49,11 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   enum class Source { Inventory, Purchase, Tutorial, Gift };
 
   void SetUpOnce(IGameService& game, GameplayService& session);
+  void RemoveButtonsWithoutPowerUp(std::size_t powerUpCount);
+  void PrepareForTutorial();
   void InitializeUI();
   void ShowFreeUsesLeft();
+  void HideBar() { powerUpItemContainer->SetTrigger("out"); }
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);
@@ -62,6 +65,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void OnPowerUpClick(PowerUpItemUI* button);
   void Arm(PowerUpItemUI& button, Source source);
   void ActivatePowerUpUI(PowerUpRequest request);
+  void OpenPanel();
   void PowerUpFinished();
   void PowerUpBubbleDespawned();
 
