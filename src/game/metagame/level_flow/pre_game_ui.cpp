@@ -357,7 +357,7 @@ void PreGameUI::PlayAd() {
 
 /// If the game is offline, shows a notice that says so. Otherwise, hides the ad button, as no ad has loaded.
 void PreGameUI::ExplainMissingAd() {
-  const bool isOnline = PurchaseFlow::RequireLogin();  // shows the notice
+  const bool isOnline = PurchaseFlow::RequireLogin();  // if not, this shows the notice
   if (isOnline) adButtonGroup->SetActive(false);
 }
 
