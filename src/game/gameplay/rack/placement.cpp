@@ -56,7 +56,7 @@ RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   const float exactColumn = std::clamp(position.x - startOfRow, 0.f, columns * width) / width;
   const int columnOfShot = std::clamp(static_cast<int>(exactColumn + 0.5f), 0, columns - 1);
   const bool wasRoundedUp = exactColumn - std::floor(exactColumn) > 0.5f;
-  const int nearerSide = wasRoundedUp ? -1 : 1;  // the side of the column where the shot is
+  const int nearerSide = wasRoundedUp ? -1 : 1;  // the half of this range where the shot is
   RackHexField* freeField = NearestFreeFieldInTopRow(rack, columnOfShot, nearerSide);
   return freeField ? freeField : rack.Item(columnOfShot, 0);
 }
