@@ -64,7 +64,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   std::vector<ItemType>& PreGameBoostersUses() override { return preGameBoostersUses; }
   int SpecialPowerIndex() const override;
   void SwitchSpecialPower(int specialPowerIndex) override;
-  void CheatDesperateBuy() override { OfferContinue(/*cheated=*/true); }
+  void CheatDesperateBuy() override { OfferContinue(/*openedByCheat=*/true); }
   void Abandon() override;
   void InstantWin() override { EndLevelNow(/*won=*/true); }
   void InstantLose() override { EndLevelNow(/*won=*/false); }
@@ -124,7 +124,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   void DelayDesperateBuy();
   Engine::Routine WaitForEverythingToFinishBeforeOpenTheDesperateBuy();
   void DesperateBuy();
-  void OfferContinue(bool cheated);
+  void OfferContinue(bool openedByCheat);
   void EndLevelNow(bool won);
   void DesperateBuyCanceled();
   void ShakeAfterMatch(const ResolvedTurn& turn);
@@ -140,8 +140,8 @@ class GameplayService : public Vexo::SceneBehaviour,
   void HideUIOnCelebrations();
   void EndCelebration() { LevelEndCelebrationEnded(/*won=*/true); }
   void LevelEndCelebrationEnded(bool won);
-  void GrantWonLevel();
-  void GrantWonLevelOnPause(bool paused);
+  void CelebrateAndGrantWin();
+  void GrantWinOnPause(bool paused);
   void ShowResultAfterBanner(Vexo::UIContainer* banner);
   void UnPauseInput(Vexo::UIContainer* screen);
   void ShowGameplayUI(Vexo::UIContainer* screen);

@@ -77,19 +77,18 @@ void GameplayService::DesperateBuy() {
   // Bubbles that were still falling at the end of the turn may have filled the charge bar since.
   if (Charger* charger = ui->Charger(); charger->Charged())
     return onSpecialBubbleIsRequired.CallListeners(charger);
-  OfferContinue(/*cheated=*/false);
+  OfferContinue(/*openedByCheat=*/false);
 }
 
-/// Lets the host offer more bubbles. The launcher stays disabled until the player has answered. `cheated` is
-/// true if the offer was opened from the cheat menu.
-void GameplayService::OfferContinue(bool cheated) {
+/// Lets the host offer more bubbles. The launcher stays disabled until the player has answered.
+void GameplayService::OfferContinue(bool openedByCheat) {
   if (!setup.level || state != States::Playing) return;
   launcher->DeactivateLauncherState();
   host->OfferContinue({.level = *setup.level,
                        .mode = gameplayMode,
                        .objectiveValue = objectiveTracker.CurrentValue(),
                        .objectiveTarget = objectiveTracker.TargetValue(),
-                       .cheated = cheated,
+                       .cheated = openedByCheat,
                        .waitingLevel = *this});
 }
 
@@ -171,7 +170,7 @@ Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
   if (state == States::Won) {
-    GrantWonLevel();  // also lets the celebration begin
+    CelebrateAndGrantWin();  // also lets the celebration begin
   } else {
     onLevelEndAnimationStart.CallListeners(/*won=*/false);
     LevelEndCelebrationEnded(/*won=*/false);
@@ -208,12 +207,12 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Grants the win before the celebration, so that a kill during the celebration loses nothing. Called earlier
-/// if the game is paused or quit.
-void GameplayService::GrantWonLevel() {
+/// Lets the celebration begin when the last bubbles have dropped. Grants the win before that, so that a kill
+/// during the celebration loses nothing. Called earlier if the game is paused or quit.
+void GameplayService::CelebrateAndGrantWin() {
   if (state != States::Won || wonLevelIsGranted) return;
   wonLevelIsGranted = true;
-  // Despite its name, only prepares the celebration, which starts when the last bubbles have dropped.
+  // Despite its name, only prepares the celebration.
   endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
   // The rack listens, and lets its last bubbles fall. Each of them earns its points when it begins to fall,
   // so the score is final after this call.
@@ -221,8 +220,8 @@ void GameplayService::GrantWonLevel() {
   host->GrantWin(MakeResult());
 }
 
-void GameplayService::GrantWonLevelOnPause(bool paused) {
-  if (paused) GrantWonLevel();
+void GameplayService::GrantWinOnPause(bool paused) {
+  if (paused) CelebrateAndGrantWin();
 }
 
 // ---- the screen with the result

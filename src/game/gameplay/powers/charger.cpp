@@ -265,7 +265,8 @@ void Charger::ChargeBarTapped() {
 void Charger::SendChargeOfSacrifice() {
   const bool cheats = Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1;
   const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();
-  // The first charge link that arrives resets this. So it must stay false if no link starts.
+  // Lets the launcher load its next bubble before the charge has arrived. The first charge link that arrives
+  // resets this, so it must stay false if no link starts.
   sacrificeWasMade = amount > 0;
   onBubbleGotSacrificed.CallListeners();
   animator->SetTrigger(tapTrigger);

@@ -159,7 +159,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
 
 /// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
 void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDirection) {
-  turn.postponeSound = turn.matchedBubblesWaitToPop = false;
+  turn.postponeSound = turn.matchHasBegun = false;
   if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   const Vec3 position = bubble->GetTransform().Position();
   turn.positionOfLastHit = position;
@@ -199,7 +199,7 @@ void Rack::PlaceShot(Bubble& bubble, RackHexField& target, Vec2 flightDirection)
 void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) {
   if (!IsFree(target)) return;
   const bool wasShot = spawningState == SpawningState::Placed;
-  target->RemoveCurrentBubble();
+  target->RemoveCurrentBubble();  // free fields can hold a see-through or frozen bubble, which is replaced
   target->AssignBubble(bubble, {.checkNeighbours = true, .reposition = !wasShot});
   // A new bubble beside a loose one, which is about to fall, may be loose, too.
   if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);

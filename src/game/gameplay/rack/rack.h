@@ -204,7 +204,7 @@ class Rack : public Vexo::SceneBehaviour,
   bool CountsForObjective(const IBubble& bubble, const RackHexField& field) const;
   void MatchedBubbleWaitsToPop(IBubble* bubble);
   void MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble);
-  void ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble);
+  void ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble);
   void ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
                          bool isInTopRow);
   void DroppedBubbleLeftScreen(IBubble* bubble);

@@ -51,7 +51,7 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
   // is gone.
   bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
   if (CountsForObjective(bubble, formerField))
-    bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubbleMatched>(this, &formerField));
+    bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubblePopped>(this, &formerField));
   bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::MatchedBubbleDespawned>(this, &formerField));
   BubbleInformation information;
   information.Position = PositionOf(bubble);
@@ -59,15 +59,15 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
   turn.matchedBubblesInformation.push_back(information);
 }
 
-void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
+void Rack::ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble) {
   ReportToObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
 }
 
 /// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
 /// waits, and the later its score is shown. The first of these bubbles also starts the sound of the match.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
-  const bool isFirstOfMatch = !turn.matchedBubblesWaitToPop;
-  turn.matchedBubblesWaitToPop = true;
+  const bool isFirstOfMatch = !turn.matchHasBegun;
+  turn.matchHasBegun = true;
   // While oil still hides a matched bubble, the sound is postponed to the end of the turn.
   if (isFirstOfMatch && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
@@ -80,7 +80,7 @@ void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
 /// level.
 void Rack::MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble) {
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
-  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveBubbleMatched>(this, formerField));
+  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveBubblePopped>(this, formerField));
   if (!turn.AllMatchedBubblesPopped()) ++turn.poppedByShot;
 }
 

@@ -137,7 +137,7 @@ void RackHexField::ShowTopRowSparkles(bool show) {
 
 void RackHexField::AssignBubble(IBubble* bubble, AssignOptions options) {
   currentBubble = bubble;
-  ShowTopRowSparkles(!bubble);
+  ShowTopRowSparkles(!bubble);  // they mark the empty fields of the top row
   if (bubble) {
     Engine::SceneObject& object = bubble->BubbleObject();
     object.SetParent(&Object());
@@ -240,12 +240,12 @@ void RackHexField::JoinCluster(int id) {
   // A big bubble covers several fields, but its cluster counts it only once, in its centre.
   const bool isCounted = !currentBubble || !currentBubble->IsProxy();
   if (isCounted) rack->Clusters().GrowCluster(id, 1);
-  const bool hadCluster = oldID != ClusterInfo::noCluster;
+  const bool hadCluster = oldID != ClusterInfo::noCluster;  // false for a new field
   if (hadCluster) {
     RegroupNeighbours(oldID, id);
     if (isCounted) rack->Clusters().ShrinkCluster(oldID, 1);
   }
-  node.ClusterIDChanged(oldID);
+  node.ClusterIDChanged(oldID);  // passes on whether something holds the old cluster
 }
 
 /// Called when this field has moved to another cluster. Takes all matching neighbours along. Neighbours that
@@ -306,10 +306,10 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
 void RackHexField::JoinEmptyNeighbours() {
   for (const RackHexField* neighbour : neighbours) {
     if (!neighbour || neighbour->currentBubble || neighbour->clusterID == ClusterInfo::noCluster) continue;
-    JoinCluster(neighbour->clusterID);
+    JoinCluster(neighbour->clusterID);  // takes all other empty neighbours along
     return;
   }
-  MoveToNewCluster();
+  MoveToNewCluster();  // all neighbours hold bubbles
 }
 
 /// Only coloured bubbles can be matched, and only while they aren't frozen, see-through or the like.
@@ -449,9 +449,9 @@ struct RackHexField::Impact {
   Vec3 position;
   bool isWeakerFarAway;
   float strength;
-  int rings;                     // of bubbles that are pushed, around the position
-  float secondsToSpread;         // in which the push moves outwards by `rings` units
-  std::size_t neighboursToPush;  // by each field, clockwise from the left
+  int rings;              // of bubbles that are pushed, around the position
+  float secondsToSpread;  // in which the push moves outwards by `rings` units
+  std::size_t neighboursPerField;
 };
 
 void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
@@ -463,14 +463,15 @@ void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMult
                       .strength = rackReactionMultiplier,
                       .rings = rackReactionDepth,
                       .secondsToSpread = timeOffset,
-                      .neighboursToPush = static_cast<std::size_t>(std::clamp(neighbourAmount, 0, 6))};
+                      .neighboursPerField = static_cast<std::size_t>(std::clamp(neighbourAmount, 0, 6))};
   PushNeighbours(impact, impact.rings);
 }
 
 /// Pushes the neighbours away from the impact, and lets their fields do the same with the next ring. This
 /// reaches some bubbles several times, but a bubble that is already moving ignores further pushes.
 void RackHexField::PushNeighbours(const Impact& impact, int ringsToPush) {
-  for (RackHexField* neighbour : std::span(neighbours).first(impact.neighboursToPush)) {
+  // Counts the neighbours clockwise from the left. A shot pushes all six.
+  for (RackHexField* neighbour : std::span(neighbours).first(impact.neighboursPerField)) {
     if (!neighbour || !neighbour->currentBubble) continue;
     const Vec3 awayFromImpact = neighbour->GetTransform().Position() - impact.position;
     const float distance = glm::length(awayFromImpact);

@@ -46,7 +46,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void SetNeighbour(Direction d, RackHexField& neighbour);
   bool HasNeighbourWithBubble() const;
   /// Returns the neighbour that the vector points to or, if that isn't free, one beside it. Check the result:
-  /// it can be null or occupied. If `toAvoid` is given, only tries one of the other neighbours.
+  /// it can be null or occupied. If the vector points almost as much to the neighbour `preferred`, tries that
+  /// one first. If `toAvoid` is given, only tries one of the other neighbours.
   RackHexField* GetFreeNeighbour(Engine::Vec2 vector, Direction preferred = Direction::Undefined,
                                  Direction toAvoid = Direction::Undefined) const;
 
@@ -86,7 +87,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void RevealIfNeeded();
 
   int ClusterID() const { return clusterID; }
-  /// Moves the field, and all matching fields that are connected to it, to the existing cluster `id`.
+  /// Moves the field to the existing cluster `id`. Takes all matching fields along that are connected to it,
+  /// unless the field is new and has no cluster yet.
   void JoinCluster(int id);
   /// Puts this field into one cluster with all neighbours that match it, and separates it from all others. If
   /// `counter` is given, adds the size of each surrounding cluster to the count of its type of bubble.

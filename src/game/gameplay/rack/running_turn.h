@@ -47,7 +47,7 @@ struct RunningTurn {
   std::vector<LerpingBubble> placedBubbles;  // until they are checked for a match
   Engine::Vec3 positionOfLastHit{0};
   BubbleType typeOfLastHit = BubbleType::None;  // of the bubble that the last shot hit
-  bool postponeSound = false, matchedBubblesWaitToPop = false;
+  bool postponeSound = false, matchHasBegun = false;
 
   // ---- waits
   std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
