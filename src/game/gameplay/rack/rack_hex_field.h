@@ -115,6 +115,9 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   static constexpr int onlyThisField = 1;  // a radius for CheckConnectionToAnchor
   /// Finds out whether something holds the bubbles up to this radius. CheckDropping tells the result.
   void CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius);
+  /// Finds out whether something still holds this field's bubble. CheckDropping tells the result. Bubbles of
+  /// the cluster `matchedClusterID` hold nothing, because they are about to pop.
+  void UpdateIsLoose(int resolutionStep, int matchedClusterID = ClusterInfo::noCluster);
   /// Whether nothing holds the field's bubble, so that it must fall.
   bool CheckDropping() const { return node.IsDisconnected(); }
   /// Drops the field's see-through ("ghosting") bubble if nothing holds it any more.
@@ -146,15 +149,19 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
  private:
   void RegroupNeighbours(int oldClusterID, int newClusterID);
   bool FitsCluster(int id) const;
-  void JoinOrSeparate(RackHexField& neighbour);
+  bool MustSeparateFrom(const RackHexField& neighbour) const;
   void JoinEmptyNeighbours();
   void MoveToNewCluster();
+  void LeaveCluster(int resolutionStep);
+  void SplitCluster(int oldClusterID);
+  void BecomeOwnCluster();
+  void UpdateClusterAfterDropping(const RackHexField& field);
   bool HoldsMatchableBubble() const;
   bool RemoveMatchedBubble(int resolutionStep);
-  /// Finds out whether something still holds this field's bubble. CheckDropping tells the result. Bubbles of
-  /// the cluster `matchedClusterID` hold nothing, because they are about to pop.
-  void UpdateIsLoose(int resolutionStep, int matchedClusterID = ClusterInfo::noCluster);
+  void KeepProtectedBubble();
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
+  void PopCluster(int resolutionStep);
+  void ForgetArrival();
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                              IBubble* cachedBubble);
