@@ -189,6 +189,12 @@ void GameplayService::FillRackAndHopper() {
   colorTypeConverter.SetColors(setup.level->AvailableBubbleColors());
   bubblePool->Initialize(colorTypeConverter);
   rack->Initialize(setup.level->RackData(), colorTypeConverter);
+  FillHopper();
+  // Despite its name, also changes the hopper: gives the first shots colours that match something.
+  rack->CheckLowestRowsAgainstHopper();
+}
+
+void GameplayService::FillHopper() {
   HopperBubbleProbabilities& probabilities = ProbabilitiesOfLevel();
   probabilities.Initialize(colorTypeConverter);
   hopper->Initialize({.hopperData = setup.level->HopperData(),
@@ -198,7 +204,6 @@ void GameplayService::FillRackAndHopper() {
                       .hopperAdditionExperiment = setup.hopperBonus,  // additional bubbles
                       .gameplayService = *this,
                       .converter = colorTypeConverter});
-  rack->CheckLowestRowsAgainstHopper();  // gives the first shots colours that match something
 }
 
 /// Lets the objective tracker count the boss stages, animals or empty fields that win the level.

@@ -105,6 +105,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   void BeginLevel(bool restart);
   void SeedRandomChoices();
   void FillRackAndHopper();
+  void FillHopper();
   void StartCountingProgress();
   HopperBubbleProbabilities& ProbabilitiesOfLevel() const;
   void RackFinishedScrolling();
@@ -119,6 +120,8 @@ class GameplayService : public Vexo::SceneBehaviour,
 
   // ---- end of a turn
   void CheckLevelAfterTurn(int turn);
+  void LastBubbleIsGone(bool afterSacrifice);
+  void LoadSpecialBubble();
   void CheckAfterCharging();
   void OfferBubblesSoon(bool afterSacrifice);
   void DelayDesperateBuy();
@@ -142,6 +145,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   void LevelEndCelebrationEnded(bool won);
   void CelebrateAndGrantWin();
   void GrantWinOnPause(bool paused);
+  void EndLostLevel();
   void ShowResultAfterBanner(Vexo::UIContainer* banner);
   void UnPauseInput(Vexo::UIContainer* screen);
   void ShowGameplayUI(Vexo::UIContainer* screen);

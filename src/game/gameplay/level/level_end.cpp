@@ -13,31 +13,41 @@ using Engine::Listen;
 
 void GameplayService::CheckLevelAfterTurn(int) { CheckLevelEndConditions(/*afterSacrifice=*/false); }
 
-/// Ends the level if it is won. If the bubbles have run out, loads the special bubble of a full charge bar,
-/// or else offers more bubbles.
+/// Called after each turn, and after the player has sacrificed a bubble to the charge bar. Decides whether
+/// the level is won, goes on, or is out of bubbles.
 void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
   if (currentTurn.Value() <= 0 || state != States::Playing) return;  // ClearLevel sets the turn to 0
-  Charger& charger = *ui->Charger();
+  const bool hasBubbles = !launcher->Initialized() || !launcher->IsEmpty();
   if (objectiveTracker.ObjectiveComplete())
     onLevelEnded.CallListeners(/*won=*/true);
-  else if (!launcher->Initialized() || !launcher->IsEmpty())
-    onLevelEndConditionFailed.CallListeners();  // play goes on
-  else if (charger.Charged())
-    onSpecialBubbleIsRequired.CallListeners(&charger);
-  else if (!charger.WillBeChargedThisTurn())
-    onHopperIsEmpty.CallListeners(afterSacrifice);  // leads to the offer of more bubbles
-  else                                              // the charge links that are still flying may fill the bar
+  else if (hasBubbles)
+    onLevelEndConditionFailed.CallListeners();  // the level hasn't ended, so play goes on
+  else
+    LastBubbleIsGone(afterSacrifice);
+}
+
+/// Offers more bubbles, unless the charge bar is full or may still become full. Then the player gets its
+/// special bubble first.
+void GameplayService::LastBubbleIsGone(bool afterSacrifice) {
+  Charger& charger = *ui->Charger();
+  if (charger.Charged())
+    LoadSpecialBubble();
+  else if (charger.WillBeChargedThisTurn())
     charger.OnGotAllChargeOfThisRound.RegisterOnce(Listen<&GameplayService::CheckAfterCharging>(this));
+  else
+    onHopperIsEmpty.CallListeners(afterSacrifice);  // calls OfferBubblesSoon
 }
 
 /// Called when the last charge link has arrived, which may have filled the bar.
 void GameplayService::CheckAfterCharging() {
-  Charger& charger = *ui->Charger();
-  if (charger.Charged())
-    onSpecialBubbleIsRequired.CallListeners(&charger);
+  if (ui->Charger()->Charged())
+    LoadSpecialBubble();
   else
     DelayDesperateBuy();
 }
+
+/// The special power listens, and loads the bubble that the player gets for a full charge bar.
+void GameplayService::LoadSpecialBubble() { onSpecialBubbleIsRequired.CallListeners(ui->Charger()); }
 
 void GameplayService::ShakeAfterMatch(const ResolvedTurn& turn) {
   shaker->ExecuteShake(cameraShakeSettings->ShakeForMatch(static_cast<int>(turn.matched.size())));
@@ -71,13 +81,12 @@ void GameplayService::DesperateBuy() {
   if (!rack->IsReadyForNextMove()) return DelayDesperateBuy();
   const bool hasBubblesAgain = !launcher->IsEmpty();
   if (hasBubblesAgain) {
-    if (!launcher->ActiveBubble()) launcher->Refresh();
-    return;
+    if (!launcher->ActiveBubble()) launcher->Refresh();  // loads one
+  } else if (ui->Charger()->Charged()) {
+    LoadSpecialBubble();  // bubbles that were still falling have filled the charge bar
+  } else {
+    OfferContinue(/*openedByCheat=*/false);
   }
-  // Bubbles that were still falling at the end of the turn may have filled the charge bar since.
-  if (Charger* charger = ui->Charger(); charger->Charged())
-    return onSpecialBubbleIsRequired.CallListeners(charger);
-  OfferContinue(/*openedByCheat=*/false);
 }
 
 /// Lets the host offer more bubbles. The launcher stays disabled until the player has answered.
@@ -169,12 +178,10 @@ LevelResult GameplayService::MakeResult() const {
 Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
-  if (state == States::Won) {
-    CelebrateAndGrantWin();  // also lets the celebration begin
-  } else {
-    onLevelEndAnimationStart.CallListeners(/*won=*/false);
-    LevelEndCelebrationEnded(/*won=*/false);
-  }
+  if (state == States::Won)
+    CelebrateAndGrantWin();
+  else
+    EndLostLevel();
 }
 
 void GameplayService::ShowBonusOfCelebration() {
@@ -222,6 +229,12 @@ void GameplayService::CelebrateAndGrantWin() {
 
 void GameplayService::GrantWinOnPause(bool paused) {
   if (paused) CelebrateAndGrantWin();
+}
+
+/// There is no celebration after a lost level, so its result is shown immediately.
+void GameplayService::EndLostLevel() {
+  onLevelEndAnimationStart.CallListeners(/*won=*/false);
+  LevelEndCelebrationEnded(/*won=*/false);
 }
 
 // ---- the screen with the result
