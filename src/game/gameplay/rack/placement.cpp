@@ -67,7 +67,8 @@ RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   const int roundedColumn = static_cast<int>(exactColumn + 0.5f);
   const int columnOfShot = std::clamp(roundedColumn, 0, HexMath::evenColumns - 1);
   const bool wasRoundedUp = exactColumn - std::floor(exactColumn) > 0.5f;
-  const int nearerSide = wasRoundedUp ? -1 : 1;  // -1: the shot is on the left of its column
+  // Searches first on the side of the rounded position where the shot is.
+  const int nearerSide = wasRoundedUp ? -1 : 1;
   RackHexField* freeField = NearestFreeFieldInTopRow(rack, columnOfShot, nearerSide);
   return freeField ? freeField : rack.Item(columnOfShot, 0);
 }
