@@ -60,14 +60,16 @@ class Builder {
 
   // Defined in generators.cpp:
   Shape GenerateSurface(const Line& line);
-  Shape MakeSweep(const Line& line) const;
+  Shape MakeGeometricShape(const Line& line) const;
   Shape MakeSlab(const Line& line) const;
   Clay ReadClay(const Line& line) const;
+  void AttachToBones(const Clay& clay, Shape& shape) const;
   std::vector<Vec2> ReadOutline(const Line& line) const;
   Vec2 OutlineCentre(const Line& line) const;
   const Line& FindOutlineShape(const Line& line) const;
   void PaintArea(const Line& line, int tone, float detail, Shape& shape) const;
-  void AddMarks(const Line& line, const Shape& shape, Shape& marks) const;
+  Shape MakeMarks(const Line& surfaceLine, const Shape& surface) const;
+  void AddMarkCopies(const Line& line, const Shape& surface, Shape& marks) const;
 
   Line WithValues(const Line& line) const;
   std::string ResolveName(std::string name, const std::function<bool(std::string_view)>& exists) const;
