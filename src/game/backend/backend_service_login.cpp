@@ -142,8 +142,8 @@ struct BackendService::Login {
   int number = 0;                     // logins are counted; the steps of all but the newest are ignored
   bool hasSentQueuedActions = false;  // after the login, so that `result` may be outdated
   bool isMigrated = true;             // false if the backend couldn't convert an old account's data
-  bool forcePlayfabDataCopy = false;  // if true, the backend's copy replaces even a newer record
-  bool mustUploadRecord = false;      // after the import, as the backend's copy is outdated
+  bool prefersBackendData = false;    // even to newer progress on this device
+  bool mustUploadProgress = false;    // after the import, as the backend's copy is outdated
 
   void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, int versionBeforeHooks);
 };
@@ -156,7 +156,7 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
   });
   const auto login = std::make_shared<Login>();
   login->accountSwitch = accountSwitch;
-  login->forcePlayfabDataCopy = true;
+  login->prefersBackendData = true;
   action->OnDone().RegisterListener([this, login](const LoginResult& result) {
     if (login->accountSwitch->onLoggedIn) login->accountSwitch->onLoggedIn();
     login->result = result;
@@ -278,7 +278,7 @@ void BackendService::MigratePlayerData(const LoginPtr& login) {
       login, "playerDataMigrationTo1006000", /*parameter=*/{},
       [this, login](const ExecuteCloudScriptResult& result) {
         login->isMigrated = result.Error.empty();
-        login->forcePlayfabDataCopy = true;  // import the converted data
+        login->prefersBackendData = true;  // import the converted data
         ExecuteLiveOpsHooks(login);
       },
       [this, login](const PlayFabError& error) {
@@ -296,10 +296,10 @@ void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hoo
     CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(hooksResult).InfoResultPayload.value();
     // After the login, an old save in the queue may have overwritten newer data from another device. The
     // answer to the login still contains that data.
-    mustUploadRecord = hasSentQueuedActions && TakeNewerData(result.InfoResultPayload, info);
+    mustUploadProgress = hasSentQueuedActions && TakeNewerData(result.InfoResultPayload, info);
     result.InfoResultPayload = std::move(info);
     inventoryVersion = versionBeforeHooks;
-    forcePlayfabDataCopy = true;
+    prefersBackendData = true;
   } catch (const std::exception& fault) {
     Platform::ReportCrash("executeLiveOpsHooks failed", fault.what(), Engine::StackOfThrow());
   }
@@ -318,12 +318,12 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login) {
   const auto onError = [this, login](const PlayFabError& error) {
     // Continue with the data from the login. If queued actions were sent since then, an old save among them
     // may have overwritten this data on the backend. So upload it again.
-    login->mustUploadRecord = login->hasSentQueuedActions;
+    login->mustUploadProgress = login->hasSentQueuedActions;
     if (IsPlayerAllowedToPlayOffline()) return FinishLogin(login);
     HandleLoginStepError(login, error);
   };
   // The queued actions or a migration may have changed the data on the backend since the login.
-  const bool needsNewData = login->hasSentQueuedActions || login->forcePlayfabDataCopy;
+  const bool needsNewData = login->hasSentQueuedActions || login->prefersBackendData;
   CallLoginScript(login, "executeLiveOpsHooks", {{"forceUserDataReturn", needsNewData}}, onResult, onError);
 }
 
@@ -376,7 +376,7 @@ void BackendService::FinishLogin(const LoginPtr& login) {
 void BackendService::ImportLoginData(Login& login) {
   CombinedInfo& info = login.result.InfoResultPayload;
   // `info` may lack a save that the backend hasn't answered yet.
-  if (MergeUnansweredSave(login.result.PlayFabId, info)) login.mustUploadRecord = true;
+  if (MergeUnansweredSave(login.result.PlayFabId, info)) login.mustUploadProgress = true;
   // This version number tells the next login that the data needn't be migrated again.
   if (login.isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
     UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
@@ -384,14 +384,14 @@ void BackendService::ImportLoginData(Login& login) {
   ProcessPlayerCombinedInfoResultPayload(
       info, /*forcePlayfabDataCopy=*/MustReplaceRecord(login),
       {.inventoryVersion = login.inventoryVersion, .isOfNewAccount = login.accountSwitch.has_value()});
-  if (login.mustUploadRecord) UserService().SaveUserData();  // also uploads the record
+  if (login.mustUploadProgress) UserService().SaveUserData();  // also uploads the record
 }
 
 /// Whether the backend's copy replaces the player's record on this device even if that is newer.
 bool BackendService::MustReplaceRecord(const Login& login) const {
   if (login.accountSwitch) return true;  // the record on this device belongs to another account
   if (hasFinishedLoading) return false;  // the player is already in the game and makes progress
-  return login.forcePlayfabDataCopy;
+  return login.prefersBackendData;
 }
 
 /// Stores the newer of the two accepted versions, the device's and the backend's, in both places.

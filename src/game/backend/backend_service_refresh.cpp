@@ -87,7 +87,7 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
   // `info` is outdated if an inventory change is still pending, or if one was answered after `info` was
   // requested.
   const bool isOutdated = actions.HasPendingInventoryChanges(answer.change) ||
-                          actions.HasOvertakenInventoryChange() ||
+                          actions.AnswerMayLackInventoryChange() ||
                           actions.InventoryVersion() != answer.inventoryVersion;
   if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
   // Without any balances, and after a change of account, outdated ones are better than those in the game.

@@ -30,7 +30,7 @@ static bool IsInventoryOutdated(Vexo::DateTime requestTime) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
   // If the game was paused in the meantime, the countdown to the next life is wrong.
   const bool wasPaused = QIV::ServerNow() - requestTime > maxWaitWithoutPause;
-  return wasPaused || service::ActionService::Instance().HasOvertakenInventoryChange();
+  return wasPaused || service::ActionService::Instance().AnswerMayLackInventoryChange();
 }
 
 /// Adds the other action's amount to this one, which then replaces both.
@@ -44,7 +44,7 @@ void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBase
 /// `amount` points to the record's member that holds the amount, such as `coins`.
 template <class VO, int VO::*amount>
 void AddCurrencyAction<VO, amount>::Send() {
-  if (this->record.*amount < 1) return this->Finish();
+  if (this->record.*amount < 1) return this->EndSilently();
   this->CallScript("addCurrencyV2", {{"Currency", currency}, {"Amount", this->record.*amount}},
                    [this](const ExecuteCloudScriptResult& result) {
                      const auto response = QIV::Backend::BalanceResponse::Read(result);
@@ -65,7 +65,7 @@ PlayFabAddLivesAction::PlayFabAddLivesAction(vo::PlayFabAddLivesVO record)
 
 void PlayFabSetLivesAction::Send() {
   const bool isValid = record.lives >= 0 && record.lives <= service::LivesService::Instance().MaxLives();
-  if (!isValid) return Finish();  // sends nothing; no caller waits for the outcome
+  if (!isValid) return EndSilently();  // no caller waits for the outcome
   service::LivesService::Debug("PlayFabSetLivesAction", "Set lives to " + std::to_string(record.lives));
   Engine::Json parameter{{"Amount", record.lives}};
   // The lives may have been counted long ago. If the backend has a newer number, it keeps that.
@@ -95,8 +95,8 @@ void PlayFabConvertCoinsAction::Send() {
     service::InventoryService::Instance().CacheToDiskDeferred();
     // These balances may lack another change that has ended in the meantime.
     auto* backend = QIV::ServiceLocator::GetBackendService();
-    if (backend && service::ActionService::Instance().HasOvertakenInventoryChange())
-      backend->UpdateCombinedPlayerInfo();
+    if (backend && service::ActionService::Instance().AnswerMayLackInventoryChange())
+      backend->UpdateCombinedPlayerInfo();  // requests the present balances
     Succeed();
   });
 }

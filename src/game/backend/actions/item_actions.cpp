@@ -59,7 +59,7 @@ std::string PlayFabPurchaseItemAction::ItemId() const {
 }
 
 void PlayFabPurchasePetAction::Send() {
-  if (record.itemId.empty()) return Finish();  // without calling any listener
+  if (record.itemId.empty()) return EndSilently();
   CallScript("purchasePet", {{"ItemId", record.itemId}, {"Catalog", BackendSettings::Instance().catalogName}},
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);

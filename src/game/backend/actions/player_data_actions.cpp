@@ -49,7 +49,7 @@ void PlayFabGetPlayerCombinedInfoAction::OnTimeout() {
 }
 
 void PlayFabSaveUserDataAndIslandProgressAction::Send() {
-  if (record.data.empty()) return Finish();
+  if (record.data.empty()) return EndSilently();
   Json request;
   Engine::WriteJson(record.data, request["Data"]);
   Call("UpdateUserData", std::move(request), [this](const Json&) { Succeed(); });

@@ -89,7 +89,7 @@ void PlayFabClaimRewardAction::OnScriptError(const std::string& error) {
 }
 
 void PlayFabGrantTreasureChest::Send() {
-  if (record.itemId.empty()) return Finish();  // without calling any listener
+  if (record.itemId.empty()) return EndSilently();
   CallScript("grantTreasureChest", WithCatalogName({{"ItemId", record.itemId}}),
              [this](const ExecuteCloudScriptResult& result) {
                const auto response = ItemResponse::Read(result);

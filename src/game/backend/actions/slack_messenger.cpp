@@ -47,7 +47,7 @@ void SlackMessenger::Send() {
       Engine::HttpRequest::Start(
           {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
   Clear(/*force=*/true);  // also removes the messages
-  Finish();               // doesn't wait for an answer
+  EndSilently();          // doesn't wait for an answer
 }
 
 }  // namespace QIV::Backend

@@ -64,7 +64,7 @@ void LevelSeedUpdateAction::SetLevels(int start, int amount) {
 
 /// Downloads the seeds for the random choices in some levels. Only one download runs at a time.
 void LevelSeedUpdateAction::Send() {
-  if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return Finish();
+  if (urlParameter.empty() || Engine::State::Get<SeedDownload>().isRunning) return EndSilently();
   const char* expertParameter = UserService::Instance().IsExpert() ? "&expert" : "";
   Get(BackendSettings::Instance().RequestSeedsUrl() + urlParameter + expertParameter,
       [this](const Engine::HttpReply& reply) {

@@ -39,7 +39,7 @@ void ActionBaseGeneric::Execute() {
   try {
     Send();
   } catch (...) {
-    Finish();
+    EndSilently();
     throw;
   }
 }
@@ -99,7 +99,7 @@ void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
     // FlushActionQueue keeps waiting for a failed action only if the action is persisted.
-    if (!IsPersisted()) isAwaitedByFlush = false;
+    if (!IsPersisted()) isAwaitedByLogin = false;
     RequeueWithDelay();
   } else if (error.IsSessionLost()) {
     RenewSession();
@@ -121,11 +121,11 @@ void ActionBaseGeneric::OnScriptError(const std::string& error) {
 void ActionBaseGeneric::Fail(const std::string& text) {
   ActionService::Instance().ReportError(*this, text);
   onError.CallListeners(text);
-  Finish();
+  EndSilently();
 }
 
 void ActionBaseGeneric::Retry() {
-  isAwaitedByFlush = false;
+  isAwaitedByLogin = false;
   RequeueWithDelay();
 }
 
@@ -134,7 +134,7 @@ void ActionBaseGeneric::RetryAfterTimeout() {
   Retry();
 }
 
-void ActionBaseGeneric::Finish() {
+void ActionBaseGeneric::EndSilently() {
   if (!isRunning) return;
   isRunning = false;
   ActionService::Instance().HandleFinished(*this);
@@ -142,7 +142,7 @@ void ActionBaseGeneric::Finish() {
 
 void ActionBaseGeneric::GiveUp() {
   Clear(/*force=*/false);
-  Finish();
+  EndSilently();
 }
 
 /// The delay doubles with each failed attempt, up to a limit.

@@ -114,7 +114,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
  protected:
   ActionBaseGeneric();
 
-  /// Sends the request. If there is nothing to send or no answer to wait for, calls Finish or Fail.
+  /// Sends the request. If there is nothing to send or no answer to wait for, calls EndSilently or Fail.
   virtual void Send() = 0;
   virtual void OnClear() {}
   virtual void ClearDoneListeners() = 0;
@@ -143,7 +143,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Calls the timeout listeners, then Retry.
   void RetryAfterTimeout();
   /// Ends the run without calling any listener.
-  void Finish();
+  void EndSilently();
   /// Ends the run without calling any listener. If `retry` is 0, also removes the listeners.
   void GiveUp();
 
@@ -168,7 +168,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   bool isRunning = false;
   bool wasStartedFromQueue = false;
   bool mayHaveBeenSent = false;   // if true, the queue doesn't merge other actions into this one
-  bool isAwaitedByFlush = false;  // whether ActionService::FlushActionQueue waits for this action
+  bool isAwaitedByLogin = false;  // see ActionService::FlushActionQueue
 };
 
 using ActionPtr = std::shared_ptr<ActionBaseGeneric>;
@@ -190,7 +190,7 @@ class ActionBase : public ActionBaseGeneric {
  protected:
   void Succeed(Argument<Payload>... payload) {
     onDone.CallListeners(payload...);
-    Finish();
+    EndSilently();
   }
 
  private:

@@ -26,7 +26,7 @@ void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScri
   if (!result.HasFunctionResult()) return;
   service::InventoryService::Instance().UpdateInventory(Read<PlayFab::GetUserInventoryResult>(result));
   const auto& actions = service::ActionService::Instance();
-  if (!actions.HasPendingInventoryChanges(&change) && !actions.HasOvertakenInventoryChange())
+  if (!actions.HasPendingInventoryChanges(&change) && !actions.AnswerMayLackInventoryChange())
     UserService::Instance().SetCurrenciesToInventoryValues();
   else if (auto* backend = QIV::ServiceLocator::GetBackendService())
     backend->UpdateCombinedPlayerInfo();

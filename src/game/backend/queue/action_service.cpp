@@ -121,14 +121,14 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   hasFlushed = false;  // until an action is sent that the flush waits for
   SwitchToCurrentAccount();
   for (const ActionPtr& action : actionQueue) {
-    action->isAwaitedByFlush = !action->IsForLevelServer();  // no login waits for the level server
+    action->isAwaitedByLogin = !action->IsForLevelServer();  // no login waits for the level server
     action->setDelay(0);                                     // don't wait for the time of its next try
   }
   // Of the running actions, only wait for those that must not get lost.
   for (const ActionPtr& action : runningActions) {
-    action->isAwaitedByFlush =
+    action->isAwaitedByLogin =
         action->IsPersisted() && action->NeedsPlayFabLogin() && !action->IsForLevelServer();
-    if (action->isAwaitedByFlush) hasFlushed = true;  // as it has already been sent
+    if (action->isAwaitedByLogin) hasFlushed = true;  // as it has already been sent
   }
   StartWaitingActions();
 }
@@ -144,7 +144,7 @@ void ActionService::SwitchToCurrentAccount() {
     const bool isFromBeforeFirstLogin = action->accountId.empty();
     if (isFromBeforeFirstLogin || action->IsForAnyAccount()) {
       action->accountId = queueAccountId;
-      ReplaceOlderActions(*action);  // may replace older ones of its new account
+      MarkOlderActionsAsReplaced(*action);  // those of its new account
     }
     if (IsOfOtherAccount(*action))
       SetAsideOrDrop(action);
@@ -160,8 +160,7 @@ bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
          });
 }
 
-/// A running inventory change was overtaken if other changes have ended since it was first sent.
-bool ActionService::HasOvertakenInventoryChange() const {
+bool ActionService::AnswerMayLackInventoryChange() const {
   return std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
     return action->ChangesInventory() && action->inventoryVersion != inventoryVersion;
   });
@@ -265,7 +264,7 @@ void ActionService::AssignSequenceAndAccount(Action& action) {
   if (action.sequence != 0) return;  // already assigned
   action.sequence = ++lastSequence;
   if (action.accountId.empty()) action.accountId = CurrentAccountId();
-  ReplaceOlderActions(action);
+  MarkOlderActionsAsReplaced(action);
 }
 
 /// Adds the action, or replaces or extends a waiting action of the same class, if the class asks for that.
@@ -275,7 +274,7 @@ void ActionService::AddToQueue(const ActionPtr& action) {
     Action& waiting = *queued;
     if (typeid(waiting) != typeid(added) || waiting.accountId != added.accountId) continue;
     if (added.OverrideExistingActionOnEnqueue()) {
-      action->isAwaitedByFlush = waiting.isAwaitedByFlush;  // FlushActionQueue now waits for the new action
+      action->isAwaitedByLogin = waiting.isAwaitedByLogin;  // FlushActionQueue now waits for the new action
       queued = action;
       return;
     }
@@ -293,8 +292,8 @@ const ActionService::ActionPtr* ActionService::FindWaiting(const std::type_info&
 }
 
 /// In some classes, a new action replaces the older ones of its account. IsReplaced then returns true for
-/// them.
-void ActionService::ReplaceOlderActions(const Action& action) {
+/// them, and the queue drops them later.
+void ActionService::MarkOlderActionsAsReplaced(const Action& action) {
   if (action.OverrideExistingActionOnEnqueue())
     newestOverrideSequences[{typeid(action), action.accountId}] = action.sequence;
 }
@@ -313,7 +312,7 @@ bool ActionService::IsOfOtherAccount(const Action& action) const {
 void ActionService::SetAsideOrDrop(const ActionPtr& action) {
   if (!action->IsPersisted() || IsReplaced(*action)) return;
   action->Clear(/*force=*/true);
-  action->isAwaitedByFlush = false;
+  action->isAwaitedByLogin = false;
   otherAccountsActions.push_back(ToActionAfterRestart(action));
 }
 
@@ -368,7 +367,7 @@ void ActionService::StartWaitingActions() {
   isStartingActions = true;
   while (!isQueueProcessingPaused && ExecuteNextActionInQueue()) continue;
   isStartingActions = false;
-  EndFlushIfDone();
+  ContinueLoginIfQueueIsSent();
 }
 
 /// Starts the first waiting action that can start now. Returns false if there is none.
@@ -399,7 +398,7 @@ void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   const Action*& blockingAction = BlockingAction(*action);
   if (!blockingAction) blockingAction = action.get();
   action->wasStartedFromQueue = true;
-  if (action->isAwaitedByFlush) hasFlushed = true;  // FlushActionQueue had something to send
+  if (action->isAwaitedByLogin) hasFlushed = true;  // FlushActionQueue had something to send
   try {
     action->Execute();
   } catch (const std::exception& fault) {
@@ -407,13 +406,14 @@ void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   }
 }
 
-/// Ends the wait of FlushActionQueue if no action is left that it waits for, or if it has taken too long.
-void ActionService::EndFlushIfDone() {
+/// After a login, FlushActionQueue lets the next step of the login wait for the queued actions. Ends this
+/// wait when the backend has answered them, or when it has taken too long.
+void ActionService::ContinueLoginIfQueueIsSent() {
   if (!onFlushCompleteCallback) return;
-  const auto isAwaited = [](const ActionPtr& action) { return action->isAwaitedByFlush; };
+  const auto isAwaited = [](const ActionPtr& action) { return action->isAwaitedByLogin; };
   // A waiting action that can't run now, for example without a network, doesn't prolong the wait.
   const auto isAwaitedAndCanRun = [](const ActionPtr& action) {
-    return action->isAwaitedByFlush && action->CanExecute();
+    return action->isAwaitedByLogin && action->CanExecute();
   };
   const bool isDone = std::ranges::none_of(runningActions, isAwaited) &&
                       std::ranges::none_of(actionQueue, isAwaitedAndCanRun);

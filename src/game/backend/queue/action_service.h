@@ -83,9 +83,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
   /// just arrived.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// Whether an inventory change has ended while another one is still running. The answer to the running one
-  /// may then contain outdated balances.
-  bool HasOvertakenInventoryChange() const;
+  /// Whether an inventory change has ended while another one was running. The balances in the answer to that
+  /// other one may then be outdated.
+  bool AnswerMayLackInventoryChange() const;
   /// Increases whenever an inventory change ends. If it has increased since a request was sent, the balances
   /// and items in the answer may be outdated.
   int InventoryVersion() const { return inventoryVersion; }
@@ -126,7 +126,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void AssignSequenceAndAccount(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;
-  void ReplaceOlderActions(const Action& action);
+  void MarkOlderActionsAsReplaced(const Action& action);
   /// Whether a newer action has replaced this one.
   bool IsReplaced(const Action& action);
   /// Whether the action belongs to an account that isn't logged in.
@@ -144,7 +144,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool ExecuteNextActionInQueue();
   bool MustWaitForTurn(const Action& action);
   void ExecuteFromQueue(const ActionPtr& action);
-  void EndFlushIfDone();
+  void ContinueLoginIfQueueIsSent();
   void Restore();
   bool RestoreFrom(const std::string& path);
 

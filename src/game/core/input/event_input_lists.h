@@ -14,12 +14,12 @@ class EventInputLists : public IEventInput {
   Gesture& OnTapAndHold() override { return onTapAndHold; }
   Gesture& OnMultiTouchInputUpdated() override { return onMultiTouchInputUpdated; }
   EventList<>& OnBackButtonPressed() override { return onBackButtonPressed; }
-  EventList<>& DebugSwapInput() override { return debugSwapInput; }
+  EventList<>& DebugSwapInput() override { return onSwapPressed; }  // for players, too, despite its name
 
  protected:
   Gesture onInputBegan{5}, onInputUpdated{5}, onLastingInputReleased{5}, onTapInputReleased{5},
       onUnpausableTapInputReleased{3}, onTapAndHold{5}, onMultiTouchInputUpdated{5};
-  EventList<> onBackButtonPressed{5}, debugSwapInput{5};
+  EventList<> onBackButtonPressed{5}, onSwapPressed{5};
 };
 
 }  // namespace Vexo::Input

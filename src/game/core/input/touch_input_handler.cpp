@@ -191,7 +191,7 @@ void TouchInputHandler::TakeUpFinger() {
 }
 
 // A second finger or the right mouse button swaps the bubbles in the launcher, but not if it presses a
-// button. Players need `debugSwapInput`, too, despite its name.
+// button.
 void TouchInputHandler::CallSwapListeners() {
   const auto isOnGame = [this](Vec2 pixel) {
     Engine::UIEvents::HitsAt(pixel, swapHits);  // fills `swapHits`, the topmost first
@@ -203,7 +203,7 @@ void TouchInputHandler::CallSwapListeners() {
                         });
   constexpr int rightButton = 1;
   const bool byMouse = Engine::Input::MouseWentDown(rightButton) && isOnGame(Engine::Input::MousePosition());
-  if ((byFinger || byMouse) && !LoadingScreenOrSpinnerIsActive()) debugSwapInput.CallListeners();
+  if ((byFinger || byMouse) && !LoadingScreenOrSpinnerIsActive()) onSwapPressed.CallListeners();
 }
 
 void TouchInputHandler::CallUnpausableReleaseListeners() {

@@ -11,8 +11,8 @@ namespace com::kvib::lib::time {
 class TimeExchange {
  public:
   struct Answer {
-    std::int64_t utcMilliseconds;     // since 1900; 0 if the server doesn't know the time
-    std::int64_t uptimeMilliseconds;  // this device's uptime when the answer came
+    std::int64_t millisecondsSince1900;  // 0 if the server doesn't know the time
+    std::int64_t uptimeMilliseconds;     // this device's uptime when the answer came
   };
 
   TimeExchange(const std::string& host, int port);

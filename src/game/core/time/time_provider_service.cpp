@@ -177,10 +177,10 @@ std::optional<TimeExchange::Answer> TimeProviderService::AskAndWait() {
 
 void TimeProviderService::ApplyAnswer(const std::optional<TimeExchange::Answer>& answer) {
   if (!answer) return;
-  isServiceInSyncWithNTPTime = answer->utcMilliseconds != 0;  // 0 if the server doesn't know the time
+  isServiceInSyncWithNTPTime = answer->millisecondsSince1900 != 0;  // 0 if the server doesn't know the time
   if (!isServiceInSyncWithNTPTime) return;
   // From now on, the server time is this answer plus the device's uptime since then.
-  state.BaseServerTimeUtcMillis = answer->utcMilliseconds;
+  state.BaseServerTimeUtcMillis = answer->millisecondsSince1900;
   state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;  // the uptime when the answer came
   state.ElapsedUptimeSinceLastNTPSyncMillis = 0;                // only a reboot makes this grow
   state.IsNtpSyncSuccessAtleastOnce = true;

@@ -9,7 +9,7 @@ namespace com::kvib::qiv::action {
 void PlayFabSaveDailyChallengePlayerAction::Send() {
   using service::DailyChallengeService;
   const auto& progress = DailyChallengeService::Instance().PlayerData();
-  if (!progress) return Finish();  // there is nothing to save
+  if (!progress) return EndSilently();  // there is nothing to save
   Engine::Json request;
   request["Data"][std::string(DailyChallengeService::PLAYFAB_USER_TITLE_DATA_KEY)] =
       Engine::ToJsonText(*progress);

@@ -89,7 +89,7 @@ void FacebookProfileAction::Send() {
                        ListenerFor(*this, [this](const SocialResult& result) {
                          if (result.Succeeded())
                            QIV::Backend::UserService::Instance().FacebookName = result.Value("first_name");
-                         Finish();
+                         EndSilently();
                        }));
 }
 

@@ -57,7 +57,7 @@ void PlayFabLateContinueAction::OnPlayFabError(const QIV::Backend::PlayFabError&
   if (error.IsTemporary() || error.IsSessionLost()) return HandlePlayFabActionError(error);
   // The error ActionAlreadyDone means that the order was paid. Any other error means that it wasn't.
   if (error.Error == QIV::Backend::PlayFabErrorCode::ActionAlreadyDone) PaidContinue::SaveForLater();
-  Finish();
+  EndSilently();
 }
 
 }  // namespace com::kvib::qiv::action

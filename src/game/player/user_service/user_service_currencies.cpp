@@ -107,7 +107,7 @@ void UserService::SetToBackendBalance(ItemType currency, bool status, int balanc
                           // `balance` may or may not include the rewards of claims that are still running.
                           !actions.Running<PlayFabClaimRewardAction>().empty() ||
                           // `balance` may lack a change that has ended in the meantime.
-                          actions.HasOvertakenInventoryChange() ||
+                          actions.AnswerMayLackInventoryChange() ||
                           (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
                           (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
   if (isOutdated) return;

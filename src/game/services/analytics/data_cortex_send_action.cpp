@@ -24,7 +24,7 @@ bool DataCortexSendAction::CanExecute() const {
 
 /// Posts the records to the analytics server. Counts and dates each attempt, as CanExecute needs both.
 void DataCortexSendAction::Send() {
-  if (!record.ContainsEvents()) return Finish();
+  if (!record.ContainsEvents()) return EndSilently();
   record.apiKey = QIV::Backend::BackendSettings::Instance().DcApiKey();
   record.LastChanceToSetMissingData(&QIV::Backend::UserService::Instance());
   ++record.numberOfSendAttempts;

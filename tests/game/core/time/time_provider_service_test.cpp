@@ -233,7 +233,7 @@ TEST(TimeExchange, RejectsRepliesThatAreDamagedOrAnswerAnotherRequest) {
     const bool isAccepted = cases[i].seconds >= 0;
     EXPECT_EQ(answer.has_value(), isAccepted) << cases[i].name;
     if (answer && isAccepted) {
-      EXPECT_EQ(answer->utcMilliseconds, cases[i].seconds * 1000 + 500) << cases[i].name;
+      EXPECT_EQ(answer->millisecondsSince1900, cases[i].seconds * 1000 + 500) << cases[i].name;
     }
   }
 }
