@@ -18,7 +18,6 @@ const util::ActionFactory::Registered<vo::PlayFabLinkAndroidAccountVO, vo::PlayF
     persistedLinks;
 
 constexpr int badRequest = 400;
-constexpr int timeoutAfterFailedFacebookLogin = 10;  // seconds
 
 std::string GivenOrStoredToken(const std::string& givenToken) {
   return givenToken.empty() ? UserService::Instance().FacebookToken.tokenString : givenToken;
@@ -80,10 +79,15 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   tokenWasRejected = error.HttpCode == badRequest;
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   --retry;
-  if (retry > 0 && !tokenWasRejected) return Retry();
-  retry = 0;                                  // more tries with a rejected token would be useless
-  timeout = timeoutAfterFailedFacebookLogin;  // only for callers of GetTimeout
-  Fail(error.ErrorMessage);
+  const bool mayRetry = retry > 0 && !tokenWasRejected;  // the backend would reject the token again
+  if (mayRetry) return Retry();
+  FailWithoutRetry(error.ErrorMessage);
+}
+
+void PlayFabLoginFacebookAction::FailWithoutRetry(const std::string& text) {
+  retry = 0;
+  SetTimeout(/*seconds=*/10);  // only informs callers of GetTimeout
+  Fail(text);
 }
 
 /// Without a device id, calls the error listeners and throws.

@@ -61,6 +61,7 @@ class PlayFabLoginFacebookAction : public LoginAction {
  private:
   void Send() override;
   void OnPlayFabError(const QIV::Backend::PlayFabError& error) override;
+  void FailWithoutRetry(const std::string& text);
   bool tokenWasRejected = false;
 };
 

@@ -42,12 +42,13 @@ SlackMessenger& SlackMessenger::Add(std::string text, SlackMessageType messageTy
 
 /// Posts all collected messages, if a webhook is set, and forgets them.
 void SlackMessenger::Send() {
-  if (const std::string webhook = Platform::ServiceSettings::Text("slack_webhook"); !webhook.empty())
+  const std::string webhook = Platform::ServiceSettings::Text("slack_webhook");
+  if (!webhook.empty())
     for (const std::string& message : messages)
       Engine::HttpRequest::Start(
           {.address = webhook, .headers = {{"Content-Type", "application/json"}}, .body = message});
-  Clear(/*force=*/true);  // also removes the messages
-  EndSilently();          // doesn't wait for an answer
+  Clear(/*force=*/true);  // removes the messages and all listeners, as this object is used again
+  EndSilently();          // doesn't wait for the answers
 }
 
 }  // namespace QIV::Backend

@@ -63,6 +63,13 @@ bool WriteQueueFile(const QueueFile& file) {
   return false;
 }
 
+/// Called when no waiting action needs to be saved. `hasTemporaryActions` is true if others are waiting.
+void DeleteQueueFile(bool hasTemporaryActions) {
+  const bool hadFile = Engine::Files::Delete(QueueFilePath());
+  if (!hadFile && hasTemporaryActions)
+    Engine::Log::Info("<b><color=fuchsia>Nothing Saved, No Actions Found.</color></b>");
+}
+
 /// Before the first login since the start of the game, returns the account of the last session.
 std::string CurrentAccountId() {
   const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
@@ -118,18 +125,18 @@ void ActionService::EnqueueAction(const ActionPtr& action) {
 void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, double longestWait) {
   onFlushCompleteCallback = std::move(onFlushComplete);
   flushDeadline = Engine::Frame::Time() + longestWait;
-  hasFlushed = false;  // until an action is sent that the flush waits for
   SwitchToCurrentAccount();
   for (const ActionPtr& action : actionQueue) {
     action->isAwaitedByLogin = !action->IsForLevelServer();  // no login waits for the level server
     action->setDelay(0);                                     // don't wait for the time of its next try
   }
   // Of the running actions, only wait for those that must not get lost.
-  for (const ActionPtr& action : runningActions) {
+  for (const ActionPtr& action : runningActions)
     action->isAwaitedByLogin =
         action->IsPersisted() && action->NeedsPlayFabLogin() && !action->IsForLevelServer();
-    if (action->isAwaitedByLogin) hasFlushed = true;  // as it has already been sent
-  }
+  // Whether the login has anything to wait for. ExecuteFromQueue sets this to true if it sends a queued
+  // action.
+  hasFlushed = std::ranges::any_of(runningActions, &Action::isAwaitedByLogin);
   StartWaitingActions();
 }
 
@@ -137,6 +144,7 @@ void ActionService::SwitchToCurrentAccount() {
   const std::string& sessionAccountId = BackendClient::Instance().PlayFabId();
   if (sessionAccountId.empty() || sessionAccountId == queueAccountId) return;
   queueAccountId = sessionAccountId;
+  // Sort all waiting actions anew into those of the current account, and those of other accounts.
   std::vector<ActionPtr> allActions = std::exchange(otherAccountsActions, {});
   allActions.insert(allActions.end(), actionQueue.begin(), actionQueue.end());
   actionQueue.clear();
@@ -196,10 +204,7 @@ bool ActionService::Save() {
     isQueueFileOutdated = false;  // if the write below fails, `nextTryToSave` leads to the next attempt
     nextTryToSave.reset();
     if (file.actions.empty()) {
-      const bool hasDeletedFile = Engine::Files::Delete(QueueFilePath());
-      const bool hasUnsavedActions = !actions.empty();  // of classes that aren't kept across restarts
-      if (hasUnsavedActions && !hasDeletedFile)
-        Engine::Log::Info("<b><color=fuchsia>Nothing Saved, No Actions Found.</color></b>");
+      DeleteQueueFile(/*hasTemporaryActions=*/!actions.empty());
       return false;
     }
     if (WriteQueueFile(file)) return true;
@@ -274,7 +279,7 @@ void ActionService::AddToQueue(const ActionPtr& action) {
     Action& waiting = *queued;
     if (typeid(waiting) != typeid(added) || waiting.accountId != added.accountId) continue;
     if (added.OverrideExistingActionOnEnqueue()) {
-      action->isAwaitedByLogin = waiting.isAwaitedByLogin;  // FlushActionQueue now waits for the new action
+      action->isAwaitedByLogin = waiting.isAwaitedByLogin;  // the login now waits for the new action
       queued = action;
       return;
     }
@@ -342,8 +347,8 @@ bool ActionService::CanStart(const Action& action) const {
 }
 
 void ActionService::RemoveFromRunning(const Action& action) {
-  const Action*& blockingAction = BlockingAction(action);
-  if (blockingAction == &action) blockingAction = nullptr;
+  for (const Action*& blockingAction : blockingActions)
+    if (blockingAction == &action) blockingAction = nullptr;
   std::erase_if(runningActions, [&](const ActionPtr& running) { return running.get() == &action; });
 }
 
@@ -387,18 +392,23 @@ bool ActionService::ExecuteNextActionInQueue() {
 
 /// Queued actions for the same server run one after another. Inventory changes needn't wait for their turn,
 /// as the player may be waiting for a purchase. CanStart only lets them wait for each other.
-bool ActionService::MustWaitForTurn(const Action& action) {
-  return BlockingAction(action) && !action.ChangesInventory();
+bool ActionService::MustWaitForTurn(const Action& action) const {
+  const bool isServerBusy = blockingActions[action.IsForLevelServer()] != nullptr;
+  return isServerBusy && !action.ChangesInventory();
+}
+
+/// Lets other queued actions for the same server wait until this one has ended. But if this is an inventory
+/// change that has started before its turn, they keep waiting for the action that was running before.
+void ActionService::LetOthersWaitFor(const Action& action) {
+  const Action*& blockingAction = blockingActions[action.IsForLevelServer()];
+  if (!blockingAction) blockingAction = &action;
 }
 
 void ActionService::ExecuteFromQueue(const ActionPtr& action) {
   runningActions.push_back(action);
-  // Other queued actions for the same server now wait for this one. If it is an inventory change, they may
-  // already be waiting for another action, which then stays the blocking one.
-  const Action*& blockingAction = BlockingAction(*action);
-  if (!blockingAction) blockingAction = action.get();
+  LetOthersWaitFor(*action);
   action->wasStartedFromQueue = true;
-  if (action->isAwaitedByLogin) hasFlushed = true;  // FlushActionQueue had something to send
+  if (action->isAwaitedByLogin) hasFlushed = true;  // tells the waiting login that something was sent
   try {
     action->Execute();
   } catch (const std::exception& fault) {
@@ -440,13 +450,13 @@ bool ActionService::RestoreFrom(const std::string& path) {
     std::vector<ActionPtr> restored;
     for (QueueFileEntry& entry : file.actions) {
       if (entry.actionId.empty()) throw std::runtime_error("an action in the queue file has no id");
-      // ToActionAfterRestart is needed for files of older versions: these stored a purchase of more shots as
-      // an ordinary purchase.
-      Action& action = *restored.emplace_back(ToActionAfterRestart(util::ActionFactory::CreateActionForVO(
-          QIV::Backend::SerializedActionVO{entry.type, entry.record})));
-      action.actionId = std::move(entry.actionId);
-      action.accountId = std::move(entry.accountId);
-      action.mayHaveBeenSent = true;  // perhaps the game ended before the answer arrived
+      const ActionPtr stored = util::ActionFactory::CreateActionForVO({entry.type, entry.record});
+      // Older versions of the game stored a purchase of more shots as an ordinary purchase.
+      const ActionPtr action = ToActionAfterRestart(stored);
+      action->actionId = std::move(entry.actionId);
+      action->accountId = std::move(entry.accountId);
+      action->mayHaveBeenSent = true;  // perhaps the game ended before the answer arrived
+      restored.push_back(action);
     }
     for (const ActionPtr& action : restored) {
       AssignSequenceAndAccount(*action);  // keeps the account from the file, if there is one

@@ -83,8 +83,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
   /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
   /// just arrived.
   bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
-  /// Whether an inventory change has ended while another one was running. The balances in the answer to that
-  /// other one may then be outdated.
+  /// Whether an inventory change has ended while another one is still running. The balances in the answer to
+  /// the running one may then be outdated.
   bool AnswerMayLackInventoryChange() const;
   /// Increases whenever an inventory change ends. If it has increased since a request was sent, the balances
   /// and items in the answer may be outdated.
@@ -136,13 +136,12 @@ class ActionService : public Vexo::Singleton<ActionService> {
   void SetAsideOrDrop(const ActionPtr& action);
   static ActionPtr ToActionAfterRestart(const ActionPtr& action);
   bool CanStart(const Action& action) const;
-  /// The running action for which `action` must wait, as both go to the same server. Null if there is none.
-  const Action*& BlockingAction(const Action& action) { return blockingActions[action.IsForLevelServer()]; }
   void RemoveFromRunning(const Action& action);
   Engine::Routine ExecuteQueuedActions();
   void StartWaitingActions();
   bool ExecuteNextActionInQueue();
-  bool MustWaitForTurn(const Action& action);
+  bool MustWaitForTurn(const Action& action) const;
+  void LetOthersWaitFor(const Action& action);
   void ExecuteFromQueue(const ActionPtr& action);
   void ContinueLoginIfQueueIsSent();
   void Restore();
