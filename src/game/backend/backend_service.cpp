@@ -112,12 +112,13 @@ void BackendService::Execute(const ActionPtr& action) {
 void BackendService::Initialize() {
   if (isInitialized) throw std::logic_error("The BackendService can only be initialized once!");
   UserService().Initialize();
-  DooberingService::Instance().Initialize();
+  DooberingService::Instance().Initialize();  // the rewards for tapping and feeding pets
   BackendClient::Instance().SetTitleId(Settings().PlayFabTitleId());
   DataCortexTrackingService::Instance().SendSessionStartEvent();
   DataCortexTrackingService::Instance().SendColdStartDauEvent();
   isInitialized = true;
   InitializationDoneEvent.CallListeners();
+  // Not part of the initialization, as this is repeated whenever the player returns to the game.
   FacebookService::Instance().InitializeOrActivateFacebook();
 }
 

@@ -75,7 +75,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
     std::function<void()> onAccountNotFound{};  // called instead of onFailed if the account doesn't exist
     std::function<void(const CombinedInfo&)> onImported{};
   };
-  /// Logs in to another account. The data of that account replaces the player's record on this device.
+  /// Logs in to another account. That account's data replaces the player's progress on this device.
   void SwitchToFacebookAccount(AccountSwitch accountSwitch);
   /// Logs in again if the device is online, the session was lost, and no other login is running. While the
   /// game is loading, the loading bar's login counts as failed instead.
@@ -167,21 +167,26 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void ReturnFromBackground();
   void OnApplicationQuit();
 
+  using OnLoggedIn = std::function<void(const PlayFab::LoginResult&)>;
   void HandleFailedAccountSwitch(const AccountSwitch& accountSwitch, bool isAccountUnknown);
+  void SendReLogin(bool showSpinner);
   void PlayfabLogin();
-  void SendLogin(std::function<void(const PlayFab::LoginResult&)> onDone, std::function<void()> onError,
-                 bool mayUseFacebook = true);
+  void SendLogin(OnLoggedIn onDone, std::function<void()> onError);
+  /// If the login fails, usually tries SendDeviceLogin before it calls `onError`.
+  void SendFacebookLogin(OnLoggedIn onDone, std::function<void()> onError);
+  void SendDeviceLogin(OnLoggedIn onDone, std::function<void()> onError);
   void ApplyLoginResult(const PlayFab::LoginResult& result);
   void RunLoginSteps(const LoginPtr& login);
   void MigratePlayerData(const LoginPtr& login);
   void ExecuteLiveOpsHooks(const LoginPtr& login);
+  void ContinueWithoutHooks(const LoginPtr& login, const PlayFabError& error);
   void CallLoginScript(const LoginPtr& login, const char* function, const Engine::Json& parameter,
                        BackendClient::OnScriptResult onResult, BackendClient::OnError onError,
                        int retries = 2);
   void HandleLoginStepError(const LoginPtr& login, const PlayFabError& error);
   void FinishLogin(const LoginPtr& login);
   void ImportLoginData(Login& login);
-  bool MustReplaceRecord(const Login& login) const;
+  bool MustReplaceProgress(const Login& login) const;
   void SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info);
   void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy,
                                               InventoryAnswer answer);

@@ -1,4 +1,5 @@
 #include <charconv>
+#include <limits>
 #include <nlohmann/json.hpp>
 
 #include "engine/system/settings.h"
@@ -123,6 +124,12 @@ void UploadUserDataNumber(const char* key, int number) {
       PlayFabUpdateUserDataVO{.data = {{key, std::to_string(number)}}}));
 }
 
+/// Tells the next login that this account's data needn't be migrated again.
+void UploadClientVersion(const BackendService::CombinedInfo& info) {
+  if (ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
+    UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
+}
+
 /// Finds the other account by its Facebook token or, without a token, by its device id.
 std::shared_ptr<LoginAction> MakeLoginAction(const BackendService::AccountSwitch& accountSwitch) {
   if (accountSwitch.accessToken.empty())
@@ -144,6 +151,7 @@ struct BackendService::Login {
   bool isMigrated = true;             // false if the backend couldn't convert an old account's data
   bool prefersBackendData = false;    // even to newer progress on this device
   bool mustUploadProgress = false;    // after the import, as the backend's copy is outdated
+  Vexo::SpinnerToken spinner{};       // shown while this object exists
 
   void ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult, int versionBeforeHooks);
 };
@@ -156,7 +164,7 @@ void BackendService::SwitchToFacebookAccount(AccountSwitch accountSwitch) {
   });
   const auto login = std::make_shared<Login>();
   login->accountSwitch = accountSwitch;
-  login->prefersBackendData = true;
+  login->prefersBackendData = true;  // the progress on this device belongs to the old account
   action->OnDone().RegisterListener([this, login](const LoginResult& result) {
     if (login->accountSwitch->onLoggedIn) login->accountSwitch->onLoggedIn();
     login->result = result;
@@ -181,56 +189,69 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   const bool isGameLoading = !ServiceLocator::GetGameService();
   if (isGameLoading) {
-    loginHasFailed = true;  // the session of PlayfabLogin is lost; WaitForLoginTimeout decides how to go on
+    loginHasFailed = true;  // WaitForLoginTimeout then starts the game offline, or shows an error
     return;
   }
-  if (!loginOfOtherAccount.expired()) return;  // a second login would bring the old account back
-  if (isCurrentlyInTheProcessOfRelogin) return;
-  isCurrentlyInTheProcessOfRelogin = true;
-  Vexo::SpinnerToken spinner;  // the spinner is shown until all copies of this token are gone
-  if (showSpinner) spinner = Vexo::LoadingScreen::HoldSpinner(BackendClient::RequestTimeoutMs / 1000);
-  const auto endReLogin = [this, spinner] { isCurrentlyInTheProcessOfRelogin = false; };
-  const auto login = std::make_shared<Login>();
-  SendLogin(
-      [this, endReLogin, login](const LoginResult& result) {
-        endReLogin();
-        login->result = result;
-        FinishReLogin(*login);
-      },
-      endReLogin);
+  const bool isChangingAccount = !loginOfOtherAccount.expired();
+  if (isChangingAccount) return;  // a second login would bring the old account back
+  if (!isCurrentlyInTheProcessOfRelogin) SendReLogin(showSpinner);
 }
 
-/// If all attempts fail, WaitForLoginTimeout decides how to go on.
+/// Logs in again while the game is running.
+void BackendService::SendReLogin(bool showSpinner) {
+  isCurrentlyInTheProcessOfRelogin = true;
+  const auto login = std::make_shared<Login>();
+  // `onDone` owns `login`, so the spinner is shown until the backend has answered.
+  if (showSpinner) login->spinner = Vexo::LoadingScreen::HoldSpinner(BackendClient::RequestTimeoutMs / 1000);
+  const auto onDone = [this, login](const LoginResult& result) {
+    isCurrentlyInTheProcessOfRelogin = false;
+    login->result = result;
+    FinishReLogin(*login);
+  };
+  SendLogin(onDone, /*onError=*/[this] { isCurrentlyInTheProcessOfRelogin = false; });
+}
+
+/// Logs in while the loading bar is shown.
 void BackendService::PlayfabLogin() {
   const auto login = std::make_shared<Login>();
-  SendLogin(
-      [this, login](const LoginResult& result) {
-        login->result = result;
-        RunLoginSteps(login);
-      },
-      [this] { loginHasFailed = true; });
+  const auto onDone = [this, login](const LoginResult& result) {
+    login->result = result;
+    RunLoginSteps(login);
+  };
+  // After an error, WaitForLoginTimeout starts the game offline, or tells the player what is wrong.
+  SendLogin(onDone, /*onError=*/[this] { loginHasFailed = true; });
 }
 
 /// Logs in with the stored Facebook token if it belongs to the Facebook user who is linked to the account.
 /// Otherwise, or if that fails, logs in with the device id.
-void BackendService::SendLogin(std::function<void(const LoginResult&)> onDone, std::function<void()> onError,
-                               bool mayUseFacebook) {
+void BackendService::SendLogin(OnLoggedIn onDone, std::function<void()> onError) {
   const std::string& linkedFacebookId = UserService().PlayFabFacebookId;
   const bool isTokenOfLinkedUser = HasFacebookToken() && !linkedFacebookId.empty() &&
                                    linkedFacebookId == UserService().FacebookToken.userId;
-  if (mayUseFacebook && isTokenOfLinkedUser) {
-    const auto login = std::make_shared<PlayFabLoginFacebookAction>();
-    login->OnDone().RegisterListener(onDone);
-    login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
-      if (login->TokenWasRejected())
-        UserService().ClearFacebookToken();
-      else if (ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(
-                   UserService().PlayFabUserId()))
-        return onError();  // the device id isn't linked yet and would create a new account
-      SendLogin(onDone, onError, /*mayUseFacebook=*/false);
-    });
-    return ActionService::Instance().ExecuteImmediate(login);
-  }
+  if (isTokenOfLinkedUser)
+    SendFacebookLogin(std::move(onDone), std::move(onError));
+  else
+    SendDeviceLogin(std::move(onDone), std::move(onError));
+}
+
+void BackendService::SendFacebookLogin(OnLoggedIn onDone, std::function<void()> onError) {
+  const auto login = std::make_shared<PlayFabLoginFacebookAction>();
+  login->OnDone().RegisterListener(onDone);
+  // The listener belongs to `login`, so it captures a plain pointer.
+  login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
+    const bool isDeviceLinkPending =
+        ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(
+            UserService().PlayFabUserId());
+    if (login->TokenWasRejected())
+      UserService().ClearFacebookToken();
+    else if (isDeviceLinkPending)
+      return onError();  // a login with the device id would create a new account
+    SendDeviceLogin(onDone, onError);
+  });
+  ActionService::Instance().ExecuteImmediate(login);
+}
+
+void BackendService::SendDeviceLogin(OnLoggedIn onDone, std::function<void()> onError) {
   const auto login = std::make_shared<PlayFabLoginAndroidAction>();
   login->OnDone().RegisterListener(std::move(onDone));
   login->RegisterErrorEvent([onError = std::move(onError)](const std::string&) { onError(); });
@@ -256,20 +277,17 @@ void BackendService::ApplyLoginResult(const LoginResult& result) {
 void BackendService::RunLoginSteps(const LoginPtr& login) {
   login->number = ++newestLoginNumber;
   ApplyLoginResult(login->result);
-  const auto continueLogin = [this, login](bool hasFlushed) {
-    login->hasSentQueuedActions = hasFlushed;
+  const auto continueLogin = [this, login](bool hasSentActions) {
+    login->hasSentQueuedActions = hasSentActions;
     const int version = ReadUserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
-    if (login->result.NewlyCreated || version > lastVersionToMigrate)
-      ExecuteLiveOpsHooks(login);
-    else
-      MigratePlayerData(login);
+    const bool needsMigration = !login->result.NewlyCreated && version <= lastVersionToMigrate;
+    needsMigration ? MigratePlayerData(login) : ExecuteLiveOpsHooks(login);
   };
   // After a change of account, limit the wait for the queue: the spinner covers the game until the new
   // account's data is imported.
-  if (login->accountSwitch)
-    ActionService::Instance().FlushActionQueue(continueLogin, maxFlushSecondsOfAccountSwitch);
-  else
-    ActionService::Instance().FlushActionQueue(continueLogin);
+  const double longestWait =
+      login->accountSwitch ? maxFlushSecondsOfAccountSwitch : std::numeric_limits<double>::infinity();
+  ActionService::Instance().FlushActionQueue(continueLogin, longestWait);
 }
 
 /// Lets the backend convert the data of an account that an old version of the game has saved.
@@ -292,10 +310,10 @@ void BackendService::MigratePlayerData(const LoginPtr& login) {
 void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hooksResult,
                                              int versionBeforeHooks) {
   try {
-    if (hooksResult.Text().empty()) return;
+    if (hooksResult.Text().empty()) return;  // the hooks have changed nothing
     CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(hooksResult).InfoResultPayload.value();
-    // After the login, an old save in the queue may have overwritten newer data from another device. The
-    // answer to the login still contains that data.
+    // The queue may have contained an old save. Sent after the login, it has overwritten newer progress from
+    // another device. Only the answer to the login still contains that progress.
     mustUploadProgress = hasSentQueuedActions && TakeNewerData(result.InfoResultPayload, info);
     result.InfoResultPayload = std::move(info);
     inventoryVersion = versionBeforeHooks;
@@ -315,16 +333,22 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login) {
     login->ApplyHooksResult(result, inventoryVersion);
     FinishLogin(login);
   };
-  const auto onError = [this, login](const PlayFabError& error) {
-    // Continue with the data from the login. If queued actions were sent since then, an old save among them
-    // may have overwritten this data on the backend. So upload it again.
-    login->mustUploadProgress = login->hasSentQueuedActions;
-    if (IsPlayerAllowedToPlayOffline()) return FinishLogin(login);
-    HandleLoginStepError(login, error);
-  };
-  // The queued actions or a migration may have changed the data on the backend since the login.
+  const auto onError = [this, login](const PlayFabError& error) { ContinueWithoutHooks(login, error); };
+  // Since the login, queued actions or a migration may have changed the data on the backend. Data that
+  // replaces the progress on this device must be up to date in any case.
   const bool needsNewData = login->hasSentQueuedActions || login->prefersBackendData;
   CallLoginScript(login, "executeLiveOpsHooks", {{"forceUserDataReturn", needsNewData}}, onResult, onError);
+}
+
+/// Called if the live-ops hooks have failed. Continues with the data from the login, if possible.
+void BackendService::ContinueWithoutHooks(const LoginPtr& login, const PlayFabError& error) {
+  // The queue may have contained an old save. Sent after the login, it has overwritten the data that the
+  // login has returned. So upload this data again.
+  login->mustUploadProgress = login->hasSentQueuedActions;
+  if (IsPlayerAllowedToPlayOffline())
+    FinishLogin(login);
+  else
+    HandleLoginStepError(login, error);
 }
 
 /// The queue doesn't handle this call, so this function repeats it after a temporary failure.
@@ -375,22 +399,20 @@ void BackendService::FinishLogin(const LoginPtr& login) {
 /// Copies the backend's data into the game, and uploads what the backend lacks.
 void BackendService::ImportLoginData(Login& login) {
   CombinedInfo& info = login.result.InfoResultPayload;
-  // `info` may lack a save that the backend hasn't answered yet.
+  // The player's last save may still be on its way to the backend. Then `info` lacks that progress.
   if (MergeUnansweredSave(login.result.PlayFabId, info)) login.mustUploadProgress = true;
-  // This version number tells the next login that the data needn't be migrated again.
-  if (login.isMigrated && ReadUserDataNumber(info, UserData::titleKeyClientVersion) < clientVersion)
-    UploadUserDataNumber(UserData::titleKeyClientVersion, clientVersion);
+  if (login.isMigrated) UploadClientVersion(info);
   SaveAcceptedTermsOfServiceVersion(info);
   ProcessPlayerCombinedInfoResultPayload(
-      info, /*forcePlayfabDataCopy=*/MustReplaceRecord(login),
+      info, /*forcePlayfabDataCopy=*/MustReplaceProgress(login),
       {.inventoryVersion = login.inventoryVersion, .isOfNewAccount = login.accountSwitch.has_value()});
-  if (login.mustUploadProgress) UserService().SaveUserData();  // also uploads the record
+  if (login.mustUploadProgress) UserService().SaveUserData();  // also uploads the progress
 }
 
-/// Whether the backend's copy replaces the player's record on this device even if that is newer.
-bool BackendService::MustReplaceRecord(const Login& login) const {
-  if (login.accountSwitch) return true;  // the record on this device belongs to another account
-  if (hasFinishedLoading) return false;  // the player is already in the game and makes progress
+/// Whether the backend's data replaces the player's progress on this device even if that is newer.
+bool BackendService::MustReplaceProgress(const Login& login) const {
+  const bool isPlayingThisAccount = hasFinishedLoading && !login.accountSwitch;
+  if (isPlayingThisAccount) return false;  // the player may have made progress since the login
   return login.prefersBackendData;
 }
 

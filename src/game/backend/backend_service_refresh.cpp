@@ -24,6 +24,13 @@ std::vector<PetDropTableVO> ToDropTables(const PetNamesByLevel& namesByLevel) {
   }
   return tables;
 }
+
+/// Whether an inventory change is still pending, or was answered after this answer was requested.
+bool IsOutdated(const BackendService::InventoryAnswer& answer) {
+  const ActionService& actions = ActionService::Instance();
+  return actions.HasPendingInventoryChanges(answer.change) || actions.AnswerMayLackInventoryChange() ||
+         actions.InventoryVersion() != answer.inventoryVersion;
+}
 }  // namespace
 
 void BackendService::UpdateCatalog(std::function<void(const std::vector<PlayFab::CatalogItem>&)> onItems) {
@@ -64,9 +71,6 @@ std::string BackendService::GetTitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-/// Requests title data, inventory and balances from the backend. With `afterInventoryChanges`, the request
-/// first waits until the backend has answered all changes of the inventory. If the answer may still lack such
-/// a change, ApplyInventory requests it again. `onApplied` is called when an answer has been applied.
 void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
@@ -75,6 +79,7 @@ void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::f
     playFabPlayerInfo = info;
     // Imports the settings and all other data, but not the player's record: the one in the game is newer.
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
+    // If the player has bought or earned something since the request was sent, this sends another request.
     ApplyInventory(info, {.inventoryVersion = request->InventoryVersion()});
   });
   ActionService::Instance().EnqueueAction(request);
@@ -82,19 +87,15 @@ void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::f
 
 void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer answer,
                                     std::function<void()> onApplied) {
-  const ActionService& actions = ActionService::Instance();
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // `info` is outdated if an inventory change is still pending, or if one was answered after `info` was
-  // requested.
-  const bool isOutdated = actions.HasPendingInventoryChanges(answer.change) ||
-                          actions.AnswerMayLackInventoryChange() ||
-                          actions.InventoryVersion() != answer.inventoryVersion;
-  if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+  const bool isOutdated = IsOutdated(answer);
+  if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);  // requests the present inventory
   // Without any balances, and after a change of account, outdated ones are better than those in the game.
   const bool hasBalances = InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
   if (isOutdated && hasBalances && !answer.isOfNewAccount) return;
   UserService().OnInventoryResult(info);
-  for (const auto& callback : std::exchange(onInventoryApplied, {})) callback();
+  const auto callbacks = std::exchange(onInventoryApplied, {});  // a callback may add others
+  for (const auto& callback : callbacks) callback();
 }
 
 void BackendService::UpdateVirtualCurrencyDetails() {
