@@ -23,9 +23,9 @@ constexpr float distanceTolerance = 1, squaredReturnTolerance = 0.1f, centreTole
 // When a flight ends, the camera's rotation may still be up to 10 degrees from the wanted one.
 constexpr float cosineOfHalfTolerance = 0.9962f;
 
-/// A flight speeds up during its first `easeInTime` seconds. Returns how long a flight that always has its
-/// full speed takes for the same way.
-float SecondsAtFullSpeed(float flightSeconds, float easeInTime) {
+/// A flight speeds up evenly during its first `easeInTime` seconds. At half of its speed, a second counts
+/// only half. Returns the sum of what counts.
+float EffectiveSeconds(float flightSeconds, float easeInTime) {
   const bool isSpeedingUp = flightSeconds < easeInTime;
   return isSpeedingUp ? flightSeconds * flightSeconds / (2 * easeInTime) : flightSeconds - easeInTime / 2;
 }
@@ -131,14 +131,18 @@ void CameraService::Update() {
     RestoreOrbitCentre();
 }
 
-/// Adds this frame to the flight's time. Returns the fraction of the remaining way that the camera covers in
-/// this frame.
-float CameraService::NextFlightStep() {
+/// Adds this frame to the flight's time. Returns the frame's length in seconds, but less while the flight is
+/// still speeding up.
+float CameraService::AdvanceFlightTime() {
   const float easeInTime = Settings().FlightEaseInTime();
-  const float secondsBefore = SecondsAtFullSpeed(flightSeconds, easeInTime);
+  const float secondsBefore = EffectiveSeconds(flightSeconds, easeInTime);
   flightSeconds += Engine::Frame::Delta();
-  const float secondsNow = SecondsAtFullSpeed(flightSeconds, easeInTime);
-  const float steps = (secondsNow - secondsBefore) * stepsPerSecond;  // need not be a whole number
+  return EffectiveSeconds(flightSeconds, easeInTime) - secondsBefore;
+}
+
+/// Returns the fraction of the remaining way that the camera covers in this frame.
+float CameraService::NextFlightStep() {
+  const float steps = AdvanceFlightTime() * stepsPerSecond;  // need not be a whole number
   // `animationSpeed` is the fraction of the remaining way that each step covers.
   const float fractionLeftByStep = 1 - std::min(animationSpeed, 1.f);
   return 1 - std::pow(fractionLeftByStep, steps);
@@ -149,25 +153,36 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
   // A screen that has opened or closed may have disabled the orbit camera. Then the flight would never end,
   // and the UI would stay paused.
   orbit.SetEnabled(true);
-  const float step = NextFlightStep();
-  Engine::Transform& orbitCentre = orbit.Target()->GetTransform();
-  const Quat rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), target.rotation, step));
-  const float distance = Engine::Lerp(orbit.Distance(), target.distance, step);
-  const Vec3 position = Engine::Lerp(orbitCentre.Position(), target.position, step);
-  orbit.SetRotation(rotation);
-  orbitCentre.SetPosition(position);
-  orbit.SetDistance(distance);
-  orbit.SetSmoothedDistance(distance);  // else the camera would get there only gradually
-
-  if (std::fabs(distance - target.distance) >= distanceTolerance) return;
-  const Vec3 remainingWay = position - target.position;
-  // The dot product of two rotations is the cosine of half the angle between them.
-  const bool facesTarget = std::fabs(glm::dot(rotation, target.rotation)) > cosineOfHalfTolerance;
-  if (animationState == State::AnimatingIn && facesTarget && glm::length(remainingWay) < distanceTolerance)
+  const View view = NextView(orbit);
+  orbit.SetRotation(view.rotation);
+  orbit.Target()->GetTransform().SetPosition(view.position);
+  orbit.SetDistance(view.distance);
+  orbit.SetSmoothedDistance(view.distance);  // else the camera would get there only gradually
+  if (!HasArrived(view)) return;
+  if (animationState == State::AnimatingIn)
     SetAnimationState(State::OnTarget);
-  else if (animationState == State::AnimatingOut &&
-           glm::dot(remainingWay, remainingWay) < squaredReturnTolerance)
+  else if (animationState == State::AnimatingOut)
     EndFlight(orbit);
+}
+
+/// Advances the flight by one frame. Returns the camera's new view, between the present one and the target.
+CameraService::View CameraService::NextView(const SmoothOrbitCamera& orbit) {
+  const float step = NextFlightStep();
+  return {.rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), target.rotation, step)),
+          .distance = Engine::Lerp(orbit.Distance(), target.distance, step),
+          .position = Engine::Lerp(orbit.Target()->GetTransform().Position(), target.position, step)};
+}
+
+/// Whether the view is so close to the target that the flight can end. On the way back, the position must
+/// match more exactly, but the rotation doesn't matter.
+bool CameraService::HasArrived(const View& view) const {
+  if (std::fabs(view.distance - target.distance) >= distanceTolerance) return false;
+  const Vec3 remainingWay = view.position - target.position;
+  if (animationState == State::AnimatingOut)
+    return glm::dot(remainingWay, remainingWay) < squaredReturnTolerance;
+  // The dot product of two rotations is the cosine of half the angle between them.
+  const bool facesTarget = std::fabs(glm::dot(view.rotation, target.rotation)) > cosineOfHalfTolerance;
+  return facesTarget && glm::length(remainingWay) < distanceTolerance;
 }
 
 /// Gives control of the camera back to the player, after a flight that has returned or was cancelled.

@@ -82,8 +82,11 @@ class CameraService : public Vexo::SceneBehaviour {
     Engine::Vec3 position{0};
   };
   Engine::Camera* CameraForMode(CameraMode mode) const;
+  float AdvanceFlightTime();
   float NextFlightStep();
   void FlyTowardsTarget(SmoothOrbitCamera& orbit);
+  View NextView(const SmoothOrbitCamera& orbit);
+  bool HasArrived(const View& view) const;
   void EndFlight(SmoothOrbitCamera& orbit);
   void RestoreOrbitCentre();
 

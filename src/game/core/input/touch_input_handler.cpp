@@ -124,65 +124,75 @@ void TouchInputHandler::CheckForInputAndUpdateListeners() {
 }
 
 void TouchInputHandler::ReportOneFingerGesture() {
-  float& pressTime = currentInputInformation.currentPressTime;
-  bool& isEachFrameReported = startTrackingSingleInputDirection;
-  const float frameTime = Engine::Frame::Delta();
-  if (isPrimaryDown && SingleTouchIs(Touch::Phase::Stationary)) {
-    UpdateLastScreenPosition();
-    UpdateHits();
-    // Added again below, as intended: a press becomes long in half the time while the finger keeps still.
-    pressTime += frameTime;
-    CallUnlessLoading(onTapAndHold);
-  }
-  if (SingleTouchIs(Touch::Phase::Began)) {
-    isPrimaryDown = true;
-    UpdateLastScreenPosition();
-    UpdateHits();
-    pressTime = 0;
-    if (!LoadingScreenOrSpinnerIsActive()) {
-      onInputBegan.CallListeners(currentInputInformation);
-      isEachFrameReported = true;
-    }
-  }
-  if (isEachFrameReported) {
-    pressTime += frameTime;
-    UpdateHits();
-    CallUnlessLoading(onInputUpdated);
-  }
-  if (SingleTouchIs(Touch::Phase::Ended)) {
-    isPrimaryDown = isEachFrameReported = false;
-    UpdateHits();
-    CallUnlessLoading(pressTime <= maximumTapLength ? onTapInputReleased : onLastingInputReleased);
+  if (isPrimaryDown && SingleTouchIs(Touch::Phase::Stationary)) ReportStillFinger();
+  if (SingleTouchIs(Touch::Phase::Began)) BeginPress();
+  if (IsPressReported()) UpdatePress();  // also in the frame in which the press begins
+  if (SingleTouchIs(Touch::Phase::Ended)) EndPress();
+}
+
+void TouchInputHandler::ReportStillFinger() {
+  UpdateLastScreenPosition();
+  UpdateHits();
+  // UpdatePress adds this frame again, as intended: while the finger doesn't move, a press becomes long in
+  // half the time.
+  currentInputInformation.currentPressTime += Engine::Frame::Delta();
+  CallUnlessLoading(onTapAndHold);
+}
+
+void TouchInputHandler::BeginPress() {
+  isPrimaryDown = true;
+  UpdateLastScreenPosition();
+  UpdateHits();
+  currentInputInformation.currentPressTime = 0;
+  if (LoadingScreenOrSpinnerIsActive()) return;
+  onInputBegan.CallListeners(currentInputInformation);
+  startTrackingSingleInputDirection = true;  // from now on, UpdatePress is called
+}
+
+void TouchInputHandler::UpdatePress() {
+  currentInputInformation.currentPressTime += Engine::Frame::Delta();
+  UpdateHits();
+  CallUnlessLoading(onInputUpdated);
+}
+
+void TouchInputHandler::EndPress() {
+  isPrimaryDown = false;
+  startTrackingSingleInputDirection = false;
+  UpdateHits();
+  const bool isTap = currentInputInformation.currentPressTime <= maximumTapLength;
+  CallUnlessLoading(isTap ? onTapInputReleased : onLastingInputReleased);
+  ResetPress();
+}
+
+void TouchInputHandler::ReportTwoFingerGesture() {
+  if (EitherOfTwoTouchesIs(Touch::Phase::Began)) BeginTwoFingerGesture();
+  // Also in the first frame, as intended: listeners get the gesture's start and its first update.
+  if (IsTwoFingerGestureReported()) UpdateTwoFingerGesture();
+  if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) {
+    startTrackingMultiInputDirection = false;  // ends the gesture
     ResetPress();
   }
 }
 
-void TouchInputHandler::ReportTwoFingerGesture() {
-  float& pressTime = currentInputInformation.currentPressTime;
-  bool& isEachFrameReported = startTrackingMultiInputDirection;
-  if (EitherOfTwoTouchesIs(Touch::Phase::Began)) {
-    UpdateLastScreenPosition();
-    UpdateHits();
-    isEachFrameReported = true;
-    pressTime = 0;
-    CallUnlessLoading(onMultiTouchInputUpdated);
-  }
-  // Also true in the first frame. This is intended: listeners get the gesture's start and its first update.
-  if (isEachFrameReported) {
-    pressTime += Engine::Frame::Delta();
-    UpdateHits();
-    CallUnlessLoading(onMultiTouchInputUpdated);
-  }
-  if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) {
-    isEachFrameReported = false;
-    ResetPress();
-  }
+void TouchInputHandler::BeginTwoFingerGesture() {
+  UpdateLastScreenPosition();
+  UpdateHits();
+  startTrackingMultiInputDirection = true;
+  currentInputInformation.currentPressTime = 0;
+  CallUnlessLoading(onMultiTouchInputUpdated);
+}
+
+void TouchInputHandler::UpdateTwoFingerGesture() {
+  currentInputInformation.currentPressTime += Engine::Frame::Delta();
+  UpdateHits();
+  CallUnlessLoading(onMultiTouchInputUpdated);
 }
 
 // For a finger that came down during a pause, when presses are ignored.
 void TouchInputHandler::TakeUpFinger() {
   if (paused || TouchCount() != 1) return;
-  isPrimaryDown = startTrackingSingleInputDirection = true;
+  isPrimaryDown = true;
+  startTrackingSingleInputDirection = true;  // from now on, UpdatePress is called
   ResetPress();
   UpdateCurrentInputInformation();
   // The next frame makes this press too long for a tap, so lifting the finger won't count as one.
@@ -193,17 +203,19 @@ void TouchInputHandler::TakeUpFinger() {
 // A second finger or the right mouse button swaps the bubbles in the launcher, but not if it presses a
 // button.
 void TouchInputHandler::CallSwapListeners() {
-  const auto isOnGame = [this](Vec2 pixel) {
-    Engine::UIEvents::HitsAt(pixel, swapHits);  // fills `swapHits`, the topmost first
-    return swapHits.empty() || swapHits[0].inWorld;
+  const auto hasComeDownOnGame = [this](const Touch& finger) {
+    return finger.phase == Touch::Phase::Began && IsOnGame(finger.position);
   };
   const auto touches = Engine::Input::Touches();
-  const bool byFinger = touches.size() == 2 && std::ranges::any_of(touches, [&](const Touch& touch) {
-                          return touch.phase == Touch::Phase::Began && isOnGame(touch.position);
-                        });
+  const bool byFinger = touches.size() == 2 && std::ranges::any_of(touches, hasComeDownOnGame);
   constexpr int rightButton = 1;
-  const bool byMouse = Engine::Input::MouseWentDown(rightButton) && isOnGame(Engine::Input::MousePosition());
+  const bool byMouse = Engine::Input::MouseWentDown(rightButton) && IsOnGame(Engine::Input::MousePosition());
   if ((byFinger || byMouse) && !LoadingScreenOrSpinnerIsActive()) onSwapPressed.CallListeners();
+}
+
+bool TouchInputHandler::IsOnGame(Vec2 pixel) {
+  Engine::UIEvents::HitsAt(pixel, swapHits);  // fills `swapHits`, the topmost first
+  return swapHits.empty() || swapHits[0].inWorld;
 }
 
 void TouchInputHandler::CallUnpausableReleaseListeners() {
@@ -266,9 +278,11 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
     AddOnce(uiPauseRequesters, requestingObject);
   }
   AddOnce(pauseRequesterList, requestingObject);
-  // While gestures are paused, the camera is paused, too.
-  if (!paused) PauseOrbitCamera(/*stopsMovement=*/what.cameraMovement);
-  if (what.gestures) paused = true;  // `paused` is only about gestures
+  // During any pause, even if it is only for the UI, the player can't turn the island's camera. If gestures
+  // are already paused, the camera is, too.
+  const bool areGesturesPaused = paused;
+  if (!areGesturesPaused) PauseOrbitCamera(/*stopsMovement=*/what.cameraMovement);
+  if (what.gestures) paused = true;
 }
 void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));

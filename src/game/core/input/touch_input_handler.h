@@ -63,8 +63,21 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   /// Reports the gestures of one finger, and then those of two.
   void CheckForInputAndUpdateListeners();
   void ReportOneFingerGesture();
+  /// Called in each frame in which the finger stays where it is.
+  void ReportStillFinger();
+  void BeginPress();
+  void UpdatePress();
+  void EndPress();
+  /// Whether a finger is down, and its gesture is reported in each frame.
+  bool IsPressReported() const { return startTrackingSingleInputDirection; }
   void ReportTwoFingerGesture();
+  void BeginTwoFingerGesture();
+  void UpdateTwoFingerGesture();
+  /// Whether two fingers are down, and their gesture is reported in each frame.
+  bool IsTwoFingerGestureReported() const { return startTrackingMultiInputDirection; }
   void CallSwapListeners();
+  /// Whether the pixel shows the game itself, and not a button or another part of a screen.
+  bool IsOnGame(Engine::Vec2 pixel);
   void CallUnpausableReleaseListeners();
   void UpdateCurrentInputInformation();
   void UpdateLastScreenPosition();
@@ -75,11 +88,11 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   void CallUnlessLoading(Vexo::Input::Gesture& gesture);
 
   InputInformation currentInputInformation;
-  /// Whether a gesture of one finger or of two fingers is under way, and reported in each frame.
+  /// See IsPressReported and IsTwoFingerGestureReported.
   bool startTrackingSingleInputDirection = false, startTrackingMultiInputDirection = false;
   bool isPrimaryDown = false;
   bool paused = false;                  // whether gestures are paused
-  std::vector<Engine::UIHit> swapHits;  // a buffer of CallSwapListeners
+  std::vector<Engine::UIHit> swapHits;  // a buffer of IsOnGame
   /// Those who have paused anything, and those who have paused the UI.
   std::vector<Engine::Ref<const Engine::Tracked>> pauseRequesterList, uiPauseRequesters;
 };

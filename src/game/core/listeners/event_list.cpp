@@ -7,8 +7,10 @@ EventListCore::EventListCore(const EventListCore& other)
 
 EventListCore::~EventListCore() {
   // Calls that are still running stop after their current listener.
-  for (RunningCall* running = innermostCall; running; running = running->outer)
-    running->remaining = 0, running->list = nullptr;
+  for (RunningCall* running = innermostCall; running; running = running->outer) {
+    running->remaining = 0;
+    running->list = nullptr;
+  }
 }
 
 int EventListCore::ListenerCount() const {
@@ -47,10 +49,9 @@ void EventListCore::DeregisterSafely(const AnyListener& listener) {
   CheckSanity();  // removes what was deregistered during an earlier call
   const int i = FindListener(listener);
   if (i < 0) return;
-  if (IsCalling())
-    listeners[i].deregistered = waitingForDelayedRemoval = true;
-  else
-    RemoveAt(i);
+  if (!IsCalling()) return RemoveAt(i);
+  listeners[i].deregistered = true;
+  waitingForDelayedRemoval = true;
 }
 
 void EventListCore::CheckSanity() {
@@ -60,19 +61,24 @@ void EventListCore::CheckSanity() {
   waitingForDelayedRemoval = false;
 }
 
+EventListCore::EventListener EventListCore::ListenerToCall(int position) {
+  if (position >= listeners.Count()) return {};  // a listener has cleared the list
+  EventListener entry = listeners.At(position);
+  if (entry.deregistered) return {};
+  if (entry.once || entry.listener.Dead()) RemoveAt(position);
+  return entry;
+}
+
 bool EventListCore::RunningCall::Next(AnyListener& next) {
-  // The previous listener has returned, so its function may go. This may destroy the list, whose destructor
-  // sets `remaining` to 0.
+  // The previous listener has returned, so its function isn't needed any more. If that function has owned
+  // this list, the list is destroyed here, too. The list's destructor then sets `remaining` to 0.
   function.reset();
   while (remaining > 0 && !list->propagationHalted) {
-    const int i = --remaining;
-    if (i >= list->listeners.Count()) continue;  // a listener has cleared the list
-    const EventListener entry = list->listeners.At(i);
-    if (entry.deregistered) continue;
-    if (entry.once || entry.listener.Dead()) list->RemoveAt(i);
+    --remaining;
+    const EventListener entry = list->ListenerToCall(remaining);
     if (entry.listener.Dead()) continue;
     next = entry.listener;
-    function = entry.function;
+    function = entry.function;  // keeps the function alive during its call
     return true;
   }
   return false;

@@ -51,6 +51,9 @@ class EventListCore : public Engine::Tracked {
   /// During a call, only marks the listener as deregistered. CheckSanity removes it later.
   void DeregisterSafely(const AnyListener& listener);
   void RemoveAt(int position);
+  /// Returns the listener at this position, or a dead one if there is none to call. If it won't be called
+  /// again, removes it from the list.
+  EventListener ListenerToCall(int position);
   /// Removes the listeners that were deregistered during a call, if no call is running any more.
   void CheckSanity();
 

@@ -6,22 +6,26 @@ namespace Vexo::Physics {
 
 ENGINE_REGISTER(TriggerContentList);
 
-void TriggerContentList::Created() {
-  OnDespawned();  // empties the lists: OnSpawned calls this function again
+void TriggerContentList::Created() { BeginEmpty(); }
+
+void TriggerContentList::OnSpawned() {
+  if (ActiveAndEnabled()) BeginEmpty();
+}
+
+void TriggerContentList::OnDespawned() { ForgetContents(); }
+
+void TriggerContentList::ForgetContents() {
+  contents.clear();
+  inside.clear();
+}
+
+void TriggerContentList::BeginEmpty() {
+  ForgetContents();
   collider = Get<Engine::Volume>();
   if (!collider)
     Engine::Log::Error("No Collider attached to " + LogName());
   else if (!collider->trigger)
     Engine::Log::Error("Collider attached to " + LogName() + " is not set as Trigger");
-}
-
-void TriggerContentList::OnSpawned() {
-  if (ActiveAndEnabled()) Created();
-}
-
-void TriggerContentList::OnDespawned() {
-  contents.clear();
-  inside.clear();
 }
 
 bool TriggerContentList::IsInside(const Engine::Volume& other) const {

@@ -31,6 +31,8 @@ class TriggerContentList : public SceneBehaviour {
   void PhysicsStep() override;
 
  private:
+  void BeginEmpty();
+  void ForgetContents();
   /// Whether the volume overlaps the trigger, and has a tag and a layer that count.
   bool IsInside(const Engine::Volume& other) const;
   void FindVolumesInside();

@@ -78,10 +78,10 @@ TimeExchange::TimeExchange(const std::string& host, int port) {
   }).detach();
 }
 
-void TimeExchange::Wait(double secondsForEachStep) const {
-  const std::chrono::duration<double> step(secondsForEachStep);
-  // Allows one step for connecting, one for sending and one for receiving.
-  if (connectAttempted.wait_for(step) == std::future_status::ready) answer.wait_for(2 * step);
+void TimeExchange::Wait(double seconds) const {
+  // Allow a third of the time for connecting, one for sending and one for receiving.
+  const std::chrono::duration<double> third(seconds / 3);
+  if (connectAttempted.wait_for(third) == std::future_status::ready) answer.wait_for(2 * third);
 }
 
 bool TimeExchange::Done() const {

@@ -16,8 +16,8 @@ class TimeExchange {
   };
 
   TimeExchange(const std::string& host, int port);
-  /// Waits for the answer, but at most three times as long as `secondsForEachStep`.
-  void Wait(double secondsForEachStep) const;
+  /// Waits for the answer, but not longer than this.
+  void Wait(double seconds) const;
   bool Done() const;
   /// Waits until the exchange is done. Empty if no valid answer came in time.
   std::optional<Answer> Result() const { return answer.get(); }

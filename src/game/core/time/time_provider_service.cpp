@@ -30,7 +30,7 @@ using Platform::ServiceSettings;
 
 namespace {
 constexpr std::string_view publicServers = "pool.ntp.org", ntpPort = "123";
-constexpr double secondsForEachStep = 0.25;
+constexpr double maxSecondsUntilFirstAnswer = 0.75;
 constexpr float secondsBetweenSyncs = 150, secondsBetweenRetries = 10;
 
 constexpr const char* bootNoteKey = "TimeProviderService/Boot";
@@ -70,9 +70,17 @@ void TimeProviderService::LoadState() {
     }
   }
   // Without a usable file, begin with the time of the device's clock.
-  state = {.SystemUptimeOffsetMillis = Clock::BootMilliseconds(),
-           .BaseServerTimeUtcMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds())};
+  state = {};
+  SetServerTime({.millisecondsSince1900 = ToMillisecondsSince1900(Clock::UtcMilliseconds()),
+                 .uptimeMilliseconds = Clock::BootMilliseconds()});
   Save();
+}
+
+/// From now on, the server time is the answer's time plus the device's uptime since then.
+void TimeProviderService::SetServerTime(const TimeExchange::Answer& answer) {
+  state.BaseServerTimeUtcMillis = answer.millisecondsSince1900;
+  state.SystemUptimeOffsetMillis = answer.uptimeMilliseconds;
+  state.ElapsedUptimeSinceLastNTPSyncMillis = 0;  // CorrectAfterReboot adds the time before a reboot
 }
 
 /// Stores when the device was booted, so that CorrectAfterReboot notices the next reboot.
@@ -98,11 +106,11 @@ void TimeProviderService::CorrectAfterReboot() {
   if (lastBoot <= 0) return;  // unknown
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   if (IsSameBoot(lastBoot, thisBoot)) return;
-  // 0 if the server answered even before the last boot: then all the time between the boots came after it.
-  const std::int64_t fromLastBootToAnswer = state.SystemUptimeOffsetMillis;
-  state.ElapsedUptimeSinceLastNTPSyncMillis +=
-      std::max<std::int64_t>(thisBoot - lastBoot - fromLastBootToAnswer, 0);
-  state.SystemUptimeOffsetMillis = 0;  // the new uptime counts in full
+  const std::int64_t uptimeAtAnswer = state.SystemUptimeOffsetMillis;  // 0 if it came before the last boot
+  const std::int64_t countedUntil = lastBoot + uptimeAtAnswer;         // earlier time was already added
+  const std::int64_t timeToAdd = thisBoot - countedUntil;  // negative if somebody has set the clock back
+  state.ElapsedUptimeSinceLastNTPSyncMillis += std::max<std::int64_t>(timeToAdd, 0);
+  state.SystemUptimeOffsetMillis = 0;  // from now on, all of the new uptime counts
   Save();  // also stores the time of this boot, so that the next call doesn't add the same time again
 }
 
@@ -145,7 +153,7 @@ Engine::Routine TimeProviderService::SyncWithServer(bool waitForFirstAnswer) {
       ApplyAnswer(AskAndWait());
     } else if (online) {
       StartExchange();
-      if (waitForFirstAnswer) exchange->Wait(secondsForEachStep);  // blocks the game for up to 3 steps
+      if (waitForFirstAnswer) exchange->Wait(maxSecondsUntilFirstAnswer);  // blocks the game
       waitForFirstAnswer = false;
       co_await Engine::Until([this] { return exchange->Done(); });
       ApplyAnswer(exchange->Result());
@@ -179,10 +187,7 @@ void TimeProviderService::ApplyAnswer(const std::optional<TimeExchange::Answer>&
   if (!answer) return;
   isServiceInSyncWithNTPTime = answer->millisecondsSince1900 != 0;  // 0 if the server doesn't know the time
   if (!isServiceInSyncWithNTPTime) return;
-  // From now on, the server time is this answer plus the device's uptime since then.
-  state.BaseServerTimeUtcMillis = answer->millisecondsSince1900;
-  state.SystemUptimeOffsetMillis = answer->uptimeMilliseconds;  // the uptime when the answer came
-  state.ElapsedUptimeSinceLastNTPSyncMillis = 0;                // only a reboot makes this grow
+  SetServerTime(*answer);
   state.IsNtpSyncSuccessAtleastOnce = true;
   UpdateEngineClock();
   Save();

@@ -57,6 +57,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
 
  private:
   void LoadState();
+  void SetServerTime(const TimeExchange::Answer& answer);
   void StoreBootTime();
   /// Also stores the boot time.
   void Save();

@@ -243,7 +243,7 @@ TEST(TimeExchange, WaitEndsEvenIfTheServerNeverAnswers) {
   bool returnedFirst = false;                                   // before the exchange gave up by itself
   for (int again = 0; again < 20 && !returnedFirst; ++again) {  // on a busy machine
     const TimeExchange exchange("127.0.0.1", silent.Port());
-    exchange.Wait(0.005);
+    exchange.Wait(0.015);
     returnedFirst = !exchange.Done();
   }
   EXPECT_TRUE(returnedFirst);
