@@ -76,6 +76,7 @@ void ConsoleWidget::Draw() {
   if (needsUpdate) {
     needsUpdate = false;
     UpdateLogsCount();
+    UpdatePreview();
     UpdateList();
   }
   if (scrollView->ActiveAndEnabled()) UpdateVisibleLines();
@@ -114,10 +115,16 @@ void ConsoleWidget::UpdateLogsCount() {
   minErrorCountLabel->Set(colouredCounts);
 }
 
-/// Shows the newest line in the preview, applies the filter to the list, and scrolls to its end.
+/// Shows the newest line in the preview.
+void ConsoleWidget::UpdatePreview() {
+  if (items.empty()) return logText->Set("");
+  const ConsoleItem& newest = items.back();
+  logText->Set(newest.StripMessage());  // its first characters
+  logText->SetColour(outputColor.Of(newest.type));
+}
+
+/// Applies the filter to the list, and scrolls to its end.
 void ConsoleWidget::UpdateList() {
-  logText->Set(items.empty() ? "" : items.back().StripMessage());
-  if (!items.empty()) logText->SetColour(outputColor.Of(items.back().type));
   filteredItems.clear();
   for (std::size_t i = 0; i < items.size(); ++i)
     if (!shownType || items[i].type == shownType) filteredItems.push_back(i);
@@ -148,7 +155,7 @@ void ConsoleWidget::UpdateVisibleLines() {
     label.Object().SetActive(line < filteredItems.size());
     if (line >= filteredItems.size()) continue;
     const ConsoleItem& item = items[filteredItems[line]];
-    label.Set(item.StripMessage());
+    label.Set(item.StripMessage());  // its first characters
     label.SetColour(outputColor.Of(item.type));
     Engine::Rect::Of(label.Object())->SetAnchoredPosition({0, -float(line) * consoleLineHeight});
   }

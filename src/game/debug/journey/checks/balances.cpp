@@ -89,15 +89,25 @@ std::string TextOf(const Counts& counts) {
   return text;
 }
 
+/// Whether the robot has seen everything that the player has earned and spent.
+bool AreEarningsComplete(const Earnings& earnings) {
+  // Opened chests can't be counted before the islands are loaded.
+  const bool areIslandsLoaded = !ServiceLocator::GetBackendService()->GetIslandData().empty();
+  return !earnings.hasOpenStoreOrder && areIslandsLoaded;
+}
+
 /// Fails the journey if the coins and gems aren't those that the player should have.
 void CompareWithEarnings(Robot& robot) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.AccountMemory<Earnings>();
-  // Opened chests can't be counted before the islands are loaded.
-  if (earnings.hasOpenStoreOrder || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
-  // After the disk was full, the robot doesn't know the old balances. So it counts on from the present ones.
-  if (earnings.mustRecount) earnings = {.startingAmounts = owned, .diskWasFull = true};
+  if (!AreEarningsComplete(earnings)) return;
+  if (earnings.mustRecount) {
+    // The disk was full, so the game may have lost some earnings. Begin anew with the present balances.
+    earnings = {.startingAmounts = owned, .diskWasFull = true};
+    return;
+  }
+  // The game may have lost the last changes if it was killed. So this also accepts balances without them.
   const bool areBalancesRight =
       earnings.ResolveUncertainChanges(owned, user.CurrentLevel, earnings.unpaidLinkReward);
   if (!areBalancesRight) {
@@ -111,39 +121,41 @@ void CompareWithEarnings(Robot& robot) {
     robot.Fail("the player paid for " + earnings.awaitedBundle.itemId + ", but never received it");
 }
 
+/// The game's countdown to the next life starts when the backend's answer arrives. So after a late answer,
+/// the backend adds this life some seconds earlier than the game.
+bool MayBackendHaveOneMoreLife() {
+  constexpr double latestAnswer = 20;  // seconds
+  return LivesService::Instance().NextLifeGainInSeconds() < latestAnswer;
+}
+
+/// While the disk is full, the game can't save its action queue. If it ends then, the backend misses the last
+/// win, until the player wins again.
+bool MayBackendLackLastWin(const Earnings& earnings) {
+  const bool hasWonSince = !earnings.payByLevel.empty();  // the robot has forgotten the wins before that
+  return earnings.diskWasFull && !hasWonSince;
+}
+
 /// Returns the backend's counts, but replaces them by those of the game where a difference is no fault.
 Counts WithoutHarmlessDifferences(Counts backendCounts, const Counts& gameCounts, const Earnings& earnings) {
-  // The game's countdown starts when the backend's answer arrives. So after a late answer, the backend adds
-  // the next life earlier than the game.
-  constexpr double latestAnswer = 20;  // seconds
-  constexpr const char* lives = "EN";  // the backend's code for lives
-  const int livesInGame = CountOf(gameCounts, lives);
-  if (LivesService::Instance().NextLifeGainInSeconds() < latestAnswer &&
-      backendCounts[lives] == livesInGame + 1)
+  constexpr const char *lives = "EN", *level = "level";
+  const int livesInGame = CountOf(gameCounts, lives), levelInGame = CountOf(gameCounts, level);
+  if (MayBackendHaveOneMoreLife() && backendCounts[lives] == livesInGame + 1)
     backendCounts[lives] = livesInGame;
-  // While the disk is full, the game can't save its action queue. So the backend may have missed the last
-  // win, until the player wins again. `payByLevel` only has the wins since then.
-  const bool hasWonSince = !earnings.payByLevel.empty();
-  if (earnings.diskWasFull && !hasWonSince)
-    backendCounts["level"] = std::max(backendCounts["level"], CountOf(gameCounts, "level"));
+  if (MayBackendLackLastWin(earnings) && backendCounts[level] < levelInGame)
+    backendCounts[level] = levelInGame;
   return backendCounts;
 }
 
 /// Fails the journey if the game has forgotten a win whose result the player has already seen.
-void CheckLastWin(Robot& robot) {
+void CheckLastShownWin(Robot& robot) {
   const int lastSeenWin = robot.AccountMemory<LevelsWon>().lastWinShown;
   if (Backend::UserService::Instance().CurrentLevel < lastSeenWin)
     robot.Fail("level " + std::to_string(lastSeenWin) +
                " was shown as won, but the player's record has lost it");
 }
 
-/// Fails the journey if game and backend differ several times in a row. `gameCounts` are from the moment when
-/// the game asked for `backendCounts`, so they can't be compared if the game has changed since.
+/// Fails the journey if game and backend differ several times in a row.
 void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCounts) {
-  if (Engine::Simulation::Killed() || !BackendIsQuiet()) return;
-  const bool hasGameChanged = CountsOfGame() != gameCounts;
-  if (hasGameChanged) return;
-  CheckLastWin(robot);
   backendCounts = WithoutHarmlessDifferences(backendCounts, gameCounts, robot.AccountMemory<Earnings>());
   auto& audit = robot.Memory<Audit>();
   audit.hasMatched = gameCounts == WithoutZeros(backendCounts);
@@ -155,6 +167,15 @@ void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCo
   if (++audit.differences == differencesForFault)
     robot.Fail("the game has" + TextOf(gameCounts) + ", but the backend has" + TextOf(backendCounts) +
                ", though the action queue is empty");
+}
+
+/// Called with the backend's answer. `countsAtRequest` are those of the game when it sent the request.
+void CheckBalances(Robot& robot, const Counts& countsAtRequest, const Counts& backendCounts) {
+  if (Engine::Simulation::Killed() || !BackendIsQuiet()) return;
+  const bool hasGameChanged = CountsOfGame() != countsAtRequest;
+  if (hasGameChanged) return;  // the answer is outdated
+  CheckLastShownWin(robot);
+  CompareWithBackend(robot, countsAtRequest, backendCounts);
 }
 
 /// Asks the backend for the player's balances from time to time, while nothing can change them.
@@ -171,7 +192,7 @@ void AuditWhenQuiet(Robot& robot) {
   Backend::BackendClient::Instance().Call(
       "GetPlayerCombinedInfo", {{"InfoRequestParameters", requestedData}},
       [&robot, gameCounts = CountsOfGame()](const Engine::Json& data) {
-        CompareWithBackend(robot, gameCounts, CountsOfBackend(data.at("InfoResultPayload")));
+        CheckBalances(robot, gameCounts, CountsOfBackend(data.at("InfoResultPayload")));
       },
       [&robot](const Backend::PlayFabError& error) { robot.Note("no audit: " + error.ToString()); });
 }

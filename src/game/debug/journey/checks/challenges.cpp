@@ -69,26 +69,34 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
   if (hasFinishedTheme && !StartedTooEarly(now)) seen.wonRewards.insert(seen.rewardAtStake);
 }
 
-/// While its disk is full, a device may forget that the player has failed the challenge, until the game loads
-/// the backend's record. Returns whether this has just happened.
-bool IsForgottenFailure(Robot& robot, const DailyChallengePlayerVO& before,
+/// While its disk is full, a device may forget that the player has failed the challenge. The player then goes
+/// on playing, but loses this progress when the game loads the backend's record. Returns whether this has
+/// happened.
+bool HasFailureReturned(Robot& robot, const DailyChallengePlayerVO& before,
                         const DailyChallengePlayerVO& now) {
   return now.Failed && !before.Failed && robot.AccountMemory<Earnings>().diskWasFull;
 }
 
-using ChallengeRecord = std::optional<DailyChallengePlayerVO>;
-
-/// Returns the last progress in this challenge, or null. If a wrong clock had replaced the challenge by
-/// another for a while, `lastSeen` is about the other one.
-const DailyChallengePlayerVO* FindProgress(const std::string& challengeId, const ChallengeRecord& lastSeen,
-                                           const ChallengeRecord& confirmed) {
+/// Returns the last progress that the robot has seen in this challenge, or null.
+const DailyChallengePlayerVO* FindLastProgress(Robot& robot, const std::string& challengeId) {
+  const auto& lastSeen = robot.AccountMemory<ChallengesSeen>().record;
+  const auto& confirmed = ConfirmedProgressOfAccount(robot).record;
   if (lastSeen && lastSeen->Id == challengeId) return &*lastSeen;
+  // If a wrong clock had replaced this challenge by another for a while, `lastSeen` is about the other one.
   if (confirmed && confirmed->Id == challengeId) return &*confirmed;
   return nullptr;
 }
 
-/// Fails the journey if the challenge has lost progress. Notes each new challenge, and each level won or
-/// lost.
+/// Notes that the player has joined a challenge, or has won or lost a level.
+void NoteNews(Robot& robot, const DailyChallengePlayerVO& now) {
+  const auto& lastSeen = robot.AccountMemory<ChallengesSeen>().record;
+  const bool isNewChallenge = !lastSeen || lastSeen->Id != now.Id;
+  if (!isNewChallenge) return NotePlayedLevel(robot, *lastSeen, now);
+  robot.Note("joins the challenge " + now.Id);
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+}
+
+/// Fails the journey if the challenge has lost progress. Otherwise, remembers its present progress.
 void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& now) {
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
   const bool isRunning = running && running->Id == now.Id;
@@ -96,27 +104,18 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   // corrects this later.
   if (now.Failed && !running) return;
 
-  ChallengeRecord& lastSeen = robot.AccountMemory<ChallengesSeen>().record;
-  ChallengeRecord& confirmed =
-      ConfirmedProgressOfAccount(robot).record;  // from when the clock was last right
-  const auto* before = FindProgress(now.Id, lastSeen, confirmed);
+  const auto* before = FindLastProgress(robot, now.Id);
   if (before && HasLostProgress(*before, now)) {
     if (!isRunning) return;  // the challenge has ended, and a device may keep an old record of it
-    if (!IsForgottenFailure(robot, *before, now))
+    if (!HasFailureReturned(robot, *before, now))
       return robot.Fail("the challenge lost progress; before: " + before->ToString() +
                         "; now: " + now.ToString());
   }
 
-  const bool isNew = !lastSeen || lastSeen->Id != now.Id;
-  if (isNew) {
-    robot.Note("joins the challenge " + now.Id);
-    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
-  } else {
-    NotePlayedLevel(robot, *lastSeen, now);
-  }
-  lastSeen = now;
+  NoteNews(robot, now);
+  robot.AccountMemory<ChallengesSeen>().record = now;
   const bool isClockRight = TimeProviderService::Instance().IsServerTimeAvailable();
-  if (isRunning && isClockRight) confirmed = now;
+  if (isRunning && isClockRight) ConfirmedProgressOfAccount(robot).record = now;
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the
@@ -124,25 +123,33 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
 void RememberOfferedReward(Robot& robot, const std::string& rewardId, const std::string& itemId) {
   auto& seen = robot.AccountMemory<ChallengesSeen>();
   const auto [reward, isNew] = seen.offeredRewards.try_emplace(rewardId, Earnings::ContentsOf(itemId));
-  if (isNew && robot.AccountMemory<Earnings>().diskWasFull &&
-      RewardService::Instance().WasRewardAlreadyClaimed(rewardId))
+  const bool hasForgottenRewards = robot.AccountMemory<Earnings>().diskWasFull;
+  if (isNew && hasForgottenRewards && RewardService::Instance().WasRewardAlreadyClaimed(rewardId))
     seen.claimedRewards.insert(rewardId);
 }
 
-/// Adds each reward to the Earnings as soon as the player has claimed it.
-void CountChallengeRewards(Robot& robot) {
+/// Remembers the reward for the theme that can be played now. The player gets it for winning this theme.
+void RememberRewardOfTheme(Robot& robot) {
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  if (!service.IsAbleToPlay()) return;
   auto& seen = robot.AccountMemory<ChallengesSeen>();
-  if (const DailyChallengeService& service = DailyChallengeService::Instance(); service.IsAbleToPlay()) {
-    // The player gets this reward for winning the theme that can be played now.
-    seen.rewardAtStake = service.DailyChallenge()->RewardId();
-    RememberOfferedReward(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
-  }
-  // Also remember the reward that waits to be claimed. The robot may have forgotten it (see
-  // Mishaps::ForgetProgressAfterFullDisk).
+  seen.rewardAtStake = service.DailyChallenge()->RewardId();
+  RememberOfferedReward(robot, seen.rewardAtStake, service.DailyChallenge()->RewardItemId);
+}
+
+/// Remembers the reward that waits to be claimed. The robot may have forgotten it (see
+/// Mishaps::ForgetProgressAfterFullDisk).
+void RememberWaitingReward(Robot& robot) {
   if (const auto* waiting = RewardService::Instance().FirstPending())
     RememberOfferedReward(robot, waiting->Id, waiting->ItemId);
+}
+
+/// Adds each reward to the Earnings as soon as the player has claimed it.
+void CountClaimedRewards(Robot& robot) {
+  auto& seen = robot.AccountMemory<ChallengesSeen>();
   for (const auto& [id, contents] : seen.offeredRewards) {
-    if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
+    const bool isCounted = seen.claimedRewards.contains(id);
+    if (isCounted || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
     robot.AccountMemory<Earnings>().Add(contents);
     robot.Note("has claimed the reward " + id);
@@ -172,7 +179,9 @@ void CheckChallenges(Robot& robot) {
     UpdateChallengeProgress(robot, *service.PlayerData());
   else if (lastRecord)
     robot.Fail("the record of the challenge " + lastRecord->Id + " is lost");
-  CountChallengeRewards(robot);
+  RememberRewardOfTheme(robot);
+  RememberWaitingReward(robot);
+  CountClaimedRewards(robot);
   CheckSchedule(robot, service);
 }
 

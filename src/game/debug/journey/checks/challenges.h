@@ -19,7 +19,7 @@ struct ChallengesSeen {
   // By the reward's id.
   std::map<std::string, Earnings::Amounts> offeredRewards;
   std::set<std::string> wonRewards, claimedRewards;
-  std::string rewardAtStake;
+  std::string rewardAtStake;  // for winning the theme that can be played now
   /// True if the journey's goal requires challenges. The robot then plays every challenge, and sleeps until
   /// the next one.
   bool seeksChallenges = false;

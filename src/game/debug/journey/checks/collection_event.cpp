@@ -33,8 +33,8 @@ struct GroupSeen {
 };
 
 struct EventLevelSeen {
-  bool isPlaying = false, isWinCounted = false;
-  std::string wonInEvent;
+  bool isPlaying = false;
+  std::string wonInEvent;  // the event's id, from the win until the robot has counted it
 };
 
 /// Returns the player's group, which the backend sends as a message. Returns null if there is none.
@@ -80,9 +80,28 @@ void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& 
     const bool isNew = seen.claimed.insert(index).second;
     if (isNew) CountClaimedReward(robot, seen, index);
   }
-  // `claimed` holds each reward once. It is smaller if a reward is listed twice, and larger if one has gone.
-  if (seen.claimed.size() != claimedNow.size())
+  // `seen.claimed` contains every reward that was ever claimed, and each only once.
+  const bool isClaimedTwice = claimedNow.size() > seen.claimed.size();
+  const bool isClaimForgotten = claimedNow.size() < seen.claimed.size();
+  if (isClaimedTwice || isClaimForgotten)
     robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
+}
+
+/// Remembers the state of the group, so that CountRewardsOfFinishedGroup knows it after the event.
+void UpdateGroupSeen(GroupSeen& seen, const GroupPayload& group) {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  seen.eventId = group.id;
+  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();  // it returns none after the event
+  seen.totalItems = event.CollectedItemAmount();                   // the player's own items
+  for (const auto& other : group.participants) seen.totalItems += other.collectedItems;
+}
+
+/// Fails the journey if the player has fewer items of the event than the robot has won.
+void CheckItemsWon(Robot& robot, const GroupSeen& seen) {
+  const int ownItems = CollectionEventService::Instance().CollectedItemAmount();
+  if (ownItems < seen.itemsWon && !ActionService::Instance().HasPendingInventoryChanges())
+    robot.Fail("the player won " + std::to_string(seen.itemsWon) +
+               " items of the collection event, but has only " + std::to_string(ownItems));
 }
 
 /// Runs in every frame. Players of a collection event form groups, which win rewards together. Counts the
@@ -91,10 +110,9 @@ void CheckGroup(Robot& robot) {
   const bool isDataLoaded = Sight::GameIsLoaded() && Backend::UserService::Instance().RawInventoryResult &&
                             CatalogService::Instance().HasItems();
   if (!isDataLoaded || Engine::Simulation::Killed()) return;
-  const CollectionEventService& event = CollectionEventService::Instance();
   const GroupPayload* group = FindGroup();
   auto& seen = robot.AccountMemory<GroupSeen>();
-  // After an event, the message about its group disappears, or is about the next event.
+  // After an event, the player has no group, or is already in a group of the next event.
   const bool hasFinished = !seen.eventId.empty() && (!group || group->id != seen.eventId);
   if (hasFinished) {
     CountRewardsOfFinishedGroup(robot, seen);
@@ -102,31 +120,24 @@ void CheckGroup(Robot& robot) {
   }
   if (!group) return;
   if (seen.eventId.empty()) robot.Note("has joined " + group->id);
-  seen.eventId = group->id;
-  if (event.IsAllowedToPlay()) seen.rewards = event.GetRewards();  // it returns none after the event
-
-  const int ownItems = event.CollectedItemAmount();
-  seen.totalItems = ownItems;
-  for (const auto& other : group->participants) seen.totalItems += other.collectedItems;
+  UpdateGroupSeen(seen, *group);
   CheckClaimedRewards(robot, seen, group->collectedRewards);
-  if (ownItems < seen.itemsWon && !ActionService::Instance().HasPendingInventoryChanges())
-    robot.Fail("the player won " + std::to_string(seen.itemsWon) +
-               " items of the collection event, but has only " + std::to_string(ownItems));
+  CheckItemsWon(robot, seen);
 }
 
-/// Counts a win when its result is shown, if the event still runs. Otherwise the game may not have counted
-/// it.
-void CountWin(Robot& robot, EventLevelSeen& seen, const std::string& levelName) {
+/// Runs in every frame. After a win, waits until the player sees the result, and then counts the win. But if
+/// the event has ended before that, the game may not have counted the win, so the robot doesn't either.
+void CountWinWhenShown(Robot& robot, EventLevelSeen& seen, const std::string& levelName) {
+  if (seen.wonInEvent.empty()) return;
   const CollectionEventService& event = CollectionEventService::Instance();
+  const bool isEventRunning = seen.wonInEvent == event.Id() && event.IsAllowedToPlay();
   const bool isResultShown =
       dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
-  const bool isWinOfRunningEvent =
-      !seen.wonInEvent.empty() && seen.wonInEvent == event.Id() && event.IsAllowedToPlay();
-  if (seen.isWinCounted || !isWinOfRunningEvent || !isResultShown) return;
-  if (Engine::Simulation::Killed()) return;  // the game may not have saved the win
-  seen.isWinCounted = true;
+  if (!isEventRunning || !isResultShown) return;
+  if (Engine::Simulation::Killed()) return;  // a killed game may not have saved the win
+  seen.wonInEvent.clear();
   robot.Note("has won " + levelName);
-  robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();
+  robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();  // see CheckItemsWon
   ++robot.AccountMemory<CollectionEventRecord>().levelsWon;
 }
 
@@ -139,6 +150,15 @@ void CheckItemsInLevel(Robot& robot, const std::string& levelName) {
                std::to_string(event.ItemsPerLevel()));
 }
 
+/// Fails the journey if the level shows a step of the main tutorial. "Contextual" steps don't belong to that,
+/// and may appear in any level.
+void CheckForMainTutorial(Robot& robot, const std::string& levelName) {
+  const auto* tutorials = ServiceLocator::GetFTUEService();
+  const auto* showing = tutorials ? tutorials->ShowingComponent() : nullptr;
+  if (showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
+    robot.Fail(levelName + " shows a step of the main tutorial");
+}
+
 /// Runs in every frame. Follows a level of the collection event from its start to its result.
 void CheckEventLevel(Robot& robot) {
   using States = Gameplay::GameplayService::States;
@@ -148,7 +168,6 @@ void CheckEventLevel(Robot& robot) {
     seen = {};
     return;
   }
-  const CollectionEventService& event = CollectionEventService::Instance();
   const std::string name = "event level " + std::to_string(level->Level()->LevelId());
   const bool isPlaying = level->State() == States::Playing;
   const bool hasJustBegun = isPlaying && !seen.isPlaying;
@@ -160,15 +179,12 @@ void CheckEventLevel(Robot& robot) {
   }
   if (hasJustWon) {
     robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+    const CollectionEventService& event = CollectionEventService::Instance();
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
-  const auto* tutorials = ServiceLocator::GetFTUEService();
-  const auto* showing = tutorials && isPlaying ? tutorials->ShowingComponent() : nullptr;
-  // "Contextual" steps don't belong to the main tutorial, and may appear in any level.
-  if (showing && !FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
-    robot.Fail(name + " shows a step of the main tutorial");
-  CountWin(robot, seen, name);
+  if (isPlaying) CheckForMainTutorial(robot, name);
+  CountWinWhenShown(robot, seen, name);
 }
 
 const Check collectionGroupCheck("collection event: group", CheckGroup);
