@@ -93,7 +93,8 @@ void PreBootstrap::DownloadConfig() {
                                                            UseRemoteConfig(reply);
                                                            TriggerTermsOfServicePopupIfNeeded();
                                                          }});
-  // Whichever comes first, the response or this timeout, cancels the other.
+  // After this time, go on without the response. TriggerTermsOfServicePopupIfNeeded cancels the download
+  // then, or this timeout if the response has come first.
   CallLater(Engine::Listen<&PreBootstrap::TriggerTermsOfServicePopupIfNeeded>(this),
             localConfig->PreBootstrapTimeout);
 }
@@ -120,7 +121,7 @@ void PreBootstrap::CleanUp() {
 
 /// Loads the game if the player has accepted the current terms of service. Otherwise, asks for that first.
 void PreBootstrap::TriggerTermsOfServicePopupIfNeeded() {
-  CleanUp();
+  CleanUp();  // cancels the download and its timeout
   if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) >= config.Version)
     return StartBootstrap();
   if (const auto* terms = config.TermsFor(Engine::Device::Language()))
@@ -138,8 +139,8 @@ void PreBootstrap::OpenTermsOfService() {
 void PreBootstrap::AcceptTermsOfService() {
   // Play the sound only at the first start. Later the player may have muted the game, and that setting isn't
   // loaded yet.
-  if (Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) == 0)
-    Engine::Audio::Fire(QIV::Audio::AudioActionNames::PlayUISelectionSound.name);
+  const bool isFirstStart = Settings::Int(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION) == 0;
+  if (isFirstStart) Engine::Audio::Fire(QIV::Audio::AudioActionNames::PlayUISelectionSound.name);
   Settings::SetInt(PLAYER_PREFS_KEY_ACCEPTED_TERMS_OF_SERVICE_VERSION, config.Version);
   termsOfServicePopup->Hide();
   StartBootstrap();
