@@ -24,7 +24,7 @@ ENGINE_REGISTER(PostGameBannerUI);
 namespace {
 
 constexpr float secondsBeforeFlight = 0.5f, secondsBeforeRewardIsCleared = 2;
-constexpr FTUEStep stepBeforeFirstBanner = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
+constexpr FTUEStep congratulationStep = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
 
 bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
 
@@ -51,13 +51,13 @@ void PostGameBannerUI::Describe(Engine::Description<PostGameBannerUI>& d) {
 void PostGameBannerUI::Show(IGameService& game) {
   gameService = &game;
   const bool isTutorialReady = StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear);
-  const bool isAlreadyWaiting = StepHasStarted(stepBeforeFirstBanner);  // for the end of this step
+  const bool isAlreadyWaiting = StepHasStarted(congratulationStep);  // for the end of this step
   if (isTutorialReady) {
     SetUpAndShow();
     UIContainer::Opened();  // doesn't wait for the opening animation
   } else if (!isAlreadyWaiting) {
     FireEventsForTutorial();
-    ShowAfterTutorialStep();
+    ShowAfterCongratulation();
   }
 }
 
@@ -69,14 +69,14 @@ void PostGameBannerUI::FireEventsForTutorial() {
   InstantClose();
 }
 
-void PostGameBannerUI::ShowAfterTutorialStep() {
+void PostGameBannerUI::ShowAfterCongratulation() {
   auto& routines = *ServiceLocator::GetRoutineService();
   routines.StopRoutine(delayedShow);
-  delayedShow = routines.StartRoutine(AwaitTutorialStep());
+  delayedShow = routines.StartRoutine(AwaitCongratulation());
 }
 
-Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
-  co_await Engine::Until([] { return Steps::IsComplete(stepBeforeFirstBanner); });
+Engine::Routine PostGameBannerUI::AwaitCongratulation() {
+  co_await Engine::Until([] { return Steps::IsComplete(congratulationStep); });
   // Waits until all popups are closed. The banner would cover them, and a covered popup can't close.
   // If the player leaves the island meanwhile, the wait ends, and the banner doesn't appear.
   const auto mayStopWaiting = [this] {
@@ -183,7 +183,7 @@ void PostGameBannerUI::Closed() {
     gameService->SetLevelFinishedEventNeedsFiring(false);
     FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
     // The event may have started this step of the tutorial. The banner appears when the step is over.
-    if (Steps::IsInProgress(stepBeforeFirstBanner)) ShowAfterTutorialStep();
+    if (Steps::IsInProgress(congratulationStep)) ShowAfterCongratulation();
   }
   RateUsService::Instance().ShowRateUsPopup();
   gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();  // open a popup if one is due
@@ -192,8 +192,7 @@ void PostGameBannerUI::Closed() {
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
   if (CurrentState() != State::Closed) return;  // the game is quitting while the banner is open
-  if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 &&
-      Steps::IsComplete(stepBeforeFirstBanner))
+  if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(congratulationStep))
     gameService->Metagame()->UI()->UpdateCoinCounter();
 }
 

@@ -32,8 +32,8 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   void FireEventsForTutorial();
   void SetUpAndShow();
   void ShowEventItems();
-  void ShowAfterTutorialStep();
-  Engine::Routine AwaitTutorialStep();
+  void ShowAfterCongratulation();
+  Engine::Routine AwaitCongratulation();
   void StartCoinFlight();
   bool IsOnTop();
   void TapInputReleased(const Vexo::Input::IInputInformation&);

@@ -52,7 +52,7 @@ bool IsChestPromotion(Promotion kind) {
 }
 /// Tells the island that this pet arrives when the screen closes, so that the island doesn't place it before.
 /// None means that no pet will arrive.
-void LetIslandExpectPet(PromotionUI::PetId pet) {
+void DelayArrivalOf(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
 }
 /// Whether the player has no place for a pet, but can build one. When everything is built, pets are sold
@@ -283,7 +283,7 @@ void PromotionUI::PurchaseBundle() {
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
-  LetIslandExpectPet(petId);
+  DelayArrivalOf(petId);
 }
 
 void PromotionUI::OnPurchaseSuccessful() {
@@ -298,7 +298,7 @@ void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
   // If the player has closed this screen before the purchase was confirmed, Closed has told the island that
   // no pet will arrive. So tell the island again.
-  if (petId != PetId::None) LetIslandExpectPet(petId);
+  if (petId != PetId::None) DelayArrivalOf(petId);
   // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
@@ -346,7 +346,7 @@ void PromotionUI::Closed() {
   stage = Stage::Offering;
   UIContainer::Closed();
   // Without a purchase, no pet arrives, although PurchaseBundle may have told the island to expect one.
-  if (!spawnPurchasedPet) return LetIslandExpectPet(PetId::None);
+  if (!spawnPurchasedPet) return DelayArrivalOf(PetId::None);
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }

@@ -178,14 +178,14 @@ void OutOfLivesUI::OnAdFinished(AdId adId) {
 void OutOfLivesUI::OnAdClosed(AdId adId) {
   if (adId != AdId::OutOfLives) return;
   StopListeningToAds();
-  if (adWasFinished) Finish(OutOfLivesUserActionEnum::WatchedAd);
+  if (adWasFinished) CloseAndReport(OutOfLivesUserActionEnum::WatchedAd);
 }
 
 /// Also called when an ad is skipped after it has counted as watched.
 void OutOfLivesUI::OnAdFailed() {
   StopListeningToAds();
   if (adWasFinished)
-    Finish(OutOfLivesUserActionEnum::WatchedAd);
+    CloseAndReport(OutOfLivesUserActionEnum::WatchedAd);
   else
     ShowAdOrFriendsButton(/*withAd=*/false);
 }
@@ -208,7 +208,7 @@ void OutOfLivesUI::BuyLives() {
         LivesService& lives = LivesService::Instance();
         lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
         if (const auto* refill = PurchaseFlow::RefillLivesItem()) TrackRefill(*refill, view);
-        if (self) self->Finish(OutOfLivesUserActionEnum::PurchasedLives);
+        if (self) self->CloseAndReport(OutOfLivesUserActionEnum::PurchasedLives);
       });
 }
 
@@ -216,15 +216,15 @@ void OutOfLivesUI::AskForLives() {
   PlayButtonSound();
   const auto onDone = [self = Engine::Ref<OutOfLivesUI>(this)](bool livesGranted) {
     if (self)
-      self->Finish(livesGranted ? OutOfLivesUserActionEnum::LivesAccepded
-                                : OutOfLivesUserActionEnum::AskedFriends);
+      self->CloseAndReport(livesGranted ? OutOfLivesUserActionEnum::LivesAccepded
+                                        : OutOfLivesUserActionEnum::AskedFriends);
   };
   ServiceLocator::GetUIService()->GetUIContainer<AskForLivesUI>().Show(
       *ServiceLocator::GetGameService(), onDone, "out_of_Lives_screen", /*autoAskForLives=*/true);
 }
 
 /// Does nothing if the player has closed the screen meanwhile, so that no level starts unexpectedly.
-void OutOfLivesUI::Finish(OutOfLivesUserActionEnum action) {
+void OutOfLivesUI::CloseAndReport(OutOfLivesUserActionEnum action) {
   if (!InitializedOrOpen()) return;
   outOfLivesUserAction = action;
   const Callback callback = std::exchange(onDoneCallback, {});

@@ -56,7 +56,7 @@ void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, C
              .confirm = std::move(confirm),
              .cancel = std::move(cancel),
              .levelId = levelId},
-            /*isDesperateBuy=*/false);
+            /*offersMoreBubbles=*/false);
 }
 
 void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
@@ -71,7 +71,7 @@ void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, C
              .confirm = std::move(confirm),
              .cancel = std::move(cancel),
              .levelId = levelId},
-            /*isDesperateBuy=*/false);
+            /*offersMoreBubbles=*/false);
 }
 
 void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std::string_view text,
@@ -89,20 +89,20 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
              .cancel = std::move(cancel),
              .levelId = levelId,
              .objective = std::string(objectiveText)},
-            /*isDesperateBuy=*/true);
+            /*offersMoreBubbles=*/true);
 }
 
-void PurchaseConfirmUI::ShowOffer(Offer shown, bool isDesperateBuy) {
+void PurchaseConfirmUI::ShowOffer(Offer shown, bool offersMoreBubbles) {
   FinishClosingNow();
   offer = std::move(shown);
-  SetUpControls(isDesperateBuy);
+  SetUpControls(offersMoreBubbles);
   BaseShow();
 }
 
 /// A "desperate buy" offers more bubbles to a player who is about to lose a level. It has controls of its
 /// own, whose names end in DB.
-void PurchaseConfirmUI::SetUpControls(bool isDesperateBuy) {
-  desperateBuy = isDesperateBuy;
+void PurchaseConfirmUI::SetUpControls(bool offersMoreBubbles) {
+  desperateBuy = offersMoreBubbles;
   for (const auto& layer : tutorialCharacter) layer->SetActive(desperateBuy);
   confirmButton->SetActive(!desperateBuy);
   confirmButtonDB->SetActive(desperateBuy);
@@ -193,7 +193,7 @@ void PurchaseConfirmUI::OpenGemShop() {
 void PurchaseConfirmUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   offer = {};
-  SetUpControls(/*isDesperateBuy=*/false);
+  SetUpControls(/*offersMoreBubbles=*/false);
   timerContainer->SetActive(false);
   timerDuration.Reset(/*restartDirectly=*/false);
   oldDisplayedTimerNumber = -1;

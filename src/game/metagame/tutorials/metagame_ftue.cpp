@@ -22,15 +22,16 @@ ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 
 /// Tutorial steps that lead the player from the island through other screens.
 struct MetagameFTUE::Lesson {
-  FTUEStep first, lastArrow, last;
+  FTUEStep firstStep, lastArrowStep, lastStep;
   /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
   /// to the play button, which use SkipStepsOfPassedLevels instead.
-  bool (*isDone)() = nullptr;
-  /// Continues the lesson once `isDone` is true. If `resume` is null, the rest of the lesson is skipped.
-  void (*resume)() = nullptr;
+  bool (*isTaskDone)() = nullptr;
+  /// Continues the lesson once `isTaskDone` is true. If `continueAfterTask` is null, the rest of the lesson
+  /// is skipped.
+  void (*continueAfterTask)() = nullptr;
 
-  bool LeadsToPlayButton() const { return !isDone; }
-  bool IsTaskDone() const { return isDone && isDone(); }
+  bool LeadsToPlayButton() const { return !isTaskDone; }
+  bool IsTaskDone() const { return isTaskDone && isTaskDone(); }
 };
 
 namespace {
@@ -80,45 +81,47 @@ bool MetagameFTUE::IslandIsAtRest() {
 std::span<const MetagameFTUE::Lesson> MetagameFTUE::Lessons() {
   using Step = FTUEStep;
   static constexpr Lesson lessons[] = {
-      {.first = Step::IntroductionToThePetShop1,
-       .lastArrow = Step::IntroductionToThePetShop3,
-       .last = Step::IntroductionToThePetShop5WaitForpPetUnlockZoom,
-       .isDone = OwnsFirstPet},
-      {.first = Step::StartLevel1Step1, .lastArrow = Step::StartLevel1Step1, .last = Step::StartLevel1Step6},
-      {.first = Step::FinishedLevel2IslandUpgradeXPButton,
-       .lastArrow = Step::FinishedLevel2IslandUpgradeOrderBoard,
-       .last = Step::FinishedLevel2Step2WaitForFirstIslandUpgrade,
-       .isDone = [] { return IsMajorBuilt("major1"); },
-       .resume = ResumeFirstUpgrade},
-      {.first = Step::StartLevel2Step1,
-       .lastArrow = Step::StartLevel2Step1,
-       .last = Step::FinishedLevel2PostGameContinue},
-      {.first = Step::Customization_WaitForXPButton,
-       .lastArrow = Step::CustomizationFinishedIslandUpgradeOrderBoard,
-       .last = Step::FTUEPlayLevelThreeWait,
-       .isDone = [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
-       .resume = ResumeColorCustomization},
-      {.first = Step::FTUEPlayLevelThree,
-       .lastArrow = Step::FTUEPlayLevelThree,
-       .last = Step::StartedLevel3Step3},
-      {.first = Step::PetShopIntro2Step1,
-       .lastArrow = Step::FTUEBuySecondPet,
-       .last = Step::PetShopIntro2Step5WaitForPetUnlockZoom,
-       .isDone = OwnsSecondPet},
-      {.first = Step::FTUEPlayLevelFour,
-       .lastArrow = Step::FTUEPlayLevelFour,
-       .last = Step::StartedLevel4Step3},
-      {.first = Step::FTUEPlayLevelFive,
-       .lastArrow = Step::FTUEPlayLevelFive,
-       .last = Step::StartedLevel5Step3},
-      {.first = Step::FinishedLevel9PetFeedingButton,
-       .lastArrow = Step::FinishedLevel9PetFeedingButton,
-       .last = Step::PetFeedingTap,
-       .isDone = CannotFeed},
-      {.first = Step::FTUEFreeDailyDiamonds1,
-       .lastArrow = Step::FTUEFreeDailyDiamonds3,
-       .last = Step::FTUEFreeDailyDiamonds5,
-       .isDone = HasClaimedFreeGems},
+      {.firstStep = Step::IntroductionToThePetShop1,
+       .lastArrowStep = Step::IntroductionToThePetShop3,
+       .lastStep = Step::IntroductionToThePetShop5WaitForpPetUnlockZoom,
+       .isTaskDone = OwnsFirstPet},
+      {.firstStep = Step::StartLevel1Step1,
+       .lastArrowStep = Step::StartLevel1Step1,
+       .lastStep = Step::StartLevel1Step6},
+      {.firstStep = Step::FinishedLevel2IslandUpgradeXPButton,
+       .lastArrowStep = Step::FinishedLevel2IslandUpgradeOrderBoard,
+       .lastStep = Step::FinishedLevel2Step2WaitForFirstIslandUpgrade,
+       .isTaskDone = [] { return IsMajorBuilt("major1"); },
+       .continueAfterTask = ResumeFirstUpgrade},
+      {.firstStep = Step::StartLevel2Step1,
+       .lastArrowStep = Step::StartLevel2Step1,
+       .lastStep = Step::FinishedLevel2PostGameContinue},
+      {.firstStep = Step::Customization_WaitForXPButton,
+       .lastArrowStep = Step::CustomizationFinishedIslandUpgradeOrderBoard,
+       .lastStep = Step::FTUEPlayLevelThreeWait,
+       .isTaskDone = [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
+       .continueAfterTask = ResumeColorCustomization},
+      {.firstStep = Step::FTUEPlayLevelThree,
+       .lastArrowStep = Step::FTUEPlayLevelThree,
+       .lastStep = Step::StartedLevel3Step3},
+      {.firstStep = Step::PetShopIntro2Step1,
+       .lastArrowStep = Step::FTUEBuySecondPet,
+       .lastStep = Step::PetShopIntro2Step5WaitForPetUnlockZoom,
+       .isTaskDone = OwnsSecondPet},
+      {.firstStep = Step::FTUEPlayLevelFour,
+       .lastArrowStep = Step::FTUEPlayLevelFour,
+       .lastStep = Step::StartedLevel4Step3},
+      {.firstStep = Step::FTUEPlayLevelFive,
+       .lastArrowStep = Step::FTUEPlayLevelFive,
+       .lastStep = Step::StartedLevel5Step3},
+      {.firstStep = Step::FinishedLevel9PetFeedingButton,
+       .lastArrowStep = Step::FinishedLevel9PetFeedingButton,
+       .lastStep = Step::PetFeedingTap,
+       .isTaskDone = CannotFeed},
+      {.firstStep = Step::FTUEFreeDailyDiamonds1,
+       .lastArrowStep = Step::FTUEFreeDailyDiamonds3,
+       .lastStep = Step::FTUEFreeDailyDiamonds5,
+       .isTaskDone = HasClaimedFreeGems},
   };
   return lessons;
 }
@@ -128,7 +131,7 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
   if (ftueService->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return nullptr;
   const int current = ftueService->IndexOf(ftueService->CurrentlyActiveFTUEFlowStep());
   for (const Lesson& lesson : Lessons())
-    if (ftueService->IndexOf(lesson.first) <= current && current <= ftueService->IndexOf(lesson.last))
+    if (ftueService->IndexOf(lesson.firstStep) <= current && current <= ftueService->IndexOf(lesson.lastStep))
       return &lesson;
   return nullptr;
 }
@@ -178,10 +181,10 @@ void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough
     if (hasSkippedSteps) return;
   }
   // After the last arrow, the player has just done the task, and the lesson continues by itself.
-  const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
+  const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrowStep);
   if (arrowsAreLeft && lesson.IsTaskDone()) {
-    // A lesson with `resume` still has something to show after its arrows.
-    ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
+    // A lesson with `continueAfterTask` still has something to show after its arrows.
+    ftueService->SkipThrough(lesson.continueAfterTask ? lesson.lastArrowStep : lesson.lastStep);
   } else if (hasRestedLongEnough && IsStuck(lesson)) {
     secondsAtRest = 0;
     Resume(lesson);
@@ -198,11 +201,11 @@ bool MetagameFTUE::WaitsInVainForService() const {
 // Whether the lesson has begun, but can't continue. Call this only while the island is at rest: the lesson
 // should have opened a screen by now.
 bool MetagameFTUE::IsStuck(const Lesson& lesson) const {
-  if (ftueService->CurrentlyActiveFTUEFlowStep() == lesson.first) return false;
+  if (ftueService->CurrentlyActiveFTUEFlowStep() == lesson.firstStep) return false;
   if (!ftueService->CurrentAndNextContextuals().empty()) return false;
   if (!lesson.LeadsToPlayButton()) return true;
   // Repeat a lesson about the play button only once, and not after the player has played a level.
-  const bool wasRepeated = timesResumed.ContainsKey(lesson.first);
+  const bool wasRepeated = timesResumed.ContainsKey(lesson.firstStep);
   return !playedALevel && !wasRepeated;
 }
 
@@ -210,16 +213,16 @@ bool MetagameFTUE::IsStuck(const Lesson& lesson) const {
 // stuck each time.
 void MetagameFTUE::Resume(const Lesson& lesson) {
   int timesBefore = 0;
-  timesResumed.TryGetValue(lesson.first, timesBefore);
-  timesResumed.Set(lesson.first, timesBefore + 1);
+  timesResumed.TryGetValue(lesson.firstStep, timesBefore);
+  timesResumed.Set(lesson.firstStep, timesBefore + 1);
   if (timesBefore >= maxTimesResumed)
-    ftueService->SkipThrough(lesson.last);
+    ftueService->SkipThrough(lesson.lastStep);
   else if (!lesson.IsTaskDone())
-    ftueService->RewindTo(lesson.first);
-  else if (lesson.resume)
-    lesson.resume();
+    ftueService->RewindTo(lesson.firstStep);
+  else if (lesson.continueAfterTask)
+    lesson.continueAfterTask();
   else
-    ftueService->SkipThrough(lesson.last);
+    ftueService->SkipThrough(lesson.lastStep);
 }
 
 // Shows the toaster about the finished first upgrade again, unless the player has won more levels since then.

@@ -37,7 +37,7 @@ Record ReadCustomData(const vo::ItemVO& item) {
 
 /// Adds the reward unless it is empty or already in the list. BundledItems repeats the id of an item that is
 /// included several times, but the item's reward has the whole amount.
-void AddOnce(std::vector<Reward>& rewards, const Reward& reward) {
+void AddUnlessListed(std::vector<Reward>& rewards, const Reward& reward) {
   const bool isEmpty = reward.amount < 1 || reward.itemType == ItemType::Undefined;
   if (!isEmpty && std::ranges::count(rewards, reward) == 0) rewards.push_back(reward);
 }
@@ -145,7 +145,7 @@ void CatalogService::ProcessItemRewardsAndData() {
 std::vector<Reward> CatalogService::ProcessItemRewards(const vo::ItemVO& item) const {
   std::vector<Reward> rewards;
   if (!item.IsBundle) {
-    AddOnce(rewards, {ToItemType(item.ItemId), 1});
+    AddUnlessListed(rewards, {ToItemType(item.ItemId), 1});
     return rewards;
   }
   for (const auto& [code, amount] : item.BundledVirtualCurrencies)
@@ -164,13 +164,13 @@ void CatalogService::AddBundledItem(std::vector<Reward>& rewards, const vo::Item
                                 ", which is missing from the catalog");
   if (!item->BundledItems.empty()) {
     for (const std::string& innerId : item->BundledItems)
-      AddOnce(rewards, {ToItemType(innerId), CountInBundle(*item, innerId)});
+      AddUnlessListed(rewards, {ToItemType(innerId), CountInBundle(*item, innerId)});
   } else if (item->IsPet()) {
     // Nobody owns a pet twice, so the amount of its reward says instead which pet it is.
     const int petNumber = static_cast<int>(QIV::ItemTypeStringExtension::ToPetId(itemId));
-    AddOnce(rewards, {ItemType::Pet, petNumber, itemId});
+    AddUnlessListed(rewards, {ItemType::Pet, petNumber, itemId});
   } else {
-    AddOnce(rewards, {ToItemType(itemId), CountInBundle(bundle, itemId), itemId});
+    AddUnlessListed(rewards, {ToItemType(itemId), CountInBundle(bundle, itemId), itemId});
   }
 }
 

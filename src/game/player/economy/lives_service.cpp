@@ -74,11 +74,11 @@ void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction
 
 void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
 
-/// Sends the old countedAt, so that the backend ignores the life if the number of lives has changed since.
+/// Sends the old lastChangeAt, so that the backend ignores the life if the number of lives has changed since.
 void LivesService::ReturnLife() {
   if (HasUnlimitedLives()) return;
   AddRechargedLives();
-  SetLivesKeepingCountedAt(Lives.Value() + 1);
+  SetLivesKeepingChangeTime(Lives.Value() + 1);
   SendLivesToBackend();
 }
 
@@ -99,7 +99,7 @@ void LivesService::SetLives(int amount, SetOptions options) {
     nextLifeGain += timePerLife * (after - before);
 
   // The backend has its own number of lives. It compares the times, and keeps the newer number.
-  countedAt = Vexo::DateUtilities::GetCurrentTimestamp();
+  lastChangeAt = Vexo::DateUtilities::GetCurrentTimestamp();
   Lives.Set(after);
   InventoryService::Instance().CacheToDiskDeferred();
   if (!options.skipPlayFabUpdate) SendLivesToBackend();
@@ -124,16 +124,16 @@ bool LivesService::AddRechargedLives() {
   // One life was due at that time, and one more has recharged in each period since.
   const double rechargedLives = std::floor(secondsOverdue / RechargeRateInSeconds()) + 1;
   const double newTotal = std::min<double>(Lives.Value() + rechargedLives, maxLives);
-  // This also sets when the next life is due. Only countedAt stays, as the backend recharges lives, too.
-  SetLivesKeepingCountedAt(static_cast<int>(newTotal));
+  // This also sets when the next life is due. Only lastChangeAt stays, as the backend recharges lives, too.
+  SetLivesKeepingChangeTime(static_cast<int>(newTotal));
   return true;
 }
 
-/// For lives that have recharged or are returned. They don't count as a new change, so countedAt stays.
-void LivesService::SetLivesKeepingCountedAt(int amount) {
-  const std::int64_t countedBefore = countedAt;
+/// For lives that have recharged or are returned. They don't count as a new change, so lastChangeAt stays.
+void LivesService::SetLivesKeepingChangeTime(int amount) {
+  const std::int64_t changeTime = lastChangeAt;
   SetLives(amount, {.skipPlayFabUpdate = true});
-  countedAt = countedBefore;
+  lastChangeAt = changeTime;
 }
 
 /// Limits the wait to one recharge period: nextLifeGain may have been set while the clock was wrong.
@@ -143,7 +143,7 @@ void LivesService::LimitWaitForNextLife() {
 
 void LivesService::SendLivesToBackend() {
   ActionService::Instance().ExecuteImmediate(
-      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value(), countedAt}));
+      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value(), lastChangeAt}));
 }
 
 /// Takes the lives from the new inventory.
@@ -160,7 +160,7 @@ void LivesService::RestoreLives(const vo::CurrencyVO& cached) {
   const std::int64_t timestamp = std::clamp<std::int64_t>(cached.NextGainTimestamp, 0, latestTimestamp);
   nextLifeGain = Vexo::DateUtilities::ConvertFromUnixTimestamp(
       Vexo::DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(timestamp, /*isUtc=*/true));
-  countedAt = cached.CountedAt;
+  lastChangeAt = cached.CountedAt;
   Lives.Set(std::clamp(cached.Amount, 0, maxLives));
 }
 
@@ -171,7 +171,7 @@ void LivesService::OnInventoryCacheToDisk() {
   // Round up, so that no life recharges here earlier than on the backend.
   currency->NextGainTimestamp =
       Vexo::DateUtilities::ConvertToUnixTimestamp(std::chrono::ceil<seconds>(nextLifeGain));
-  currency->CountedAt = countedAt;
+  currency->CountedAt = lastChangeAt;
   currency->Amount = Lives.Value();
 }
 

@@ -134,8 +134,8 @@ BackendService::InventoryAnswer AnswerTo(const RedeemReceiptAction& action) {
 // ---- products
 
 void InAppPurchaseService::Finalize() {
-  if (hasSentProducts) return;
-  hasSentProducts = true;
+  if (isStoreStarted) return;
+  isStoreStarted = true;
   std::vector<Platform::ProductDefinition> products;
   for (const ItemVO& item : CatalogService::Instance().Items())
     if (item.ItemClass == InAppPurchaseItemClass) products.push_back(DefinitionOf(item));
@@ -151,7 +151,7 @@ void InAppPurchaseService::OnInitialized() {
 }
 
 void InAppPurchaseService::OnInitializeFailed(const std::string& reason) {
-  hasSentProducts = false;  // so that Finalize can be called again
+  isStoreStarted = false;  // so that Finalize can be called again
   Engine::Log::Info("InAppPurchaseService: Initialization failed: " + reason);
 }
 
@@ -197,7 +197,7 @@ InAppPurchase* InAppPurchaseService::FindPurchaseByOrder(std::string_view orderI
 }
 
 /// Removes the purchase from the pending ones, and tells the listeners.
-void InAppPurchaseService::FinishPurchase(const InAppPurchase* purchase) {
+void InAppPurchaseService::RemoveFromPending(const InAppPurchase* purchase) {
   const InAppPurchase finished = *purchase;
   pendingPurchases.erase(pendingPurchases.begin() + (purchase - pendingPurchases.data()));
   OnPurchaseFinished.CallListeners(finished);
@@ -261,7 +261,7 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
 /// Shows no message, as the player has cancelled the purchase.
 void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
   ClearPurchase();  // ends the player's waiting
-  FinishPurchase(&purchase);
+  RemoveFromPending(&purchase);
   OnPurchaseFailedEvent.CallListeners();
 }
 
@@ -272,7 +272,7 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
     purchase.playerIsWaiting = false;
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
-    FinishPurchase(&purchase);
+    RemoveFromPending(&purchase);
     ShowFailure();
   }
   OnPurchaseFailedEvent.CallListeners();
@@ -281,7 +281,7 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
 /// Opens the purchase status screen, which says that the purchase has failed.
 void InAppPurchaseService::ShowFailure() {
   constexpr ItemType ignoredItem = ItemType::Pet;  // the screen only shows the item of a successful purchase
-  OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
+  OnShowPurchaseStatus.CallListeners(ignoredItem, /*success=*/false);
 }
 
 /// Ends the player's waiting. The purchase itself may still be pending.
@@ -336,7 +336,7 @@ void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  FinishPurchase(purchase);  // deletes `purchase`
+  RemoveFromPending(purchase);  // deletes `purchase`
   if (receipt.productId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) ExtendUnlimitedLives(receipt);
   TrackPurchase(receipt.productId, /*success=*/true);
   if (playerIsWaiting) {
@@ -351,8 +351,8 @@ void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
   Store().ConfirmPurchase(receipt.orderId);
 
   if (playerIsWaiting) {
-    OnPurchaseEnded.CallListeners(MainContent(CatalogService::Instance().GetItem(receipt.productId)),
-                                  /*success=*/true);
+    OnShowPurchaseStatus.CallListeners(MainContent(CatalogService::Instance().GetItem(receipt.productId)),
+                                       /*success=*/true);
     OnPurchaseGotConfirmed.CallListeners();
     OnPurchaseGotConfirmed.Clear();  // its listeners, too, only wait for one purchase
   } else {
@@ -367,7 +367,7 @@ void InAppPurchaseService::RejectPurchase(const Platform::Receipt& receipt, cons
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  FinishPurchase(purchase);  // deletes `purchase`
+  RemoveFromPending(purchase);  // deletes `purchase`
   Platform::ReportCrash("In app purchase refused: " + status, "IAP refused for " + receipt.productId);
   if (status == "ReceiptAlreadyUsed") Store().ConfirmPurchase(receipt.orderId);
   if (!playerIsWaiting) return;

@@ -41,7 +41,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
   /// Called to open the purchase status screen, but not if the player has cancelled. `item` is Coins, Lives
   /// or Diamonds. If `success` is false, ignore `item`.
-  EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
+  EventList<ItemType /*item*/, bool /*success*/> OnShowPurchaseStatus{1};
 
   /// Adds a product that isn't in the catalog. Call this before Finalize. The product's price comes from the
   /// store.
@@ -74,7 +74,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   const Platform::Product* FindProduct(std::string_view productId) const;
   InAppPurchase* FindUnpaidPurchase(std::string_view productId);
   InAppPurchase* FindPurchaseByOrder(std::string_view orderId);
-  void FinishPurchase(const InAppPurchase* purchase);
+  void RemoveFromPending(const InAppPurchase* purchase);
   void ShowSpinnerUntilTimeout();
   Engine::Routine WaitForTimeout();
   void PurchaseFailed(InAppPurchase& purchase);
@@ -88,7 +88,7 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void RejectPurchase(const Platform::Receipt& receipt, const std::string& status);
   void TrackPurchase(const std::string& productId, bool success) const;
 
-  bool hasSentProducts = false, initialized = false;
+  bool isStoreStarted = false, initialized = false;
   std::vector<Platform::ProductDefinition> addedProducts;
   std::vector<InAppPurchase> pendingPurchases;
   Engine::RoutineHandle timeoutRoutine;

@@ -277,7 +277,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ReadSaveData(std::string_view json);
   void LoadProgressOfQueuedSave();
   void ForgetDamagedSaveData();
-  void LoadTimers(const SharedUserData& data);
+  void LoadFeeding(const SharedUserData& data);
   void LimitNextFeeding();
   void ReadFacebookToken();
   void WriteFacebookToken();
@@ -286,7 +286,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ImportTitleData(const CombinedInfo& info);
   void ImportIslandUpgrades(const CombinedInfo& info, bool compareScores);
   void ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy);
-  bool IsNewerThanRecord(std::int64_t savedAt) const;
+  bool IsAtLeastAsNewAsRecord(std::int64_t savedAt) const;
   void InitializeAds();
 
   void AssignPetsToIslands(bool upload);

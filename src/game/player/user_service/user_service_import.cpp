@@ -245,17 +245,17 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
 
   // A record that doesn't hold the account's progress yet is always replaced.
   const bool replacesRecord =
-      !holdsAccountProgress || forcePlayfabDataCopy || IsNewerThanRecord(online.savedAt);
+      !holdsAccountProgress || forcePlayfabDataCopy || IsAtLeastAsNewAsRecord(online.savedAt);
   if (!replacesRecord) return;
   LoadOnlineData(online);
-  LoadTimers(online);
+  LoadFeeding(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);
   holdsAccountProgress = true;
 }
 
 /// Whether the backend's copy, which was saved at this time, is newer than the player's record.
-bool UserService::IsNewerThanRecord(std::int64_t savedAt) const {
+bool UserService::IsAtLeastAsNewAsRecord(std::int64_t savedAt) const {
   if (lastSavedAt) return savedAt > *lastSavedAt;
   // The game has not saved since it was started, so the record is still as old as the save file. While the
   // game is loading, the player can't have changed anything. So a copy of the same age counts as newer then.

@@ -162,7 +162,7 @@ void UserService::ReadSaveData(std::string_view json) {
   SaveData data;
   Engine::FromJsonText(data, json);
   LoadSaveData(data);
-  LoadTimers(data);
+  LoadFeeding(data);
   TutorialProgress().LoadFTUESaveData(data.ftueStepSaveData, data.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);
   // WriteUserData stores the time 0 if the account's progress was not loaded yet.
@@ -179,7 +179,7 @@ void UserService::ForgetDamagedSaveData() {
 
 /// Loads the times when the pets are fed, and the counters of what they have brought today, from a save file
 /// or the backend's copy.
-void UserService::LoadTimers(const SharedUserData& data) {
+void UserService::LoadFeeding(const SharedUserData& data) {
   // Old saves may count from 1970 instead of 1900, so convert their timestamps.
   dooberingData.lastGranted =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc=*/false);
