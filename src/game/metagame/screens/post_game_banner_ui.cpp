@@ -24,6 +24,7 @@ ENGINE_REGISTER(PostGameBannerUI);
 namespace {
 
 constexpr float secondsBeforeFlight = 0.5f, secondsBeforeRewardIsCleared = 2;
+/// In this step, the tutorial's speaker congratulates the player on the first won level.
 constexpr FTUEStep congratulationStep = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
 
 bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
@@ -50,15 +51,16 @@ void PostGameBannerUI::Describe(Engine::Description<PostGameBannerUI>& d) {
 
 void PostGameBannerUI::Show(IGameService& game) {
   gameService = &game;
-  const bool isTutorialReady = StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear);
-  const bool isAlreadyWaiting = StepHasStarted(congratulationStep);  // for the end of this step
-  if (isTutorialReady) {
+  const bool mayShowNow = StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear);
+  if (mayShowNow) {
     SetUpAndShow();
     UIContainer::Opened();  // doesn't wait for the opening animation
-  } else if (!isAlreadyWaiting) {
-    FireEventsForTutorial();
-    ShowAfterCongratulation();
+    return;
   }
+  // After the very first win, the tutorial's speaker congratulates the player before the banner appears.
+  if (StepHasStarted(congratulationStep)) return;  // an earlier call will show the banner after that
+  FireEventsForTutorial();
+  ShowAfterCongratulation();
 }
 
 /// The tutorial waits until a banner has opened and closed. So this opens an empty one, and closes it before
@@ -179,21 +181,27 @@ void PostGameBannerUI::Closed() {
   gameService->Input()->OnTapInputReleased().DeregisterListener(
       Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
   Steps::SetAsCompletedIfInProgress(FTUEStep::WaitingForPostGameBannerToDisappear);
-  if (gameService->LevelFinishedEventNeedsFiring()) {
-    gameService->SetLevelFinishedEventNeedsFiring(false);
-    FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
-    // The event may have started this step of the tutorial. The banner appears when the step is over.
-    if (Steps::IsInProgress(congratulationStep)) ShowAfterCongratulation();
-  }
+  if (gameService->LevelFinishedEventNeedsFiring()) FireLevelFinishedEvent();
   RateUsService::Instance().ShowRateUsPopup();
   gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();  // open a popup if one is due
+}
+
+/// Tells the tutorial that the player is back on the island after a won level.
+void PostGameBannerUI::FireLevelFinishedEvent() {
+  gameService->SetLevelFinishedEventNeedsFiring(false);
+  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
+  // While the speaker congratulates the player, only the empty banner of FireEventsForTutorial can have
+  // closed. The one with the reward still follows.
+  if (Steps::IsInProgress(congratulationStep)) ShowAfterCongratulation();
 }
 
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
   if (CurrentState() != State::Closed) return;  // the game is quitting while the banner is open
-  if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 && Steps::IsComplete(congratulationStep))
-    gameService->Metagame()->UI()->UpdateCoinCounter();
+  if (dooberingStarted) return;                 // the flying coins update the counter when they arrive
+  // Before the congratulation, FireEventsForTutorial has opened an empty banner.
+  const bool wasEmpty = UserService::Instance().CurrentLevel < 1 || !Steps::IsComplete(congratulationStep);
+  if (!wasEmpty) gameService->Metagame()->UI()->UpdateCoinCounter();
 }
 
 }  // namespace QIV::Metagame::UI

@@ -38,6 +38,7 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   bool IsOnTop();
   void TapInputReleased(const Vexo::Input::IInputInformation&);
   void ClearReward();
+  void FireLevelFinishedEvent();
 
   Engine::Ref<Engine::Text> coinAmount, collectionEventCurrencyAmount, collectionEventCurrencyLabel;
   Engine::Ref<Engine::SceneObject> coinParticleTransform, collectionEventContainer,

@@ -20,14 +20,14 @@ using FTUE::FTUEStep;
 
 ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 
-/// Tutorial steps that lead the player from the island through other screens.
+/// Tutorial steps that lead the player from the island through other screens, to a task such as buying a pet.
+/// Arrows show where to tap. After the last arrow, the player does the task.
 struct MetagameFTUE::Lesson {
   FTUEStep firstStep, lastArrowStep, lastStep;
-  /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
-  /// to the play button, which use SkipStepsOfPassedLevels instead.
+  /// Whether the player has already done the task, or can't do it now. Null for lessons that lead to the play
+  /// button, whose task is to win the level.
   bool (*isTaskDone)() = nullptr;
-  /// Continues the lesson once `isTaskDone` is true. If `continueAfterTask` is null, the rest of the lesson
-  /// is skipped.
+  /// Shows what comes after the task, if that was interrupted. If null, the rest of the lesson is skipped.
   void (*continueAfterTask)() = nullptr;
 
   bool LeadsToPlayButton() const { return !isTaskDone; }
@@ -38,6 +38,8 @@ namespace {
 constexpr int maxTimesResumed = 3;    // a lesson that is stuck more often is skipped
 constexpr float secondsForLogin = 5;  // how long a lesson waits for the login
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
+constexpr FTUEStep lastStepOfUpgradeLesson = FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade,
+                   lastStepOfColorLesson = FTUEStep::FTUEPlayLevelThreeWait;
 
 bool IsMajorBuilt(std::string_view id) {
   return IslandUpgradeService::Instance().IsUpgradeUnlocked(id, /*isMajor=*/true);
@@ -57,6 +59,9 @@ bool CannotFeed() {
   const auto* holder = ServiceLocator::GetFTUEService()->ArrowHolder(FTUE::ArrowID::MetagameUIFeedButton);
   return holder && !holder->TargetButton()->Interactable();
 }
+
+/// Plays the building animation of the upgrade again, which ends with the colour picker.
+void ReopenColourPicker(IslandUpgrade& builtUpgrade) { builtUpgrade.Upgrade(); }
 
 bool HasClaimedFreeGems() {
   std::chrono::milliseconds timeLeft{};
@@ -90,7 +95,7 @@ std::span<const MetagameFTUE::Lesson> MetagameFTUE::Lessons() {
        .lastStep = Step::StartLevel1Step6},
       {.firstStep = Step::FinishedLevel2IslandUpgradeXPButton,
        .lastArrowStep = Step::FinishedLevel2IslandUpgradeOrderBoard,
-       .lastStep = Step::FinishedLevel2Step2WaitForFirstIslandUpgrade,
+       .lastStep = lastStepOfUpgradeLesson,
        .isTaskDone = [] { return IsMajorBuilt("major1"); },
        .continueAfterTask = ResumeFirstUpgrade},
       {.firstStep = Step::StartLevel2Step1,
@@ -98,7 +103,7 @@ std::span<const MetagameFTUE::Lesson> MetagameFTUE::Lessons() {
        .lastStep = Step::FinishedLevel2PostGameContinue},
       {.firstStep = Step::Customization_WaitForXPButton,
        .lastArrowStep = Step::CustomizationFinishedIslandUpgradeOrderBoard,
-       .lastStep = Step::FTUEPlayLevelThreeWait,
+       .lastStep = lastStepOfColorLesson,
        .isTaskDone = [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
        .continueAfterTask = ResumeColorCustomization},
       {.firstStep = Step::FTUEPlayLevelThree,
@@ -172,23 +177,39 @@ bool MetagameFTUE::HasRestedLongEnough() {
 // A lesson leads the player to one task, such as buying a pet, with arrows that show where to tap. Skips the
 // steps that the player no longer needs. If something has interrupted the lesson, resumes it.
 void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough) {
-  const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // A lesson about the play button is over when the player has won its level. Any other lesson only ends like
-  // this if it waits in vain for the backend or the store.
-  if (lesson.LeadsToPlayButton() || (hasRestedLongEnough && WaitsInVainForService())) {
-    ftueService->SkipStepsOfPassedLevels(Backend::UserService::Instance().CurrentLevel);
-    const bool hasSkippedSteps = ftueService->CurrentlyActiveFTUEFlowStep() != step;
+  // A lesson about the play button ends when the player has won its level. Others end like this only if they
+  // need the backend or the store: without a connection, the player can't do their task, but can play on.
+  const bool endsWithWonLevel =
+      lesson.LeadsToPlayButton() || (hasRestedLongEnough && WaitsInVainForService());
+  if (endsWithWonLevel) {
+    const bool hasSkippedSteps = SkipStepsOfWonLevels();
     if (hasSkippedSteps) return;
   }
-  // After the last arrow, the player has just done the task, and the lesson continues by itself.
-  const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrowStep);
-  if (arrowsAreLeft && lesson.IsTaskDone()) {
-    // A lesson with `continueAfterTask` still has something to show after its arrows.
-    ftueService->SkipThrough(lesson.continueAfterTask ? lesson.lastArrowStep : lesson.lastStep);
+  if (ShowsArrows(lesson) && lesson.IsTaskDone()) {
+    SkipArrows(lesson);
   } else if (hasRestedLongEnough && IsStuck(lesson)) {
     secondsAtRest = 0;
     Resume(lesson);
   }
+}
+
+// Skips the steps up to the last level that the player has won. Returns whether there were any.
+bool MetagameFTUE::SkipStepsOfWonLevels() {
+  const FTUEStep stepBefore = ftueService->CurrentlyActiveFTUEFlowStep();
+  ftueService->SkipStepsOfPassedLevels(Backend::UserService::Instance().CurrentLevel);
+  return ftueService->CurrentlyActiveFTUEFlowStep() != stepBefore;
+}
+
+// False after the last arrow. By then the player has done the lesson's task, and the lesson ends by itself.
+bool MetagameFTUE::ShowsArrows(const Lesson& lesson) const {
+  const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
+  return ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrowStep);
+}
+
+// For a player who has done the task without the arrows. Skips the whole lesson, unless it has something to
+// show after the task.
+void MetagameFTUE::SkipArrows(const Lesson& lesson) {
+  ftueService->SkipThrough(lesson.continueAfterTask ? lesson.lastArrowStep : lesson.lastStep);
 }
 
 // Whether the current step needs the backend or the store, but the player doesn't get logged in.
@@ -201,10 +222,15 @@ bool MetagameFTUE::WaitsInVainForService() const {
 // Whether the lesson has begun, but can't continue. Call this only while the island is at rest: the lesson
 // should have opened a screen by now.
 bool MetagameFTUE::IsStuck(const Lesson& lesson) const {
-  if (ftueService->CurrentlyActiveFTUEFlowStep() == lesson.firstStep) return false;
-  if (!ftueService->CurrentAndNextContextuals().empty()) return false;
-  if (!lesson.LeadsToPlayButton()) return true;
-  // Repeat a lesson about the play button only once, and not after the player has played a level.
+  const bool hasBegun = ftueService->CurrentlyActiveFTUEFlowStep() != lesson.firstStep;
+  const bool isHintShown = !ftueService->CurrentAndNextContextuals().empty();  // the lesson waits for its end
+  if (!hasBegun || isHintShown) return false;
+  return !lesson.LeadsToPlayButton() || MustPointToPlayButtonAgain(lesson);
+}
+
+// A lesson about the play button waits until the player wins a level. A player who has already started a
+// level needs no more arrows for that. Other players see them a second time, but not more often.
+bool MetagameFTUE::MustPointToPlayButtonAgain(const Lesson& lesson) const {
   const bool wasRepeated = timesResumed.ContainsKey(lesson.firstStep);
   return !playedALevel && !wasRepeated;
 }
@@ -228,28 +254,30 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
 // Shows the toaster about the finished first upgrade again, unless the player has won more levels since then.
 void MetagameFTUE::ResumeFirstUpgrade() {
   if (Backend::UserService::Instance().CurrentLevel > lastLevelOfFirstUpgrade)
-    return FTUE::DurationExtensions::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+    return FTUE::DurationExtensions::SetAsCompleted(lastStepOfUpgradeLesson);
   IIslandService& island = *ServiceLocator::GetGameService()->Island();
   island.ShowIslandUpgradeCompletedToaster("major1");
   island.IslandUpgradeCompletedForceInput();
 }
 
-// Continues the lesson about colours. It begins when the player has built the second major upgrade.
+// In this lesson, the player builds the second major upgrade, chooses its colour and reads a last text. Shows
+// what is still missing, or else ends the lesson.
 void MetagameFTUE::ResumeColorCustomization() {
   using Steps = FTUE::DurationExtensions;
+  constexpr FTUEStep lastText = FTUEStep::Contextual_CustomizationFirstColorChangeComplete;
+  const bool isLastTextMissing = !Steps::IsComplete(lastText);
   const bool hasAppliedColour =
       Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton);
-  const bool hasSeenLastText = Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
-  if (hasAppliedColour && !hasSeenLastText)
-    return Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
   IslandUpgrade* secondUpgrade =
       ServiceLocator::GetMetagameService()->IslandService()->FindUpgrade("major2", /*isMajor=*/true);
   const bool isBuilt = secondUpgrade && IsMajorBuilt("major2");
   const bool isTimeForColours = Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors;
-  if (isBuilt && isTimeForColours && !hasSeenLastText)
-    return secondUpgrade->Upgrade();  // plays the building animation again, and opens the colour picker
-  // End the lesson by completing its last step.
-  Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
+  if (isLastTextMissing && hasAppliedColour)
+    Steps::Trigger(lastText);
+  else if (isLastTextMissing && isBuilt && isTimeForColours)
+    ReopenColourPicker(*secondUpgrade);
+  else
+    Steps::SetAsCompleted(lastStepOfColorLesson);
 }
 
 // During the main tutorial, the island's buttons ignore taps until the island has been at rest for a moment.
