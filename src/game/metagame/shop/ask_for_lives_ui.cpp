@@ -110,7 +110,8 @@ void AskForLivesUI::ShowView(Engine::SceneObject& view) {
 
 void AskForLivesUI::Update() { DrawLives(); }
 
-/// Shows the number of lives, and the time until the next one.
+/// Shows the number of lives, and the time until the next one. While lives are unlimited, shows a symbol
+/// instead of the number, and the time that is left.
 void AskForLivesUI::DrawLives() {
   LivesService& lives = LivesService::Instance();
   const bool unlimited = lives.HasUnlimitedLives(), full = lives.IsAtMaxLives() && !unlimited;
@@ -171,7 +172,8 @@ void AskForLivesUI::AcceptLives() {
 /// Closes the dialog, and tells the caller of Show whether the player has got lives.
 void AskForLivesUI::CloseAndReport(bool livesGranted) {
   CloseWithPopupsAbove(this);
-  if (const Callback callback = std::exchange(onDoneCallback, {})) callback(livesGranted);
+  const Callback callback = std::exchange(onDoneCallback, {});
+  if (callback) callback(livesGranted);
 }
 
 }  // namespace QIV

@@ -33,7 +33,17 @@ bool IsLivesAdAvailable() {
   return ads && ads->IsAdAvailable(AdId::OutOfLives);
 }
 
-/// Grants the reward for a watched ad, and reports it to analytics. "en" stands for lives.
+/// Reports to analytics that the player got lives ("en"). `kingdom` names the screen, and `phylum` tells how
+/// the player got them.
+void TrackReceivedLives(int amount, std::string_view phylum) {
+  DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "en",
+                                                              .spendType = "inflow",
+                                                              .spendAmount = amount,
+                                                              .kingdom = "no_more_lives",
+                                                              .phylum = phylum});
+}
+
+/// Grants the reward for a watched ad, and reports it to analytics.
 void GrantLivesForAd(const AdConfigEntryVO& entry) {
   if (entry.rewardItemType != ItemType::Lives) {
     Platform::ReportCrash("Ad reward not supported",
@@ -44,11 +54,7 @@ void GrantLivesForAd(const AdConfigEntryVO& entry) {
   }
   RewardService::GrantReward({ItemType::Lives, entry.rewardAmount});
   ServiceLocator::GetAdService()->AdRewarded(entry.id);
-  DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "en",
-                                                              .spendType = "inflow",
-                                                              .spendAmount = entry.rewardAmount,
-                                                              .kingdom = "no_more_lives",
-                                                              .phylum = "ad_view"});
+  TrackReceivedLives(entry.rewardAmount, "ad_view");
 }
 
 void CancelAdNotification() {
@@ -68,22 +74,23 @@ void ScheduleAdNotification(const AdConfigEntryVO& entry) {
       Listen<&CancelAdNotification>());
 }
 
-/// Reports to analytics that the player has paid gems ("hc") for lives ("en").
-void TrackRefill(const PurchaseFlow::ItemVO& refill, std::string_view viewName) {
-  auto& tracker = DataCortexTrackingService::Instance();
-  tracker.SendOutOfLivesEvent(viewName, "buy");
-  tracker.SendGameEconomyEvent(
+/// Reports to analytics that the player has paid gems ("hc") for the refill. `kingdom` and `phylum` both name
+/// the bought item, and `className` names the screen.
+void TrackSpentGems(const PurchaseFlow::ItemVO& refill) {
+  DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency = "hc",
        .spendType = "outflow",
        .spendAmount = static_cast<int>(PurchaseFlow::GetItemPriceAndCurrency(refill).price),
        .kingdom = refill.ItemId,
        .phylum = refill.ItemId,
        .className = "no_more_lives"});
-  tracker.SendGameEconomyEvent({.spendCurrency = "en",
-                                .spendType = "inflow",
-                                .spendAmount = LivesService::Instance().MaxLives(),
-                                .kingdom = "no_more_lives",
-                                .phylum = "purchase"});
+}
+
+/// Reports the purchase of a refill, which fills the lives up.
+void TrackRefill(const PurchaseFlow::ItemVO& refill, std::string_view viewName) {
+  DataCortexTrackingService::Instance().SendOutOfLivesEvent(viewName, "buy");
+  TrackSpentGems(refill);
+  TrackReceivedLives(LivesService::Instance().MaxLives(), "purchase");
   Vexo::Utilities::FabricHelper::LogItemPurchase(refill.ItemId);
 }
 

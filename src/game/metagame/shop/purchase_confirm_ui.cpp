@@ -123,9 +123,10 @@ void PurchaseConfirmUI::BaseShow() {
   amount->Set(offer.amount);
   image->SetSprite(offer.sprite);
   // The "desperate buy" (DB) of more bubbles has a button of its own.
-  (desperateBuy ? gemAmountDB : confirmButtonText)->Set(QIV::UI::Grouped(offer.price));
-  (desperateBuy ? currencyImageDB : currencyImage)
-      ->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
+  const auto& priceText = desperateBuy ? gemAmountDB : confirmButtonText;
+  const auto& priceIcon = desperateBuy ? currencyImageDB : currencyImage;
+  priceText->Set(QIV::UI::Grouped(offer.price));
+  priceIcon->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
       Backend::UserService::Instance().IsHardLevel(offer.levelId), game.Gameplay()->GameplayMode());
   metagamePfx->SetActive(game.IsMetagameActive());
