@@ -74,6 +74,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
   bool AddRechargedLives();
+  void SetNextLifeGain(int newLives, bool useBackendsCountdown);
   void SetLivesKeepingChangeTime(int amount);
   void LimitWaitForNextLife();
   void SendLivesToBackend();
