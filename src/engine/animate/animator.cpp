@@ -35,7 +35,7 @@ void Animator::Enabled() {
 }
 
 void Animator::ObjectDeactivated() {
-  ++revision;  // ends the step that may have caused this call
+  ++resetCount;  // ends a Step that is running: one of its behaviours may have deactivated the object
   state = oldState = 0;
   requested = {};
   parameterValues.clear();
@@ -66,12 +66,12 @@ void Animator::MakeStateBehaviours() {
 /// Calls `call` for each behaviour of the node, until one of them resets or destroys this animator.
 template <class F>
 Animator::Outcome Animator::CallBehaviours(std::size_t node, F&& call) {
-  const std::uint32_t oldRevision = revision;
+  const std::uint32_t oldResetCount = resetCount;
   const Machine::Node& called = machine->Nodes()[node];
   for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
     StateBehaviour& b = *behaviours[called.firstBehaviour + i];
     CatchAndLog(&b, [&] { call(b); });
-    if (!Alive() || revision != oldRevision) return AnimatorWasReset;
+    if (!Alive() || resetCount != oldResetCount) return AnimatorWasReset;
   }
   return Completed;
 }
@@ -162,7 +162,7 @@ bool Animator::ConditionsHold(const Machine::Transition& transition) const {
 
 Animator::Outcome Animator::FollowTransition(const Machine::Transition& transition) {
   ResetTriggers(transition);
-  return EnterState({.node = transition.to, .blendSeconds = transition.blend});
+  return EnterState({.node = transition.to, .blendLength = transition.blend});
 }
 
 /// Resets the triggers that have caused the transition.
@@ -176,11 +176,11 @@ void Animator::ResetTriggers(const Machine::Transition& transition) {
 /// `seconds` is 0, calls Update only for the present state, and only with `updateWithoutTime`.
 Animator::Outcome Animator::AdvanceStates(double seconds, bool updateWithoutTime) {
   if (oldState && seconds > 0) {
-    const double secondsInBlend = std::min(seconds, static_cast<double>(blendSeconds - blendedSeconds));
-    blendedSeconds += static_cast<float>(secondsInBlend);
+    const double secondsInBlend = std::min(seconds, static_cast<double>(blendLength - timeInBlend));
+    timeInBlend += static_cast<float>(secondsInBlend);
     if (AdvanceState(oldState, oldPlayback, secondsInBlend, /*callUpdate=*/true) == AnimatorWasReset)
       return AnimatorWasReset;
-    if (blendedSeconds >= blendSeconds && EndBlend() == AnimatorWasReset) return AnimatorWasReset;
+    if (timeInBlend >= blendLength && EndBlend() == AnimatorWasReset) return AnimatorWasReset;
   }
   return AdvanceState(state, playback, seconds, /*callUpdate=*/seconds > 0 || updateWithoutTime);
 }
@@ -189,7 +189,7 @@ Animator::Outcome Animator::AdvanceState(std::size_t node, ClipPlayback& clip, d
                                          bool callUpdate) {
   // At speed 0 a clip stands still, and calls none of its events.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
-  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, revision))
+  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, resetCount))
     return AnimatorWasReset;
   if (!callUpdate) return Completed;
   return CallBehaviours(node, [&](auto& b) { b.Update(*this, SnapshotOf(node, clip.time)); });
@@ -216,20 +216,20 @@ Animator::Outcome Animator::EnterRequestedState() {
 /// Leaves the present state, and enters the new one. If `change` names a sub-machine, enters the state in
 /// which that starts.
 Animator::Outcome Animator::EnterState(const StateChange& change) {
-  if (LeaveState(change.blendSeconds) == AnimatorWasReset) return AnimatorWasReset;
+  if (LeaveState(change.blendLength) == AnimatorWasReset) return AnimatorWasReset;
   const std::size_t newState = EnterMachines(change.node);
   if (!newState) return AnimatorWasReset;
   state = newState;
   enteredStateInThisStep = true;
   const Machine::Node& node = machine->Nodes()[state];
-  playback = {node.clip, node.Loops(), static_cast<double>(change.startTime * node.Length())};
+  playback = {node.clip, node.Loops(), static_cast<double>(change.normalisedStart * node.Length())};
   binding.ForgetWritten();  // so that the first pose sets all values
   if (CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); }) == AnimatorWasReset)
     return AnimatorWasReset;
   // To start this state at another time, a behaviour's Enter calls Play for it. That doesn't enter it again.
   const bool hasNewStartTime = requested.node == newState;
   if (hasNewStartTime) {
-    playback.time = static_cast<double>(requested.startTime * node.Length());
+    playback.time = static_cast<double>(requested.normalisedStart * node.Length());
     requested = {};
   }
   return Completed;
@@ -243,8 +243,8 @@ Animator::Outcome Animator::LeaveState(float secondsOfBlend) {
   if (secondsOfBlend <= 0) return CallExit(state, playback);
   oldState = state;
   oldPlayback = playback;
-  blendSeconds = secondsOfBlend;
-  blendedSeconds = 0;
+  blendLength = secondsOfBlend;
+  timeInBlend = 0;
   binding.RememberForBlend();  // the present values, from which the blend starts
   return Completed;
 }
@@ -272,9 +272,9 @@ void Animator::ApplyPose() {
   ClipPlayback shown = playback;
   if (!state) {
     const Machine::Node& first = machine->Nodes()[machine->StartState(requested.node)];
-    shown = {first.clip, first.Loops(), static_cast<double>(requested.startTime * first.Length())};
+    shown = {first.clip, first.Loops(), static_cast<double>(requested.normalisedStart * first.Length())};
   }
-  const float blend = oldState ? blendedSeconds / blendSeconds : 1;
+  const float blend = oldState ? timeInBlend / blendLength : 1;
   if (shown.clip) binding.ApplyPose(*shown.clip, shown.TimeInClip(), blend);
 }
 
@@ -302,14 +302,14 @@ AnimatorState Animator::State() const {
   if (!machine) return {};
   if (state) return SnapshotOf(state, playback.time);
   AnimatorState first = SnapshotOf(machine->StartState(requested.node), 0);
-  first.normalisedTime = requested.startTime;
+  first.normalisedTime = requested.normalisedStart;
   return first;
 }
 
 void Animator::Play(std::string_view name, float from) {
   const std::size_t node = machine ? machine->FindNode(name) : 0;
   if (node)
-    requested = {.node = node, .startTime = from};
+    requested = {.node = node, .normalisedStart = from};
   else
     Warn("unknown state \"" + std::string(name) + '"');
 }

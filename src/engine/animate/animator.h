@@ -55,9 +55,9 @@ class Animator : public Behaviour {
  private:
   friend class Animation;
   struct StateChange {
-    std::size_t node = 0;  // the new state, or a sub-machine that has it; 0: none
-    float startTime = 0;   // normalised
-    float blendSeconds = 0;
+    std::size_t node = 0;       // the new state, or a sub-machine that has it; 0: none
+    float normalisedStart = 0;  // where the clip starts: 0 is its beginning, 1 its end
+    float blendLength = 0;      // seconds
   };
 
   struct DueTransition {
@@ -105,11 +105,11 @@ class Animator : public Behaviour {
   // ends.
   std::size_t state = 0, oldState = 0;
   ClipPlayback playback, oldPlayback;
-  float blendSeconds = 0, blendedSeconds = 0;  // the length of the blend, and how much of it has passed
-  StateChange requested;                       // by Play
+  float blendLength = 0, timeInBlend = 0;  // in seconds
+  StateChange requested;                   // by Play
   bool enteredStateInThisStep = false;
-  bool isListed = false;       // in the list of Animation
-  std::uint32_t revision = 0;  // changes at every reset
+  bool isListed = false;  // in the list of Animation
+  std::uint32_t resetCount = 0;
 };
 
 }  // namespace Engine

@@ -47,8 +47,8 @@ void ClipBinding::Bind(Clips& clips, SceneObject& root, const Report& report) {
     targets[i] = {};  // BindValue may have set some of its members before it failed
     if (report) {
       report(fault);
-    } else if (!value.reported) {
-      value.reported = true;
+    } else if (!value.hasLoggedMistake) {
+      value.hasLoggedMistake = true;
       Log::Error(fault);
     }
   }
@@ -105,7 +105,9 @@ std::string ClipBinding::BindField(std::size_t valueIndex, Tracked& owner, const
   // Writes `enabled` through SetEnabled, which calls Enabled or Disabled.
   static const ClassInfo& behaviourClass = ClassOf<Behaviour>();
   const bool isEnabledFlag = field.name == "enabled" && info.Is(behaviourClass);
-  target.kind = isEnabledFlag ? Kind::BehaviourEnabled : field.type->floats ? Kind::Numbers : Kind::Discrete;
+  target.kind = isEnabledFlag            ? Kind::BehaviourEnabled
+                : field.type->floatCount ? Kind::Numbers
+                                         : Kind::Discrete;
   return SetType(valueIndex, *field.type);
 }
 
@@ -262,8 +264,8 @@ void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
   auto reportFault = [&](const std::string& fault) {
     if (report) {
       report(clips->Location(event.line) + fault);
-    } else if (!event.reported) {
-      event.reported = true;
+    } else if (!event.hasLoggedMistake) {
+      event.hasLoggedMistake = true;
       Log::Error(clips->Location(event.line) + fault);
     }
   };

@@ -53,14 +53,14 @@ float Skeleton::Play(std::string_view name, bool loop) {
     Log::Error(LogName() + ": unknown clip \"" + std::string(name) + '"');
     return 0;
   }
-  ++revision;  // ends the step that may have caused this call
+  ++playCount;  // ends the step that may have caused this call
   playback = {clip, loop};
   clipBinding.ForgetWritten();  // so that the first pose sets all values
   return clip->length;
 }
 
 void Skeleton::Clear() {
-  ++revision;
+  ++playCount;
   playback = {};
 }
 
@@ -113,7 +113,7 @@ void Skeleton::Step(double seconds) {
   // A new clip shows its first pose, so no time passes in its first step.
   const double passed = playback.hasBegun ? seconds * static_cast<double>(timeScale) : 0;
   // Calls the clip's events. One of them may play another clip or destroy this skeleton.
-  const bool goesOn = playback.Advance(playback.time + passed, clipBinding, *this, revision);
+  const bool goesOn = playback.Advance(playback.time + passed, clipBinding, *this, playCount);
   if (goesOn) ApplyPose();
 }
 

@@ -16,7 +16,8 @@ class Tweens {
     double createdAt = 0;
     float delay = 0, seconds = 0;
     Ease ease = Ease::Linear;
-    Floats from{}, to{}, punch{};
+    Floats from{}, to{};
+    Floats swingSize{};           // of a punch, which swings around `to`
     int halfSwingsPerSecond = 0;  // of a punch
     bool isPunch = false, isTurn = false, hasBegun = false, isOver = false;
     Listener<> onStart, onDone;
@@ -92,7 +93,7 @@ Floats Tweens::Movement::ValueAt(float fraction) const {
   // Swings to both sides, and less and less until the end.
   const float swing = isPunch ? std::sin(fraction * halfSwings * 3.14159265f) * (1 - fraction) : 0;
   for (std::size_t i = 0; i < result.size(); ++i)
-    result[i] = Lerp(from[i], to[i], progress) + punch[i] * swing;
+    result[i] = Lerp(from[i], to[i], progress) + swingSize[i] * swing;
   return result;
 }
 
@@ -191,7 +192,7 @@ Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
   const Tween tween = Change<LocalScale, SetLocalScale>(o, Vec3(1), seconds);
   auto& movement = Tweens::All().movements.back();
   movement.isPunch = true;
-  movement.punch = {by.x, by.y, by.z};
+  movement.swingSize = {by.x, by.y, by.z};
   movement.halfSwingsPerSecond = vibrato;
   return tween;
 }

@@ -52,7 +52,7 @@ bool IsButtonReallyHeld() { return SDL_GetGlobalMouseState(nullptr, nullptr) & S
 
 /// Whether SDL has missed that the mouse button was released, as can happen while the window is minimised.
 /// SDL then drops the next press.
-bool HasMissedRelease() { return IsButtonHeldForSdl() && !IsButtonReallyHeld(); }
+bool HasSdlMissedRelease() { return IsButtonHeldForSdl() && !IsButtonReallyHeld(); }
 
 /// Whether a mouse button or finger goes down. Ignores the click that SDL also sends for each tap.
 bool IsPress(const SDL_Event& event) {
@@ -173,7 +173,7 @@ void Window::TakeEvents() {
     else
       TakeInput(event);
   }
-  if (sdlDropsNextPress) AddDroppedPress();  // once the mouse button is pressed
+  if (sdlMissedRelease) ReplaceMissingPress();  // once the mouse button is pressed
 }
 
 /// Reacts when the window is hidden, shown or resized, and when it gains or loses the keyboard focus.
@@ -188,7 +188,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
       activationClickUntil = event.common.timestamp + activationClickTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
-      sdlDropsNextPress = HasMissedRelease();  // of the mouse button
+      sdlMissedRelease = HasSdlMissedRelease();  // of the mouse button
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
       activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
@@ -205,14 +205,14 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
 }
 
 /// Adds the event for a press of the mouse button that SDL has dropped. Does nothing before that press.
-void Window::AddDroppedPress() {
+void Window::ReplaceMissingPress() {
   const bool isPressedInWindow = IsButtonReallyHeld() && SDL_GetMouseFocus() == window;
   if (!isPressedInWindow) {
     // The press has yet to come. SDL won't drop it if it has noticed the release after all.
-    sdlDropsNextPress = IsButtonHeldForSdl();
+    sdlMissedRelease = IsButtonHeldForSdl();
     return;
   }
-  sdlDropsNextPress = false;
+  sdlMissedRelease = false;
   SDL_Event press{};
   press.type = SDL_MOUSEBUTTONDOWN;
   press.button.windowID = SDL_GetWindowID(window);

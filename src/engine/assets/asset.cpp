@@ -41,7 +41,7 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   const std::size_t mistakesBefore = mistakes ? mistakes->All().size() : 0;
   asset->ReadLine(line, {tree, line.number});
   if (mistakes && mistakes->All().size() > mistakesBefore) return asset;  // AfterRead needs correct fields
-  Mistakes::Collect([&] {
+  Mistakes::CollectOrThrow([&] {
     try {
       asset->AfterRead();
     } catch (const ContentError&) {

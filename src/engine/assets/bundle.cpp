@@ -113,7 +113,7 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
   return nullptr;
 }
 
-Bundle* Assets::ReopenWithoutHash(std::string_view address, std::string_view hash) {
+Bundle* Assets::AddHashToOpenBundle(std::string_view address, std::string_view hash) {
   for (auto& bundle : CurrentAssets().bundles)
     if (bundle->address == address && bundle->hash.empty()) {
       bundle->hash = hash;

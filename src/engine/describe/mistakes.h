@@ -21,9 +21,10 @@ class Mistakes {
   void Add(std::string text);
 
   static Mistakes* Collecting() { return current; }
-  /// Runs `call`. While mistakes are being collected, a mistake ends this call but not the caller.
+  /// Runs `call`. If it throws a ContentError while mistakes are being collected, adds it to them. Otherwise,
+  /// the caller gets the exception.
   template <class F>
-  static void Collect(F&& call) {
+  static void CollectOrThrow(F&& call) {
     if (!current) return call();
     try {
       call();

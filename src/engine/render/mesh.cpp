@@ -112,8 +112,8 @@ void Mesh::UploadModel() const {
   array.Set(MakeModelVertexArray(buffers[0], buffers[1]));
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.vertices.size_bytes()), model.vertices.data(),
                GL_STATIC_DRAW);
-  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.indices.size()), model.indices.data(),
-               GL_STATIC_DRAW);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.indexBytes.size()),
+               model.indexBytes.data(), GL_STATIC_DRAW);
   glGenTextures(1, &texture);
   palette.Set(texture);
   glBindTexture(GL_TEXTURE_2D, texture);

@@ -265,7 +265,7 @@ void ParticleSystem::Step(float seconds) {
   }
   // Particles that stay behind in the world start between here and the object's position in the next step.
   lastPosition = GetTransform().Position();
-  if (!areas.empty()) ReportEntered();
+  if (!areas.empty()) ReportParticlesEnteringAreas();
 }
 
 /// How long the system emits particles, or how long each of its loops takes. Never 0, as
@@ -385,7 +385,7 @@ Vec3 ParticleSystem::VelocityOf(const Particle& p, const Motion& motion) const {
 }
 
 /// Calls OnEntered if particles have entered one of the `areas` since the last step.
-void ParticleSystem::ReportEntered() {
+void ParticleSystem::ReportParticlesEnteringAreas() {
   const Motion motion = CurrentMotion();
   int entered = 0;
   for (Particle& p : particles) {

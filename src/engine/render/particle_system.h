@@ -135,7 +135,7 @@ class ParticleSystem : public Renderer {
   Motion CurrentMotion() const;
   Vec3 PositionOf(const Particle& particle, const Motion& motion) const;
   Vec3 VelocityOf(const Particle& particle, const Motion& motion) const;
-  void ReportEntered();
+  void ReportParticlesEnteringAreas();
 
   ParticleLook look;
   Asset<Engine::Sprite> sprite;

@@ -121,7 +121,7 @@ bool Builder::FillNextBehaviour() {
 /// mistake in `call` is stored, and the caller reads on. Otherwise it is thrown.
 template <class F>
 void Builder::CollectMistakes(F&& call) {
-  Mistakes::Collect([&] {
+  Mistakes::CollectOrThrow([&] {
     try {
       call();
     } catch (const ContentError&) {

@@ -66,7 +66,7 @@ void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Rep
     CheckTree(bundle.Load<ObjectTree>(entry.path)->Root(), tree, report);
   } else {  // a scene
     Builder builder(tree, /*isScene=*/true);
-    for (auto& line : lines) Mistakes::Collect([&] { builder.MakeRoot(line); });
+    for (auto& line : lines) Mistakes::CollectOrThrow([&] { builder.MakeRoot(line); });
     while (builder.FillNextBehaviour()) {}
     for (auto& root : builder.TakeRoots()) CheckTree(*root, tree, report);
   }
