@@ -245,18 +245,22 @@ void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
 
 void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   Value& value = values[valueIndex];
-  const bool typeLacksPart = value.part >= type.floatCount;  // such as .z of a Vec2
-  if (typeLacksPart) {
-    if (value.field != "turn")
-      throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.part]);
-    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles. This
-    // one has a single angle, so animate the whole field.
-    value.part = -1;
-  }
+  FitPartToType(value, type);
   for (auto& clip : clips)
     for (auto& track : clip->tracks)
       if (track.valueIndex == valueIndex) ParseKeys(track, value, type, TextContext(file, track.line));
   value.type = &type;
+}
+
+/// Called when the value's type is known. Throws ContentError if the type lacks the value's part, as a Vec2
+/// lacks .z.
+void Clips::FitPartToType(Value& value, const ValueType& type) const {
+  if (value.part < type.floatCount) return;
+  if (value.field != "turn")
+    throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.part]);
+  // ReadTrack has taken "turn" for "turn.z", an object's angle about the z axis. But this `turn` has no
+  // parts, such as that of a ParticleSystem.
+  value.part = Value::wholeField;
 }
 
 /// Converts the texts of the track's keys to numbers or, for types that can't be blended, to objects.
