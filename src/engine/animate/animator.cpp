@@ -14,6 +14,10 @@ bool Compare(double value, const Machine::Condition& condition) {
   if (condition.test == '<') return value < condition.value;
   return value > condition.value;
 }
+
+ClipPlayback PlaybackFrom(float normalisedStart, const Machine::Node& state) {
+  return {state.clip, state.Loops(), static_cast<double>(normalisedStart * state.Length())};
+}
 }  // namespace
 
 std::string StateBehaviour::LogName() const {
@@ -71,7 +75,7 @@ Animator::Outcome Animator::CallBehaviours(std::size_t node, F&& call) {
   for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
     StateBehaviour& b = *behaviours[called.firstBehaviour + i];
     CatchAndLog(&b, [&] { call(b); });
-    if (!Alive() || resetCount != oldResetCount) return AnimatorWasReset;
+    if (WasResetSince(oldResetCount)) return AnimatorWasReset;
   }
   return Completed;
 }
@@ -109,11 +113,12 @@ Animator::Outcome Animator::PassTime(double seconds) {
     seconds -= secondsInState;
     instantTransitions = secondsInState > 0 ? 0 : instantTransitions + 1;
 
-    // AdvanceStates calls behaviours and events, which may have called Play or changed a parameter.
-    const bool playWasCalled = requested.node != 0;
-    if (!transition && !playWasCalled) break;
-    const bool isStillDue = transition && !playWasCalled && ConditionsHold(*transition);
-    if (isStillDue && FollowTransition(*transition) == AnimatorWasReset) return AnimatorWasReset;
+    // AdvanceStates has called behaviours and events. If they have called Play, that replaces the transition.
+    if (requested.node) continue;
+    if (!transition) break;
+    // They may also have changed a parameter on which the transition depends.
+    if (ConditionsHold(*transition) && FollowTransition(*transition) == AnimatorWasReset)
+      return AnimatorWasReset;
   }
   if (instantTransitions == maxInstantTransitions)
     machine->Warn(*this,
@@ -189,7 +194,8 @@ Animator::Outcome Animator::AdvanceState(std::size_t node, ClipPlayback& clip, d
                                          bool callUpdate) {
   // At speed 0 a clip stands still, and calls none of its events.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
-  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, resetCount))
+  const auto isStillPlaying = [this, oldResetCount = resetCount] { return !WasResetSince(oldResetCount); };
+  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, isStillPlaying))
     return AnimatorWasReset;
   if (!callUpdate) return Completed;
   return CallBehaviours(node, [&](auto& b) { b.Update(*this, SnapshotOf(node, clip.time)); });
@@ -218,21 +224,24 @@ Animator::Outcome Animator::EnterRequestedState() {
 Animator::Outcome Animator::EnterState(const StateChange& change) {
   if (LeaveState(change.blendLength) == AnimatorWasReset) return AnimatorWasReset;
   const std::size_t newState = EnterMachines(change.node);
-  if (!newState) return AnimatorWasReset;
+  const bool wasReset = newState == 0;
+  if (wasReset) return AnimatorWasReset;
   state = newState;
   enteredStateInThisStep = true;
-  const Machine::Node& node = machine->Nodes()[state];
-  playback = {node.clip, node.Loops(), static_cast<double>(change.normalisedStart * node.Length())};
+  playback = PlaybackFrom(change.normalisedStart, machine->Nodes()[state]);
   binding.ForgetWritten();  // so that the first pose sets all values
-  if (CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); }) == AnimatorWasReset)
+  if (CallBehaviours(state, [this](auto& b) { b.Enter(*this, State()); }) == AnimatorWasReset)
     return AnimatorWasReset;
-  // To start this state at another time, a behaviour's Enter calls Play for it. That doesn't enter it again.
-  const bool hasNewStartTime = requested.node == newState;
-  if (hasNewStartTime) {
-    playback.time = static_cast<double>(requested.normalisedStart * node.Length());
-    requested = {};
-  }
+  TakeNewStartTime();
   return Completed;
+}
+
+/// Called after the behaviours' Enter. To start the clip at another time, Enter calls Play for the state that
+/// is being entered. So this call of Play doesn't enter the state again.
+void Animator::TakeNewStartTime() {
+  if (requested.node != state) return;
+  playback = PlaybackFrom(requested.normalisedStart, machine->Nodes()[state]);
+  requested = {};
 }
 
 /// Ends the present state or, with a blend, lets it play on as `oldState` until the blend ends.
@@ -271,8 +280,8 @@ std::size_t Animator::EnterMachines(std::size_t node) {
 void Animator::ApplyPose() {
   ClipPlayback shown = playback;
   if (!state) {
-    const Machine::Node& first = machine->Nodes()[machine->StartState(requested.node)];
-    shown = {first.clip, first.Loops(), static_cast<double>(requested.normalisedStart * first.Length())};
+    const std::size_t firstState = machine->StartState(requested.node);
+    shown = PlaybackFrom(requested.normalisedStart, machine->Nodes()[firstState]);
   }
   const float blend = oldState ? timeInBlend / blendLength : 1;
   if (shown.clip) binding.ApplyPose(*shown.clip, shown.TimeInClip(), blend);

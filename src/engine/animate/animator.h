@@ -69,6 +69,7 @@ class Animator : public Behaviour {
   enum Outcome { Completed, AnimatorWasReset };
 
   void Step(double seconds);
+  bool WasResetSince(std::uint32_t oldResetCount) const { return !Alive() || resetCount != oldResetCount; }
   DueTransition FindDueTransition(double seconds) const;
   double EarliestTime(const Machine::Transition& transition) const;
   bool ConditionsHold(const Machine::Transition& transition) const;
@@ -79,6 +80,7 @@ class Animator : public Behaviour {
   Outcome FollowTransition(const Machine::Transition& transition);
   Outcome EnterRequestedState();
   Outcome EnterState(const StateChange& change);
+  void TakeNewStartTime();
   std::size_t EnterMachines(std::size_t node);
   Outcome LeaveState(float secondsOfBlend);
   Outcome EndBlend();

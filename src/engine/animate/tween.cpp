@@ -24,6 +24,7 @@ class Tweens {
 
     /// Returns the value when this fraction of the tween's time has passed.
     Floats ValueAt(float fraction) const;
+    float SwingAt(float fraction) const;
     void SetStartValue();
   };
 
@@ -88,13 +89,17 @@ Floats Tweens::Movement::ValueAt(float fraction) const {
   if (fraction >= 1) return to;
   Floats result;
   const float progress = Eased(ease, fraction);
-  // A whole number of half swings, so that the swinging ends smoothly.
-  const float halfSwings = std::max(2.f, std::round(static_cast<float>(halfSwingsPerSecond) * seconds));
-  // Swings to both sides, and less and less until the end.
-  const float swing = isPunch ? std::sin(fraction * halfSwings * 3.14159265f) * (1 - fraction) : 0;
+  const float swing = isPunch ? SwingAt(fraction) : 0;  // a punch swings around its final value
   for (std::size_t i = 0; i < result.size(); ++i)
     result[i] = Lerp(from[i], to[i], progress) + swingSize[i] * swing;
   return result;
+}
+
+/// Returns how far a punch has swung, from -1 to 1. It swings to both sides, and less and less until the end.
+float Tweens::Movement::SwingAt(float fraction) const {
+  // A whole number of half swings, so that the swinging ends smoothly.
+  const float halfSwings = std::max(2.f, std::round(static_cast<float>(halfSwingsPerSecond) * seconds));
+  return std::sin(fraction * halfSwings * 3.14159265f) * (1 - fraction);
 }
 
 /// Starts a movement after its delay. Returns false if OnStart has stopped the tween.
