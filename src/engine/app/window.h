@@ -35,6 +35,7 @@ class Window {
 
  private:
   void FollowSize();
+  void HandleEvent(const SDL_Event& event);
   void HandleWindowEvent(const SDL_Event& event);
   void ReplaceMissingPress();
   bool HasSlept();
@@ -42,7 +43,7 @@ class Window {
   SDL_Window* window = nullptr;
   void* context = nullptr;
   double secondsAsleep;           // the value of SecondsAsleep() at the last call of TakeEvents
-  bool sdlMissedRelease = false;  // of the mouse button, see HasSdlMissedRelease
+  bool sdlMissedRelease = false;  // of the mouse button, see ReplaceMissingPress
   /// In ms. A press before this time only brings the window to the front.
   std::uint32_t activationClickUntil = 0;
   std::optional<Graphics> graphics;
