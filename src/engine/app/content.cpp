@@ -138,9 +138,8 @@ void CheckOpenContent() {
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
-  if (!std::ranges::all_of(packedFolders, [&](const char* subfolder) {
-        return fs::is_directory(fs::path(folder) / subfolder);
-      })) {
+  const auto exists = [&](const char* subfolder) { return fs::is_directory(fs::path(folder) / subfolder); };
+  if (!std::ranges::all_of(packedFolders, exists)) {
     std::fprintf(stderr, "%s: no packed content in this folder. ./dev pack makes it\n", folder.c_str());
     return false;
   }
@@ -148,7 +147,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   const auto addMistake = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
   const std::vector<Bundle*> bundles = OpenBundlesToCheck(folder, toolsBundle, addMistake);
   try {
-    ReadLayerNames();
+    ReadLayerNames();               // other content refers to layers by their names
   } catch (const ContentError&) {}  // ContentCheck::Run reports such mistakes
   const auto graphics = StartGraphicsForShaders(bundles);
   const auto& languages = Terms::Languages();

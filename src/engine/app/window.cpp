@@ -108,7 +108,8 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
       width && height ? WindowPlacement{.width = width, .height = height} : FitToDesktop();
   Graphics::AskForContext();
   SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
-  window = std::exchange(windowLeftOpen, nullptr);
+  window = windowLeftOpen;
+  windowLeftOpen = nullptr;
   if (!window)
     window = SDL_CreateWindow(title.c_str(), placement.left, placement.top, placement.width, placement.height,
                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
@@ -140,13 +141,14 @@ void Window::FollowSize() {
 }
 
 /// Whether the device has slept since the last call. Desktops send no event for that.
-bool Window::HasSlept() {
-  const double before = std::exchange(secondsAsleep, SecondsAsleep());
+bool Window::HasSleptSinceLastCall() {
+  const double before = secondsAsleep;
+  secondsAsleep = SecondsAsleep();
   return secondsAsleep - before > shortestDeviceSleep;
 }
 
 void Window::TakeEvents() {
-  if (HasSlept() && !App::Paused()) {
+  if (HasSleptSinceLastCall() && !App::Paused()) {
     // The sleep is over, but the listeners of App::OnPause must still learn of it.
     SetInBackground(true);
     SetInBackground(false);

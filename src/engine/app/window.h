@@ -38,7 +38,7 @@ class Window {
   void HandleEvent(const SDL_Event& event);
   void HandleWindowEvent(const SDL_Event& event);
   void ReplaceMissingPress();
-  bool HasSlept();
+  bool HasSleptSinceLastCall();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
