@@ -46,11 +46,11 @@ void RackHopperRandomizationIntegration::RecordAccessToCluster(const RackHexFiel
   if (directlyAccessibleClusters.Contains(clusterID)) return;  // through another field of the cluster
   if (CanBeHitDirectly(field)) {
     directlyAccessibleClusters.Add(clusterID);
-    blockingClusters.Set(clusterID, ClusterInfo::noCluster);
+    blockerOfCluster.Set(clusterID, ClusterInfo::noCluster);
     return;
   }
   const int blocker = FindBlockingCluster(field);
-  if (blocker != ClusterInfo::noCluster) blockingClusters.Set(clusterID, blocker);
+  if (blocker != ClusterInfo::noCluster) blockerOfCluster.Set(clusterID, blocker);
 }
 
 bool RackHopperRandomizationIntegration::CanBeHitDirectly(const RackHexField& field) const {
@@ -79,7 +79,7 @@ int RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& 
 
 int RackHopperRandomizationIntegration::BlockerOf(int clusterID) const {
   int blocker = 0;
-  return blockingClusters.TryGetValue(clusterID, blocker) ? blocker : ClusterInfo::noCluster;
+  return blockerOfCluster.TryGetValue(clusterID, blocker) ? blocker : ClusterInfo::noCluster;
 }
 
 /// Whether shots could match the cluster `blocker` before the cluster `clusterID`: it needs at least two
@@ -115,7 +115,7 @@ void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
 
 bool RackHopperRandomizationIntegration::ReserveClusterOfSameColor(int bubbleIndex) {
   const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(bubbleIndex));
-  for (auto [clusterID, blocker] : blockingClusters) {
+  for (auto [clusterID, blocker] : blockerOfCluster) {
     if (rack.Clusters().GetClusterColor(clusterID) != color) continue;
     const bool canBeReached =
         directlyAccessibleClusters.Contains(clusterID) || EarlierBubbleRemoves(blocker, bubbleIndex);
@@ -134,7 +134,7 @@ bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int bubble
 }
 
 bool RackHopperRandomizationIntegration::UseIndirectlyAccessibleCluster(int bubbleIndex) {
-  for (auto [clusterID, blocker] : blockingClusters)
+  for (auto [clusterID, blocker] : blockerOfCluster)
     if (EarlierBubbleRemoves(blocker, bubbleIndex)) {
       UseColorOfCluster(clusterID, bubbleIndex);
       return true;
@@ -153,7 +153,7 @@ bool RackHopperRandomizationIntegration::EarlierBubbleRemoves(int clusterID, int
 void RackHopperRandomizationIntegration::UseColorOfCluster(int clusterID, int bubbleIndex) {
   chosenTypes[static_cast<std::size_t>(bubbleIndex)] =
       converter.Convert(hopper.GetInitalBubbleType(bubbleIndex), rack.Clusters().GetClusterColor(clusterID));
-  blockingClusters.Remove(clusterID);
+  blockerOfCluster.Remove(clusterID);
   directlyAccessibleClusters.Remove(clusterID);
 }
 

@@ -18,10 +18,10 @@ struct ClusterResult {
 };
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterResult> clusterResults{256};
-  Vexo::GCFree::FastListOfUniques<int> checkedClusters;      // ids that the current search has visited
-  Vexo::GCFree::FastListOfUniques<int> reconnectedClusters;  // found disconnected by earlier steps
-  std::vector<RackNode*> deadEnds;  // nodes that get the final result of the search when it ends
-  std::vector<RackNode*> ghosts;    // ghosting bubbles that touch each other
+  Vexo::GCFree::FastListOfUniques<int> visitedClusters;       // ids that the current search has visited
+  Vexo::GCFree::FastListOfUniques<int> disconnectedClusters;  // found disconnected by earlier steps
+  std::vector<RackNode*> undecidedNodes;  // nodes that get the final result of the search when it ends
+  std::vector<RackNode*> ghosts;          // ghosting bubbles that touch each other
 };
 Search& CurrentSearch() { return Engine::State::Get<Search>(); }
 
@@ -64,8 +64,8 @@ void RackNode::RecordClusterState(int clusterID, int resolutionStep, State state
   if (clusterID != ClusterInfo::noCluster)
     CurrentSearch().clusterResults.Set(clusterID, {resolutionStep, state});
 }
-void RackNode::RecordStateOfCheckedClusters(int resolutionStep, State state) {
-  for (int id : CurrentSearch().checkedClusters) RecordClusterState(id, resolutionStep, state);
+void RackNode::RecordStateOfVisitedClusters(int resolutionStep, State state) {
+  for (int id : CurrentSearch().visitedClusters) RecordClusterState(id, resolutionStep, state);
 }
 bool RackNode::ClusterIsDisconnected(int clusterID) {
   return IsDisconnectedState(CheckClusterState(clusterID));
@@ -85,65 +85,65 @@ void RackNode::Clear() {
 }
 void RackNode::ClearStatics() {
   CurrentSearch().clusterResults.Clear();
-  CurrentSearch().checkedClusters.Clear();
-  CurrentSearch().deadEnds.clear();
+  CurrentSearch().visitedClusters.Clear();
+  CurrentSearch().undecidedNodes.clear();
 }
 
-void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int proxyRow) {
+void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
   if (!field.CurrentBubble() || IsBeingMatched(field, matchedClusterID)) {
     lastState = State::Unknown;
     return;
   }
   if (field.CurrentBubbleStatus() == BubbleStatus::Ghosting)
-    return CheckConnectionOfGhosts(resolutionStep, matchedClusterID, proxyRow);
+    return CheckConnectionOfGhosts(resolutionStep, matchedClusterID, rowConnectedToTop);
   const bool isUpToDate =
       lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
-  if (!isUpToDate) SearchForAnchor(resolutionStep, matchedClusterID, proxyRow);
+  if (!isUpToDate) SearchForAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
 }
 
 /// Searches for the closest anchor. If it can't be reached, searches for the next one. When no anchor is
-/// left, searches for the row `proxyRow`, whose bubbles are all connected to the top.
-void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int proxyRow) {
-  CurrentSearch().checkedClusters.Clear();
+/// left, searches for the row `rowConnectedToTop`, whose bubbles are all connected to the top.
+void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
+  CurrentSearch().visitedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
-  lastState = FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
+  lastState = FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
   if (lastState == State::ConnectedToAnchor) {
     PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-    PassResultToDeadEnds(resolutionStep);
+    PassResultToUndecidedNodes(resolutionStep);
   } else if (anchor) {
     ForgetSearch(resolutionStep);
     RemoveAnchorFromAllConnectedNodes(anchor, matchedClusterID);
     const int newStep = field.Rack()->AdvanceResolutionStep();  // lets the next search visit the same fields
-    SearchForAnchor(newStep, matchedClusterID, proxyRow);
+    SearchForAnchor(newStep, matchedClusterID, rowConnectedToTop);
   } else {
     lastState = State::DissconnectedFromAnchor;
-    RecordStateOfCheckedClusters(resolutionStep, lastState);
-    PassResultToDeadEnds(resolutionStep);
+    RecordStateOfVisitedClusters(resolutionStep, lastState);
+    PassResultToUndecidedNodes(resolutionStep);
   }
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.
 void RackNode::ForgetSearch(int resolutionStep) {
   Search& search = CurrentSearch();
-  RecordStateOfCheckedClusters(resolutionStep, State::Unknown);
-  search.checkedClusters.Clear();
-  for (RackNode* node : search.deadEnds) node->lastState = State::Unknown;
-  search.deadEnds.clear();
+  RecordStateOfVisitedClusters(resolutionStep, State::Unknown);
+  search.visitedClusters.Clear();
+  for (RackNode* node : search.undecidedNodes) node->lastState = State::Unknown;
+  search.undecidedNodes.clear();
 }
 
 /// The dead ends of the search are linked to this field, where the search has begun. So its result is valid
 /// for them, too.
-void RackNode::PassResultToDeadEnds(int resolutionStep) const {
+void RackNode::PassResultToUndecidedNodes(int resolutionStep) const {
   Search& search = CurrentSearch();
-  for (RackNode* node : search.deadEnds)
+  for (RackNode* node : search.undecidedNodes)
     if (node->lastState == State::Abandonded)
       node->SetClusterState(node->field.ClusterID(), resolutionStep, lastState);
-  search.deadEnds.clear();
+  search.undecidedNodes.clear();
 }
 
 /// Checks a see-through ("ghosting") bubble and all those that it is linked to. Ghosting bubbles can hang
 /// from solid bubbles and from each other, but solid bubbles can't hang from them.
-void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int proxyRow) {
+void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
   auto& ghosts = CurrentSearch().ghosts;
   ghosts.assign(1, this);
   State result = State::DissconnectedFromAnchor;
@@ -157,16 +157,16 @@ void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID,
         if (std::ranges::find(ghosts, &node) == ghosts.end()) ghosts.push_back(&node);
         continue;
       }
-      node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, proxyRow);
+      node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
       if (!node.IsDisconnected()) result = State::ConnectedToAnchor;
     }
   }
   for (RackNode* ghost : ghosts) ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
 }
 
-/// Searches for a way through solid bubbles to `anchor` or, if that is null, to `proxyRow`, whose bubbles are
-/// all connected to the top. Returns Abandonded if this field is a dead end.
-RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedClusterID, int proxyRow,
+/// Searches for a way through solid bubbles to `anchor` or, if that is null, to `rowConnectedToTop`, whose
+/// bubbles are all connected to the top. Returns Abandonded if this field is a dead end.
+RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop,
                                            const RackHexField* anchor) {
   if (IsBeingMatched(field, matchedClusterID)) return State::Abandonded;
   lastResolutionStep = resolutionStep;
@@ -175,11 +175,11 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
     lastState = known;
     return known;
   }
-  if (IsEndOfPath(proxyRow, anchor)) {
+  if (IsEndOfPath(rowConnectedToTop, anchor)) {
     SetClusterState(field.ClusterID(), resolutionStep, State::ConnectedToAnchor);
     return State::ConnectedToAnchor;
   }
-  CurrentSearch().checkedClusters.Add(field.ClusterID());
+  CurrentSearch().visitedClusters.Add(field.ClusterID());
 
   const Direction start = DirectionTowards(anchor);
   const int rowSign = GetSignFromEvenOrOdd(field.Row());
@@ -189,19 +189,19 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
     RackHexField* neighbour = field.Neighbour(HexOrientation::Turned(start, clockwiseSteps));
     if (!neighbour || !HoldsSolidBubble(*neighbour) || IsBeingMatched(*neighbour, matchedClusterID)) continue;
     const State result =
-        FindPathThrough(neighbour->Node(), resolutionStep, matchedClusterID, proxyRow, anchor);
+        FindPathThrough(neighbour->Node(), resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
     if (!IsFinal(result)) continue;
     SetClusterState(field.ClusterID(), resolutionStep, result);
     return result;
   }
   lastState = State::Abandonded;
-  CurrentSearch().deadEnds.push_back(this);
+  CurrentSearch().undecidedNodes.push_back(this);
   return State::Abandonded;
 }
 
 /// Only searches from the neighbour if this step doesn't know its result yet.
 RackNode::State RackNode::FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID,
-                                          int proxyRow, const RackHexField* anchor) {
+                                          int rowConnectedToTop, const RackHexField* anchor) {
   const int clusterID = neighbour.field.ClusterID();
   if (const State known = CheckClusterState(clusterID, resolutionStep); IsFinal(known)) {
     neighbour.lastState = known;
@@ -209,16 +209,17 @@ RackNode::State RackNode::FindPathThrough(RackNode& neighbour, int resolutionSte
   }
   const bool wasVisited =
       neighbour.lastResolutionStep == resolutionStep && neighbour.lastState != State::Unknown;
-  if (!wasVisited) return neighbour.FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
+  if (!wasVisited)
+    return neighbour.FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
   if (IsFinal(neighbour.lastState)) SetClusterState(clusterID, resolutionStep, neighbour.lastState);
   return neighbour.lastState;
 }
 
-bool RackNode::IsEndOfPath(int proxyRow, const RackHexField* anchor) const {
+bool RackNode::IsEndOfPath(int rowConnectedToTop, const RackHexField* anchor) const {
   // Any anchor on the way ends the search, not only `anchor`. The list of an anchor contains the anchor
   // itself.
   const bool isAnchor = std::ranges::find(field.Anchors(), &field) != field.Anchors().end();
-  return isAnchor || (anchor ? anchor == &field : field.Row() == proxyRow);
+  return isAnchor || (anchor ? anchor == &field : field.Row() == rowConnectedToTop);
 }
 
 /// Returns an upward direction if `anchor` is null.
@@ -257,15 +258,15 @@ void RackNode::RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int
 /// visited are connected, too, and also all bubbles that are linked to this one and were disconnected until
 /// now.
 void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep) {
-  RecordStateOfCheckedClusters(resolutionStep, State::ConnectedToAnchor);
-  auto& reconnectedClusters = CurrentSearch().reconnectedClusters;
-  reconnectedClusters.Clear();
+  RecordStateOfVisitedClusters(resolutionStep, State::ConnectedToAnchor);
+  auto& disconnectedClusters = CurrentSearch().disconnectedClusters;
+  disconnectedClusters.Clear();
   CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
-  for (int id : reconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
+  for (int id : disconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
 }
 
 /// Adds the clusters of all disconnected bubbles that are linked to this one, neighbour by neighbour, to
-/// `reconnectedClusters`.
+/// `disconnectedClusters`.
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
@@ -273,7 +274,7 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
     RackNode& node = neighbour->Node();
     if (node.lastResolutionStep >= resolutionStep || !node.IsDisconnected()) continue;
     node.lastResolutionStep = resolutionStep;  // so that this step visits the neighbour only once
-    CurrentSearch().reconnectedClusters.Add(neighbour->ClusterID());
+    CurrentSearch().disconnectedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }
 }

@@ -63,23 +63,23 @@ void RowConnectedToTop::MoveAboveCluster(int clusterID, int rowOfCluster) {
 
 void RowConnectedToTop::BubbleSwitchesGhosting(int bubbleRow) {
   const int currentTurn = rack.CurrentTurn();
-  const bool isFirstInTurn = ghostingTurn < currentTurn;
+  const bool isFirstInTurn = turnOfRowToRestore < currentTurn;
   if (isFirstInTurn) {
-    ghostingTurn = currentTurn;
-    rowBeforeGhosting = row;
-    rackChangedSinceGhosting = false;
+    turnOfRowToRestore = currentTurn;
+    rowToRestore = row;
+    rackHasChanged = false;
   }
   MoveAbove(bubbleRow, rack.MatchedClusterID());
 }
 
 void RowConnectedToTop::RestoreRowBeforeGhosting() {
-  if (ghostingTurn != rack.CurrentTurn()) return;  // no bubble has started or stopped ghosting
-  if (rackChangedSinceGhosting)                    // the old row may no longer be connected to the top
-    ChooseFrom(rowBeforeGhosting, rack.MatchedClusterID());
+  if (turnOfRowToRestore != rack.CurrentTurn()) return;  // no bubble has started or stopped ghosting
+  if (rackHasChanged)                                    // the old row may no longer be connected to the top
+    ChooseFrom(rowToRestore, rack.MatchedClusterID());
   else
-    row = rowBeforeGhosting;
-  rowBeforeGhosting = row;           // the next call in this turn returns to this row
-  rackChangedSinceGhosting = false;  // until RackChanged is called
+    row = rowToRestore;
+  rowToRestore = row;      // the next call in this turn returns to this row
+  rackHasChanged = false;  // until RackChanged is called
 }
 
 }  // namespace QIV::Gameplay

@@ -14,8 +14,8 @@ class RowConnectedToTop {
   int Row() const { return row; }
   void Reset() {
     row = 0;
-    ghostingTurn = rowBeforeGhosting = -1;
-    rackChangedSinceGhosting = false;
+    turnOfRowToRestore = rowToRestore = -1;
+    rackHasChanged = false;
   }
   /// Chooses the first row from `fromRow` upwards whose bubbles are all connected to the top. If a cluster is
   /// given, starts above it, because it is about to leave the rack.
@@ -26,7 +26,7 @@ class RowConnectedToTop {
   /// Called before a cluster pops. Moves the row above this cluster if necessary.
   void MoveAboveCluster(int clusterID, int rowOfCluster);
 
-  void RackChanged() { rackChangedSinceGhosting = true; }
+  void RackChanged() { rackHasChanged = true; }
   /// Called when a bubble becomes see-through ("ghosting") or solid again. In both cases, the bubbles of its
   /// row may no longer be connected to the top. So moves the row above this bubble until the end of the turn.
   void BubbleSwitchesGhosting(int bubbleRow);
@@ -41,9 +41,9 @@ class RowConnectedToTop {
 
   const Rack& rack;
   int row = 0;
-  int ghostingTurn = -1;  // the last turn in which a bubble has started or stopped ghosting
-  int rowBeforeGhosting = -1;
-  bool rackChangedSinceGhosting = false;
+  int turnOfRowToRestore = -1;  // the last turn in which a bubble has started or stopped ghosting
+  int rowToRestore = -1;
+  bool rackHasChanged = false;
 };
 
 }  // namespace QIV::Gameplay

@@ -116,7 +116,7 @@ Engine::Routine Overview::RunTimer() {
   // Waits while a level is loading or a purchase is pending.
   do co_await Engine::NextFrame();
   while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
-  RunWhileOpen(&Overview::RunIsOverFlow);
+  RunWhileOpen(&Overview::AnnounceEndOfChallenge);
 }
 
 void Overview::Close(bool startMetagame) {
@@ -171,10 +171,10 @@ void Overview::ChestAnimationIsDone() {
   switch (state) {
     case State::Default: return;                                   // nothing has changed
     case State::Failed: return ShowFarewellAfterBothAnimations();  // those of the chest and of the rewards
-    case State::IsOver: return RunIsOverFlow();
-    case State::Finished:                           // a theme is won, and another follows
-    case State::Completed: return RunRewardFlow();  // the last theme is won
-    case State::StepFinished:                       // a level is won, but no reward yet
+    case State::IsOver: return AnnounceEndOfChallenge();
+    case State::Finished:                         // a theme is won, and another follows
+    case State::Completed: return ClaimReward();  // the last theme is won
+    case State::StepFinished:                     // a level is won, but no reward yet
       return SetButtonsInteractable(true);
   }
 }
@@ -185,7 +185,7 @@ void Overview::ShowFarewellAfterBothAnimations() {
   if (--failedAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
 }
 
-void Overview::RunIsOverFlow() {
+void Overview::AnnounceEndOfChallenge() {
   Close(/*startMetagame=*/false);
   DailyChallengeService::Instance().ShowEndOfChallengeUI([fromLevel = isGamePlayActive] {
     if (fromLevel) ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
@@ -193,7 +193,7 @@ void Overview::RunIsOverFlow() {
 }
 
 /// Claims the theme's reward from the backend. Without a connection, the player gets the reward later.
-void Overview::RunRewardFlow() {
+void Overview::ClaimReward() {
   Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (!backend.IsOnlineAndLoggedIn()) {
     backend.ReLoginToPlayFab(/*showSpinner=*/false);
@@ -212,9 +212,9 @@ void Overview::RunRewardFlow() {
 void Overview::RewardClaimed() {
   auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
   if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, /*onContinue=*/{}))
-    WhenClosed(popup, &Overview::RunFinishedOrCompletedFlow);
+    WhenClosed(popup, &Overview::ContinueAfterReward);
   else
-    RunFinishedOrCompletedFlow();
+    ContinueAfterReward();
 }
 
 /// The reward stays pending, and the island hands it out later.
@@ -224,10 +224,10 @@ void Overview::RewardNotClaimed() {
   dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
               Get("DailyChallengesGeneric/offline_reward_body"), /*confirm=*/{}, /*cancel=*/{},
               /*confirmOnly=*/true);
-  WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also when the back key closes it
+  WhenClosed(dialog, &Overview::ContinueAfterReward);  // also when the back key closes it
 }
 
-void Overview::RunFinishedOrCompletedFlow() {
+void Overview::ContinueAfterReward() {
   if (state == State::Completed)
     ShowFarewell("challenge_completed_dialogue");
   else
@@ -245,7 +245,7 @@ void Overview::ShowFarewell(std::string_view termName) {
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   // Register this after Show: if the toaster is still closing, Show calls the listeners of OnClosed.
-  WhenClosed(toaster, &Overview::RunIsOverFlow);
+  WhenClosed(toaster, &Overview::AnnounceEndOfChallenge);
 }
 
 void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {

@@ -61,11 +61,11 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
   void ChestAnimationIsDone();
   void ShowFarewellAfterBothAnimations();
-  void RunIsOverFlow();
-  void RunRewardFlow();
+  void AnnounceEndOfChallenge();
+  void ClaimReward();
   void RewardClaimed();
   void RewardNotClaimed();
-  void RunFinishedOrCompletedFlow();
+  void ContinueAfterReward();
   void ShowFarewell(std::string_view termName);
   /// Runs the step when the popup closes, no matter which button was tapped.
   void WhenClosed(Vexo::UIContainer& popup, Step step);

@@ -29,10 +29,10 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
  private:
   void ListenToChestAnimation();
   std::vector<AnimatorStateEvents*> StateEvents() const;
-  void StateStarted(AnimatorStateEvents& events, Engine::Animator&, const Engine::AnimatorState& state);
-  Engine::Routine CompleteAtEndOf(AnimatorStateEvents* events);
-  void StateCompleted(Engine::Animator&, const Engine::AnimatorState&) { Complete(); }
-  void Complete() { OnAnimationComplete.CallListeners(); }
+  void ScheduleEndOfState(AnimatorStateEvents& events, Engine::Animator&, const Engine::AnimatorState& state);
+  Engine::Routine ReportEndWhenPlayedThrough(AnimatorStateEvents* events);
+  void ReportEndOfState(Engine::Animator&, const Engine::AnimatorState&) { ReportEndOfAnimation(); }
+  void ReportEndOfAnimation() { OnAnimationComplete.CallListeners(); }
 
   // ---- set up by content
   Engine::Ref<Engine::Animator> chestFXAnimator;

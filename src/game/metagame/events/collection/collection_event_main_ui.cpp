@@ -73,11 +73,11 @@ void CollectionEventMainUI::ShowWelcome() {
   CollectionEventService::Instance().SetCollectionEventIntroductionShown();
   // A player who has found the event without the island's hint no longer needs that hint.
   FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::ContextualCollectionEventIntroduction);
-  const auto goOn = [game = gameService](CollectionEventPopup&) {
+  const auto openMainScreen = [game = gameService](CollectionEventPopup&) {
     game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
   };
   auto& welcome = gameService->UI()->GetUIContainer<CollectionEventWelcomeView>();
-  welcome.Show(/*play=*/goOn, /*cancel=*/goOn);
+  welcome.Show(/*play=*/openMainScreen, /*cancel=*/openMainScreen);
   welcome.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnWelcomeClosed>(this));
 }
 
