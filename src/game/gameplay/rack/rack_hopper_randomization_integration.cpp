@@ -60,19 +60,18 @@ bool RackHopperRandomizationIntegration::CanBeHitDirectly(const RackHexField& fi
   });
 }
 
-/// Returns the neighbouring cluster that shots must remove before they can hit this field's cluster. Prefers
-/// a cluster that they can hit directly. Returns noCluster if no neighbour can be removed first.
+/// Returns the neighbouring cluster that shots must remove before they can hit this field's cluster, or
+/// noCluster if no neighbour can be removed first. Prefers a cluster that shots can hit directly.
 int RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) const {
   const int clusterID = field.ClusterID();
   int blocker = BlockerOf(clusterID);  // another field of the cluster may have found one already
   for (Direction direction : sidesThatShotsCanHit) {
     const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
-    if (!fieldInTheWay) continue;
+    if (!fieldInTheWay || !CanBeRemovedFirst(fieldInTheWay->ClusterID(), clusterID)) continue;
     const int neighbourID = fieldInTheWay->ClusterID();
     const bool isAccessible = directlyAccessibleClusters.Contains(neighbourID);
     const bool hasAccessibleBlocker = directlyAccessibleClusters.Contains(blocker);
-    if (isAccessible || (!hasAccessibleBlocker && CanBeRemovedFirst(neighbourID, clusterID)))
-      blocker = neighbourID;
+    if (isAccessible || !hasAccessibleBlocker) blocker = neighbourID;
   }
   return blocker;
 }
@@ -101,15 +100,12 @@ const RackHexField* RackHopperRandomizationIntegration::FieldInTheWay(const Rack
 }
 
 void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
-  const BubbleType type = hopper.GetInitalBubbleType(bubbleIndex);
-  if (!BubbleTypeExtension::IsColoredOrRandom(type)) {
-    chosenTypes[static_cast<std::size_t>(bubbleIndex)] = type;
-    return;
-  }
-  // A bubble whose colour the level sets reserves a cluster, too, so that later bubbles aim at others.
-  if (ReserveClusterOfSameColor(bubbleIndex)) return;
+  const bool hasColor = BubbleTypeExtension::IsColoredOrRandom(hopper.GetInitalBubbleType(bubbleIndex));
+  if (!hasColor) return;
+  // If the bubble already matches a cluster, reserves this cluster: later bubbles get the colours of others.
+  const bool alreadyMatches = ReserveClusterOfSameColor(bubbleIndex);
   const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
-  if (levelSetsColor) return;  // without an entry in chosenTypes, the bubble stays as it is
+  if (alreadyMatches || levelSetsColor) return;  // the bubble keeps its colour
   if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 

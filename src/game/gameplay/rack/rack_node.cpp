@@ -18,9 +18,9 @@ struct ClusterResult {
 };
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterResult> clusterResults{256};
-  Vexo::GCFree::FastListOfUniques<int> visitedClusters;       // ids that the current search has visited
-  Vexo::GCFree::FastListOfUniques<int> disconnectedClusters;  // found disconnected by earlier steps
-  std::vector<RackNode*> undecidedNodes;  // nodes that get the final result of the search when it ends
+  Vexo::GCFree::FastListOfUniques<int> visitedClusters;       // by the current search
+  Vexo::GCFree::FastListOfUniques<int> disconnectedClusters;  // according to earlier steps
+  std::vector<RackNode*> undecidedNodes;  // dead ends, which get the final result of the search when it ends
   std::vector<RackNode*> ghosts;          // ghosting bubbles that touch each other
 };
 Search& CurrentSearch() { return Engine::State::Get<Search>(); }
@@ -90,36 +90,52 @@ void RackNode::ClearStatics() {
 }
 
 void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
-  if (!field.CurrentBubble() || IsBeingMatched(field, matchedClusterID)) {
+  const bool staysOnRack = field.CurrentBubble() && !IsBeingMatched(field, matchedClusterID);
+  const bool isGhosting = field.CurrentBubbleStatus() == BubbleStatus::Ghosting;  // see-through
+  if (!staysOnRack)
     lastState = State::Unknown;
-    return;
-  }
-  if (field.CurrentBubbleStatus() == BubbleStatus::Ghosting)
-    return CheckConnectionOfGhosts(resolutionStep, matchedClusterID, rowConnectedToTop);
-  const bool isUpToDate =
-      lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
-  if (!isUpToDate) SearchForAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
+  else if (isGhosting)
+    CheckConnectionOfGhosts(resolutionStep, matchedClusterID, rowConnectedToTop);
+  else if (!HasResultOfStep(resolutionStep))
+    SearchForAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
 }
 
-/// Searches for the closest anchor. If it can't be reached, searches for the next one. When no anchor is
-/// left, searches for the row `rowConnectedToTop`, whose bubbles are all connected to the top.
+/// Whether this step has already checked the field, and its cluster hasn't got another result since then.
+bool RackNode::HasResultOfStep(int resolutionStep) const {
+  return lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
+}
+
+/// Searches for the closest anchor. If no bubbles lead there, searches for the next one. When no anchor is
+/// left, searches for the row `rowConnectedToTop`. Bubbles of the cluster `matchedClusterID` count as gone.
+/// The result is valid for this resolution step, which ends when the rack changes.
 void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
   CurrentSearch().visitedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
-  if (lastState == State::ConnectedToAnchor) {
+  const bool isConnected = lastState == State::ConnectedToAnchor;
+  if (!isConnected && anchor)
+    SearchForNextAnchor(*anchor, resolutionStep, matchedClusterID, rowConnectedToTop);
+  else
+    StoreResult(isConnected, resolutionStep);
+}
+
+void RackNode::SearchForNextAnchor(const RackHexField& unreachableAnchor, int resolutionStep,
+                                   int matchedClusterID, int rowConnectedToTop) {
+  ForgetSearch(resolutionStep);
+  RemoveAnchorFromAllConnectedNodes(&unreachableAnchor, matchedClusterID);
+  const int newStep = field.Rack()->AdvanceResolutionStep();  // lets the next search visit the same fields
+  SearchForAnchor(newStep, matchedClusterID, rowConnectedToTop);
+}
+
+/// Stores the result of a finished search for all bubbles that it has visited.
+void RackNode::StoreResult(bool isConnected, int resolutionStep) {
+  if (isConnected) {
     PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-    PassResultToUndecidedNodes(resolutionStep);
-  } else if (anchor) {
-    ForgetSearch(resolutionStep);
-    RemoveAnchorFromAllConnectedNodes(anchor, matchedClusterID);
-    const int newStep = field.Rack()->AdvanceResolutionStep();  // lets the next search visit the same fields
-    SearchForAnchor(newStep, matchedClusterID, rowConnectedToTop);
   } else {
     lastState = State::DissconnectedFromAnchor;
     RecordStateOfVisitedClusters(resolutionStep, lastState);
-    PassResultToUndecidedNodes(resolutionStep);
   }
+  PassResultToUndecidedNodes(resolutionStep);
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.
@@ -131,8 +147,8 @@ void RackNode::ForgetSearch(int resolutionStep) {
   search.undecidedNodes.clear();
 }
 
-/// The dead ends of the search are linked to this field, where the search has begun. So its result is valid
-/// for them, too.
+/// Dead ends of the search have no result of their own. But they are linked to this field, where the search
+/// has begun. So its result is valid for them, too.
 void RackNode::PassResultToUndecidedNodes(int resolutionStep) const {
   Search& search = CurrentSearch();
   for (RackNode* node : search.undecidedNodes)
@@ -144,24 +160,46 @@ void RackNode::PassResultToUndecidedNodes(int resolutionStep) const {
 /// Checks a see-through ("ghosting") bubble and all those that it is linked to. Ghosting bubbles can hang
 /// from solid bubbles and from each other, but solid bubbles can't hang from them.
 void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
-  auto& ghosts = CurrentSearch().ghosts;
-  ghosts.assign(1, this);
+  const std::vector<RackNode*>& linkedGhosts = CollectLinkedGhosts(matchedClusterID);
   State result = State::DissconnectedFromAnchor;
-  for (std::size_t i = 0; i < ghosts.size(); ++i) {  // the loop adds neighbouring ghosts
-    if (ghosts[i]->field.Row() == 0) result = State::ConnectedToAnchor;
+  for (const RackNode* ghost : linkedGhosts) {
+    // Checks all ghosts, even if the first one is held, as this also updates the solid bubbles around them.
+    const bool isHeld = ghost->CheckWhatHoldsGhost(resolutionStep, matchedClusterID, rowConnectedToTop);
+    if (isHeld) result = State::ConnectedToAnchor;
+  }
+  for (RackNode* ghost : linkedGhosts)
+    ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
+}
+
+/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. The list is
+/// valid until the next call.
+const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(int matchedClusterID) {
+  std::vector<RackNode*>& ghosts = CurrentSearch().ghosts;
+  ghosts.assign(1, this);
+  for (std::size_t i = 0; i < ghosts.size(); ++i)  // the list grows during the loop
     for (Direction direction : HexOrientation::AllDirections) {
       RackHexField* neighbour = ghosts[i]->field.Neighbour(direction);
-      if (!neighbour || !neighbour->CurrentBubble() || IsBeingMatched(*neighbour, matchedClusterID)) continue;
-      RackNode& node = neighbour->Node();
-      if (neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting) {
-        if (std::ranges::find(ghosts, &node) == ghosts.end()) ghosts.push_back(&node);
-        continue;
-      }
-      node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
-      if (!node.IsDisconnected()) result = State::ConnectedToAnchor;
+      const bool isGhost = neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting;
+      if (!isGhost || IsBeingMatched(*neighbour, matchedClusterID)) continue;
+      const bool isListed = std::ranges::find(ghosts, &neighbour->Node()) != ghosts.end();
+      if (!isListed) ghosts.push_back(&neighbour->Node());
     }
+  return ghosts;
+}
+
+/// Checks the solid bubbles around this ghosting one. Returns whether one of them, or the top of the rack,
+/// holds it.
+bool RackNode::CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const {
+  bool isHeld = field.Row() == 0;
+  for (Direction direction : HexOrientation::AllDirections) {
+    RackHexField* neighbour = field.Neighbour(direction);
+    const bool isSolid =
+        neighbour && neighbour->CurrentBubble() && neighbour->CurrentBubbleStatus() != BubbleStatus::Ghosting;
+    if (!isSolid || IsBeingMatched(*neighbour, matchedClusterID)) continue;
+    neighbour->Node().CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
+    if (!neighbour->Node().IsDisconnected()) isHeld = true;
   }
-  for (RackNode* ghost : ghosts) ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
+  return isHeld;
 }
 
 /// Searches for a way through solid bubbles to `anchor` or, if that is null, to `rowConnectedToTop`, whose
@@ -255,8 +293,8 @@ void RackNode::RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int
 }
 
 /// Called when this bubble turns out to be connected to an anchor. So all clusters that the search has
-/// visited are connected, too, and also all bubbles that are linked to this one and were disconnected until
-/// now.
+/// visited are connected, too. The same is true for bubbles that earlier steps have found disconnected, if
+/// they are linked to this one.
 void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep) {
   RecordStateOfVisitedClusters(resolutionStep, State::ConnectedToAnchor);
   auto& disconnectedClusters = CurrentSearch().disconnectedClusters;
@@ -265,15 +303,16 @@ void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionSt
   for (int id : disconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
 }
 
-/// Adds the clusters of all disconnected bubbles that are linked to this one, neighbour by neighbour, to
-/// `disconnectedClusters`.
+/// Starts at a bubble that is connected to an anchor. Collects the bubbles linked to it, neighbour by
+/// neighbour, that earlier steps have found disconnected. Their result is outdated.
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
     if (!neighbour || !HoldsSolidBubble(*neighbour)) continue;
     RackNode& node = neighbour->Node();
-    if (node.lastResolutionStep >= resolutionStep || !node.IsDisconnected()) continue;
-    node.lastResolutionStep = resolutionStep;  // so that this step visits the neighbour only once
+    const bool wasVisited = node.lastResolutionStep >= resolutionStep;
+    if (wasVisited || !node.IsDisconnected()) continue;
+    node.lastResolutionStep = resolutionStep;  // marks the neighbour as visited
     CurrentSearch().disconnectedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }
@@ -282,19 +321,18 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
 void RackNode::ClusterIDChanged(int oldClusterID) {
   const auto& clusterResults = CurrentSearch().clusterResults;
   const int clusterID = field.ClusterID();
-  ClusterResult result, oldResult;
-  const bool hasResult = clusterResults.TryGetValue(clusterID, result);
+  const bool hasResult = clusterResults.ContainsKey(clusterID);
   // Results about a cluster of empty fields say nothing about bubbles.
-  const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, oldResult) &&
+  const bool hasOldResult = clusterResults.ContainsKey(oldClusterID) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (hasResult && !hasOldResult) return;
-  if (hasResult)
-    result = MergeResults(result, oldResult);
-  else if (hasOldResult)
-    result = oldResult;
-  else
-    result = {.resolutionStep = -1, .state = State::Unknown};  // older than the results of all steps
-  SetClusterState(clusterID, result.resolutionStep, result.state);
+  if (hasOldResult) {
+    const ClusterResult oldResult = clusterResults[oldClusterID];
+    const ClusterResult result = hasResult ? MergeResults(clusterResults[clusterID], oldResult) : oldResult;
+    SetClusterState(clusterID, result.resolutionStep, result.state);
+  } else if (!hasResult) {
+    // Nothing is known about the new cluster, and this node's old state no longer applies.
+    SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
+  }
 }
 
 }  // namespace QIV::Gameplay

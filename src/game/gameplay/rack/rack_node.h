@@ -46,7 +46,11 @@ class RackNode {
 
   /// Stores the result of a search, both for the cluster and for this node.
   void SetClusterState(int clusterID, int resolutionStep, State state);
+  bool HasResultOfStep(int resolutionStep) const;
   void SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
+  void SearchForNextAnchor(const RackHexField& unreachableAnchor, int resolutionStep, int matchedClusterID,
+                           int rowConnectedToTop);
+  void StoreResult(bool isConnected, int resolutionStep);
   State FindPathToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop,
                          const RackHexField* anchor);
   State FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID, int rowConnectedToTop,
@@ -54,6 +58,8 @@ class RackNode {
   bool IsEndOfPath(int rowConnectedToTop, const RackHexField* anchor) const;
   HexOrientation::Direction DirectionTowards(const RackHexField* anchor) const;
   void CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
+  const std::vector<RackNode*>& CollectLinkedGhosts(int matchedClusterID);
+  bool CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const;
   static void ForgetSearch(int resolutionStep);
   void PassResultToUndecidedNodes(int resolutionStep) const;
   RackHexField* FindClosestAnchor() const;

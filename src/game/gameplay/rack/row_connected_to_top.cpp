@@ -62,24 +62,25 @@ void RowConnectedToTop::MoveAboveCluster(int clusterID, int rowOfCluster) {
 }
 
 void RowConnectedToTop::BubbleSwitchesGhosting(int bubbleRow) {
-  const int currentTurn = rack.CurrentTurn();
-  const bool isFirstInTurn = turnOfRowToRestore < currentTurn;
-  if (isFirstInTurn) {
-    turnOfRowToRestore = currentTurn;
-    rowToRestore = row;
-    rackHasChanged = false;
-  }
+  const bool isFirstInTurn = turnOfRowToRestore < rack.CurrentTurn();
+  if (isFirstInTurn) RememberRowToRestore();
   MoveAbove(bubbleRow, rack.MatchedClusterID());
 }
 
+void RowConnectedToTop::RememberRowToRestore() {
+  rowToRestore = row;
+  turnOfRowToRestore = rack.CurrentTurn();
+  rackHasChanged = false;
+}
+
 void RowConnectedToTop::RestoreRowBeforeGhosting() {
-  if (turnOfRowToRestore != rack.CurrentTurn()) return;  // no bubble has started or stopped ghosting
-  if (rackHasChanged)                                    // the old row may no longer be connected to the top
+  const bool hasRowToRestore = turnOfRowToRestore == rack.CurrentTurn();
+  if (!hasRowToRestore) return;
+  if (rackHasChanged)  // the old row may no longer be connected to the top
     ChooseFrom(rowToRestore, rack.MatchedClusterID());
   else
     row = rowToRestore;
-  rowToRestore = row;      // the next call in this turn returns to this row
-  rackHasChanged = false;  // until RackChanged is called
+  RememberRowToRestore();  // for the next call in this turn
 }
 
 }  // namespace QIV::Gameplay
