@@ -28,6 +28,7 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
 
  private:
   void ListenToChestAnimation();
+  void ListenToEndOfState(AnimatorStateEvents& events);
   std::vector<AnimatorStateEvents*> StateEvents() const;
   void ScheduleEndOfState(AnimatorStateEvents& events, Engine::Animator&, const Engine::AnimatorState& state);
   Engine::Routine ReportEndWhenPlayedThrough(AnimatorStateEvents* events);
