@@ -26,6 +26,7 @@ constexpr float maxSecondsBetween = 45, maxSecondsOffline = 150, maxSecondsOfFau
 constexpr float maxSecondsOfFullDisk = 60;
 constexpr float chanceToFollowRequest = 0.5f, chanceWhileLoading = 0.2f;
 constexpr double maxStallForMishaps = 15;  // seconds
+constexpr float shortPause = 10;           // seconds; too short to miss a daily challenge
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -88,11 +89,7 @@ void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.diskWasFull = earnings.mustRecount = true;  // so that the checks allow for lost progress
   });
-  // The robot can only return to its own account by logging in as the person who is connected with it. If
-  // there is no such person, it keeps the next account that it plays as its own.
-  auto& plan = robot.Memory<AccountPlan>();
-  const bool canReturn = !plan.homePerson.empty();
-  if (!canReturn) plan.homeAccount.clear();
+  robot.Memory<AccountPlan>().ReplaceLostHome();
 }
 
 void Mishaps::Update(Robot& robot, double seconds) {
@@ -152,7 +149,7 @@ void Mishaps::StartRandomMishap(Robot& robot) {
     case Mishap::EventEnds: return SkipToEndOfEvent(robot);
     case Mishap::FullDisk: return FillDisk(robot);
     case Mishap::OtherAccount: return SwitchToOtherAccount(robot);
-    // Only a quit in the middle of a level could end a challenge.
+    // A player who quits in the middle of a level may lose the challenge.
     case Mishap::Quit: wantsQuit = !Sight::Level() || !ShouldProtectChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
@@ -196,7 +193,7 @@ void Mishaps::MaybePauseAtOffer(Robot& robot) {
   const bool isNewOffer = isOffer && !wasOfferShown;
   wasOfferShown = isOffer;
   if (!isNewOffer || !Chance(chanceAtEachOffer)) return;
-  const float maxSeconds = ShouldProtectChallenge(robot) ? 10 : day;
+  const float maxSeconds = ShouldProtectChallenge(robot) ? shortPause : day;
   robot.PauseGameFor(double(random.Float(1, maxSeconds)));
 }
 
@@ -324,7 +321,7 @@ bool Mishaps::ShouldProtectChallenge(Robot& robot) {
 
 double Mishaps::RandomPauseSeconds(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
-  constexpr float shortPause = 10, limits[] = {shortPause, shortPause, hour, 8 * day};
+  constexpr float limits[] = {shortPause, shortPause, hour, 8 * day};
   const float maxSeconds = ShouldProtectChallenge(robot) ? shortPause : PickRandom(random, limits);
   return double(random.Float(1, maxSeconds));
 }

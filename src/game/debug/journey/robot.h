@@ -81,7 +81,7 @@ class Robot {
   void PrepareForStart(int number);
   /// Makes every press last at least this long.
   void SetShortestPress(double seconds) { shortestPress = seconds; }
-  /// Runs the checks. `seconds` is the time since they last ran.
+  /// Runs the checks. `seconds` is the time since they last ran, or 0 if they run again in the same frame.
   void RunChecks(double seconds);
   /// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
   void Act(bool errands);
@@ -103,8 +103,14 @@ class Robot {
 
  private:
   void TapTargetWhenStill();
+  /// Whether this device has the account's latest progress.
+  bool HasLatestProgress(const KnownAccount& known) const {
+    return known.deviceWithLatestProgress == profile;
+  }
   void FindUnsavedProgress();
   void UpdateAccount();
+  void BeginAccount(const std::string& id);
+  void MoveToThisDevice(const std::string& id, KnownAccount& known);
   void ForgetAccount();
   void UpdateView(double seconds);
   void DelayNextAction() { busySecondsLeft = double(random.Float(0.1f, 0.4f)); }
