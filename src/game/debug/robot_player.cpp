@@ -19,9 +19,9 @@ static constexpr int maxDegrees = 74;  // slightly less than the launcher allows
 static constexpr int maxBounces = 1;
 
 // Points for a shot. Worth() also adds points for each removed bubble.
-static constexpr int worthOfPop = 500;
-static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that is too small to pop
-static constexpr int minGainOfSwap = 30;    // a smaller gain is no reason to swap
+static constexpr int minWorthOfPop = 500;
+static constexpr int worthInSmallGroup = 50;  // for each bubble of a group that is too small to pop
+static constexpr int minGainOfSwap = 30;      // a smaller gain is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
   // `aimDeviation` and `overlookedTargetWidth` are in degrees. Narrower targets are sometimes overlooked.
@@ -217,7 +217,7 @@ int RobotPlayer::WorthWithoutPop(const Shot& shot, const Fields& group) const {
     touchedBubbles += !neighbour || neighbour->CurrentBubble();
   }
   // A shot that is destroyed on landing joins no group.
-  const int worthOfGroup = IsBesideDestroyer(*shot.field) ? 0 : CountBubbles(group) * worthOfOwnColor;
+  const int worthOfGroup = IsBesideDestroyer(*shot.field) ? 0 : CountBubbles(group) * worthInSmallGroup;
   return worthOfGroup - touchedBubbles * costOfTouchedBubble - shot.bounces;
 }
 
@@ -226,7 +226,7 @@ int RobotPlayer::WorthWithoutPop(const Shot& shot, const Fields& group) const {
 int RobotPlayer::WorthOfPop(const RackHexField& field, const Fields& removedFields) {
   constexpr int worthOfObjective = 100, worthOfOtherBubble = 20;
   const int worthOfHeight = std::max(0, 40 - field.Row()) * 5;  // a pop high up makes more bubbles fall
-  int worth = worthOfPop + worthOfHeight;
+  int worth = minWorthOfPop + worthOfHeight;
   const auto addWorthOfField = [&](const RackHexField& removed) {
     const BubbleType type = removed.CurrentBubbleType();
     if (type == BubbleType::None || HasProxy(&removed)) return;  // a large bubble counts once
@@ -310,10 +310,10 @@ bool RobotPlayer::CanSacrifice() const {
 /// Whether to put the loaded bubble into the charge bar. True if the bubble can't pop anything, and either
 /// can't reach its own colour or would fill the bar.
 bool RobotPlayer::IsSacrificeUseful(int worthOfShot) const {
-  const bool canPop = worthOfShot >= worthOfPop;
+  const bool canPop = worthOfShot >= minWorthOfPop;
   if (canPop || !CanSacrifice()) return false;
   // A shot that reaches no bubble of its own colour is a group of one, which is worth at most this.
-  constexpr int maxWorthOfLoneBubble = worthOfOwnColor;
+  constexpr int maxWorthOfLoneBubble = worthInSmallGroup;
   const bool reachesOwnColour = worthOfShot > maxWorthOfLoneBubble;
   const Charger& bar = ChargeBar();
   const bool fillsBar = bar.ChargeAmount() + bar.ChargeOfSacrifice() >= bar.FullChargeAmount();

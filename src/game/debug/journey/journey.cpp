@@ -315,7 +315,7 @@ bool Journey::SaveAndCheckSent() {
     saveStartedAt = robot->PlayTime();
     return false;
   }
-  // Soon after the pause, nothing may be waiting only because the game hasn't begun to send its progress.
+  // Soon after the pause, the game may not have begun to send its progress.
   constexpr double maxSecondsUntilSending = 1;
   const bool hasBegunToSend = robot->PlayTime() > *saveStartedAt + maxSecondsUntilSending;
   return hasBegunToSend;

@@ -150,7 +150,7 @@ void Mishaps::StartRandomMishap(Robot& robot) {
     case Mishap::FullDisk: return FillDisk(robot);
     case Mishap::OtherAccount: return SwitchToOtherAccount(robot);
     // A player who quits in the middle of a level may lose the challenge.
-    case Mishap::Quit: wantsQuit = !Sight::Level() || !ShouldProtectChallenge(robot); return;
+    case Mishap::Quit: wantsQuit = !Sight::Level() || !ShouldStayForChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
       const int writes = random.Int(1, 8);
@@ -193,7 +193,7 @@ void Mishaps::MaybePauseAtOffer(Robot& robot) {
   const bool isNewOffer = isOffer && !wasOfferShown;
   wasOfferShown = isOffer;
   if (!isNewOffer || !Chance(chanceAtEachOffer)) return;
-  const float maxSeconds = ShouldProtectChallenge(robot) ? shortPause : day;
+  const float maxSeconds = ShouldStayForChallenge(robot) ? shortPause : day;
   robot.PauseGameFor(double(random.Float(1, maxSeconds)));
 }
 
@@ -313,7 +313,7 @@ void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
 
 /// Whether to avoid quits and long pauses, which could end a challenge. Usually true while the robot plays a
 /// challenge to reach the journey's goal.
-bool Mishaps::ShouldProtectChallenge(Robot& robot) {
+bool Mishaps::ShouldStayForChallenge(Robot& robot) {
   constexpr float chanceOfProtection = 0.9f;
   const auto& seen = robot.AccountMemory<ChallengesSeen>();
   return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfProtection);
@@ -322,7 +322,7 @@ bool Mishaps::ShouldProtectChallenge(Robot& robot) {
 double Mishaps::RandomPauseSeconds(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
   constexpr float limits[] = {shortPause, shortPause, hour, 8 * day};
-  const float maxSeconds = ShouldProtectChallenge(robot) ? shortPause : PickRandom(random, limits);
+  const float maxSeconds = ShouldStayForChallenge(robot) ? shortPause : PickRandom(random, limits);
   return double(random.Float(1, maxSeconds));
 }
 

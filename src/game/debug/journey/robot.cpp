@@ -96,7 +96,7 @@ void Robot::Fail(std::string what) {
 /// This device may have loaded progress from another device, but the game may have ended before it saved that
 /// progress. The save file is then still the same, and the game must load the progress from the backend
 /// again.
-void Robot::FindUnsavedProgress() {
+void Robot::NoticeUnsavedProgress() {
   for (auto& [id, known] : accounts) {
     if (!HasLatestProgress(known)) continue;
     const bool isSaveFileUnchanged = known.saveFileWhenLoaded == ReadSaveFile();
@@ -108,12 +108,12 @@ void Robot::FindUnsavedProgress() {
 void Robot::PrepareForStart(int number) {
   Note("starts the game");
   startNumber = number;
-  FindUnsavedProgress();
+  NoticeUnsavedProgress();
   if (account.id.empty()) {
     memoriesWithoutAccount = {};  // the last run may have ended while the game switched accounts
   } else if (!HasLatestProgress(accounts[account.id])) {
     hasOutdatedProgress = true;
-    ForgetAccount();  // UpdateAccount sets it again when the game has loaded the latest progress
+    LeaveAccount();  // UpdateAccount sets it again when the game has loaded the latest progress
   }
   busySecondsLeft = secondsWithoutProgress = 0;
   fingerDown.reset();
@@ -135,7 +135,7 @@ void Robot::ForEachOwnAccount(const std::function<void(Memories&)>& change) {
     if (known.deviceWithLatestProgress == profile) change(known.memories);
 }
 
-void Robot::ForgetAccount() {
+void Robot::LeaveAccount() {
   account = {{}, &memoriesWithoutAccount};
   memoriesWithoutAccount = {};
 }
@@ -144,7 +144,7 @@ void Robot::ForgetAccount() {
 void Robot::UpdateAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();
-  if (!account.id.empty() && id != account.id) ForgetAccount();
+  if (!account.id.empty() && id != account.id) LeaveAccount();
   const bool isSameAccount = !account.id.empty();
   // A new account only counts when no loading screen or spinner covers the game any more.
   if (!isSameAccount && !id.empty() && !Sight::IsCovered()) BeginAccount(id);
@@ -169,7 +169,7 @@ void Robot::BeginAccount(const std::string& id) {
 void Robot::MoveToThisDevice(const std::string& id, KnownAccount& known) {
   Note("plays the account " + id);
   known.deviceWithLatestProgress = profile;
-  // The game may not have saved the loaded progress yet. FindUnsavedProgress checks this at the next start.
+  // The game may not have saved the loaded progress yet. NoticeUnsavedProgress checks this at the next start.
   const bool hasJustLoadedProgress = hasOutdatedProgress;
   if (hasJustLoadedProgress) known.saveFileWhenLoaded = ReadSaveFile();
 }

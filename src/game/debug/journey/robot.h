@@ -107,11 +107,11 @@ class Robot {
   bool HasLatestProgress(const KnownAccount& known) const {
     return known.deviceWithLatestProgress == profile;
   }
-  void FindUnsavedProgress();
+  void NoticeUnsavedProgress();
   void UpdateAccount();
   void BeginAccount(const std::string& id);
   void MoveToThisDevice(const std::string& id, KnownAccount& known);
-  void ForgetAccount();
+  void LeaveAccount();
   void UpdateView(double seconds);
   void DelayNextAction() { busySecondsLeft = double(random.Float(0.1f, 0.4f)); }
 

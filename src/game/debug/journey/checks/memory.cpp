@@ -22,7 +22,7 @@ using CountsByClass = std::map<std::string_view, int>;
 struct HeapByHour {
   double maxGrowth = maxGrowthForOtherGoals;
   int startNumber = 0;
-  int hours = 0;
+  int checkedHours = 0;
   double afterFirstHour = 0;
   CountsByClass behavioursAfterFirstHour = {};
 };
@@ -64,11 +64,11 @@ bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::Top
 
 /// Notes how much memory the heap uses after another hour. Fails the journey if that is too much.
 void FinishHour(Robot& robot, HeapByHour& heap, double bytes, bool isTooLarge) {
-  ++heap.hours;
+  ++heap.checkedHours;
   const std::string text =
-      "the heap uses " + TenthsOfMegabytes(bytes) + " after hour " + std::to_string(heap.hours);
+      "the heap uses " + TenthsOfMegabytes(bytes) + " after hour " + std::to_string(heap.checkedHours);
   robot.Note(text);
-  if (heap.hours == 1) {
+  if (heap.checkedHours == 1) {
     heap.afterFirstHour = bytes;
     heap.behavioursAfterFirstHour = CountBehaviours();
   } else if (isTooLarge) {
@@ -84,10 +84,10 @@ void CheckHeapEachHour(Robot& robot) {
   auto& heap = robot.Memory<HeapByHour>();
   if (heap.startNumber != robot.StartNumber())  // the game was restarted, so count the hours from 0
     heap = {.maxGrowth = heap.maxGrowth, .startNumber = robot.StartNumber()};
-  const double endOfHour = (heap.hours + 1) * secondsPerHour;
+  const double endOfHour = (heap.checkedHours + 1) * secondsPerHour;
   if (Engine::Frame::Time() < endOfHour || !IsOnTheIsland()) return;
   const double bytes = static_cast<double>(Engine::Memory::HeapInUse());
-  const bool isTooLarge = heap.hours > 0 && bytes > heap.afterFirstHour * (1 + heap.maxGrowth);
+  const bool isTooLarge = heap.checkedHours > 0 && bytes > heap.afterFirstHour * (1 + heap.maxGrowth);
   const bool mayStillShrink = Engine::Frame::Time() < endOfHour + secondsToShrink;
   if (!isTooLarge || !mayStillShrink) FinishHour(robot, heap, bytes, isTooLarge);
 }
