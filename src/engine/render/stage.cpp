@@ -38,11 +38,11 @@ void Stage::Remove(Drawable& drawable) {
   drawables.pop_back();
 }
 
-/// Whether the object is below a canvas, or below an object that is tagged as a part of a UI screen.
-static bool BelongsToScreen(const SceneObject& object) {
+/// Whether the object is a descendant of a canvas, or of an object that is tagged as a part of a UI screen.
+static bool BelongsToUiScreen(const SceneObject& object) {
   for (const SceneObject* above = object.Parent(); above; above = above->Parent()) {
     const auto* drawable = above->Get<Drawable>();
-    if ((drawable && drawable->IsScreen()) || above->Tag() == Drawable::onScreenTag) return true;
+    if ((drawable && drawable->IsCanvas()) || above->Tag() == Drawable::onScreenTag) return true;
   }
   return false;
 }
@@ -57,13 +57,13 @@ static bool IsOnNearerScreen(const SceneObject& object, const View& view, float 
 
 /// Whether this is a model of the world, not of a UI screen.
 static bool IsModelOfWorld(const Drawable& drawable) {
-  return dynamic_cast<const MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
+  return dynamic_cast<const MeshRenderer*>(&drawable) && !BelongsToUiScreen(drawable.Object());
 }
 
 /// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it. WarnIfBlocked
 /// compares their distances.
 void Stage::BlockedCanvasCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
-  if (drawable.IsScreen())
+  if (drawable.IsCanvas())
     farthestCanvasDistance =
         std::max(farthestCanvasDistance, list.View().Distance(drawable.GetTransform().Position()));
   if (drawable.warnedAbout) return;  // one warning for each drawable is enough
@@ -71,7 +71,7 @@ void Stage::BlockedCanvasCheck::AddDrawable(Drawable& drawable, const DrawList& 
   const bool hasSolidMesh = std::isfinite(distance);
   const bool isFarther = nearestSolid && nearestSolidDistance <= distance;
   if (!hasSolidMesh || isFarther) return;
-  if (BelongsToScreen(drawable.Object())) return;  // may stand in front of a canvas
+  if (BelongsToUiScreen(drawable.Object())) return;  // may stand in front of a canvas
   nearestSolid = &drawable;
   nearestSolidDistance = distance;
 }

@@ -101,7 +101,7 @@ void Builder::MakeRoot(const Tree::Line& line) {
   }
 }
 
-bool Builder::FillNextBehaviour() {
+bool Builder::SetFieldsOfNextBehaviour() {
   if (filledCount == behaviours.size()) return false;
   const BehaviourContent& next = behaviours[filledCount];
   const ClassInfo& info = next.behaviour->Class();
@@ -134,7 +134,7 @@ void Builder::CollectMistakes(F&& call) {
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree) {
   Builder builder(tree, /*isScene=*/false);
   for (auto& line : tree.Lines()) builder.MakeRoot(line);
-  while (builder.FillNextBehaviour()) {}
+  while (builder.SetFieldsOfNextBehaviour()) {}
   auto roots = builder.TakeRoots();
   Require(roots.size() == 1, "a template must have exactly one root");
   return std::move(roots[0]);
@@ -240,7 +240,7 @@ void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
       tree.Fail(lineNumber, "unknown keyword " + Quoted(pair.value));
     target.object.activeSelf = pair.value == "on";
   } else if (target.behaviour) {
-    target.ContentLine(lineNumber).pairs.push_back(pair);  // FillNextBehaviour sets the field later
+    target.ContentLine(lineNumber).pairs.push_back(pair);  // SetFieldsOfNextBehaviour sets the field later
   } else {
     if (std::find(target.keysSoFar.begin(), target.keysSoFar.end(), pair.key) != target.keysSoFar.end())
       tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));

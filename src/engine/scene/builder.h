@@ -5,7 +5,7 @@
 namespace Engine {
 
 /// Creates all objects first and then fills in their behaviours, so that paths can lead to any object. If
-/// MakeRoot or FillNextBehaviour throws, the same call can be repeated.
+/// MakeRoot or SetFieldsOfNextBehaviour throws, the same call can be repeated.
 class Builder {
  public:
   /// Only a scene may have several roots. A path such as "/Launcher" leads to one of them.
@@ -14,7 +14,7 @@ class Builder {
   /// Creates a root object and its descendants.
   void MakeRoot(const Tree::Line& line);
   /// Sets the fields of the next behaviour from its content. Returns false if none is left.
-  bool FillNextBehaviour();
+  bool SetFieldsOfNextBehaviour();
   std::vector<std::unique_ptr<SceneObject>> TakeRoots() { return std::move(roots); }
 
   std::size_t FilledCount() const { return filledCount; }

@@ -67,7 +67,7 @@ void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Rep
   } else {  // a scene
     Builder builder(tree, /*isScene=*/true);
     for (auto& line : lines) Mistakes::Collect([&] { builder.MakeRoot(line); });
-    while (builder.FillNextBehaviour()) {}
+    while (builder.SetFieldsOfNextBehaviour()) {}
     for (auto& root : builder.TakeRoots()) CheckTree(*root, tree, report);
   }
 }

@@ -86,7 +86,7 @@ void Job::Continue(const Assets::Slice* slice) {
       if (builtLines < lines.size()) {
         builder->MakeRoot(lines[builtLines]);
         ++builtLines;
-      } else if (!builder->FillNextBehaviour()) {
+      } else if (!builder->SetFieldsOfNextBehaviour()) {
         stage = Stage::Ready;
         progress = readyProgress;
         return;

@@ -208,7 +208,8 @@ void World::RunLateUpdates() {
 }
 
 // Frees the memory of all behaviours, objects and scenes that were destroyed in this frame. Until now, their
-// own callbacks may still have been running.
+// own callbacks may still have been running. Loops by index, as a destructor may destroy further objects,
+// which are then added to these lists.
 void World::FreeDestroyed() {
   for (std::size_t i = 0; i < dyingBehaviours.size(); ++i) {
     Behaviour* destroyed = dyingBehaviours[i];

@@ -95,7 +95,7 @@ struct Folders {
     failedToSave = false;
   }
   /// Waits until the writer has made all changes. After that, the caller can change files directly.
-  void Finish() {
+  void FinishPendingChanges() {
     writer.Finish();
     pendingChanges.clear();
     DeleteFailedChangeFiles();
@@ -129,7 +129,7 @@ Folders& OpenedFolders() {
 
 thread_local Changes* openTransaction = nullptr;  // the changes that wait for its Commit
 
-/// Returns where changes to this file wait for Commit, or null if they needn't wait.
+/// Returns the open Transaction, or null if changes to this file aren't part of it.
 Changes* TransactionFor(const std::string& path) {
   return openTransaction && path.starts_with(DataFolder() + '/') ? openTransaction : nullptr;
 }
@@ -275,7 +275,7 @@ std::vector<std::string> FindChangeFiles(const std::string& folder) {
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.push_back(name);
-  std::ranges::sort(names);
+  std::ranges::sort(names);  // each name begins with the number, which always has ten digits
   return names;
 }
 
@@ -341,10 +341,12 @@ bool FinishTransaction(const std::string& folder) {
 /// them, but keep files that were written later.
 void FlushNames(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
 
-/// Completes the changes that were interrupted when the game was killed, or by a power cut.
+/// Called when a profile is opened. If the game was killed or the power was cut, completes the Transaction
+/// that was being committed, and then the single changes that Folders::writer hadn't made yet.
 void CompleteInterruptedChanges(Folders& folders) {
   if (!FinishTransaction(folders.data)) {
     Log::Error("can't complete the last save in " + folders.data);
+    // The list must be deleted. Otherwise, the next start would carry it out, over newer changes.
     folders.failedChangeFiles.push_back(folders.data + transactionName);
   }
   ApplyLeftoverChanges(folders);
@@ -454,7 +456,7 @@ bool Rename(const std::string& from, const std::string& to) {
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  if (State::Exists()) State::Get<Folders>().Finish();  // `from` may not be on the disk yet
+  if (State::Exists()) State::Get<Folders>().FinishPendingChanges();  // `from` may not be on the disk yet
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
@@ -475,7 +477,7 @@ bool Delete(const std::string& path) {
     if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
     // A full disk may have no room for the change file that the writer needs. Then the file is deleted here.
     // The writer's earlier changes come first, as they could bring the file back.
-    State::Get<Folders>().Finish();
+    State::Get<Folders>().FinishPendingChanges();
   }
   return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
 }
@@ -502,7 +504,7 @@ bool Transaction::Commit() {
   const bool isOpen = openTransaction == &changes;
   if (!isOpen) return true;  // has been committed already
   auto& folders = OpenedFolders();
-  folders.Finish();  // earlier changes come first
+  folders.FinishPendingChanges();  // earlier changes come first
   // On the writer's thread, files are changed at once. Changes on this thread would be added to the open
   // Transaction.
   bool done = false;

@@ -304,8 +304,9 @@ HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   exchange->then = std::move(then);
   HttpRequest request;
   request.exchange = exchange;
-  if (Simulation::Killed()) return request;  // will never be answered
-  OnStart()(exchange->call);                 // for tools that watch requests
+  // A simulation can kill the game. From then on, requests are neither sent nor answered.
+  if (Simulation::Killed()) return request;
+  OnStart()(exchange->call);  // for tools that watch requests
   if (exchange->Offline()) {
     Post([exchange] { exchange->End(HttpReply::Failure(offlineError)); });
     return request;

@@ -36,11 +36,12 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
+      // Numbers that content and animation clips can set.
       .Part<[](Rect& r) -> Vec2& { return r.place.position; }>("pos")
       .Part<[](Rect& r) -> Vec2& { return r.place.sizeDifference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
-      // In content, these functions read the values. Animation clips set "size" and "pivot" directly.
+      // In content, functions read these keys: they accept words, as in size=fill,80, or set several fields.
       .ContentReader<&Rect::ReadAt>("at")
       .ContentReader<&Rect::ReadSize>("size")
       .ContentReader<&Rect::ReadInset>("inset")
@@ -69,15 +70,16 @@ Rect* Rect::ParentRect() const {
 
 // Reading content -----------------------------------------------------------------------------------------
 
-/// Reads "at", which sets the anchors and, unless content gives one, the pivot.
+/// Reads "at", which sets the anchors and the pivot. Content may give the keys "pivot" and "size" before "at"
+/// or after it. What they have set already stays.
 void Rect::ReadAt(std::string_view text, const ReadContext& c) {
   const bool fillsBoth = text == "fill";
   const Vec2* spot = FindSpot(fillsBoth ? "centre" : text);
   if (!spot)
     c.Fail("expected fill, or a position such as centre, top or topleft, got \"" + std::string(text) + '"');
-  if (!place.hasPivot) place.pivot = *spot;
+  if (!place.hasOwnPivot) place.pivot = *spot;
   for (int axis = 0; axis < 2; ++axis) {
-    const bool fills = fillsBoth || place.fills[axis];  // `place.fills` comes from the key "size"
+    const bool fills = fillsBoth || place.fills[axis];  // the latter is set by "size=fill,…"
     place.lowerAnchor[axis] = fills ? 0 : (*spot)[axis];
     place.upperAnchor[axis] = fills ? 1 : (*spot)[axis];
   }
@@ -114,7 +116,7 @@ void Rect::ReadInset(std::string_view text, const ReadContext& c) {
 
 void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
   ReadValue(place.pivot, text, c);
-  place.hasPivot = true;
+  place.hasOwnPivot = true;
 }
 
 // Setters -------------------------------------------------------------------------------------------------
