@@ -105,6 +105,7 @@ class Rect : public Behaviour, public ILayout {
   void Changed() { ILayout::MarkChanged(); }
   void ReadAt(std::string_view text, const ReadContext& c);
   void ReadSize(std::string_view text, const ReadContext& c);
+  void ReadLength(int axis, std::string_view text, const ReadContext& c);
   void ReadInset(std::string_view text, const ReadContext& c);
   void ReadPivot(std::string_view text, const ReadContext& c);
 
