@@ -16,7 +16,7 @@ PackedTone PackTone(const Tone& t) {
   return {{ToByte(t.light.r), ToByte(t.light.g), ToByte(t.light.b)}, ToByte(t.gloss),
           {ToByte(t.body.r), ToByte(t.body.g), ToByte(t.body.b)},    ToByte(t.glow),
           {ToByte(t.deep.r), ToByte(t.deep.g), ToByte(t.deep.b)},    t.tinted,
-          {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.line)};
+          {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.outlineWidth)};
 }
 
 /// Removes duplicate vertices, and sorts the others for the GPU's caches. The first `outlinedIndices` indices

@@ -118,7 +118,7 @@ Journey::Journey(const JourneyOptions& options)
     throw std::invalid_argument("figures can only be written for the goal \"end\"");
   for (Robot* each : {&player, &guest}) {
     each->PrintNotes(options.log);
-    if (mishaps.Any()) mishaps.ChoosePlayerKind(*each);
+    if (mishaps.AreEnabled()) mishaps.ChoosePlayerKind(*each);
   }
 }
 
@@ -126,11 +126,11 @@ Journey::Journey(const JourneyOptions& options)
 /// runs the game of each once more, to finish the checks.
 JourneyReport Journey::Make() {
   while (!goalReached && report.fault.empty()) {
-    const bool isGuestsTurn = report.starts > 0 && mishaps.Any() && mishaps.Chance(chanceOfGuestsTurn);
+    const bool isGuestsTurn = report.starts > 0 && mishaps.AreEnabled() && mishaps.Chance(chanceOfGuestsTurn);
     TakeTurn(isGuestsTurn ? guest : player);
   }
   for (auto& [id, account] : accounts) {
-    const int lastLevelWon = account.memories.Of<LevelsWon>().shown;
+    const int lastLevelWon = account.memories.Of<LevelsWon>().lastWinShown;
     report.levels += lastLevelWon;  // levels are won in order, so this is also the number of wins
   }
   for (Robot* each : {&player, &guest}) {
@@ -157,7 +157,7 @@ void Journey::CheckProgressWithoutPaying() {
   const Ledger& ledger = player.Memory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
   const std::string missedTargets = ledger.MissedTargets();
-  if (!missedTargets.empty() && !mishaps.Any() && report.fault.empty())
+  if (!missedTargets.empty() && !mishaps.AreEnabled() && report.fault.empty())
     report.fault = "seed " + std::to_string(options.seed) + ": the player who never pays\n" + missedTargets;
 }
 
@@ -221,13 +221,13 @@ void Journey::PrepareGame() {
   ConnectWithGame();
   const bool hasRunBefore = report.starts > 0;
   if (hasRunBefore) {
-    const double secondsSinceLastRun = mishaps.Any() ? mishaps.RandomPauseSeconds(*robot) : 1;
+    const double secondsSinceLastRun = mishaps.AreEnabled() ? mishaps.RandomPauseSeconds(*robot) : 1;
     Engine::Clock::Skip(secondsSinceLastRun);
   }
   ++report.starts;
   robot->PrepareForStart(report.starts);
   DeviceClock::RestoreErrors(*robot);  // the device's clock stays as wrong as it was in the last run
-  if (mishaps.Any() && purpose == Purpose::Play)
+  if (mishaps.AreEnabled() && purpose == Purpose::Play)
     mishaps.ResumeAfterStart(*robot);  // the network may still be off, or the disk full
   else
     Mishaps::EndAll();  // so that the game can finish its work
@@ -277,7 +277,7 @@ void Journey::CheckReasonToQuit() {
 /// Lets the options' mishaps happen, which may kill the game.
 void Journey::CauseMishaps() {
   if (options.killAtEachStep && robot == &player) stepKills.Update(player);
-  if (!mishaps.Any() || Simulation::Killed()) return;
+  if (!mishaps.AreEnabled() || Simulation::Killed()) return;
   mishaps.Update(*robot, frameSeconds);
   robot->RunChecks(/*seconds=*/0);  // a mishap may have changed something
 }
@@ -288,7 +288,7 @@ bool Journey::IsDone() {
   if (purpose == Purpose::FinishChecks) return robot->AreChecksSettled();
   if (robot == &guest) return mishaps.WantsQuit() || Engine::Frame::Time() > maxSecondsOfGuestsTurn;
   goalReached = goal(player) && player.Memory<AccountPlan>().IsAtHome(player);
-  return goalReached || (mishaps.Any() && mishaps.WantsQuit());
+  return goalReached || (mishaps.AreEnabled() && mishaps.WantsQuit());
 }
 
 /// Pauses the game once, so that it saves its progress. Returns true when the backend has all of it.
@@ -318,7 +318,7 @@ void Journey::FinishRun() {
   } else {
     CloseGame();
   }
-  if (mishaps.Any() && purpose == Purpose::Play) mishaps.ForgetProgressAfterFullDisk(*robot);
+  if (mishaps.AreEnabled() && purpose == Purpose::Play) mishaps.ForgetProgressAfterFullDisk(*robot);
   constexpr double millisecondsPerDay = 24 * 3600e3;
   report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / millisecondsPerDay;
 }

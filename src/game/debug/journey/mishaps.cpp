@@ -24,7 +24,7 @@ using Engine::Device, Engine::Reachability, Platform::Faults;
 namespace {
 constexpr float maxSecondsBetween = 45, maxSecondsOffline = 150, maxSecondsOfFaults = 40;
 constexpr float maxSecondsOfFullDisk = 60;
-constexpr float chanceAtRaisedRisk = 0.5f, chanceWhileLoading = 0.2f;
+constexpr float chanceToFollowRequest = 0.5f, chanceWhileLoading = 0.2f;
 constexpr double maxStallForMishaps = 15;  // seconds
 }  // namespace
 
@@ -110,7 +110,7 @@ void Mishaps::Update(Robot& robot, double seconds) {
   UpdateLastingMishaps(robot, seconds, /*endNow=*/isStalled);
   if (chosenMishaps->Has(Mishap::OfflineInTutorials)) MaybeGoOfflineInTutorial(robot);
   if (chosenMishaps->Has(Mishap::Pause)) MaybePauseAtOffer(robot);
-  if (robot.TakeRaisedMishapRisk()) MaybeHastenNextMishap();
+  if (robot.TakeMishapRequest()) MaybeHastenNextMishap();
   secondsUntilNext -= seconds;
   if (secondsUntilNext <= 0 && !isStalled) StartRandomMishap(robot);
 }
@@ -118,7 +118,7 @@ void Mishaps::Update(Robot& robot, double seconds) {
 /// Called when a mishap could reveal a fault, for example during a purchase. Sometimes lets the next one
 /// happen soon, or almost immediately.
 void Mishaps::MaybeHastenNextMishap() {
-  if (!Chance(chanceAtRaisedRisk)) return;
+  if (!Chance(chanceToFollowRequest)) return;
   const float maxSeconds = Chance(0.5f) ? 0.3f : 8;
   secondsUntilNext = double(random.Float(0, maxSeconds));
 }

@@ -9,7 +9,7 @@ class Mishaps {
  public:
   /// Takes the same names as MishapDeck. If `names` is empty, there are no mishaps.
   Mishaps(std::int32_t seed, std::string_view names);
-  bool Any() const { return chosenMishaps.has_value(); }
+  bool AreEnabled() const { return chosenMishaps.has_value(); }
 
   /// Decides what kind of player the robot is. Called before the journey begins.
   void ChoosePlayerKind(Robot& robot);

@@ -46,8 +46,8 @@ void Robot::Press(Engine::Vec2 pixel, double seconds, std::string_view what) {
   ++pressCount;
   Engine::Input::Take({InputKind::TouchDown, 0, pixel});
   fingerDown = pixel;
-  target.reset();                                  // the robot no longer waits to tap it
-  busySeconds = std::max(seconds, shortestPress);  // after that, Act lifts the finger
+  target.reset();                                      // the robot no longer waits to tap it
+  busySecondsLeft = std::max(seconds, shortestPress);  // after that, Act lifts the finger
 }
 
 void Robot::PressBackKey() {
@@ -98,9 +98,9 @@ void Robot::Fail(std::string what) {
 void Robot::FindUnsavedProgress() {
   for (auto& [id, known] : accounts) {
     if (known.deviceWithLatestProgress != profile) continue;
-    const bool wasNeverSaved = known.saveFileBeforeSync == ReadSaveFile();
-    known.saveFileBeforeSync.reset();
-    if (wasNeverSaved) known.deviceWithLatestProgress = KnownAccount::noDevice;
+    const bool wasNeverSaved = known.saveFileWhenLoaded == ReadSaveFile();
+    known.saveFileWhenLoaded.reset();
+    if (wasNeverSaved) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
   }
 }
 
@@ -116,14 +116,14 @@ void Robot::PrepareForStart(int number) {
     hasOutdatedProgress = true;
     ForgetAccount();  // UpdateAccount sets it again when the game has loaded the progress
   }
-  busySeconds = secondsWithoutProgress = 0;
+  busySecondsLeft = secondsWithoutProgress = 0;
   fingerDown.reset();
   target.reset();
 }
 
 void Robot::RunChecks(double seconds) {
   playTime += seconds;
-  busySeconds -= seconds;
+  busySecondsLeft -= seconds;
   secondsWithoutProgress += seconds;
   UpdateView(seconds);
   UpdateAccount();
@@ -161,7 +161,7 @@ void Robot::UpdateAccount() {
   if (!wasLastPlayedHere) {
     // The game may not have saved that progress yet. FindUnsavedProgress checks this at the next start.
     const bool hasJustLoadedProgress = hasOutdatedProgress;
-    if (hasJustLoadedProgress) known.saveFileBeforeSync = ReadSaveFile();
+    if (hasJustLoadedProgress) known.saveFileWhenLoaded = ReadSaveFile();
     Note("plays the account " + id);
     known.deviceWithLatestProgress = profile;
   }
@@ -181,7 +181,7 @@ void Robot::UpdateView(double seconds) {
 }
 
 void Robot::Act(bool errands) {
-  if (busySeconds > 0) return;
+  if (busySecondsLeft > 0) return;
   if (fingerDown) {  // the press has lasted long enough, so lift the finger
     const Engine::Vec2 pixel = *fingerDown;
     fingerDown.reset();

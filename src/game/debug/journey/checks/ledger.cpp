@@ -22,7 +22,7 @@
 namespace QIV::Debug {
 
 Ledger::Wins Ledger::WinsToday() const {
-  const Standing yesterday = standingByDay.empty() ? Standing() : standingByDay.back();
+  const Totals yesterday = totalsByDay.empty() ? Totals() : totalsByDay.back();
   return {.mainWins = now.mainWins - yesterday.mainWins, .eventWins = now.eventWins - yesterday.eventWins};
 }
 
@@ -30,10 +30,10 @@ std::string Ledger::MissedTargets() const {
   using std::to_string;
   std::string missed;
   if (hasPaidMoney) missed += "has paid money\n";
-  if (std::ssize(standingByLevel) < levelOfFirstChest || standingByLevel[levelOfFirstChest - 1].chests == 0)
+  if (std::ssize(totalsByLevel) < levelOfFirstChest || totalsByLevel[levelOfFirstChest - 1].chests == 0)
     missed += "has not finished the first island by level " + to_string(levelOfFirstChest) + '\n';
-  if (!standingByLevel.empty() && standingByLevel.back().island < islandAtLastLevel)
-    missed += "is on island " + to_string(standingByLevel.back().island) +
+  if (!totalsByLevel.empty() && totalsByLevel.back().island < islandAtLastLevel)
+    missed += "is on island " + to_string(totalsByLevel.back().island) +
               " after the last level, expected at least island " + to_string(islandAtLastLevel) + '\n';
   if (mostWinsWithTooFewCoins >= winsUntilAffordable)
     missed += "could not afford anything after " + to_string(mostWinsWithTooFewCoins) +
@@ -72,7 +72,7 @@ struct LedgerListener {
 /// Counts what the player has spent on islands, and the chests that this has opened.
 void UpdateIslands(Ledger& ledger) {
   auto& upgrades = IslandUpgradeService::Instance();
-  Ledger::Standing& now = ledger.now;
+  Ledger::Totals& now = ledger.now;
   now.spentOnUpgrades = now.spentOnIslands = now.fromChests = now.upgrades = now.chests = 0;
   const auto islands = ServiceLocator::GetBackendService()->GetIslandData();
   for (const auto& island : islands) {
@@ -96,7 +96,7 @@ void UpdateIslands(Ledger& ledger) {
 
 /// Counts the player's pets, what they have cost, and the pets that the player still lacks.
 void UpdatePets(Ledger& ledger) {
-  Ledger::Standing& now = ledger.now;
+  Ledger::Totals& now = ledger.now;
   now.pets = now.spentOnPets = 0;
   for (const auto& item : InventoryService::Instance().Items()) {
     if (!item.IsPet()) continue;
@@ -110,7 +110,7 @@ void UpdatePets(Ledger& ledger) {
 
 /// Updates the player's balances, and where the coins came from.
 void UpdateCoins(Ledger& ledger, const Earnings& earnings) {
-  Ledger::Standing& now = ledger.now;
+  Ledger::Totals& now = ledger.now;
   now.coins = Backend::UserService::Instance().Coins.Value();
   now.gems = Backend::UserService::Instance().Gems.Value();
   now.fromLevels = 0;
@@ -127,7 +127,7 @@ bool CanAffordSomething(int coins) {
 }
 
 /// When the player returns to the island, or the coins change there, updates what was earned and spent.
-void UpdateStandingOnIsland(Ledger& ledger, LedgerListener& listener, const Earnings& earnings) {
+void UpdateTotalsOnIsland(Ledger& ledger, LedgerListener& listener, const Earnings& earnings) {
   const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(Sight::TopScreen());
   const bool hasJustArrived = isOnIsland && !listener.wasOnIsland;
   const bool haveCoinsChanged =
@@ -142,16 +142,16 @@ void UpdateStandingOnIsland(Ledger& ledger, LedgerListener& listener, const Earn
 
 void CountMainWins(Ledger& ledger) {
   const int mainWins = Backend::UserService::Instance().CurrentLevel;
-  // UpdateStandingOnIsland sets this back to 0 if the player can buy something.
+  // UpdateTotalsOnIsland sets this back to 0 if the player can buy something.
   if (mainWins > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
   ledger.now.mainWins = mainWins;
 }
 
-/// Adds the current standing for each main level won since the last call, which is one at most in normal
+/// Adds the current totals for each main level won since the last call, which is one at most in normal
 /// play.
 void RecordWonLevels(Ledger& ledger) {
-  if (std::ssize(ledger.standingByLevel) >= ledger.now.mainWins) return;
-  ledger.standingByLevel.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
+  if (std::ssize(ledger.totalsByLevel) >= ledger.now.mainWins) return;
+  ledger.totalsByLevel.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
   if (ledger.winsWithTooFewCoins <= ledger.mostWinsWithTooFewCoins) return;
   ledger.mostWinsWithTooFewCoins = ledger.winsWithTooFewCoins;
   ledger.lastLevelWithTooFewCoins = ledger.now.mainWins;
@@ -167,7 +167,7 @@ int DayOfJourney() {
 
 void RecordFinishedDays(Ledger& ledger) {
   while (ledger.now.day < DayOfJourney()) {
-    ledger.standingByDay.push_back(ledger.now);
+    ledger.totalsByDay.push_back(ledger.now);
     ++ledger.now.day;
   }
 }
@@ -198,9 +198,9 @@ void UpdateLedger(Robot& robot) {
   ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
   CountMainWins(ledger);
-  UpdateStandingOnIsland(ledger, listener, robot.AccountMemory<Earnings>());
+  UpdateTotalsOnIsland(ledger, listener, robot.AccountMemory<Earnings>());
 
-  // Between two levels, the player spends coins. So the standing after a level is recorded when the next
+  // Between two levels, the player spends coins. So the totals after a level are recorded when the next
   // level begins, or when there is none.
   const Gameplay::GameplayService* level = Sight::Level();
   const bool isPlaying = level && level->State() == Gameplay::GameplayService::States::Playing;

@@ -26,12 +26,12 @@ void CheckNewLevel(Robot& robot, int id) {
   auto& won = robot.AccountMemory<LevelsWon>();
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   // A win must not be lost once the player has seen its celebration or its result.
-  if (const int lastSeenWin = std::max(won.celebrated, won.shown); id <= lastSeenWin)
+  if (const int lastSeenWin = std::max(won.lastWinCelebrated, won.lastWinShown); id <= lastSeenWin)
     robot.Fail(level + " starts, though level " + std::to_string(lastSeenWin) + " was already shown as won");
-  if (id > won.reached + 1)
-    robot.Fail(level + " starts, though the last level won is " + std::to_string(won.reached));
+  if (id > won.lastWin + 1)
+    robot.Fail(level + " starts, though the last level won is " + std::to_string(won.lastWin));
   if (++won.tries > maxTriesAtLevel)
     robot.Fail(level + " was not won in " + std::to_string(maxTriesAtLevel) + " tries");
 }
@@ -43,26 +43,26 @@ void CheckStartOfAccount(Robot& robot, LevelsWon& won) {
   // So an account that it sees for the first time needn't be new.
   const bool hasForgottenWins = robot.AccountMemory<Earnings>().diskWasFull;
   if (won.isFirstLook && hasForgottenWins)
-    won.shown = levelsWon;
+    won.lastWinShown = levelsWon;
   else if (won.isFirstLook && levelsWon > 0)
     robot.Fail("a new account has already won " + std::to_string(levelsWon) + " levels");
   won.isFirstLook = false;
   // Even later, the backend may tell the game of wins that the full disk couldn't store.
-  if (hasForgottenWins) won.reached = std::max(won.reached, levelsWon);
+  if (hasForgottenWins) won.lastWin = std::max(won.lastWin, levelsWon);
 }
 
-/// Remembers how much of the win the player has seen: first its celebration (`celebrated`), then its result
-/// (`shown`). Ignores the frame in which the game is killed, as the game may not have saved the win.
+/// Remembers how much of the win the player has seen: first its celebration, then its result. Ignores the
+/// frame in which the game is killed, as the game may not have saved the win.
 void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id) {
   using Celebration = Gameplay::EndLevelCelebration;
   if (Engine::Simulation::Killed()) return;
   auto& won = robot.AccountMemory<LevelsWon>();
   if (level.Object().FindInSubtree<Celebration>()->CurrentState() == Celebration::State::Celebrating)
-    won.celebrated = std::max(won.celebrated, id);
+    won.lastWinCelebrated = std::max(won.lastWinCelebrated, id);
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
-  if (won.shown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
-    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
-    won.shown = id;
+  if (won.lastWinShown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
+    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+    won.lastWinShown = id;
     won.tries = 0;  // from now on, counts the tries at the next level
   }
 }
@@ -94,15 +94,15 @@ void CheckLevelsWon(Robot& robot) {
   if (now.state != States::Won) return;
   if (hasChanged) {
     robot.Note("wins level " + std::to_string(now.id));
-    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
-    won.reached = std::max(won.reached, now.id);
+    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+    won.lastWin = std::max(won.lastWin, now.id);
   }
   UpdateSeenWin(robot, *level, now.id);
 }
 
 const Check levelsWonCheck("levels won", CheckLevelsWon);
 const Goal levelGoal("level", /*takesNumber=*/true, [](Robot& robot, int number) {
-  return robot.AccountMemory<LevelsWon>().shown >= number;
+  return robot.AccountMemory<LevelsWon>().lastWinShown >= number;
 });
 }  // namespace
 

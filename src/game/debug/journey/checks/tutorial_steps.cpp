@@ -31,7 +31,7 @@ void CountTutorialReward(Robot& robot, TutorialProgress& seen) {
   constexpr std::string_view item = "FTUEReward";
   if (seen.isRewardCounted || !InventoryService::Instance().ContainsItem(item)) return;
   seen.isRewardCounted = true;
-  robot.AccountMemory<Earnings>().certainChanges += Earnings::ContentsOf(item);
+  robot.AccountMemory<Earnings>().Add(Earnings::ContentsOf(item));
 }
 
 /// Returns the furthest step of the main tutorial that is saved, or None. Only considers steps after which
@@ -81,9 +81,9 @@ void CheckTutorialSteps(Robot& robot) {
     seen.current = step;
     robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
     robot.NoteProgress();
-    constexpr float chanceOfRaisedRisk = 0.2f;
+    constexpr float chanceOfRequest = 0.2f;
     const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
-    if (isInMainTutorial && robot.Chance(chanceOfRaisedRisk)) robot.RaiseMishapRisk();
+    if (isInMainTutorial && robot.Chance(chanceOfRequest)) robot.RequestMishap();
   }
   CheckMilestones(robot, seen);
 }

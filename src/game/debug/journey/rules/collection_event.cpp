@@ -17,7 +17,7 @@ namespace {
 /// Whether the journey's goal still requires a level of the event.
 bool NeedsEventLevels(Robot& robot) {
   const auto& record = robot.AccountMemory<CollectionEventRecord>();
-  return record.isTheGoal && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
+  return record.seeksEvents && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
 }
 
 void LeaveEventPopup(Robot& robot, const std::string& screen) {
@@ -30,7 +30,7 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
 /// Whether the journey's goal requires the robot to sleep until an event begins or ends.
 bool MustWaitForEvent(Robot& robot) {
   const CollectionEventService& event = CollectionEventService::Instance();
-  const bool seeksEvents = robot.AccountMemory<CollectionEventRecord>().isTheGoal;
+  const bool seeksEvents = robot.AccountMemory<CollectionEventRecord>().seeksEvents;
   const bool mayTakePart = event.IsFeatureEnabled() &&
                            event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
   if (!seeksEvents || !mayTakePart) return false;
@@ -64,7 +64,7 @@ const ScreenRule<Metagame::CollectionEventMainUI> collectionMainRule([](Robot& r
                                           "MainUI/Information"};
   if (!Engine::UIEvents::Enabled()) return;  // the screen ignores taps while the item counter moves
   if (robot.Chance(chanceOfClaiming) && robot.Tap("MainUI/Claim"))
-    return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+    return robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   if (robot.Chance(chanceOfLookingAround))
     robot.Tap(PickRandom(robot.Random(), otherButtons));
   else if (robot.Chance(NeedsEventLevels(robot) ? chanceOfNeededLevel : chanceOfOtherLevel))
