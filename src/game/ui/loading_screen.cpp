@@ -68,7 +68,7 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 
-// Stores the objects that content has assigned in CurtainState(), where the static functions find them.
+// The static functions find the screen's objects in CurtainState().
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
   Curtain& curtain = CurtainState();
@@ -79,7 +79,7 @@ void LoadingScreen::Created() {
   curtain.animator = animator;
   if (auto* fade = spinner ? spinner->Get<UIAnimationHelper>() : nullptr)
     fade->AnimationEnded.RegisterListener(Engine::Listen<&LoadingScreen::OnSpinnerFaded>(this));
-  ServiceLocator::SetLoadingScreen(&view);
+  ServiceLocator::SetLoadingScreen(&queries);  // lets other code ask whether the curtain is closed
 }
 
 // ---- the curtain

@@ -29,8 +29,8 @@ static std::optional<Vec3> FitMitre(Vec3 mitreDirection, Vec3 previousDirection,
 }
 static float FlatDistance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 
-/// Gives a line's first or last point an edge straight across the line.
-static void CutStraight(Line2DPoint& end) {
+/// Lets the line begin or end with an edge straight across it. `end` is its first or last point.
+static void SetTangentAndNormal(Line2DPoint& end) {
   end.tangent = Normalised(Across(end.direction));
   end.normal = end.tangent * end.width;
 }
@@ -60,13 +60,13 @@ static void EndLineAt(std::vector<Line2DPoint>& points, std::size_t index) {
 // join its pieces.
 void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straightTangent) {
   points[0].direction = Normalised(points[1].pos - points[0].pos);
-  CutStraight(points[0]);
+  SetTangentAndNormal(points[0]);
   for (std::size_t i = 1; i + 1 < points.size(); ++i) {
     const bool joined = JoinPieces(points[i - 1], points[i], points[i + 1], straightTangent);
     if (!joined) return EndLineAt(points, i);
   }
   points.back().direction = points[points.size() - 2].direction;
-  CutStraight(points.back());
+  SetTangentAndNormal(points.back());
 }
 
 // Each piece gets four corners. `localSpace` converts points in world space; null leaves them as they are.
