@@ -106,14 +106,16 @@ float Line2DMeshBuffer::RepeatsAfterFirstPiece(const Look& look) const {
   return rightLength > 0 ? look.tilingV * (look.uvAdjuster / rightLength * leftLength) : look.tilingV;
 }
 
-// Sets the second UVs of all pieces. Over the whole line, they run from 0,0 to 1,1.
+// Sets the second UVs of all pieces. Their Y runs along the line, from 0 at its start to 1 at its end. Their
+// X runs across the line, from 0 at one edge to 1 at the other.
 void Line2DMeshBuffer::ResetUV2() {
-  const auto& left = leftEdgePointDistances;
+  const auto& distancesFromStart = leftEdgePointDistances;  // one for each point of the line
   uvs2.clear();
   for (std::size_t piece = 0; piece < PieceCount(); ++piece) {
-    const float lineLength = left.back() > 0 ? left.back() : 1;
-    UpdateUV2(piece, left[piece] / lineLength, left[piece + 1] / lineLength, /*startValueX=*/0,
-              /*endValueX=*/1);
+    const float lineLength = distancesFromStart.back() > 0 ? distancesFromStart.back() : 1;
+    const float startValueY = distancesFromStart[piece] / lineLength;
+    const float endValueY = distancesFromStart[piece + 1] / lineLength;
+    UpdateUV2(piece, startValueY, endValueY, /*startValueX=*/0, /*endValueX=*/1);
   }
 }
 
