@@ -10,7 +10,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3, Engine::Listen;
-using Answer = AimingTouch::Answer;
+using LauncherAction = AimingTouch::LauncherAction;
 ENGINE_REGISTER(Launcher);
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
@@ -43,7 +43,8 @@ void Launcher::RegisterPermanentListeners() {
   hasPermanentListeners = true;
   gameplayService->OnLevelEndAnimationStart().RegisterListener(
       Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
-  gameplayService->OnObjectiveUIClosed().RegisterListener(Listen<&Launcher::NoteClosedBanner>(this));
+  gameplayService->OnObjectiveUIClosed().RegisterListener(
+      Listen<&Launcher::IgnoreTapsRightAfterBanner>(this));
   Engine::App::OnFocus().Add(Listen<&Launcher::CancelTouchOnFocusChange>(this));
   if (lineMaterial) lineMaterial->Set(Engine::Material::Id("_SolidLine"), useSolidLine ? 1.f : 0.f);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
@@ -225,19 +226,20 @@ bool Launcher::TutorialBlocksTouches() const {
 }
 
 /// `isOnSwapButton` is also true on a waiting bubble, which isn't a part of the HUD.
-static AimingTouch::Place PlaceOfTouch(bool isOnHud, bool isOnSwapButton) {
-  using enum AimingTouch::Place;
-  if (isOnHud) return isOnSwapButton ? SwapButton : OtherControl;
-  return isOnSwapButton ? WaitingBubble : Rack;
+static AimingTouch::Control ControlAt(bool isOnHud, bool isOnSwapButton) {
+  using enum AimingTouch::Control;
+  if (isOnHud) return isOnSwapButton ? SwapButton : Other;
+  return isOnSwapButton ? WaitingBubble : None;
 }
 
 /// Collects what AimingTouch has to know about a touch.
 AimingTouch::Finger Launcher::ToFinger(const InputInfo& info) const {
-  const Vec3 at = info.SingleInputWorldPosition();
+  const Vec3 position = info.SingleInputWorldPosition();
   const Vec2 pixel(info.SingleInputLastScreenPosition());
-  const bool isOnSwapButton = bubbleHolder->WaitingBubbleAt(at) ||
+  const bool isOnSwapButton = bubbleHolder->WaitingBubbleAt(position) ||
                               (gameplayUI && gameplayUI->InputPositionMatchesSwappingButton(pixel));
-  return {.number = info.Finger(), .at = at, .place = PlaceOfTouch(info.IsUIInput(), isOnSwapButton)};
+  return {
+      .number = info.Finger(), .position = position, .control = ControlAt(info.IsUIInput(), isOnSwapButton)};
 }
 
 bool Launcher::IsOnSwapButton(Vec3 point) const {
@@ -249,9 +251,9 @@ void Launcher::UserInputBegan(const InputInfo& info) {
   const bool isSecondFinger = inputHandler->TouchCount() > 1 && !info.IsUIInput();
   if (isSecondFinger) return SecondFingerDown();
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
-  const Answer answer = touch.FingerDown(ToFinger(info), AllowInput() && !TutorialBlocksTouches());
-  if (answer == Answer::Cancel) UserInputCancel();
-  if (answer != Answer::Aim) return;
+  const LauncherAction action = touch.FingerDown(ToFinger(info), AllowInput() && !TutorialBlocksTouches());
+  if (action == LauncherAction::CancelTouch) UserInputCancel();
+  if (action != LauncherAction::UpdateAim) return;
   currentOpacity = 0;  // lets the aim line fade in
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(info.SingleInputWorldPosition());
@@ -273,9 +275,9 @@ void Launcher::SecondFingerDown() {
 
 void Launcher::UserInputUpdated(const InputInfo& info) {
   if (!AllowInput() || TutorialBlocksTouches()) return;
-  const Answer answer = touch.FingerMoved(ToFinger(info));
-  if (answer == Answer::Cancel) UserInputCancel();
-  if (answer != Answer::Aim) return;
+  const LauncherAction action = touch.FingerMoved(ToFinger(info));
+  if (action == LauncherAction::CancelTouch) UserInputCancel();
+  if (action != LauncherAction::UpdateAim) return;
   if (const Aim aim = UpdateAim(info.SingleInputWorldPosition()); aim.valid)
     DrawAimLine(aim.direction);
   else
@@ -294,10 +296,10 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
 /// Called when a finger is lifted. It shoots, loads another bubble, or does nothing.
 void Launcher::InputReleased(const InputInfo& info, bool isTap) {
   if (!AllowInput() || inputHandler->TouchCount() > 1) return;
-  const Answer answer = touch.FingerLifted(ToFinger(info), isTap);
-  if (answer == Answer::Cancel) UserInputCancel();
-  if (answer == Answer::LoadBubble) LoadTouchedBubble();
-  if (answer != Answer::Shoot) return;
+  const LauncherAction action = touch.FingerLifted(ToFinger(info), isTap);
+  if (action == LauncherAction::CancelTouch) UserInputCancel();
+  if (action == LauncherAction::LoadBubble) LoadTouchedBubble();
+  if (action != LauncherAction::Shoot) return;
   Launch(info);
   inputStartPositionState = lastInputState = InputPositionState::Invalid;
 }
@@ -478,7 +480,7 @@ void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
 void Launcher::Update() {
   RemoveTrappedShot();
   // A quick tap after the screen has closed was probably meant for the screen, so it mustn't shoot.
-  if (IsCoveredByScreen()) touch.NoteOpenScreen(/*touchedAt=*/TouchedPoint());
+  if (IsCoveredByScreen()) touch.IgnoreTapsRightAfterScreen(/*touchedAt=*/TouchedPoint());
   LoadRequestedBubble();
   FollowEarlyFinger();  // a finger that came down during the turn may aim now
   // Cancels a touch whose end was missed. Otherwise, the next finger could continue this touch, and shoot.
@@ -486,28 +488,28 @@ void Launcher::Update() {
 }
 
 /// Called even during a turn, when gestures are paused.
-void Launcher::RememberWhatFingerTouches(Vec3 at) {
-  touchedBubble = bubbleHolder->WaitingBubbleAt(at);
+void Launcher::RememberWhatFingerTouches(Vec3 position) {
+  touchedBubble = bubbleHolder->WaitingBubbleAt(position);
   if (AllowInput()) return;
   const bool isOnHud = inputHandler->IsPointerOverUIObjectCheckedWithRayTrace();
-  touch.RememberEarlyFinger({.at = at, .place = PlaceOfTouch(isOnHud, IsOnSwapButton(at))});
+  touch.RememberEarlyFinger({.position = position, .control = ControlAt(isOnHud, IsOnSwapButton(position))});
 }
 
 /// Follows a finger that came down during a turn, so that it can aim as soon as the turn is over.
 void Launcher::FollowEarlyFinger() {
   const auto touches = Engine::Input::Touches();
   if (!Initialized() || touches.empty()) return;
-  const Vec3 at = *TouchedPoint();
-  if (touches[0].phase == Engine::Touch::Phase::Began) RememberWhatFingerTouches(at);
+  const Vec3 position = *TouchedPoint();
+  if (touches[0].phase == Engine::Touch::Phase::Began) RememberWhatFingerTouches(position);
   const bool mayNotAim = touches.size() > 1 || launcherState == LauncherState::Disabled ||
                          IsCoveredByScreen() || TutorialBlocksTouches();
   if (mayNotAim) return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
-  const Answer answer = touch.UpdateEarlyFinger(at, isLifted, launcherIsReady);
+  const LauncherAction action = touch.UpdateEarlyFinger(position, isLifted, launcherIsReady);
   // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
-  if (answer == Answer::LoadBubble && touchedBubble) requestedBubble = touchedBubble;
-  if (answer == Answer::Aim) {
+  if (action == LauncherAction::LoadBubble && touchedBubble) requestedBubble = touchedBubble;
+  if (action == LauncherAction::UpdateAim) {
     inputHandler->TakeUpFinger();  // calls UserInputBegan, which the pause has prevented until now
     touch.AimFromStartOfEarlyFinger();
   }
@@ -557,7 +559,7 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
     IgnoreEarlierTouches();
     // A quick tap may still be meant for the previous bubble, unless the player has just tapped the button
     // that loads this one.
-    if (!options.isTapped) touch.NoteSpecialBubble();
+    if (!options.isTapped) touch.IgnoreTapsRightAfterSpecialBubble();
     LoadSpecialBubble(*bubble, options);
   } else {
     DeactivateLauncherState();

@@ -145,7 +145,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void ReportSpawnedBubble() { onSpawnedBubble.CallListeners(); }
   void CancelTouchOnFocusChange(bool focused);
   void OnLevelEndedAndStartingCelebration(bool won);
-  void NoteClosedBanner() { touch.NoteClosedBanner(); }
+  void IgnoreTapsRightAfterBanner() { touch.IgnoreTapsRightAfterBanner(); }
   void RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact);
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
@@ -157,7 +157,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void InputReleased(const InputInfo& info, bool isTap);
   void LoadTouchedBubble();
   void LoadRequestedBubble();
-  void RememberWhatFingerTouches(Engine::Vec3 at);
+  void RememberWhatFingerTouches(Engine::Vec3 position);
   void FollowEarlyFinger();
   /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;

@@ -146,7 +146,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
   const int topRowOfRing = rackHexField->Row() - 1;
   rackHexField->Rack()->BubblesAreAboutToMove(/*fromRow=*/topRowOfRing);
   RotateBubbles();
-  FindLooseBubbles();
+  MarkLooseBubbles();
   currentState = States::Initialized;
   lastFullyResolvedTurn = gameplayService->CurrentTurn();
   // The wheel has kept its bubble's other components waiting. Now they can act.
@@ -172,7 +172,7 @@ void BubbleComponentWheel::RotateBubbles() {
 }
 
 /// Finds the bubbles on and around the ring that nothing holds any more. The rack drops them later.
-void BubbleComponentWheel::FindLooseBubbles() {
+void BubbleComponentWheel::MarkLooseBubbles() {
   rack->TriggerNextResolutionStep();  // forgets what the rack has found out while the bubbles moved
   IRackForFields& rackForFields = *rackHexField->Rack();
   // The search can end at the row whose bubbles are all connected to the top.

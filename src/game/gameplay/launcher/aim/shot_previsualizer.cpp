@@ -113,13 +113,13 @@ void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius,
     target = rack->FindTargetHexfieldAfterBubbleCollision(bubbleHitPoint, *hitField, directionOfBubble);
   }
   if (!target) return;
-  FindRadialPositions(*target, radius);
+  MarkArea(*target, radius);
   UpdateHighlights();
 }
 
 /// Finds the fields to mark: those with a bubble get a filled mark. Empty ones and barriers get a hollow mark
 /// for a single field (R1).
-void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
+void ShotPrevisualizer::MarkArea(RackHexField& center, int radius) {
   toBeHighlighted.clear();
   highlightedCount = 0;
   for (RackHexField& field : HexCircle::Filled(center, radius))
@@ -142,7 +142,7 @@ Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
 
 /// Begins at the far end, because a shot destroys its bubbles in the order of the fields.
 void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
-  FindLinePositions(to, from);
+  MarkBubblesOnLine(to, from);
   UpdateHighlights();
 }
 
@@ -152,7 +152,7 @@ void ShotPrevisualizer::AddLineField(IntVector2 position) {
 }
 
 /// Finds the bubbles on the line, and marks them. `from` and `to` are on the screen.
-void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
+void ShotPrevisualizer::MarkBubblesOnLine(Vec2 from, Vec2 to) {
   lineFields.clear();
   toBeHighlighted.clear();
   highlightedCount = 0;

@@ -62,8 +62,8 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
  private:
-  void FindRadialPositions(RackHexField& center, int radius);
-  void FindLinePositions(Engine::Vec2 from, Engine::Vec2 to);
+  void MarkArea(RackHexField& center, int radius);
+  void MarkBubblesOnLine(Engine::Vec2 from, Engine::Vec2 to);
   void AddFieldsOnLine(Engine::Vec2 start, Engine::Vec2 end);
   void AddLineField(IntVector2 position);  // unless it is there already
   void RemoveFieldsOutOfReach();
