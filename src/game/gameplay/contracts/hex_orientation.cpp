@@ -14,7 +14,8 @@ float UpperAngleBoundary(Direction d) {
 }
 
 Engine::Vec2 ToVector2(Direction d) {
-  // Roughly the direction to the neighbour above on the right, which would be (0.5, 0.866).
+  // Halfway between straight up and the slope (1, 0.5). The neighbour is almost in this direction, at
+  // (0.5, 0.866).
   constexpr Engine::Vec2 upRight{0.525731087f, 0.850650847f};
   switch (d) {
     case Direction::Left: return {-1, 0};
