@@ -26,23 +26,27 @@ void BubbleAnimationTrigger::SetupEvents() {
   item.OnSpawn().RegisterListener(
       Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnSpawn));
   item.OnDespawned().RegisterListener(Listen<&BubbleAnimationTrigger::Despawned>(this));
-
-  // Animals and the first two kinds of wood play OnDestroy when they start to fall, other bubbles when they
-  // have left the screen. Bosses play it when they are defeated.
-  const BubbleType type = bubble->Type();
-  const auto playDestroyClips =
-      Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnDestroy);
-  if (BubbleTypeExtension::IsAnimalRescue(type) || type == BubbleType::WoodBubbleLevel1 ||
-      type == BubbleType::WoodBubbleLevel2)
-    bubble->OnDropped().RegisterListener(playDestroyClips);
-  else if (!BubbleTypeExtension::IsBossBubble(type))
-    bubble->OnDroppedOutOfScreen().RegisterListener(playDestroyClips);
-
+  RegisterForDrop();
+  // All other clips are requested by the bubble's components.
   std::vector<BubbleComponents::BubbleComponentBase*> components;
   bubble->BubbleObject().FindAllInSubtree(components, /*inactiveToo=*/true);
   for (auto* component : components)
     component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::PlayClipsOf>(this));
   PlayClipsOfEvent(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
+}
+
+/// A bubble that drops plays its clips of OnDestroy.
+void BubbleAnimationTrigger::RegisterForDrop() {
+  const BubbleType type = bubble->Type();
+  if (BubbleTypeExtension::IsBossBubble(type)) return;  // BubbleComponentBoss requests these clips
+  const auto playDestroyClips =
+      Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnDestroy);
+  const bool playsWhileFalling = BubbleTypeExtension::IsAnimalRescue(type) ||
+                                 type == BubbleType::WoodBubbleLevel1 || type == BubbleType::WoodBubbleLevel2;
+  if (playsWhileFalling)
+    bubble->OnDropped().RegisterListener(playDestroyClips);
+  else
+    bubble->OnDroppedOutOfScreen().RegisterListener(playDestroyClips);
 }
 
 /// Plays the clips that the template lists for the event.

@@ -43,6 +43,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   void BubbleInitialized(const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*) {
     SetupEvents();
   }
+  void RegisterForDrop();
   void PlayClipsOf(AnimationRequest request);
   void PlayClipsOfEvent(BubbleEvent event) { PlayClipsOf({event}); }
   void PlayInsteadOfCurrentClip(PairIndex pairIndex, bool atStart);

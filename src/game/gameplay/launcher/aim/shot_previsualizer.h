@@ -68,6 +68,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   void AddLineField(IntVector2 position);  // unless it is there already
   void RemoveFieldsOutOfReach();
   void MarkBubble(RackHexField& field);
+  void MarkAsEmpty(RackHexField& field);
   bool IsBarrier(const RackHexField& field) const;
   RackHexField* FieldAt(IntVector2 position) const { return rack->Item(position.x, position.y); }
   Engine::Vec2 ScreenToRack(Engine::Vec2 pixel) const;
