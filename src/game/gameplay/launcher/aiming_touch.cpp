@@ -1,7 +1,5 @@
 #include "game/gameplay/launcher/aiming_touch.h"
 
-#include <utility>
-
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3;
@@ -21,20 +19,24 @@ bool LoadsBubble(AimingTouch::Control control) {
 
 // ---- gestures
 
-/// A hurried tap was probably meant for something that was there a moment ago, so FingerLifted ignores it.
 AimingTouch::LauncherAction AimingTouch::FingerDown(const Finger& finger, bool launcherIsReady) {
   fingerNumber = finger.number;
   beganAt = finger.position;
   hasMoved = isCancelled = false;
-  // After a screen has closed, only taps near the last touch on that screen are hurried.
-  ignoresTap = timeAfterBanner.Running() || timeAfterSpecialBubble.Running() ||
-               (timeAfterScreen.Running() && Distance(beganAt, screenTouchedAt) < maxDoubleTapDistance);
+  ignoresTap = TapMayBeMeantForSomethingElse(finger.position);
   if (finger.control == Control::Other) return LauncherAction::CancelTouch;
-  if (finger.control == Control::SwapButton)
-    return LauncherAction::Nothing;  // this button handles its taps itself
+  if (finger.control == Control::SwapButton) return LauncherAction::Nothing;  // the button handles the tap
   if (!launcherIsReady) return LauncherAction::Nothing;
   state = finger.control == Control::WaitingBubble ? State::OnWaitingBubble : State::Aiming;
-  return LauncherAction::UpdateAim;  // on a waiting bubble, the launcher then finds that the aim isn't valid
+  return LauncherAction::UpdateAim;  // shows no aim line while the finger is on a waiting bubble
+}
+
+/// Whether a screen, a banner or another bubble was at this position a moment ago, so that the player may
+/// have wanted to tap that.
+bool AimingTouch::TapMayBeMeantForSomethingElse(Vec3 position) {
+  if (timeAfterBanner.Running() || timeAfterSpecialBubble.Running()) return true;
+  // The second tap on a button of a screen may come when the first one has already closed the screen.
+  return timeAfterScreen.Running() && Distance(position, screenTouchedAt) < maxDoubleTapDistance;
 }
 
 AimingTouch::LauncherAction AimingTouch::FingerMoved(const Finger& finger) {
@@ -57,14 +59,15 @@ bool AimingTouch::BeginsToAimOn(Control control) const {
 }
 
 AimingTouch::LauncherAction AimingTouch::FingerLifted(const Finger& finger, bool isTap) {
-  const State lastState = std::exchange(state, State::Idle);
-  const bool wasCancelled = std::exchange(isCancelled, false);
+  const State lastState = state;
+  const bool wasCancelled = isCancelled;
+  state = State::Idle;
+  isCancelled = false;
   if (wasCancelled) return LauncherAction::Nothing;
   if (lastState == State::OnWaitingBubble && LoadsBubble(finger.control)) return LauncherAction::LoadBubble;
-  // The tap came just after the screen had changed, so it was probably not meant for the launcher.
+  // The tap came right after a screen or another bubble, so it was probably meant for that.
   if (isTap && ignoresTap && !hasMoved) return LauncherAction::CancelTouch;
-  // The launcher asks for HasMoved() before it shoots, as a mere tap below the launcher doesn't shoot.
-  UpdateHasMoved(finger.position);
+  UpdateHasMoved(finger.position);  // the launcher shoots nothing if the finger has only tapped below it
   return lastState == State::Aiming ? LauncherAction::Shoot : LauncherAction::Nothing;
 }
 
@@ -94,21 +97,15 @@ void AimingTouch::RememberEarlyFinger(const Finger& finger) {
   earlyFingerCameAt = Vexo::Time::Now();
 }
 
-/// Follows a finger that came down while the launcher couldn't be used. Returns UpdateAim when the launcher
-/// is ready and the player isn't just tapping. Returns LoadBubble when the player has tapped the swap button
-/// or a waiting bubble.
-AimingTouch::LauncherAction AimingTouch::UpdateEarlyFinger(Vec3 position, bool isLifted,
-                                                           bool launcherIsReady) {
-  if (!earlyFinger) return LauncherAction::Nothing;
-  const bool hasLeftItsPlace = Distance(position, earlyFinger->position) > minPullDistance;
-  const bool tapLoadsBubble = LoadsBubble(earlyFinger->control);
-  if (isLifted) {
-    earlyFinger.reset();
-    return tapLoadsBubble && !hasLeftItsPlace ? LauncherAction::LoadBubble : LauncherAction::Nothing;
-  }
-  const bool mayBeTap = !hasLeftItsPlace && Vexo::Time::Now() - earlyFingerCameAt <= maxTapSeconds;
-  return launcherIsReady && !tapLoadsBubble && !mayBeTap ? LauncherAction::UpdateAim
-                                                         : LauncherAction::Nothing;
+bool AimingTouch::EarlyFingerAims(Vec3 position) const {
+  if (!earlyFinger || LoadsBubble(earlyFinger->control)) return false;
+  const bool rests = Vexo::Time::Now() - earlyFingerCameAt > maxTapSeconds;
+  return rests || Distance(position, earlyFinger->position) > minPullDistance;
+}
+
+bool AimingTouch::EarlyFingerTapsBubble(Vec3 position) const {
+  return earlyFinger && LoadsBubble(earlyFinger->control) &&
+         Distance(position, earlyFinger->position) <= minPullDistance;
 }
 
 /// Lets the gesture begin where the finger came down, not where it is now. It didn't come down on a waiting

@@ -50,8 +50,11 @@ class AimingTouch {
   // ---- a finger that comes down while the launcher can't be used
   void RememberEarlyFinger(const Finger& finger);
   void ForgetEarlyFinger() { earlyFinger.reset(); }
-  LauncherAction UpdateEarlyFinger(Engine::Vec3 position, bool isLifted, bool launcherIsReady);
-  /// Call this after UpdateEarlyFinger has returned UpdateAim, when the finger's gesture has begun.
+  /// Whether the finger, which is at `position` now, does more than a tap.
+  bool EarlyFingerAims(Engine::Vec3 position) const;
+  /// Whether the finger, which was lifted at `position`, has tapped a waiting bubble or the swap button.
+  bool EarlyFingerTapsBubble(Engine::Vec3 position) const;
+  /// Call this when the launcher is ready and the finger's gesture has begun.
   void AimFromStartOfEarlyFinger();
 
   // ---- a tap right after these events may have been meant for something else
@@ -62,12 +65,13 @@ class AimingTouch {
  private:
   void UpdateHasMoved(Engine::Vec3 position);
   bool BeginsToAimOn(Control control) const;
+  bool TapMayBeMeantForSomethingElse(Engine::Vec3 position);
 
   State state = State::Idle;
   int fingerNumber = 0;
   Engine::Vec3 beganAt{0};
   bool hasMoved = false;
-  bool ignoresTap = false;   // a tap was probably meant for something that was there a moment ago
+  bool ignoresTap = false;   // as it may be meant for something else
   bool isCancelled = false;  // so the rest of the touch is ignored
   std::optional<Finger> earlyFinger;
   double earlyFingerCameAt = 0;  // seconds

@@ -44,6 +44,7 @@ TEST(AimingTouch, ACancelledTouchIsIgnoredUntilTheNextOneBegins) {
   EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), LauncherAction::Shoot);
 }
 
+// The player may keep the finger down until the launcher is ready, or lift it before that.
 TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadABubble) {
   Engine::TestWorld world;
   Vexo::TimeManager::Instance();
@@ -51,29 +52,22 @@ TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadA
     const char* name;
     Finger down, end;
     double seconds;  // between them
-    LauncherAction whenLauncherIsReady, whenLiftedBefore;
-  } cases[] = {
-      {"a tap", onRack, onRack, 0.1, LauncherAction::Nothing, LauncherAction::Nothing},
-      {"a finger that rests", onRack, onRack, 0.3, LauncherAction::UpdateAim, LauncherAction::Nothing},
-      {"a quick aim", onRack, onWaitingBubble, 0.1, LauncherAction::UpdateAim, LauncherAction::Nothing},
-      {"a finger on a waiting bubble", onWaitingBubble, onWaitingBubble, 0.3, LauncherAction::Nothing,
-       LauncherAction::LoadBubble},
-      {"a finger that leaves a waiting bubble", onWaitingBubble, onRack, 0.3, LauncherAction::Nothing,
-       LauncherAction::Nothing},
-      {"a finger on the HUD", onHud, onRack, 0.3, LauncherAction::Nothing, LauncherAction::Nothing}};
+    bool aimsIfStillDown, loadsBubbleIfLifted;
+  } cases[] = {{"a tap", onRack, onRack, 0.1, false, false},
+               {"a finger that rests", onRack, onRack, 0.3, true, false},
+               {"a quick aim", onRack, onWaitingBubble, 0.1, true, false},
+               {"a finger on a waiting bubble", onWaitingBubble, onWaitingBubble, 0.3, false, true},
+               {"a finger that leaves a waiting bubble", onWaitingBubble, onRack, 0.3, false, false},
+               {"a finger on the HUD", onHud, onRack, 0.3, false, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     AimingTouch touch;
     touch.RememberEarlyFinger(c.down);
     world.Play(c.seconds);
-    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.position, /*isLifted=*/false, /*launcherIsReady=*/false),
-              LauncherAction::Nothing);
-
-    AimingTouch liftedTouch = touch;
-    EXPECT_EQ(liftedTouch.UpdateEarlyFinger(c.end.position, /*isLifted=*/true, /*launcherIsReady=*/false),
-              c.whenLiftedBefore);
-    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.position, /*isLifted=*/false, /*launcherIsReady=*/true),
-              c.whenLauncherIsReady);
+    EXPECT_EQ(touch.EarlyFingerAims(c.end.position), c.aimsIfStillDown);
+    EXPECT_EQ(touch.EarlyFingerTapsBubble(c.end.position), c.loadsBubbleIfLifted);
+    touch.ForgetEarlyFinger();
+    EXPECT_FALSE(touch.EarlyFingerAims(c.end.position) || touch.EarlyFingerTapsBubble(c.end.position));
   }
 }
 
