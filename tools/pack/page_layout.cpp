@@ -20,31 +20,33 @@ std::optional<Place> PageLayout::Reserve(int width, int height) {
   return Place{reserved.x, reserved.y};
 }
 
-/// Replaces each free rectangle that overlaps `reserved` by what is left of it: up to four rectangles, which
-/// may overlap each other.
+/// Adds what is left of a free rectangle around `reserved`: up to four rectangles, which may overlap each
+/// other.
+void PageLayout::AddRemainders(const Rectangle& space, const Rectangle& reserved,
+                               std::vector<Rectangle>& remainders) {
+  if (reserved.x > space.x) remainders.push_back({space.x, space.y, reserved.x - space.x, space.height});
+  if (reserved.Right() < space.Right())
+    remainders.push_back({reserved.Right(), space.y, space.Right() - reserved.Right(), space.height});
+  if (reserved.y > space.y) remainders.push_back({space.x, space.y, space.width, reserved.y - space.y});
+  if (reserved.Top() < space.Top())
+    remainders.push_back({space.x, reserved.Top(), space.width, space.Top() - reserved.Top()});
+}
+
+/// Replaces each free rectangle that overlaps `reserved` by what is left of it.
 void PageLayout::CutOutOfFree(const Rectangle& reserved) {
-  const int right = reserved.x + reserved.width, top = reserved.y + reserved.height;
   std::vector<Rectangle> remainders;
-  std::erase_if(free, [&](const Rectangle& space) {
-    const int spaceRight = space.x + space.width, spaceTop = space.y + space.height;
-    if (reserved.x >= spaceRight || right <= space.x || reserved.y >= spaceTop || top <= space.y)
-      return false;  // they don't overlap, so `space` stays
-    if (reserved.x > space.x) remainders.push_back({space.x, space.y, reserved.x - space.x, space.height});
-    if (right < spaceRight) remainders.push_back({right, space.y, spaceRight - right, space.height});
-    if (reserved.y > space.y) remainders.push_back({space.x, space.y, space.width, reserved.y - space.y});
-    if (top < spaceTop) remainders.push_back({space.x, top, space.width, spaceTop - top});
-    return true;
-  });
-  // Drop rectangles that lie within others. Of two equal ones the first stays.
-  for (std::size_t i = 0; i < remainders.size(); ++i) {
-    const Rectangle& remainder = remainders[i];
-    bool isContained =
-        std::ranges::any_of(free, [&](const Rectangle& space) { return space.Contains(remainder); });
-    for (std::size_t j = 0; j < remainders.size() && !isContained; ++j)
-      isContained =
-          i != j && remainders[j].Contains(remainder) && (j < i || !remainder.Contains(remainders[j]));
-    if (!isContained) free.push_back(remainder);
-  }
+  for (const Rectangle& space : free)
+    if (space.Overlaps(reserved)) AddRemainders(space, reserved, remainders);
+  std::erase_if(free, [&](const Rectangle& space) { return space.Overlaps(reserved); });
+  for (const Rectangle& remainder : remainders) AddFree(remainder);
+}
+
+/// Adds a free rectangle. If one free rectangle lies within another one, only the larger one stays.
+void PageLayout::AddFree(const Rectangle& space) {
+  const auto containsSpace = [&](const Rectangle& other) { return other.Contains(space); };
+  if (std::ranges::any_of(free, containsSpace)) return;
+  std::erase_if(free, [&](const Rectangle& other) { return space.Contains(other); });
+  free.push_back(space);
 }
 
 }  // namespace Pack

@@ -22,12 +22,19 @@ class PageLayout {
  private:
   struct Rectangle {
     int x, y, width, height;
+    int Right() const { return x + width; }
+    int Top() const { return y + height; }
+    bool Overlaps(const Rectangle& other) const {
+      return x < other.Right() && other.x < Right() && y < other.Top() && other.y < Top();
+    }
     bool Contains(const Rectangle& other) const {
-      return x <= other.x && y <= other.y && x + width >= other.x + other.width &&
-             y + height >= other.y + other.height;
+      return x <= other.x && y <= other.y && Right() >= other.Right() && Top() >= other.Top();
     }
   };
+  static void AddRemainders(const Rectangle& space, const Rectangle& reserved,
+                            std::vector<Rectangle>& remainders);
   void CutOutOfFree(const Rectangle& reserved);
+  void AddFree(const Rectangle& space);
 
   std::vector<Rectangle> free;
   int usedWidth = 0, usedHeight = 0;

@@ -23,14 +23,13 @@ constexpr int listFormat = 1;
 /// Returns the first half of the file's SHA-256 in hexadecimal digits. Keeps the hash in the store, as
 /// reading a large bundle takes a while. The stored hash is never outdated, as a bundle with other content
 /// has another file name.
-std::string HashOf(const std::string& file, Store& parts) {
-  const auto stored =
-      parts.GetProduct({Digest({"hash", file}), [&file](Product& product) {
-                          const std::string hash =
-                              Engine::Crypto::Hex(Engine::Crypto::Sha256(ReadFile(file)));
-                          const Engine::Bytes bytes = std::as_bytes(std::span(hash).first(32));
-                          product.Add("hash", Engine::AssetKind::Text, {bytes.begin(), bytes.end()});
-                        }});
+std::string HashOf(const std::string& file, Store& hashStore) {
+  const auto addHash = [&file](Product& product) {
+    const std::string hash = Engine::Crypto::Hex(Engine::Crypto::Sha256(ReadFile(file)));
+    const Engine::Bytes firstHalf = std::as_bytes(std::span(hash).first(32));
+    product.Add("hash", Engine::AssetKind::Text, {firstHalf.begin(), firstHalf.end()});
+  };
+  const auto stored = hashStore.GetProduct({.key = Digest({"hash", file}), .make = addHash});
   return std::string(stored->Find("hash", Engine::AssetKind::Text)->Text());
 }
 
@@ -65,14 +64,14 @@ void LinkOrCopy(const std::string& file, const fs::path& to) {
 
 /// Fills `folder` with the bundles that ship with the platform's app, and with the list of their versions.
 void LayOutForPlatform(Platform platform, const fs::path& folder, const Content& content,
-                       const std::vector<std::string>& bundleFiles, Store& parts) {
+                       const std::vector<std::string>& bundleFiles, Store& hashStore) {
   fs::create_directories(folder);
   nlohmann::ordered_json listed = nlohmann::ordered_json::array(), unlisted = listed;
   for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
     const Bundle& bundle = content.bundles[i];
     if (!content.bundlesInApps.CanCopyAssetBundle(bundle.name, platform)) continue;
     LinkOrCopy(bundleFiles[i], folder / bundle.name);
-    const std::string hash = HashOf(bundleFiles[i], parts);
+    const std::string hash = HashOf(bundleFiles[i], hashStore);
     if (!bundle.isInAssetBundlesList)
       unlisted.push_back({{"BundleName", bundle.name}, {"BundleHash", hash}});
     else
@@ -95,10 +94,10 @@ void LayOutForPlatform(Platform platform, const fs::path& folder, const Content&
 }  // namespace
 
 void LayOutRelease(const std::string& folder, const Content& content,
-                   const std::vector<std::string>& bundleFiles, Store& parts) {
+                   const std::vector<std::string>& bundleFiles, Store& hashStore) {
   fs::remove_all(folder);
-  LayOutForPlatform(Platform::Android, fs::path(folder) / androidFolder, content, bundleFiles, parts);
-  LayOutForPlatform(Platform::iOS, fs::path(folder) / iOSFolder, content, bundleFiles, parts);
+  LayOutForPlatform(Platform::Android, fs::path(folder) / androidFolder, content, bundleFiles, hashStore);
+  LayOutForPlatform(Platform::iOS, fs::path(folder) / iOSFolder, content, bundleFiles, hashStore);
   const fs::path unshipped = fs::path(folder) / unshippedFolder;
   fs::create_directories(unshipped);
   for (std::size_t i = 0; i < bundleFiles.size(); ++i) {

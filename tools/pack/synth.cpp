@@ -77,6 +77,38 @@ struct DelayLine {
   }
 };
 
+/// Returns the tone's pitch in hertz, `t` seconds after its start.
+float PitchAt(float t, const Tone& tone, const Instrument& instrument) {
+  const float lastPitch = tone.to > 0 ? tone.to : tone.from;
+  // A glide sounds steady if the pitch always changes by the same factor, not by the same difference.
+  const float pitch = tone.from * std::pow(lastPitch / tone.from, std::min(t / tone.length, 1.f));
+  // The vibrato swings about five times a second, and reaches its full depth after a third of a second.
+  return pitch * (1 + instrument.vibrato * std::sin(fullTurn * 5.2f * t) * std::min(t * 3, 1.f));
+}
+
+/// Returns the tone's loudness, `t` seconds after its start. It rings on for a while after its end.
+float LoudnessAt(float t, const Tone& tone, const Instrument& instrument) {
+  const float loudness = tone.gain * (t < tone.attack ? t / tone.attack : 1);
+  if (t <= tone.length) return loudness;
+  const float remaining = 1 - (t - tone.length) / instrument.tail;
+  return loudness * (remaining * remaining);
+}
+
+/// A filter that lets low pitches pass, and weakens those above `hertz`.
+class LowPass {
+ public:
+  explicit LowPass(float hertz) : speed(1 - std::exp(-fullTurn * hertz / rate)) {}
+  /// Returns the next sample of the filtered sound. It follows the sound, but too slowly for high pitches.
+  float Filter(float sample) {
+    filtered += (sample - filtered) * speed;
+    return filtered;
+  }
+
+ private:
+  float speed;  // how far `filtered` moves towards each sample, from 0 to 1
+  float filtered = 0;
+};
+
 }  // namespace
 
 Recording::Recording(float seconds, bool loop)
@@ -143,14 +175,10 @@ void AddTone(Recording& recording, const Tone& tone) {
   const auto [left, right] = GainsOfSides(tone.pan);
   const auto firstFrame = static_cast<std::size_t>(tone.start * rate);
   const auto frames = static_cast<std::size_t>((tone.length + instrument.tail) * rate);
-  const float lastPitch = tone.to > 0 ? tone.to : tone.from;
   std::array<float, 5> phases{};  // how far each partial is in its wave, from 0 to 1
   for (std::size_t i = 0; i < frames; ++i) {
     const float t = float(i) / rate;
-    // A glide sounds steady if the pitch always changes by the same factor, not by the same difference.
-    float pitch = tone.from * std::pow(lastPitch / tone.from, std::min(t / tone.length, 1.f));
-    // The vibrato swings about five times a second, and reaches its full depth after a third of a second.
-    pitch *= 1 + instrument.vibrato * std::sin(fullTurn * 5.2f * t) * std::min(t * 3, 1.f);
+    const float pitch = PitchAt(t, tone, instrument);
     float value = 0;
     for (std::size_t p = 0; p < phases.size(); ++p) {
       const Partial& partial = instrument.partials[p];
@@ -161,36 +189,28 @@ void AddTone(Recording& recording, const Tone& tone) {
       const float fading = partial.fade > 0 ? std::exp(-t / partial.fade) : 1;
       value += partial.share * std::sin(fullTurn * phases[p]) * fading;
     }
-    float loudness = tone.gain * (t < tone.attack ? t / tone.attack : 1);
-    if (t > tone.length) {  // the tone rings on
-      const float tailPart = (t - tone.length) / instrument.tail;
-      loudness *= (1 - tailPart) * (1 - tailPart);
-    }
+    const float loudness = LoudnessAt(t, tone, instrument);
     recording.AddFrame(firstFrame + i, value * loudness * left, value * loudness * right);
   }
 }
 
+/// White noise has all pitches. Filters out those below noise.low and above noise.high.
 void AddNoise(Recording& recording, const Noise& noise) {
   const auto [left, right] = GainsOfSides(noise.pan);
   const auto firstFrame = static_cast<std::size_t>(noise.start * rate);
   const auto frames = static_cast<std::size_t>(noise.length * rate);
-  // White noise passes two filters that remove what is above the band. Then what is below the band is
-  // subtracted.
-  const float highFactor = 1 - std::exp(-fullTurn * noise.high / rate);
-  const float lowFactor = 1 - std::exp(-fullTurn * noise.low / rate);
+  LowPass belowHigh(noise.high), belowHighAgain(noise.high);  // a single filter would leave too much
+  LowPass belowLow(noise.low);
   constexpr float makeUpGain = 2;  // roughly makes up for the loudness that the filters take away
-  float filteredOnce = 0, filteredTwice = 0, belowBand = 0;
   std::uint32_t random = noise.seed * 2654435761u + 1;  // far apart, even for neighbouring seeds
   for (std::size_t i = 0; i < frames; ++i) {
     random = random * 1664525u + 1013904223u;  // a pseudorandom series, the same for each seed
     const float white = float(random >> 8) / 8388608.f - 1;
-    filteredOnce += (white - filteredOnce) * highFactor;
-    filteredTwice += (filteredOnce - filteredTwice) * highFactor;
-    belowBand += (filteredTwice - belowBand) * lowFactor;
+    const float withoutHigh = belowHighAgain.Filter(belowHigh.Filter(white));
+    const float band = withoutHigh - belowLow.Filter(withoutHigh);
     const float t = float(i) / rate, remaining = 1 - t / noise.length;
     const float attack = t < noise.attack ? t / noise.attack : 1;
-    const float value =
-        (filteredTwice - belowBand) * noise.gain * makeUpGain * attack * remaining * remaining;
+    const float value = band * noise.gain * makeUpGain * attack * remaining * remaining;
     recording.AddFrame(firstFrame + i, value * left, value * right);
   }
 }

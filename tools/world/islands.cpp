@@ -18,7 +18,7 @@ using Engine::Bitmap, Gallery::IslandShow;
 constexpr int sideWidth = 500, sideHeight = 680, closeSize = 330, iconSize = 240, outlineSize = 180;
 
 /// Runs two frames, as new and changed objects are only visible from the next frame on.
-void ShowChanges() { RunFor(0.05); }
+void RunUntilChangesShow() { RunFor(0.05); }
 
 /// Marks each of the threats' places with a ring.
 void MarkThreats(IslandShow& show, Engine::TestWorld& world) {
@@ -37,7 +37,7 @@ Bitmap PhotographIcons(IslandShow& show, Engine::TestWorld& world) {
       *world.Place("Icons pos=0,5000,0 +Camera halfHeight=1.7 background=#fbe8cc").Get<Engine::Camera>();
   auto& iconRenderer = *world.Place("Icon pos=0,5000,5 +SpriteRenderer").Get<Engine::SpriteRenderer>();
   show.Root().SetActive(false);  // so that only the icons are in the pictures
-  ShowChanges();
+  RunUntilChangesShow();
   std::vector<Bitmap> icons;
   for (const Engine::SceneObject* upgrade : show.Upgrades()) {
     iconRenderer.SetSprite(upgrade->FindInSubtree<QIV::UI::ModelIcon>(/*inactiveToo=*/true)->Sprite());
@@ -71,26 +71,31 @@ void PrintTriangleCounts(IslandShow& show) {
               countOfEachModel.c_str());
 }
 
-/// Draws ISLAND.png for each island: the island with pets, as on a phone. ISLAND-sides.png shows it from four
-/// sides, first with all upgrades and then without any.
+/// Returns a row of pictures of the island from four sides with all upgrades, and a row without any.
+Bitmap PhotographSides(IslandShow& show) {
+  const int upgradeCount = static_cast<int>(show.Upgrades().size());
+  std::vector<Bitmap> sides;
+  for (const int built : {upgradeCount, 0}) {
+    show.SetBuilt(built);
+    RunFor(1);
+    IslandShow::Orbit orbit = show.RestingView();
+    for (int side = 0; side < 4; ++side) {
+      sides.push_back(PhotographIsland(show, orbit, sideWidth, sideHeight, /*visibleFraction=*/0.8f));
+      orbit.turn += 90;
+    }
+  }
+  return ArrangeInGrid(sides, /*columns=*/4);
+}
+
+/// Draws ISLAND-sides.png for each island, and ISLAND.png: the island with all upgrades and pets, as on a
+/// phone.
 void DrawIslands(Engine::TestWorld&, const Request& request) {
   for (const auto& data : IslandShow::All()) {
     if (!request.Includes(data->SceneName())) continue;
     IslandShow show(data);
-    std::vector<Bitmap> sides;
-    for (const bool built : {true, false}) {
-      if (built)
-        ShowAllUpgrades(show);
-      else
-        show.SetBuilt(0);
-      RunFor(1);
-      IslandShow::Orbit orbit = show.RestingView();
-      for (int side = 0; side < 4; ++side, orbit.turn += 90)
-        sides.push_back(PhotographIsland(show, orbit, sideWidth, sideHeight, /*visibleFraction=*/0.8f));
-    }
-    request.Save(data->SceneName() + "-sides", ArrangeInGrid(sides, /*columns=*/4));
+    request.Save(data->SceneName() + "-sides", PhotographSides(show));
     ShowAllUpgrades(show);
-    ShowChanges();
+    RunUntilChangesShow();
     PrintTriangleCounts(show);
     show.AddPets(show.Places().size());
     RunFor(1);
@@ -110,7 +115,7 @@ void DrawUpgrades(Engine::TestWorld& world, const Request& request) {
     for (int i = 0; i < static_cast<int>(show.Upgrades().size()); ++i)
       for (const int built : {i, i + 1}) {
         show.SetBuilt(built);
-        ShowChanges();
+        RunUntilChangesShow();
         beforeAndAfter.push_back(
             PhotographIsland(show, show.FrontViewOf(*show.Upgrades()[static_cast<std::size_t>(i)]), closeSize,
                              closeSize, /*visibleFraction=*/0.36f));
@@ -149,7 +154,7 @@ void DrawBuilding(Engine::TestWorld&, const Request& request) {
     if (!request.Includes(data->SceneName())) continue;
     IslandShow show(data);
     show.SetBuilt(1);
-    ShowChanges();
+    RunUntilChangesShow();
     std::vector<Bitmap> sheet;
     const auto addPictures = [&](const IslandShow::Orbit& orbit, float visibleFraction, int pictures) {
       constexpr double secondsToShow = 2.2;

@@ -70,7 +70,8 @@ void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPic
   studio.Aim({7, 12, 0}, 2.6f);
   pictures.onScreens.push_back(Photograph(studio.camera, 330, 420));
 
-  pet.Inject({});  // the usual dark colours of locked pets
+  const QIV::PetShadowingColors usualDarkColours{};
+  pet.Inject(usualDarkColours);
   pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
                           QIV::PetShadowing::LockedShadowing);
   world.Play(0.05);
@@ -117,51 +118,63 @@ void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip
   pet.Despawn();
 }
 
+struct MotionSheet {
+  std::string name;
+  std::vector<Strip> strips;
+};
+std::vector<MotionSheet> MotionSheets() {
+  using enum AnimationParameter;
+  return {{"rest",
+           {{breathe_lookAround, 2.6f},
+            {breathe_turnAround, 1.9f},
+            {breathe_Sway, 2.4f},
+            {onBack_enter, 1.6f},
+            {onBack_exit, 1.1f, onBack_enter},
+            {walk_fwd, 0.8f},
+            {sleeping, 3}}},
+          {"player",
+           {{welcomeBack_wave, 1.2f, welcomeBack_loop},
+            {feeding_enter, 1.5f},
+            {feeding_exit, 1.6f, feeding_enter},
+            {breathe_tapped_A, 1.1f},
+            {breathe_tapped_A, 1, onBack_enter},
+            {scared_sky, 2},
+            {scared_med, 1.6f}}},
+          {"level",
+           {{shooter_jumpIn, 1.1f},
+            {shooter_look_up, 2.2f},
+            {shooter_goodHit, 1},
+            {shooter_nose_boop, 1.5f},
+            {jig_loop, 0.9f},
+            {welcomeBack_instant, 1.1f},
+            {ufo_abduct, 2.4f}}}};
+}
+
 /// Draws sheets with a row for each animation. The pets take turns. In motions-tricks.png, a pet of each
 /// animal is tapped.
 void DrawMotions(Engine::TestWorld& world, const Request& request) {
-  using enum AnimationParameter;
-  const std::pair<const char*, std::vector<Strip>> sheets[] = {{"rest",
-                                                                {{breathe_lookAround, 2.6f},
-                                                                 {breathe_turnAround, 1.9f},
-                                                                 {breathe_Sway, 2.4f},
-                                                                 {onBack_enter, 1.6f},
-                                                                 {onBack_exit, 1.1f, onBack_enter},
-                                                                 {walk_fwd, 0.8f},
-                                                                 {sleeping, 3}}},
-                                                               {"player",
-                                                                {{welcomeBack_wave, 1.2f, welcomeBack_loop},
-                                                                 {feeding_enter, 1.5f},
-                                                                 {feeding_exit, 1.6f, feeding_enter},
-                                                                 {breathe_tapped_A, 1.1f},
-                                                                 {breathe_tapped_A, 1, onBack_enter},
-                                                                 {scared_sky, 2},
-                                                                 {scared_med, 1.6f}}},
-                                                               {"level",
-                                                                {{shooter_jumpIn, 1.1f},
-                                                                 {shooter_look_up, 2.2f},
-                                                                 {shooter_goodHit, 1},
-                                                                 {shooter_nose_boop, 1.5f},
-                                                                 {jig_loop, 0.9f},
-                                                                 {welcomeBack_instant, 1.1f},
-                                                                 {ufo_abduct, 2.4f}}}};
   PetStudio studio(world);
   studio.Aim({16, 10, 0}, 2.8f);
   std::map<QIV::PetAnimalType, PetId> onePetOfEachAnimal;
   std::vector<PetId> pets;
-  for (const auto& [id, config] : studio.pools.Configuration().Config())
-    if (request.Includes(islandNames.at(config.islandId)))
-      onePetOfEachAnimal.try_emplace(config.animalType, id), pets.push_back(id);
+  for (const auto& [id, config] : studio.pools.Configuration().Config()) {
+    if (!request.Includes(islandNames.at(config.islandId))) continue;
+    onePetOfEachAnimal.try_emplace(config.animalType, id);
+    pets.push_back(id);
+  }
   if (pets.empty()) return;
   std::size_t nextPet = 0;
-  for (const auto& [name, strips] : sheets) {
+  for (const auto& [name, strips] : MotionSheets()) {
     std::vector<Bitmap> pictures;
-    for (const Strip& strip : strips) AddStrip(world, studio, pets[nextPet++ % pets.size()], strip, pictures);
-    request.Save(std::string("motions-") + name, ArrangeInGrid(pictures, picturesPerStrip));
+    for (const Strip& strip : strips) {
+      AddStrip(world, studio, pets[nextPet], strip, pictures);
+      nextPet = (nextPet + 1) % pets.size();
+    }
+    request.Save("motions-" + name, ArrangeInGrid(pictures, picturesPerStrip));
   }
   std::vector<Bitmap> tappedPets;
   for (const auto& [kind, id] : onePetOfEachAnimal)
-    AddStrip(world, studio, id, {breathe_tapped_B, 1.75f}, tappedPets);
+    AddStrip(world, studio, id, {AnimationParameter::breathe_tapped_B, 1.75f}, tappedPets);
   request.Save("motions-tricks", ArrangeInGrid(tappedPets, picturesPerStrip));
 }
 

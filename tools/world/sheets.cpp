@@ -45,8 +45,8 @@ Bitmap PhotographIsland(IslandShow& show, const IslandShow::Orbit& orbit, int wi
   Engine::Camera& camera = show.Camera();
   const float fieldOfView = camera.FieldOfView();
   show.LookFrom(orbit);
-  camera.SetFieldOfView(
-      glm::degrees(2 * std::atan(std::tan(glm::radians(fieldOfView / 2)) * visibleFraction)));
+  const float halfHeight = std::tan(glm::radians(fieldOfView / 2));  // of what is visible at distance 1
+  camera.SetFieldOfView(glm::degrees(2 * std::atan(halfHeight * visibleFraction)));
   Bitmap picture = Photograph(camera, width, height);
   camera.SetFieldOfView(fieldOfView);
   return picture;
@@ -57,10 +57,13 @@ Bitmap ArrangeInGrid(const std::vector<Bitmap>& pictures, int columns) {
   const int count = static_cast<int>(pictures.size()), width = pictures[0].width, height = pictures[0].height;
   const int rows = (count + columns - 1) / columns;
   Bitmap sheet(width * std::min(count, columns), height * rows, {34, 44, 96, 255});
-  for (int i = 0; i < count; ++i)
+  for (int i = 0; i < count; ++i) {
+    const Bitmap& picture = pictures[static_cast<std::size_t>(i)];
+    const int column = i % columns, row = i / columns;
+    const int rowFromBottom = rows - 1 - row;  // bitmaps begin with their lowest line
     for (int y = 0; y < height; ++y)
-      std::copy_n(pictures[static_cast<std::size_t>(i)].Row(y), width,
-                  sheet.Row((rows - 1 - i / columns) * height + y) + i % columns * width);
+      std::copy_n(picture.Row(y), width, sheet.Row(rowFromBottom * height + y) + column * width);
+  }
   return sheet;
 }
 

@@ -57,14 +57,15 @@ struct Block {
 };
 
 /// Estimates how far the point is from the surface of a ball around 0,0,0; negative inside. The ball may be
-/// stretched, so an exact result would take long.
+/// stretched, with another radius on each axis, so an exact result would take long.
 float DistanceToBall(Vec3 point, Vec3 radius) {
-  // 0 in the middle, 1 on the surface, 2 twice as far out.
-  const float relative = glm::length(point / radius);
-  const float slope = glm::length(point / (radius * radius));
-  if (slope < 1e-6f) return -radius.x;  // the point is in the middle
-  // relative / slope is roughly the ball's radius in this direction, and relative - 1 the distance in radii.
-  return relative * (relative - 1) / slope;
+  // The distance from the middle, divided by the radius: 1 on the surface, 2 twice as far out.
+  const float distanceByRadius = glm::length(point / radius);
+  const float distanceByRadiusSquared = glm::length(point / (radius * radius));
+  if (distanceByRadiusSquared < 1e-6f) return -radius.x;  // the point is in the middle
+  // The first divided by the second is the radius in this direction. It turns `distanceByRadius - 1` into the
+  // distance from the surface.
+  return (distanceByRadius - 1) * distanceByRadius / distanceByRadiusSquared;
 }
 
 /// Returns how far the point is from the surface of a limb; negative inside. The limb goes from 0,0,0 to
@@ -178,28 +179,30 @@ Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
   return vertex;
 }
 
-/// Finds the nearest lump, and the nearest one of another bone. Halfway between them, both bones have the
-/// same share.
+/// Halfway between two bones, as at a shoulder, both have the same share.
 void Clay::AttachToBones(Vertex& vertex) const {
-  constexpr float softness = 0.035f;  // width of the blend between two bones
-  float nearest[2] = {1e9f, 1e9f};    // distance to the nearest lump of each of the vertex's two bones
+  struct NearBone {
+    int bone;
+    float distance = 1e9f;  // from the vertex to the nearest lump that this bone moves
+  };
+  NearBone nearest{vertex.bones[0]}, second{vertex.bones[1]};
   for (const Lump& lump : lumps) {
-    const float distance = lump.carve ? 1e9f : lump.Distance(vertex.at);
-    if (distance < nearest[0]) {
-      // The bone that was nearest until now becomes the second, unless it also moves this lump.
-      if (lump.bone != vertex.bones[0]) {
-        nearest[1] = nearest[0];
-        vertex.bones[1] = vertex.bones[0];
-      }
-      nearest[0] = distance;
-      vertex.bones[0] = lump.bone;
-    } else if (distance < nearest[1] && lump.bone != vertex.bones[0]) {
-      nearest[1] = distance;
-      vertex.bones[1] = lump.bone;
+    if (lump.carve) continue;  // a hole has no clay that could move the vertex
+    const NearBone candidate{lump.bone, lump.Distance(vertex.at)};
+    if (candidate.bone == nearest.bone) {
+      nearest.distance = std::min(nearest.distance, candidate.distance);
+    } else if (candidate.distance < nearest.distance) {
+      second = nearest;
+      nearest = candidate;
+    } else if (candidate.distance < second.distance) {
+      second = candidate;
     }
   }
+  vertex.bones[0] = nearest.bone;
+  vertex.bones[1] = second.bone;
   // The first bone's share: a half if both are equally near, and nearly 1 if the second is far away.
-  vertex.share = 1 / (1 + std::exp((nearest[0] - nearest[1]) / softness));
+  constexpr float softness = 0.035f;  // width of the blend between two bones
+  vertex.share = 1 / (1 + std::exp((nearest.distance - second.distance) / softness));
 }
 
 Bounds Clay::Box() const {

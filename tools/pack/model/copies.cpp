@@ -97,18 +97,30 @@ std::vector<Mat4> ScatteredCopies(const Line& line, const Mat4& placement) {
   const auto random = [&](float least, float most) {
     return glm::mix(least, most, float(generator() >> 8) / 16777216.f);
   };
+  const float radiusX = scatter[1], radiusZ = scatter[2];
   const Vec3 centre(placement[3]);
+  // At 0,0,0, a copy stays in its place when it is resized and turned.
+  const Mat4 atOrigin = Translation(-centre) * placement;
   std::vector<Mat4> copies;
   for (int i = 0; i < ToCount(line, scatter[0]); ++i) {
     const float angle = random(0, 6.28f);
     const float distance = std::sqrt(random(0, 1));  // the root spreads the copies evenly over the area
     const float degrees = random(0, 360), size = random(0.75f, 1.25f);
-    const Vec3 offset(std::cos(angle) * distance * scatter[1], 0, std::sin(angle) * distance * scatter[2]);
-    // Turn and scale the copy around `centre`, and then move it.
-    copies.push_back(Translation(centre + offset) * Rotation(degrees, upAxis) *
-                     glm::scale(Translation(-centre) * placement, Vec3(size)));
+    const Vec3 offset(std::cos(angle) * distance * radiusX, 0, std::sin(angle) * distance * radiusZ);
+    const Mat4 resized = glm::scale(atOrigin, Vec3(size));
+    copies.push_back(Translation(centre + offset) * Rotation(degrees, upAxis) * resized);
   }
   return copies;
+}
+
+/// Returns the copies that the line asks for, without their mirror images.
+std::vector<Mat4> CopiesOnOneSide(const Line& line) {
+  const Mat4 placement = Placement(line);
+  if (line.Has("ring")) return CopiesInRing(line, placement);
+  if (line.Has("row")) return CopiesInRow(line, placement);
+  if (line.Has("along")) return CopiesAlong(line, placement);
+  if (line.Has("scatter")) return ScatteredCopies(line, placement);
+  return {placement};
 }
 
 }  // namespace
@@ -133,16 +145,17 @@ std::vector<Mat4> Copies(const Line& line) {
   if (line.Has("ring") + line.Has("row") + line.Has("along") + line.Has("scatter") > 1)
     line.Fail(
         "ring, row, along and scatter can't be combined: put the line into a group that has the other one");
-  const Mat4 placement = Placement(line);
-  std::vector<Mat4> copies = line.Has("ring")      ? CopiesInRing(line, placement)
-                             : line.Has("row")     ? CopiesInRow(line, placement)
-                             : line.Has("along")   ? CopiesAlong(line, placement)
-                             : line.Has("scatter") ? ScatteredCopies(line, placement)
-                                                   : std::vector{placement};
-  if (line.Has("mirror"))  // adds a copy of each, mirrored at x = 0, the last one first
-    for (std::size_t i = copies.size(); i-- > 0;)
-      copies.push_back(glm::scale(Mat4(1), {-1, 1, 1}) * copies[i]);
+  std::vector<Mat4> copies = CopiesOnOneSide(line);
+  if (!line.Has("mirror")) return copies;
+  std::vector<Mat4> mirrored;
+  for (const Mat4& copy : copies) mirrored.push_back(glm::scale(Mat4(1), {-1, 1, 1}) * copy);
+  // The last one comes first, so that an arc that ends near x = 0 continues on the other side.
+  copies.insert(copies.end(), mirrored.rbegin(), mirrored.rend());
   return copies;
+}
+
+bool IsMirrored(const Line& line, std::size_t copy, std::size_t copyCount) {
+  return line.Has("mirror") && copy >= copyCount / 2;  // Copies() puts them into the second half
 }
 
 }  // namespace Pack::Model

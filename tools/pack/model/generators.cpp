@@ -64,7 +64,7 @@ std::vector<Vertex> SoftBoxVertices(Vec3 half, float round) {
   return vertices;
 }
 
-/// The vertices may be in any order, as Shape::Finish() turns all triangles outward.
+/// The vertices may be in any order, as Shape::TurnTrianglesOutward() corrects it.
 void AddQuad(Index a, Index b, Index c, Index d, Shape& shape) {
   shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
 }
@@ -94,13 +94,14 @@ Shape SoftBox(Vec3 half, float round) {
     // A small triangle cuts off the corner.
     shape.indices.insert(shape.indices.end(),
                          {SoftBoxVertex(corner, 0), SoftBoxVertex(corner, 1), SoftBoxVertex(corner, 2)});
-    // Edges and sides begin at the negative ends of the axes that they follow.
+    // An edge has two corners and a side has four. Add each only once: at its corner with the lowest
+    // coordinates.
     for (int axis = 0; axis < 3; ++axis) {
-      const bool beginsEdge = !IsAtPositiveEnd(corner, axis);
-      const bool beginsSide =
+      const bool isLowestOfEdge = !IsAtPositiveEnd(corner, axis);
+      const bool isLowestOfSide =
           !IsAtPositiveEnd(corner, (axis + 1) % 3) && !IsAtPositiveEnd(corner, (axis + 2) % 3);
-      if (beginsEdge) AddEdgeFacet(corner, axis, shape);
-      if (beginsSide) AddSide(corner, axis, shape);
+      if (isLowestOfEdge) AddEdgeFacet(corner, axis, shape);
+      if (isLowestOfSide) AddSide(corner, axis, shape);
     }
   }
   return shape;
@@ -133,10 +134,12 @@ Shape MakeSphere(const Line& line) {
   const Vec3 radius = line.Vector("r", Vec3(1));
   const float largest = std::max({radius.x, radius.y, radius.z});
   const int sides = SideCount(line, largest > 0.3f ? 16 : largest > 0.12f ? 10 : 7);
-  std::vector<Vec2> profile;  // from the bottom to the top; both ends are points, with the radius 0
-  for (int i = 0, rows = sides / 2 + 1; i <= rows; ++i) {
-    const float angle = std::numbers::pi_v<float> * float(i) / float(rows);
-    profile.emplace_back(i % rows ? std::sin(angle) : 0, -std::cos(angle));
+  std::vector<Vec2> profile;  // half a circle from the bottom to the top; both ends have the radius 0
+  const int last = sides / 2 + 1;
+  for (int i = 0; i <= last; ++i) {
+    const float angle = std::numbers::pi_v<float> * float(i) / float(last);
+    const bool isEnd = i == 0 || i == last;
+    profile.emplace_back(isEnd ? 0 : std::sin(angle), -std::cos(angle));
   }
   Shape ball = Sweep(UprightRings(profile), Oval(sides, Vec2(1)));
   for (Vertex& vertex : ball.vertices) vertex.normal = vertex.at;  // as the ball has the radius 1
@@ -203,31 +206,30 @@ float PaintedArea::Distance(Vec3 p) const {
   return distance;
 }
 
-/// A flat mark: its outline, and its spine, which is the middle of a dab or the line that a stroke follows.
-/// Triangles fill the space between them. For this, each point of the outline has its own point on the spine.
-struct Mark {
-  std::vector<Vec2> outline, spine;
+/// A point on the outline of a flat mark, and its partner on the mark's spine: the middle of a dab, or the
+/// line that a stroke follows. Triangles fill the space between them.
+struct MarkPoint {
+  Vec2 onOutline, onSpine;
 };
+using Mark = std::vector<MarkPoint>;
 
-Mark MakeDab(std::vector<Vec2> outline, Vec2 centre) {
-  const std::size_t count = outline.size();
-  return {.outline = std::move(outline), .spine = std::vector(count, centre)};
+Mark MakeDab(const std::vector<Vec2>& outline, Vec2 centre) {
+  Mark mark;
+  for (const Vec2 point : outline) mark.push_back({.onOutline = point, .onSpine = centre});
+  return mark;
 }
 
-/// Reads a `stroke`: a line along path=, which is as wide as its radii r= say.
+/// Reads a `stroke`: a line along path=, which is as wide as its radii r= say. Each point of its outline also
+/// gets the point of the path beside it, as triangles will fill the space between the two.
 Mark ReadStroke(const Line& line) {
   const std::vector<Ring> rings =
       RingsAlong(SmoothCurve(line.Points3("path"), CurveSteps(line), /*closed=*/false), ReadRadii(line));
   Mark mark;
-  // The outline follows one side of the path, and comes back along the other. The spine stays in the middle.
-  for (const Ring& ring : rings) {
-    mark.outline.emplace_back(ring.at + ring.xAxis * ring.size);
-    mark.spine.emplace_back(ring.at);
-  }
-  for (auto ring = rings.rbegin(); ring != rings.rend(); ++ring) {
-    mark.outline.emplace_back(ring->at - ring->xAxis * ring->size);
-    mark.spine.emplace_back(ring->at);
-  }
+  // The outline follows one side of the path, and comes back along the other.
+  for (const Ring& ring : rings)
+    mark.push_back({.onOutline = Vec2(ring.at + ring.xAxis * ring.size), .onSpine = Vec2(ring.at)});
+  for (auto ring = rings.rbegin(); ring != rings.rend(); ++ring)
+    mark.push_back({.onOutline = Vec2(ring->at - ring->xAxis * ring->size), .onSpine = Vec2(ring->at)});
   return mark;
 }
 
@@ -241,81 +243,118 @@ Shape TrianglesNearLine(const Shape& surface, Vec3 point, Vec3 direction, float 
   });
 }
 
+/// Returns how far the mark reaches from the place to which `transform` moves its middle.
+float ReachOf(const Mark& mark, const Mat4& transform) {
+  float reach = 0;
+  for (const MarkPoint& point : mark)
+    reach = std::max(reach, glm::length(Vec3(transform * Vec4(point.onOutline, 0, 0))));
+  return reach;
+}
+
 /// Projects the mark onto the surface, against the z axis of `transform`, and lifts it a little. Returns no
-/// triangles if the mark would hang over an edge. `triangleRows` counts the rows of triangles between the
-/// mark's spine, which is the line or point in its middle, and its outline.
+/// triangles if the mark would hang over an edge. Makes `triangleRows` rows of triangles between the mark's
+/// spine and its outline.
 Shape ProjectMark(const Mark& mark, const Mat4& transform, Index triangleRows, float lift,
                   const Shape& surface) {
   const Vec3 direction = -glm::normalize(Vec3(transform[2]));
-  float radius = 0;
-  for (const Vec2 point : mark.outline)
-    radius = std::max(radius, glm::length(Vec3(transform * Vec4(point, 0, 0))));
+  const float reach = ReachOf(mark, transform);
   // To save time, search only the triangles near the line on which the mark's middle moves.
-  const Shape near = TrianglesNearLine(surface, Vec3(transform[3]), direction, radius);
+  const Shape near = TrianglesNearLine(surface, Vec3(transform[3]), direction, reach);
   Shape projected;
-  const auto count = Index(mark.outline.size());
   // Project the points row by row: first the spine, then those between it and the outline, last the outline.
   for (Index row = 0; row <= triangleRows; ++row)
-    for (Index i = 0; i < count; ++i) {
-      const Vec2 point = glm::mix(mark.spine[i], mark.outline[i], float(row) / float(triangleRows));
+    for (const MarkPoint& ends : mark) {
+      const Vec2 point = glm::mix(ends.onSpine, ends.onOutline, float(row) / float(triangleRows));
       auto vertex = near.Raycast(Vec3(transform * Vec4(point, 0, 1)), direction);
       // The mark misses the surface here, or the surface is too steep.
       if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) return {};
       // If this point is far from the first one, the mark would hang over an edge.
       const bool isFirst = projected.vertices.empty();
-      if (!isFirst && glm::distance(vertex->at, projected.vertices[0].at) > radius * 4) return {};
+      if (!isFirst && glm::distance(vertex->at, projected.vertices[0].at) > reach * 4) return {};
       vertex->at += vertex->normal * lift;
       projected.vertices.push_back(*vertex);
-      if (row == triangleRows) continue;
-      // Two triangles connect this point and the next one in the row to the next row.
-      const Index a = row * count + i, b = row * count + (i + 1) % count;
-      projected.indices.insert(projected.indices.end(), {a, a + count, b + count, a, b + count, b});
     }
+  for (Index row = 0; row < triangleRows; ++row) ConnectToNextRing(row, mark.size(), projected);
   return projected;
+}
+
+/// Returns the form of the lump of clay that a line describes. Returns nullopt for other lines.
+std::optional<Lump::Form> LumpForm(const Line& line) {
+  if (line.head == "ball") return Lump::Form::Ball;
+  if (line.head == "limb") return Lump::Form::Limb;
+  if (line.head == "disc") return Lump::Form::Disc;
+  if (line.head == "block") return Lump::Form::Box;
+  return std::nullopt;
+}
+
+/// Reads a lump of clay, but not its place. `clayLine` is the line above, which can set `blend` for all
+/// lumps.
+Lump ReadLump(const Line& line, Lump::Form form, const Line& clayLine) {
+  line.AllowOnly({placingWords, "r to round blend carve bone"});
+  Lump lump{.form = form, .radius = line.Vector("r", Vec3(1))};
+  if (form == Lump::Form::Limb) lump.to = line.Vector("to", {0, 1, 0});
+  const float thinnest = std::min({lump.radius.x, lump.radius.y, lump.radius.z});
+  if (thinnest <= 0) line.Fail("r must be above 0");
+  lump.round = line.Number("round", form == Lump::Form::Box ? thinnest / 3 : thinnest);
+  lump.blend = std::max(line.Number("blend", clayLine.Number("blend", 0.1f)), 1e-4f);
+  lump.carve = line.Has("carve");
+  return lump;
+}
+
+void PlaceLump(const Mat4& transform, Lump& lump) {
+  lump.transform = transform;
+  lump.inverse = glm::inverse(transform);
+  // The smallest stretch of all axes, so that Lump::Distance() is rather too small than too large.
+  lump.scale = std::min({glm::length(transform[0]), glm::length(transform[1]), glm::length(transform[2])});
+}
+
+/// Reports clay without lumps, and cells that are so small that the clay would need too many.
+void CheckSize(const Clay& clay, float cell, const Line& line) {
+  if (clay.Box().Empty()) line.Fail("clay needs a ball, limb, disc or block below it");
+  const Vec3 cells = clay.Box().Size() / cell;
+  if (cell <= 0 || cells.x * cells.y * cells.z > mostClayCells)
+    line.Fail("cell is too small for the size of this shape");
+}
+
+/// Returns the transforms of a mark's copies. ProjectMark() moves each copy against its z axis until it meets
+/// the shape: backwards, or downwards if the line has `down`.
+std::vector<Mat4> MarkCopies(const Line& line) {
+  std::vector<Mat4> copies = Copies(line);
+  if (line.Has("down"))
+    for (Mat4& copy : copies) copy = copy * Rotation(-90, {1, 0, 0});  // turns the z axis up
+  return copies;
 }
 
 }  // namespace
 
 /// Makes the surface that the line describes, with what its child lines paint and lay on it.
 Shape Builder::GenerateSurface(const Line& line) {
-  const bool isClay = line.head == "clay";
-  const float cell = line.Number("cell", 0.2f);
-  Clay clay;
-  if (isClay) {
-    line.AllowOnly({placingWords, surfaceWords, "cell blend"});
+  const float cell = line.Number("cell", 0.2f);  // the size of triangles
+  Clay clay;                                     // stays empty if the surface is made of something else
+  Shape shape;
+  if (line.head == "clay") {
     clay = ReadClay(line);
-    if (clay.Box().Empty()) line.Fail("clay needs a ball, limb, disc or block below it");
-    const Vec3 cells = clay.Box().Size() / cell;
-    if (cell <= 0 || cells.x * cells.y * cells.z > mostClayCells)
-      line.Fail("cell is too small for the size of this shape");
+    CheckSize(clay, cell, line);
+    shape = clay.MakeSurface(cell);
+  } else {
+    shape = MakeGeometricShape(line);
   }
-  Shape shape = isClay ? clay.MakeSurface(cell) : MakeSweep(line);
-  shape.Finish();
+  shape.TurnTrianglesOutward();
+  shape.SetOutlineDirections();
   Simplify(shape, line.Number("error", 0));
   if (line.Has("facet")) shape.Facet(line.Number("facet", 0));
 
   const int tone = ToneOf(line);
-  for (Vertex& vertex : shape.vertices) vertex.tone = tone, vertex.bones[0] = vertex.bones[1] = bone;
+  for (Vertex& vertex : shape.vertices) vertex.tone = tone;
   for (const Line& child : line.children)
-    if (child.head == "paint") PaintArea(child, ToneOf(child), cell * 0.6f, shape);
-  if (std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != bone; }))
-    for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
-
-  Shape marks;
-  for (const Line& child : line.children) {
-    const bool isLump =
-        child.head == "ball" || child.head == "limb" || child.head == "disc" || child.head == "block";
-    if (child.head == "dab" || child.head == "stroke")
-      AddMarks(child, shape, marks);
-    else if (child.head != "paint" && !(isLump && isClay))
-      child.Fail("unexpected \"" + child.head + "\" below " + line.head);
-  }
-  shape.Add(marks);
+    if (child.head == "paint") PaintArea(child, ToneOf(child), /*detail=*/cell * 0.6f, shape);
+  AttachToBones(clay, shape);
+  shape.Add(MakeMarks(line, shape));
   return shape;
 }
 
-/// Makes any surface but clay. It has no colours yet.
-Shape Builder::MakeSweep(const Line& line) const {
+/// Makes a lathe, tube, sphere, box or slab. It has no colours yet.
+Shape Builder::MakeGeometricShape(const Line& line) const {
   CurveSteps(line);  // reports a wrong soft= even if this shape doesn't need it
   if (line.head == "lathe") return MakeLathe(line);
   if (line.head == "tube") return MakeTube(line);
@@ -342,41 +381,32 @@ Shape Builder::MakeSlab(const Line& line) const {
   return Sweep(rings, ReadOutline(line));
 }
 
-/// Returns the lumps of clay that the child lines describe: balls, limbs, discs and blocks. Ignores other
-/// lines, such as `paint`.
+/// Returns the lumps of clay that the child lines describe: balls, limbs, discs and blocks.
 Clay Builder::ReadClay(const Line& line) const {
+  line.AllowOnly({placingWords, surfaceWords, "cell blend"});
   Clay clay;
   for (const Line& child : line.children) {
-    Lump lump;
-    if (child.head == "limb")
-      lump.form = Lump::Form::Limb, lump.to = child.Vector("to", {0, 1, 0});
-    else if (child.head == "disc")
-      lump.form = Lump::Form::Disc;
-    else if (child.head == "block")
-      lump.form = Lump::Form::Box;
-    else if (child.head != "ball")
-      continue;
-    child.AllowOnly({placingWords, "r to round blend carve bone"});
-    lump.radius = child.Vector("r", Vec3(1));
-    const float thinnest = std::min({lump.radius.x, lump.radius.y, lump.radius.z});
-    if (thinnest <= 0) child.Fail("r must be above 0");
-    lump.round = child.Number("round", lump.form == Lump::Form::Box ? thinnest / 3 : thinnest);
-    lump.blend = std::max(child.Number("blend", line.Number("blend", 0.1f)), 1e-4f);
-    lump.carve = child.Has("carve");
+    const std::optional<Lump::Form> form = LumpForm(child);
+    if (!form) continue;  // another line, such as `paint`
+    Lump lump = ReadLump(child, *form, line);
     const std::vector<Mat4> copies = Copies(child);
     for (std::size_t i = 0; i < copies.size(); ++i) {
-      lump.transform = copies[i];
-      lump.inverse = glm::inverse(copies[i]);
-      // The smallest stretch of all axes, so that Lump::Distance() is rather too small than too large.
-      lump.scale =
-          std::min({glm::length(copies[i][0]), glm::length(copies[i][1]), glm::length(copies[i][2])});
-      // The second half of the copies is mirrored, so the bones of the other side move them.
-      const bool isMirrored = child.Has("mirror") && i >= copies.size() / 2;
-      lump.bone = BoneOf(child, isMirrored);
+      PlaceLump(copies[i], lump);
+      lump.bone = BoneOf(child, IsMirrored(child, i, copies.size()));
       clay.lumps.push_back(lump);
     }
   }
   return clay;
+}
+
+/// Lets the current bone move the whole shape. Clay can also have lumps that other bones move. Then each
+/// vertex gets the bones of the lumps near it.
+void Builder::AttachToBones(const Clay& clay, Shape& shape) const {
+  for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = currentBone;
+  const bool hasOtherBones =
+      std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != currentBone; });
+  if (hasOtherBones)
+    for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
 }
 
 /// Returns a closed outline: a soft curve through the points of outline=, the kit's shape that shape= names,
@@ -421,32 +451,42 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
   shape.Paint(distanceToNearestCopy, tone, line.Number("detail", detail));
 }
 
-/// Lays a mark onto the shape: a flat outline (`dab`) or a line (`stroke`). Leaves out copies that would hang
-/// over an edge.
-void Builder::AddMarks(const Line& line, const Shape& shape, Shape& marks) const {
+/// Makes the marks that child lines lay on the surface. Reports child lines that the surface can't have.
+Shape Builder::MakeMarks(const Line& surfaceLine, const Shape& surface) const {
+  Shape marks;
+  for (const Line& child : surfaceLine.children) {
+    const bool isMark = child.head == "dab" || child.head == "stroke";
+    const bool isPartOfSurface = child.head == "paint" || (surfaceLine.head == "clay" && LumpForm(child));
+    if (isMark)
+      AddMarkCopies(child, surface, marks);
+    else if (!isPartOfSurface)
+      child.Fail("unexpected \"" + child.head + "\" below " + surfaceLine.head);
+  }
+  return marks;
+}
+
+/// Lays a flat outline (`dab`) or a line (`stroke`) onto the surface, once for each copy that the line asks
+/// for. Leaves out copies that would hang over an edge.
+void Builder::AddMarkCopies(const Line& line, const Shape& surface, Shape& marks) const {
   line.AllowOnly({placingWords, "c r outline shape path soft sides lift down bone rings"});
   const bool isStroke = line.head == "stroke";
   const Mark mark = isStroke ? ReadStroke(line) : MakeDab(ReadOutline(line), OutlineCentre(line));
   const int tone = ToneOf(line);
   const float lift = line.Number("lift", 0.01f);
+  // The rows of triangles lie around the mark's middle like rings.
   const auto triangleRows = Index(WholeNumber(line, "rings", isStroke ? 1 : 2, /*least=*/1));
-  const std::vector<Mat4> copies = Copies(line);
+  const std::vector<Mat4> copies = MarkCopies(line);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    // ProjectMark() moves the mark against its z axis until it meets the shape. With `down`, this axis points
-    // up, so the mark moves down.
-    const Mat4 transform = line.Has("down") ? copies[i] * Rotation(-90, {1, 0, 0}) : copies[i];
-    Shape projected = ProjectMark(mark, transform, triangleRows, lift, shape);
+    Shape projected = ProjectMark(mark, copies[i], triangleRows, lift, surface);
     if (projected.vertices.empty()) continue;  // it would hang over an edge
-
-    // The second half of the copies is mirrored, so the bones of the other side move them.
-    const bool isMirrored = line.Has("mirror") && i >= copies.size() / 2;
-    const int markBone = BoneOf(line, isMirrored);
+    const int markBone = BoneOf(line, IsMirrored(line, i, copies.size()));
     for (Vertex& vertex : projected.vertices) {
       vertex.tone = tone;
       // Without this keyword, the mark moves with what it lies on.
       if (line.Has("bone")) vertex.bones[0] = vertex.bones[1] = markBone;
     }
-    projected.Finish();
+    projected.TurnTrianglesOutward();
+    projected.SetOutlineDirections();
     marks.Add(projected);
   }
 }

@@ -8,26 +8,32 @@ namespace Pack::Model {
 
 namespace {
 
+using Tinted = Engine::PackedTone::Tinted;
+
+/// Reads tinted=. Players choose the colour of a tinted surface. A tinted line on it gets a darker variant of
+/// this colour.
+Tinted ReadTinted(const Line& definition) {
+  if (!definition.Has("tinted")) return Tinted::No;
+  return definition.Text("tinted") == "line" ? Tinted::Line : Tinted::Surface;
+}
+
 /// Reads a colour such as `moss body=#4e9c78`. If the line lacks `light`, `deep` or `ink`, which colour the
 /// lit side, the shade and the outline, computes them from `body`. The model shader does the same for colours
 /// that players choose.
-Tone ReadTone(const Line& line) {
-  line.AllowOnly({"light body deep ink gloss glow line tinted"});
-  const Vec3 body = line.Colour(line.Text("body"));
+Tone ReadTone(const Line& definition) {
+  definition.AllowOnly({"light body deep ink gloss glow line tinted"});
+  const Vec3 body = definition.Colour(definition.Text("body"));
   const auto colourOr = [&](std::string_view key, Vec3 otherwise) {
-    return line.Has(key) ? line.Colour(line.Text(key)) : otherwise;
+    return definition.Has(key) ? definition.Colour(definition.Text(key)) : otherwise;
   };
-  Tone tone{.light = colourOr("light", glm::mix(body, Vec3(1, 0.97f, 0.82f), 0.42f)),
-            .body = body,
-            .deep = colourOr("deep", body * Vec3(0.68f, 0.55f, 0.78f)),
-            .ink = colourOr("ink", body * Vec3(0.26f, 0.14f, 0.24f) + Vec3(0.06f, 0.03f, 0.1f)),
-            .gloss = line.Number("gloss", 0),
-            .glow = line.Number("glow", 0),
-            .line = line.Number("line", 1)};
-  // Players choose the colour of a tinted surface. A tinted line on it gets a darker variant of this colour.
-  using Tinted = Engine::PackedTone::Tinted;
-  if (line.Has("tinted")) tone.tinted = line.Text("tinted") == "line" ? Tinted::Line : Tinted::Surface;
-  return tone;
+  return {.light = colourOr("light", glm::mix(body, Vec3(1, 0.97f, 0.82f), 0.42f)),
+          .body = body,
+          .deep = colourOr("deep", body * Vec3(0.68f, 0.55f, 0.78f)),
+          .ink = colourOr("ink", body * Vec3(0.26f, 0.14f, 0.24f) + Vec3(0.06f, 0.03f, 0.1f)),
+          .gloss = definition.Number("gloss", 0),
+          .glow = definition.Number("glow", 0),
+          .outlineWidth = definition.Number("line", 1),
+          .tinted = ReadTinted(definition)};
 }
 
 /// Returns the colour after years outside: dull, and without gloss and glow. What shines by itself looks like
@@ -35,8 +41,11 @@ Tone ReadTone(const Line& line) {
 Tone MakeWornTone(const Tone& tone) {
   constexpr Vec3 dust(0.72f, 0.67f, 0.74f), unlit(0.3f, 0.25f, 0.43f);
   if (tone.glow > 0.85f)
-    return {
-        .light = unlit * 1.25f, .body = unlit, .deep = unlit * 0.75f, .ink = unlit * 0.4f, .line = tone.line};
+    return {.light = unlit * 1.25f,
+            .body = unlit,
+            .deep = unlit * 0.75f,
+            .ink = unlit * 0.4f,
+            .outlineWidth = tone.outlineWidth};
   const auto dull = [&](Vec3 colour, float brightness) {
     const Vec3 grey(glm::dot(colour, Vec3(0.3f, 0.5f, 0.2f)));
     return glm::mix(glm::mix(colour, grey, 0.25f), dust * brightness, 0.34f);
@@ -45,7 +54,7 @@ Tone MakeWornTone(const Tone& tone) {
           .body = dull(tone.body, 1),
           .deep = dull(tone.deep, 0.75f),
           .ink = dull(tone.ink, 0.35f),
-          .line = tone.line};
+          .outlineWidth = tone.outlineWidth};
 }
 
 /// Whether the line has colours or shapes below it. Any other line defines a thing.

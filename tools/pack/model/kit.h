@@ -13,7 +13,7 @@ struct Tone {
   Vec3 light, body, deep, ink;  // of the lit side, in between, of the shade, and of the outline
   float gloss = 0;              // strength of the highlight
   float glow = 0;               // 1: shines by itself
-  float line = 1;               // width of its outline
+  float outlineWidth = 1;       // 0: no outline
   Engine::PackedTone::Tinted tinted = Engine::PackedTone::Tinted::No;
 };
 

@@ -16,7 +16,7 @@ PackedTone PackTone(const Tone& t) {
   return {{ToByte(t.light.r), ToByte(t.light.g), ToByte(t.light.b)}, ToByte(t.gloss),
           {ToByte(t.body.r), ToByte(t.body.g), ToByte(t.body.b)},    ToByte(t.glow),
           {ToByte(t.deep.r), ToByte(t.deep.g), ToByte(t.deep.b)},    t.tinted,
-          {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.line)};
+          {ToByte(t.ink.r), ToByte(t.ink.g), ToByte(t.ink.b)},       ToByte(t.outlineWidth)};
 }
 
 /// Removes duplicate vertices, and sorts the others for the GPU's caches. The first `outlinedIndices` indices
@@ -88,10 +88,10 @@ std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& ton
                   .bones = bones,
                   .palette = palette,
                   .vertices = vertices,
-                  .indices = {},
+                  .indexBytes = {},
                   .outlined = std::uint32_t(outlinedIndices / 3)};
   const std::vector<std::uint16_t> shortIndices(indices.begin(), indices.end());
-  mesh.indices =
+  mesh.indexBytes =
       mesh.IndexSize() == 2 ? std::as_bytes(std::span(shortIndices)) : std::as_bytes(std::span(indices));
   return PackedMesh::Write(mesh);
 }

@@ -3,9 +3,9 @@
 #include <meshoptimizer.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <glm/mat3x3.hpp>
-#include <tuple>
 #include <unordered_map>
 
 namespace Pack::Model {
@@ -18,29 +18,33 @@ using EdgeCuts = std::unordered_map<std::uint64_t, Index>;
 std::uint64_t EdgeKey(Index a, Index b) { return std::uint64_t(std::min(a, b)) << 32 | std::max(a, b); }
 
 /// Adds the triangles that remain of a triangle after its edges were cut.
-void AddCutTriangle(const EdgeCuts& cuts, Index a, Index b, Index c, std::vector<Index>& indices) {
-  for (int edge = 0; edge < 3; ++edge) {
-    if (const auto cut = cuts.find(EdgeKey(a, b)); cut != cuts.end()) {
-      // Divide the triangle from the cut to the opposite corner. Both parts may have more cut edges.
-      AddCutTriangle(cuts, a, cut->second, c, indices);
-      AddCutTriangle(cuts, cut->second, b, c, indices);
-      return;
-    }
-    std::tie(a, b, c) = std::tuple(b, c, a);  // look at the next edge
+void AddCutTriangle(const EdgeCuts& cuts, const std::array<Index, 3>& corners, std::vector<Index>& indices) {
+  for (std::size_t edge = 0; edge < 3; ++edge) {
+    const Index a = corners[edge], b = corners[(edge + 1) % 3], opposite = corners[(edge + 2) % 3];
+    const auto cut = cuts.find(EdgeKey(a, b));
+    if (cut == cuts.end()) continue;
+    // Divide the triangle from the cut to the opposite corner. Both parts may have more cut edges.
+    AddCutTriangle(cuts, {a, cut->second, opposite}, indices);
+    AddCutTriangle(cuts, {cut->second, b, opposite}, indices);
+    return;
   }
-  indices.insert(indices.end(), {a, b, c});
+  indices.insert(indices.end(), corners.begin(), corners.end());
+}
+
+/// Returns the way from a point to the plane that touches the surface at the vertex.
+Vec3 WayToTangentPlane(Vec3 point, const Vertex& vertex) {
+  return vertex.normal * glm::dot(vertex.at - point, vertex.normal);
 }
 
 /// Returns a vertex on the edge from a to b, at this fraction of the way. Moves it out a little, so that the
 /// surface stays round.
 Vertex VertexBetween(const Vertex& a, const Vertex& b, float fraction) {
-  constexpr float roundness = 0.75f;  // 0 leaves the vertex on the straight edge
   const Vec3 onEdge = glm::mix(a.at, b.at, fraction);
-  // A round surface lies between the edge and the planes that touch the surface at a and b.
-  const Vec3 fromPlaneA = a.normal * glm::dot(onEdge - a.at, a.normal);
-  const Vec3 fromPlaneB = b.normal * glm::dot(onEdge - b.at, b.normal);
+  // A round surface bulges out from the edge, but not as far as the planes that touch it at a and b.
+  constexpr float roundness = 0.75f;  // 0 leaves the vertex on the edge, 1 moves it to the planes
+  const Vec3 wayToPlanes = glm::mix(WayToTangentPlane(onEdge, a), WayToTangentPlane(onEdge, b), fraction);
   Vertex between = a;
-  between.at = onEdge - roundness * glm::mix(fromPlaneA, fromPlaneB, fraction);
+  between.at = onEdge + roundness * wayToPlanes;
   between.normal = NormalisedOr(glm::mix(a.normal, b.normal, fraction), a.normal);
   between.outlineDirection =
       NormalisedOr(glm::mix(a.outlineDirection, b.outlineDirection, fraction), a.outlineDirection);
@@ -90,12 +94,6 @@ void Shape::Add(const Shape& other, const Mat4& transform) {
       indices.push_back(firstIndex + other.indices[i + corner]);
 }
 
-void Shape::Finish() {
-  TurnTrianglesOutward();
-  SetOutlineDirections();
-}
-
-/// Orders the corners of each triangle by the normals of its vertices. Drops triangles without an area.
 void Shape::TurnTrianglesOutward() {
   const std::vector<Index> oldIndices = std::exchange(indices, {});
   for (std::size_t i = 0; i < oldIndices.size(); i += 3) {
@@ -124,6 +122,7 @@ void Shape::Facet(float jitter) {
   Shape flat;
   for (std::size_t i = 0; i < indices.size(); i += 3) {
     Vertex corners[] = {vertices[indices[i]], vertices[indices[i + 1]], vertices[indices[i + 2]]};
+    // Corners at the same point get the same offset, so no gaps open between the triangles.
     for (Vertex& corner : corners) corner.at += RandomOffset(corner.at) * jitter;
     const Vec3 normal =
         NormalisedOr(glm::cross(corners[1].at - corners[0].at, corners[2].at - corners[0].at), {0, 1, 0});
@@ -134,7 +133,8 @@ void Shape::Facet(float jitter) {
     }
   }
   *this = std::move(flat);
-  Finish();
+  TurnTrianglesOutward();  // also drops triangles that have become too small
+  SetOutlineDirections();
 }
 
 /// Cuts edges in two, and their triangles with them. For each edge, `cutAt` returns where to cut: a fraction
@@ -153,7 +153,7 @@ void Shape::SplitEdges(const std::function<float(Index, Index)>& cutAt) {
   if (cuts.empty()) return;
   const std::vector<Index> oldIndices = std::exchange(indices, {});
   for (std::size_t i = 0; i < oldIndices.size(); i += 3)
-    AddCutTriangle(cuts, oldIndices[i], oldIndices[i + 1], oldIndices[i + 2], indices);
+    AddCutTriangle(cuts, {oldIndices[i], oldIndices[i + 1], oldIndices[i + 2]}, indices);
 }
 
 /// Cuts the triangles along the border of the painted area, so that each has a single colour.

@@ -38,8 +38,10 @@ struct Shape {
   Bounds Box() const;
   /// Adds a transformed copy of the other shape.
   void Add(const Shape& other, const Mat4& transform = Mat4(1));
-  /// Completes a generated shape: turns its triangles outward, and sets Vertex::outlineDirection.
-  void Finish();
+  /// Turns each triangle to the side to which its vertices' normals point. Drops triangles without an area.
+  void TurnTrianglesOutward();
+  /// Sets Vertex::outlineDirection from the normals.
+  void SetOutlineDirections();
   /// Gives each triangle a single normal, for rock and crystal. `jitter` moves the corners first.
   void Facet(float jitter);
   /// Gives the surface the colour `tone` where `distanceToArea` is negative. `distanceToArea` returns the
@@ -53,8 +55,6 @@ struct Shape {
 
  private:
   void SplitEdges(const std::function<float(Index, Index)>& cutAt);
-  void TurnTrianglesOutward();
-  void SetOutlineDirections();
 };
 
 /// Removes triangles until only `targetCount` are left, but moves no point further than `maxError`. Borders

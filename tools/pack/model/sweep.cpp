@@ -6,11 +6,26 @@ namespace Pack::Model {
 
 namespace {
 
-/// Returns how the surface leans from one ring to the next: x is the change of size, y the way ahead. The
-/// result has the length 1, or 0 if the rings are the same.
-Vec2 SlopeBetween(const Ring& a, const Ring& b, Vec3 ahead) {
+/// The way that the surface goes from one ring to the next: the growth of the section, and the way ahead.
+struct Slope {
+  float growth, ahead;
+};
+
+/// Returns a slope with the length 1, or with the length 0 if both rings are the same.
+Slope SlopeBetween(const Ring& a, const Ring& b, Vec3 ahead) {
   const Vec2 change(b.size - a.size, glm::dot(b.at - a.at, ahead));
-  return glm::length(change) > 1e-6f ? glm::normalize(change) : Vec2(0);
+  const Vec2 slope = glm::length(change) > 1e-6f ? glm::normalize(change) : Vec2(0);
+  return {.growth = slope.x, .ahead = slope.y};
+}
+
+/// Returns the mean slope of the surface before and after the ring. At a sharp edge there are two rings at
+/// the same place: the first only gets the slope before the edge, and the second the slope after it.
+Slope SlopeAt(const std::vector<Ring>& rings, std::size_t i, Vec3 ahead) {
+  Slope before{0, 0}, after{0, 0};
+  if (i > 0) before = SlopeBetween(rings[i - 1], rings[i], ahead);
+  if (i + 1 < rings.size()) after = SlopeBetween(rings[i], rings[i + 1], ahead);
+  // The sum has the same direction as the mean, and its length doesn't matter.
+  return {.growth = before.growth + after.growth, .ahead = before.ahead + after.ahead};
 }
 
 /// Returns twice the area of the section. It is positive if the corners are in anticlockwise order.
@@ -37,14 +52,13 @@ std::vector<Vec2> OutwardDirections(const std::vector<Vec2>& section) {
 }
 
 /// Returns the normal of the surface at a corner of the ring's section. `outward` points away from the
-/// section's middle. `slope` says how the surface leans: x is the growth of the section, and y the way ahead.
-Vec3 NormalAt(const Ring& ring, Vec3 ahead, Vec2 corner, Vec2 outward, Vec2 slope) {
+/// section's middle.
+Vec3 NormalAt(const Ring& ring, Vec3 ahead, Vec2 corner, Vec2 outward, Slope slope) {
   const Vec3 outwardInSpace = ring.xAxis * outward.x + ring.yAxis * outward.y;
   // When the section grows, corners far from its middle move outward faster than others.
   const float distanceFromMiddle = std::abs(glm::dot(outward, corner));
-  // The surface goes outward by slope.x * distanceFromMiddle, and ahead by slope.y. The normal is at right
-  // angles to that, as (y, -x) is to (x, y).
-  return NormalisedOr(outwardInSpace * slope.y - ahead * slope.x * distanceFromMiddle, ahead);
+  // A surface that goes straight ahead faces outward. The more it also widens, the more it faces back.
+  return NormalisedOr(outwardInSpace * slope.ahead - ahead * slope.growth * distanceFromMiddle, ahead);
 }
 
 /// Returns the radius at a point of a path. `fraction` says how far along the path the point is, and `radii`
@@ -67,28 +81,29 @@ Vec3 TurnToRightAngle(Vec3 direction, Vec3 ahead) {
 /// Makes a vertex for each ring and each corner of the section.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section) {
   Shape shape;
-  const std::size_t sides = section.size();
   const std::vector<Vec2> outwardDirections = OutwardDirections(section);
   for (std::size_t i = 0; i < rings.size(); ++i) {
-    const Ring &ring = rings[i], &before = rings[i ? i - 1 : 0],
-               &after = rings[std::min(i + 1, rings.size() - 1)];
+    const Ring& ring = rings[i];
     const Vec3 ahead = glm::cross(ring.yAxis, ring.xAxis);  // at right angles to the ring
-    // How the surface leans at this ring, as the sum of its slopes before and after the ring.
-    const Vec2 slope = SlopeBetween(before, ring, ahead) + SlopeBetween(ring, after, ahead);
-    for (std::size_t side = 0; side < sides; ++side) {
+    const Slope slope = SlopeAt(rings, i, ahead);
+    for (std::size_t side = 0; side < section.size(); ++side) {
       const Vec2 corner = section[side];
       Vertex vertex;
       vertex.at = ring.at + (ring.xAxis * corner.x + ring.yAxis * corner.y) * ring.size;
       vertex.normal = NormalAt(ring, ahead, corner, outwardDirections[side], slope);
       shape.vertices.push_back(vertex);
-      if (i + 1 == rings.size()) continue;
-      // Two triangles connect this side to the next ring.
-      const auto a = Index(i * sides + side), b = Index(i * sides + (side + 1) % sides);
-      const Index c = a + Index(sides), d = b + Index(sides);
-      shape.indices.insert(shape.indices.end(), {a, c, d, a, d, b});
     }
   }
+  for (std::size_t i = 0; i + 1 < rings.size(); ++i) ConnectToNextRing(i, section.size(), shape);
   return shape;
+}
+
+void ConnectToNextRing(std::size_t ring, std::size_t sides, Shape& shape) {
+  for (std::size_t side = 0; side < sides; ++side) {
+    const auto a = Index(ring * sides + side), b = Index(ring * sides + (side + 1) % sides);
+    const Index c = a + Index(sides), d = b + Index(sides);  // a and b on the next ring
+    shape.indices.insert(shape.indices.end(), {a, c, d, a, d, b});
+  }
 }
 
 std::vector<Vec2> Superellipse(int sides, float square, Vec2 radius) {

@@ -14,6 +14,10 @@ struct Ring {
 /// same place make a sharp edge.
 Shape Sweep(const std::vector<Ring>& rings, const std::vector<Vec2>& section);
 
+/// Adds the triangles between two rings of vertices in the shape: the ring with this index, and the next one.
+/// Each ring has `sides` vertices.
+void ConnectToNextRing(std::size_t ring, std::size_t sides, Shape& shape);
+
 /// Returns a superellipse with the exponent `square`: 2 makes an oval, 8 a box with round corners.
 std::vector<Vec2> Superellipse(int sides, float square, Vec2 radius);
 inline std::vector<Vec2> Oval(int sides, Vec2 radius) { return Superellipse(sides, /*square=*/2, radius); }

@@ -10,7 +10,7 @@ using Model::Vec3;
 namespace {
 // Heights on the standard pet, for which all parts are designed.
 constexpr float bellyBottom = 0.1f, hips = 0.2f, waist = 0.45f, chin = 0.72f, faceMiddle = 1.11f,
-                crown = 1.55f;
+                crown = 1.55f, hatRim = crown - 0.15f;
 
 void ReadWidths(const Model::Line& part, float (&values)[4]) {
   const std::vector<float> wide = part.Numbers("wide");
@@ -18,13 +18,15 @@ void ReadWidths(const Model::Line& part, float (&values)[4]) {
   std::ranges::copy(wide, values);
 }
 
-/// Returns the factor by which a squarer head stretches the face at the point x,y. This point is relative to
-/// the face's middle. Only the corners of the face are stretched.
-float CornerStretch(float x, float y, float squareness) {
+/// Returns where a squarer head moves a point of the face: away from the face's middle, but only at the
+/// corners of the face.
+Vec3 StretchCorners(Vec3 point, float squareness) {
+  const float x = point.x, y = point.y - faceMiddle;
   // 1 or -1 at the corners of the face, and 0 straight above, below and beside its middle. With the 0.05, it
   // is also small near the middle.
   const float diagonal = 2 * x * y / (x * x + y * y + 0.05f);
-  return 1 + squareness * diagonal * diagonal;
+  const float stretch = 1 + squareness * diagonal * diagonal;
+  return {x * stretch, faceMiddle + y * stretch, point.z};
 }
 }  // namespace
 
@@ -89,11 +91,11 @@ Vec3 Figure::BendWithBody(Vec3 p) const {
 /// Returns where a point on the standard pet's head is on this pet. This pet's head may be wider, taller and
 /// squarer, and moves with the neck.
 Vec3 Figure::BendWithHead(Vec3 p) const {
-  const float stretch = CornerStretch(p.x, p.y - faceMiddle, headSquareness);
-  const float height = faceMiddle + (p.y - faceMiddle) * stretch;
+  const Vec3 squarer = StretchCorners(p, headSquareness);
   const float wide = headWidths.At(p.y);
   const float deep = glm::mix(1.f, wide, 0.4f);  // a wide head is also deeper, but less so
-  const Vec3 fromNeck(p.x * stretch * wide, (height - neck.y) * headHeight, p.z * deep);
+  // Relative to the neck, which is at x = 0 and z = 0.
+  const Vec3 fromNeck(squarer.x * wide, (squarer.y - neck.y) * headHeight, squarer.z * deep);
   return BendWithBody(neck) + fromNeck * headSize;
 }
 
@@ -104,19 +106,26 @@ Vec3 Figure::BendLimbAnchor(Vec3 anchor) const {
   return {belly.x, BendWithBody(anchor).y, belly.z};
 }
 
-/// The body and the head change their form. Limbs and hats keep it: they only change in size, and move with
-/// their anchor, the bone that joins them to the body or head.
-Vec3 Figure::BendPoint(Vec3 point, int bone) const {
+/// Returns where a point of a limb is on this pet. A limb keeps its form: it only changes in size, and moves
+/// with its anchor, where it joins the body.
+Vec3 Figure::MoveWithLimb(Vec3 point, Vec3 anchor) const {
+  return BendLimbAnchor(anchor) + (point - anchor) * limbSize;
+}
+
+/// The parts of all pets are modelled on one standard pet, and then moved to where this pet has them.
+Vec3 Figure::FromStandardPet(Vec3 point, int bone) const {
+  // Where the limb or the hat joins the body or the head.
   const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;
-  const Vec3 fromAnchor = point - anchor;
   switch (bendings[std::size_t(bone)]) {
     case Bending::Body: return BendWithBody(point);
     case Bending::Head: return BendWithHead(point);
-    case Bending::Hat:  // as wide as the head just below its crown
-      return BendWithHead(anchor) + fromAnchor * headSize * headWidths.At(crown - 0.15f);
-    case Bending::Limb: return BendLimbAnchor(anchor) + fromAnchor * limbSize;
-    case Bending::Leg:  // keeps its height, so that the feet stay on the ground; its anchor is at z = 0
-      return {BendWithBody(anchor).x + fromAnchor.x * limbSize, point.y, point.z * limbSize};
+    case Bending::Hat:  // keeps its form, but is as wide as the head
+      return BendWithHead(anchor) + (point - anchor) * headSize * headWidths.At(hatRim);
+    case Bending::Limb: return MoveWithLimb(point, anchor);
+    case Bending::Leg: {
+      const Vec3 moved = MoveWithLimb(point, anchor);
+      return {moved.x, point.y, moved.z};  // at the old height, so that the feet stay on the ground
+    }
     case Bending::Floating: return point + BendWithBody(neck) - neck;  // moves with the neck
     default: return point;
   }
@@ -127,12 +136,12 @@ void Figure::Bend(Model::Shape& shape) const {
   constexpr float step = 0.02f;
   for (Model::Vertex& vertex : shape.vertices) {
     const int bone = vertex.bones[0];
-    const Vec3 bentPoint = BendPoint(vertex.at, bone);
+    const Vec3 bentPoint = FromStandardPet(vertex.at, bone);
     glm::mat3 stretch;  // how the space around this point is bent, from three points nearby
     for (int axis = 0; axis < 3; ++axis) {
       Vec3 nearby = vertex.at;
       nearby[axis] += step;
-      stretch[axis] = (BendPoint(nearby, bone) - bentPoint) / step;
+      stretch[axis] = (FromStandardPet(nearby, bone) - bentPoint) / step;
     }
     // With this matrix, normals stay at right angles to the bent surface.
     const glm::mat3 normalMatrix = glm::transpose(glm::inverse(stretch));

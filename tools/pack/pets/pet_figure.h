@@ -21,7 +21,7 @@ class Figure {
   /// Throws if no bone has this name.
   int BoneNamed(std::string_view name) const;
   /// Returns where a point of the standard pet is on this pet. `bone` is the bone that moves the point.
-  Model::Vec3 BendPoint(Model::Vec3 point, int bone) const;
+  Model::Vec3 FromStandardPet(Model::Vec3 point, int bone) const;
   void Bend(Model::Shape& shape) const;
   /// Returns the mirror image of the shape, which moves with the bones of the other side.
   Model::Shape Mirrored(const Model::Shape& shape) const;
@@ -37,6 +37,7 @@ class Figure {
   Model::Vec3 BendWithBody(Model::Vec3 point) const;
   Model::Vec3 BendWithHead(Model::Vec3 point) const;
   Model::Vec3 BendLimbAnchor(Model::Vec3 anchor) const;
+  Model::Vec3 MoveWithLimb(Model::Vec3 point, Model::Vec3 anchor) const;
 
   Model::Line skeleton;
   std::vector<Bone> bones;

@@ -18,8 +18,9 @@ std::string PointText(Model::Vec3 point) {
   return std::to_string(point.x) + ',' + std::to_string(point.y) + ',' + std::to_string(point.z);
 }
 
-/// Hats and lights are things of their own. The block "places" says where they go.
-bool IsPlacedThing(std::string_view block) { return block == "hat" || block == "light"; }
+/// Whether the parts in this block are things that a pet wears or holds, and not parts of its body. The block
+/// "places" says where they go.
+bool HasThings(std::string_view block) { return block == "hat" || block == "light"; }
 
 bool HasLumps(const Line& clay) { return clay.FindChild("ball") || clay.FindChild("limb"); }
 
@@ -62,29 +63,29 @@ const Line& Parts::Part(std::string_view block, std::string_view name, const Lin
 
 /// Finds all parts of the pet, and collects its settings. Of two settings with the same key, the first
 /// counts, so they are added in the order of their precedence.
-Look::Look(const Line& line, const Facts& facts, const Parts& parts)
-    : line(line), facts(facts), parts(parts), settings(line) {
+Look::Look(const Line& line, const TableEntry& tableEntry, const Parts& parts)
+    : line(line), tableEntry(tableEntry), parts(parts), settings(line) {
   const Line& every = parts.Block("every");
   std::string colourRoles;
   for (const Line::Pair& role : every.pairs) colourRoles += role.key + ' ';
   line.AllowOnly({bodyBlocks, dressBlocks, trinketPlaces, colourRoles});
 
-  const Line& kind = parts.Part("kind", facts.kind, facts.line);
-  const Line& rarity = parts.Part("rarity", facts.rarity, facts.line);
-  const Line& breed = parts.Part("breed", facts.kind + facts.rarity, facts.line);
+  const Line& kind = parts.Part("kind", tableEntry.kind, tableEntry.line);
+  const Line& rarity = parts.Part("rarity", tableEntry.rarity, tableEntry.line);
+  const Line& breed = parts.Part("breed", tableEntry.kind + tableEntry.rarity, tableEntry.line);
   AddSettings(breed);
   AddSettings(rarity);
-  AddSettings(parts.Part("family", facts.island, facts.line));
+  AddSettings(parts.Part("family", tableEntry.island, tableEntry.line));
   const auto choosePart = [&](std::string_view block) {
     Engine::ForEachWord(settings.Text(block, kind.Text(block)), [&](std::string_view name) {
-      if (name != "none") chosenParts.emplace_back(block, &parts.Part(block, name, line));
+      if (name != "none") chosenParts.push_back({std::string(block), &parts.Part(block, name, line)});
     });
   };
   chosenParts = {{"every", &every}, {"kind", &kind}};
   Engine::ForEachWord(bodyBlocks, choosePart);
-  chosenParts.emplace_back("breed", &breed);
+  chosenParts.push_back({"breed", &breed});
   Engine::ForEachWord(dressBlocks, choosePart);
-  for (auto part = chosenParts.rbegin(); part != chosenParts.rend(); ++part) AddSettings(*part->second);
+  for (auto chosen = chosenParts.rbegin(); chosen != chosenParts.rend(); ++chosen) AddSettings(*chosen->part);
 
   for (const char* needed : {"head", "body", "eyes", "ears"})
     if (!Part(needed)) line.Fail(line.head + " needs " + needed + "=…");
@@ -98,12 +99,15 @@ const Line* Look::Part(std::string_view block) const {
   return nullptr;
 }
 
+/// Whether the name stands for one of the pet's colours, such as "fur". All other names are colours.
+bool Look::IsColourRole(std::string_view name) const { return parts.Block("every").Has(name); }
+
 /// A role may stand for another role, as in earfur=fur. Follows them to a colour.
 std::string Look::Colour(std::string_view role) const {
-  const Line& every = parts.Block("every");  // has all roles, so any other name is a colour
+  const std::size_t roleCount = parts.Block("every").pairs.size();
   std::string name(role);
-  for (std::size_t steps = 0; every.Has(name); ++steps) {
-    if (steps > every.pairs.size()) line.Fail("the colour " + std::string(role) + " refers to itself");
+  for (std::size_t steps = 0; IsColourRole(name); ++steps) {
+    if (steps > roleCount) line.Fail("the colour " + std::string(role) + " refers to itself");
     name = Setting(name);
   }
   return name;
@@ -111,54 +115,71 @@ std::string Look::Colour(std::string_view role) const {
 
 Model::Vec3 Look::HandPlace() const { return parts.Part("places", "light", line).Vector("at", {}); }
 
-/// Returns a group with the part's lines. The group is at the place with this name, such as "ear".
-Line Look::PlaceThing(const Line& part, std::string_view placeName) const {
+/// Returns a group that contains the thing, such as a flower, and puts it at a place of the pet, such as
+/// "ear".
+Line Look::PlaceThing(const Line& thing, std::string_view placeName) const {
   const Line& place = parts.Part("places", placeName, line);
   Model::Vec3 at = place.Vector("at", {});
   if (place.Text("bone") == "Hat") at.y += Number("lift", 0);  // high wool lifts what is on top of it
-  Line group{"group", {{"at", PointText(at)}}, part.children, part.file, part.number};
-  group.pairs.insert(group.pairs.end(), place.pairs.begin(), place.pairs.end());
+  Line group{"group", place.pairs, thing.children, thing.file, thing.number};
+  // The place has an "at", too, but the first of two counts.
+  group.pairs.insert(group.pairs.begin(), {"at", PointText(at)});
   return group;
-}
-
-/// Returns the clay of one region of the pet, such as the face: a skin. Parts describe their clay in lines
-/// that begin with the name of a skin. The clay of all parts flows together.
-Line Look::ClayOf(const Line& skin) const {
-  Line clay = skin;
-  clay.head = "clay";
-  for (const auto& [block, part] : chosenParts) {
-    if (IsPlacedThing(block)) continue;
-    for (const Line& child : part->children)
-      if (child.head == skin.head)
-        clay.children.insert(clay.children.end(), child.children.begin(), child.children.end());
-  }
-  return clay;
 }
 
 Line Look::ModelLines() const {
   Line model{"group", {}, {}, line.file, line.number};
   for (const Line::Pair& role : parts.Block("every").pairs)  // all colour roles, such as fur=cream
     model.pairs.push_back({role.key, Colour(role.key)});
+  AddParts(model);
+  AddTrinkets(model);
+  AddSkins(model);
+  return model;
+}
+
+/// Adds the parts of the pet, but not their clay, which AddSkins() adds.
+void Look::AddParts(Line& model) const {
   const Line& skins = parts.Block("skins");
   for (const auto& [block, part] : chosenParts) {
-    if (IsPlacedThing(block)) {
+    if (HasThings(block)) {
       model.children.push_back(PlaceThing(*part, block));
       continue;
     }
     for (const Line& child : part->children) {
-      const bool isClay = skins.FindChild(child.head) != nullptr;
-      if (!isClay) model.children.push_back(child);  // ClayOf() collects the clay below
+      const bool isClay = skins.FindChild(child.head) != nullptr;  // as below the line "face"
+      if (!isClay) model.children.push_back(child);
     }
   }
+}
+
+/// Adds the small things that the pet wears, as in ear=flower.
+void Look::AddTrinkets(Line& model) const {
   Engine::ForEachWord(trinketPlaces, [&](std::string_view place) {
-    const std::string trinket = Setting(place);  // as in ear=flower
+    const std::string trinket = Setting(place);
     if (!trinket.empty()) model.children.push_back(PlaceThing(parts.Part("trinket", trinket, line), place));
   });
-  for (const Line& skin : skins.children) {
-    Line clay = ClayOf(skin);
+}
+
+/// Adds the pet's body. It consists of skins: smooth surfaces of clay, such as the face and the arms.
+void Look::AddSkins(Line& model) const {
+  for (const Line& skin : parts.Block("skins").children) {
+    Line clay = CompleteSkin(skin);
     if (HasLumps(clay)) model.children.push_back(std::move(clay));  // else, the pet has no such skin
   }
-  return model;
+}
+
+/// Returns the skin, such as "face", with the clay that the pet's parts add to it. For example, a muzzle has
+/// its lumps of clay below a line "face". In one skin, the clay of all parts flows together.
+Line Look::CompleteSkin(const Line& skin) const {
+  Line clay = skin;
+  clay.head = "clay";
+  for (const auto& [block, part] : chosenParts) {
+    if (HasThings(block)) continue;
+    for (const Line& child : part->children)
+      if (child.head == skin.head)
+        clay.children.insert(clay.children.end(), child.children.begin(), child.children.end());
+  }
+  return clay;
 }
 
 void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes) {
@@ -179,10 +200,10 @@ void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes) {
       };
       int differences = 0;
       for (std::size_t t = 0; t < traits[i].size(); ++t) differences += traits[i][t] != traits[k][t];
-      if (look.GetFacts().kind == other.GetFacts().kind && differences < leastDifferences)
+      if (look.GetTableEntry().kind == other.GetTableEntry().kind && differences < leastDifferences)
         addMistake(
             " must differ in at least three of these: head, body, eyes, ears, coat and what they wear");
-      else if (look.GetFacts().island == other.GetFacts().island && isSame(look, other, "head") &&
+      else if (look.GetTableEntry().island == other.GetTableEntry().island && isSame(look, other, "head") &&
                isSame(look, other, "body"))
         addMistake(" are from the same island, so they need different heads or bodies");
     }

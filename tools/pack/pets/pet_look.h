@@ -23,17 +23,17 @@ class Parts {
 };
 
 /// A pet's line in the table of all pets.
-struct Facts {
+struct TableEntry {
   std::string kind, rarity, island;
   Line line;
 };
 
 class Look {
  public:
-  Look(const Line& line, const Facts& facts, const Parts& parts);
+  Look(const Line& line, const TableEntry& tableEntry, const Parts& parts);
 
   const Line& OwnLine() const { return line; }
-  const Facts& GetFacts() const { return facts; }
+  const TableEntry& GetTableEntry() const { return tableEntry; }
   /// Returns one of the pet's settings. Looks for it in this order: the pet's own line, breed, rarity,
   /// family, parts, kind, and the line `every`.
   std::string Setting(std::string_view key) const { return settings.Text(key); }
@@ -45,22 +45,29 @@ class Look {
 
   /// Returns the pet as a group of lines for Model::Builder. The group's settings are the pet's colours.
   Line ModelLines() const;
-  /// Where the standard pet has its hand. Figure::BendPoint() tells where it is on this pet.
+  /// Where the standard pet has its hand. Figure::FromStandardPet() tells where it is on this pet.
   Model::Vec3 HandPlace() const;
 
  private:
   void AddSettings(const Line& from) {
     settings.pairs.insert(settings.pairs.end(), from.pairs.begin(), from.pairs.end());
   }
-  Line PlaceThing(const Line& part, std::string_view placeName) const;
-  Line ClayOf(const Line& skin) const;
+  bool IsColourRole(std::string_view name) const;
+  Line PlaceThing(const Line& thing, std::string_view placeName) const;
+  void AddParts(Line& model) const;
+  void AddTrinkets(Line& model) const;
+  void AddSkins(Line& model) const;
+  Line CompleteSkin(const Line& skin) const;
 
   const Line& line;
-  const Facts& facts;
+  const TableEntry& tableEntry;
   const Parts& parts;
   Line settings;
-  /// The pet's parts in the order of painting, each with the name of its block, such as "ears".
-  std::vector<std::pair<std::string, const Line*>> chosenParts;
+  struct ChosenPart {
+    std::string block;  // such as "ears"
+    const Line* part;   // the pet's choice from this block, such as "pointed"
+  };
+  std::vector<ChosenPart> chosenParts;  // in the order of painting
 };
 
 /// Adds a mistake for each pair of pets that look too much alike.

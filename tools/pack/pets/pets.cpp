@@ -26,26 +26,26 @@ constexpr float usualHeight = 2;      // screens scale taller pets down to this 
 /// How finely a pet's model is built.
 struct Fineness {
   std::size_t mostTriangles;
-  float cellFactor;  // multiplies the size of triangles that a model's text sets with `cell` and `detail`
-  float error;       // roughly how far simplifying may move a surface
-  float paintDetail;
-  float sideFactor;  // multiplies the `sides` of round shapes
+  float triangleSizeFactor;  // multiplies `cell` and `detail`, which set the size of triangles
+  float error;               // roughly how far simplifying may move a surface
+  float usualPaintDetail;    // for `paint` lines without `detail`
+  float sideFactor;          // multiplies the `sides` of round shapes
   int mostSoft;
   float liftFactor;  // multiplies the distance between the skin and the marks on it
   bool fine;         // includes parts that are marked `fine` in the model's text
 };
 constexpr Fineness fineModel{.mostTriangles = 8000,
-                             .cellFactor = 1,
+                             .triangleSizeFactor = 1,
                              .error = 0.0022f,
-                             .paintDetail = 0.05f,
+                             .usualPaintDetail = 0.05f,
                              .sideFactor = 1,
                              .mostSoft = 3,
                              .liftFactor = 1,
                              .fine = true};
 constexpr Fineness coarseModel{.mostTriangles = 2500,
-                               .cellFactor = 1.5f,
+                               .triangleSizeFactor = 1.5f,
                                .error = 0.009f,
-                               .paintDetail = 0.08f,
+                               .usualPaintDetail = 0.08f,
                                .sideFactor = 0.6f,
                                .mostSoft = 2,
                                .liftFactor = 1.8f,
@@ -62,26 +62,28 @@ bool RemoveWord(Line& line, std::string_view word) {
                        [&](const Line::Pair& pair) { return pair.key.empty() && pair.value == word; }) > 0;
 }
 
-void ApplyToClay(Line& clay, const Fineness& fineness) {
+void ApplyFinenessToClay(Line& clay, const Fineness& fineness) {
   const float cell = clay.Number("cell", 0.2f);
-  SetNumber(clay, "cell", cell * fineness.cellFactor);
+  SetNumber(clay, "cell", cell * fineness.triangleSizeFactor);
   // Things with larger cells are scaled down later, and their errors with them. So allow larger errors.
   constexpr float largestUsualCell = 0.04f;
   SetNumber(clay, "error", fineness.error * std::max(1.f, cell / largestUsualCell));
 }
 
-void ApplyToPaint(Line& paint, const Fineness& fineness) {
-  // Without `r` and `stripes`, the painted area has straight borders, which need no finer triangles.
-  const bool hasStraightBorders = !paint.Has("r") && !paint.Has("stripes");
-  constexpr float noFinerTriangles = 1e3f;  // only triangles that are larger than this are divided
-  SetNumber(paint, "detail",
-            hasStraightBorders ? noFinerTriangles
-                               : paint.Number("detail", fineness.paintDetail) * fineness.cellFactor);
+/// Sets `detail`: near the border of a painted area, triangles with longer sides than this are divided.
+void ApplyFinenessToPaint(Line& paint, const Fineness& fineness) {
+  const bool hasCurvedBorder = paint.Has("r") || paint.Has("stripes");
+  if (hasCurvedBorder) {
+    const float detail = paint.Number("detail", fineness.usualPaintDetail);
+    SetNumber(paint, "detail", detail * fineness.triangleSizeFactor);
+  } else {
+    SetNumber(paint, "detail", 1e3f);  // divides none, as a straight border needs no smaller triangles
+  }
 }
 
 /// Marks are flat things on the skin, such as eyes.
-void ApplyToMark(Line& mark, const Fineness& fineness) {
-  // The number of rows of triangles between the mark's middle and its outline.
+void ApplyFinenessToMark(Line& mark, const Fineness& fineness) {
+  // `rings` is the number of rows of triangles between the mark's middle and its outline.
   if (!fineness.fine) SetNumber(mark, "rings", 1);
   // `lift` is the mark's distance from the skin. Coarse skin is less exact, and would cover marks that are
   // too near.
@@ -95,8 +97,8 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   RemoveWord(line, "fine");
   const std::string& head = line.head;
   const bool isMark = head == "dab" || head == "stroke";
-  if (head == "clay") ApplyToClay(line, fineness);
-  if (head == "paint") ApplyToPaint(line, fineness);
+  if (head == "clay") ApplyFinenessToClay(line, fineness);
+  if (head == "paint") ApplyFinenessToPaint(line, fineness);
   // `sides` is the number of corners of a round outline, and `soft` the number of points on each part of a
   // curve.
   if (head == "lathe" || head == "sphere" || head == "dab")
@@ -105,25 +107,35 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
     SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
   // A coarse slab needs simple rims from the start, as Simplify() can't reduce them.
   if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);
-  if (isMark) ApplyToMark(line, fineness);
+  if (isMark) ApplyFinenessToMark(line, fineness);
   for (Line& child : line.children) ApplyFineness(child, fineness);
 }
 
-/// The parts that pets are made of, and the kits for fine and coarse models. All pets share them.
+/// Returns a kit with the things that pets wear, and with all colours.
+Model::Kit MakeKit(const Pets::Parts& parts, const Fineness& fineness) {
+  Line things = parts.Block("things");
+  ApplyFineness(things, fineness);
+  things.children.push_back(parts.Block("colours"));
+  Model::Kit kit;
+  kit.Add(things);
+  return kit;
+}
+
+/// How to build one of a pet's two meshes: the fine one, or the coarse one for a pet that is far away.
+struct MeshRecipe {
+  Fineness fineness;
+  Model::Kit kit;  // its things are as fine as the mesh
+};
+
+/// What all pets share: the parts that they are made of, and how to build their meshes.
 struct PetWorkshop {
-  explicit PetWorkshop(const Bundle& bundle) : parts(bundle) {
-    AddThings(fineKit, fineModel);
-    AddThings(coarseKit, coarseModel);
-  }
-  void AddThings(Model::Kit& kit, const Fineness& fineness) {
-    Line things = parts.Block("things");
-    ApplyFineness(things, fineness);
-    things.children.push_back(parts.Block("colours"));
-    kit.Add(things);
-  }
+  explicit PetWorkshop(const Bundle& bundle)
+      : parts(bundle),
+        fine{.fineness = fineModel, .kit = MakeKit(parts, fineModel)},
+        coarse{.fineness = coarseModel, .kit = MakeKit(parts, coarseModel)} {}
 
   Pets::Parts parts;
-  Model::Kit fineKit, coarseKit;
+  MeshRecipe fine, coarse;
 };
 
 /// Turns the normals away from `middle`, so that light falls on the shape as on a ball. This hides the bumps
@@ -140,18 +152,19 @@ void TurnTrianglesOutward(Shape& shape) {
   for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
     const Model::Vertex &a = shape.vertices[shape.indices[i]], &b = shape.vertices[shape.indices[i + 1]],
                         &c = shape.vertices[shape.indices[i + 2]];
-    // `outlineDirection` points outward from the surface, also where the triangle itself doesn't.
-    if (glm::dot(glm::cross(b.at - a.at, c.at - a.at),
-                 a.outlineDirection + b.outlineDirection + c.outlineDirection) < 0)
-      std::swap(shape.indices[i + 1], shape.indices[i + 2]);
+    const Vec3 faceNormal = glm::cross(b.at - a.at, c.at - a.at);
+    const Vec3 outward = a.outlineDirection + b.outlineDirection + c.outlineDirection;
+    if (glm::dot(faceNormal, outward) < 0) std::swap(shape.indices[i + 1], shape.indices[i + 2]);
   }
 }
 
 /// Removes triangles until at most `mostTriangles` are left. Eyes and other marks, which have no outline,
 /// keep their form.
-void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness, const Line& blamed) {
-  // `line` is the width of the outline.
-  const auto isMark = [&](const Model::Vertex& v) { return kit.Palette()[std::size_t(v.tone)].line == 0; };
+void FitIntoBudget(Shape& shape, const MeshRecipe& recipe, const Line& blamed) {
+  const Fineness& fineness = recipe.fineness;
+  const auto isMark = [&](const Model::Vertex& v) {
+    return recipe.kit.Palette()[std::size_t(v.tone)].outlineWidth == 0;
+  };
   Shape marks = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return isMark(a); });
   shape = shape.TrianglesWhere([&](auto& a, auto&, auto&) { return !isMark(a); });
   // Small errors are always allowed. Allow larger ones only until the budget is kept.
@@ -168,34 +181,35 @@ void FitIntoBudget(Shape& shape, const Model::Kit& kit, const Fineness& fineness
                              : " triangles when it is far away: mark small parts as fine"));
 }
 
-/// Builds a pet's mesh, bends it to fit the figure, and bakes its shading. Adds a mirrored copy of each piece
-/// that is marked as `pair`.
-Shape BuildPet(const Line& model, const Pets::Figure& figure, const Model::Kit& kit,
-               const Fineness& fineness) {
-  Model::Builder builder(kit);
+/// Builds one part of a pet's model, such as its face, and adds it to `pet`. With `pair`, also adds a
+/// mirrored copy. With litFrom=x,y,z, light falls on the part as on a ball around this point.
+void AddPart(const Line& part, const Line& model, const Pets::Figure& figure, Model::Builder& builder,
+             Shape& pet) {
+  Line line = part;  // without the keywords `pair` and `litFrom`, which the builder doesn't know
+  const bool isPair = RemoveWord(line, "pair");
+  std::erase_if(line.pairs, [](const Line::Pair& pair) { return pair.key == "litFrom"; });
+  // The model's own line sets the pet's colours, so build the part as the only child of this line.
+  const Line group{model.head, model.pairs, {line}, model.file, model.number};
+  Model::Piece piece;
+  builder.Build(group, Model::Mat4(1), piece);
+  if (part.Has("litFrom")) RoundNormals(piece.shape, part.Vector("litFrom", {}));
+  pet.Add(piece.shape);
+  if (isPair) pet.Add(figure.Mirrored(piece.shape));
+}
+
+/// Builds a pet's mesh, bends it to fit the figure, and bakes its shading.
+Shape BuildPet(const Line& model, const Pets::Figure& figure, const MeshRecipe& recipe) {
+  Model::Builder builder(recipe.kit);
   for (std::size_t i = 0; i < figure.Bones().size(); ++i) builder.bones[figure.Bones()[i].name] = int(i);
   Line refined = model;
-  ApplyFineness(refined, fineness);
-  Line group{model.head, model.pairs, {}, model.file, model.number};  // one line at a time, with all settings
-  Shape whole;
-  for (Line& line : refined.children) {
-    // The builder doesn't know the keywords `pair` and `litFrom`, so take them out.
-    const bool isPair = RemoveWord(line, "pair");
-    const bool hasLitFrom = line.Has("litFrom");
-    const Vec3 litFrom = line.Vector("litFrom", {});
-    std::erase_if(line.pairs, [](const Line::Pair& word) { return word.key == "litFrom"; });
-    group.children = {std::move(line)};
-    Model::Piece piece;
-    builder.Build(group, Model::Mat4(1), piece);
-    if (hasLitFrom) RoundNormals(piece.shape, litFrom);
-    whole.Add(piece.shape);
-    if (isPair) whole.Add(figure.Mirrored(piece.shape));
-  }
-  figure.Bend(whole);
-  FitIntoBudget(whole, kit, fineness, model);
-  Model::BakeAmbientOcclusion(whole, {.directions = 24, .pixels = 96, .smoothingRounds = 4});
-  for (Model::Vertex& vertex : whole.vertices) vertex.visibleSky = glm::mix(leastSky, 1.f, vertex.visibleSky);
-  return whole;
+  ApplyFineness(refined, recipe.fineness);
+  Shape pet;
+  for (const Line& part : refined.children) AddPart(part, model, figure, builder, pet);
+  figure.Bend(pet);
+  FitIntoBudget(pet, recipe, model);
+  Model::BakeAmbientOcclusion(pet, {.directions = 24, .pixels = 96, .smoothingRounds = 4});
+  for (Model::Vertex& vertex : pet.vertices) vertex.visibleSky = glm::mix(leastSky, 1.f, vertex.visibleSky);
+  return pet;
 }
 
 /// Returns the kit's palette. The coat gets at least the gloss and glow that the pet's rarity sets.
@@ -219,13 +233,13 @@ std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, con
     parents += ' ' + std::to_string(bone.parent);
   }
   std::string text = id + " from=pets/" + look.Setting("effects") +
-                     "\n  +PetGraphicsTemplate animalType=" + look.GetFacts().kind +
+                     "\n  +PetGraphicsTemplate animalType=" + look.GetTableEntry().kind +
                      " uiScalingFactor=" + std::to_string(std::min(1.f, usualHeight / height)) +
                      "\n  +SkinnedRenderer mesh=" + modelFolder + id + " coarseMesh=" + modelFolder + id +
                      "-coarse bones=[" + bones + "] parents=[" + parents + "]\n";
   if (const Line* light = look.Part("light")) {
     const Vec3 at = Model::ToEngine(
-        figure.BendPoint(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
+        figure.FromStandardPet(look.HandPlace() + light->Vector("halo", Vec3(0)), figure.BoneNamed("Held")));
     text += "  +PetLiveliness lightAt=" + std::to_string(at.x) + ',' + std::to_string(at.y) + ',' +
             std::to_string(at.z) + '\n';
   }
@@ -241,69 +255,77 @@ std::string TemplateText(const Pets::Look& look, const Pets::Figure& figure, con
 /// What MakePet needs. These are copies, as MakePet runs after PlanPets has returned.
 struct PetOrder {
   std::shared_ptr<const PetWorkshop> workshop;
-  Line line;
-  Pets::Facts facts;
+  Line looksLine;  // the pet's line in looks.pets
+  Pets::TableEntry tableEntry;
 };
+
+/// Returns the skeleton that all pets share, with the proportions of this pet.
+Pets::Figure MakeFigure(const Pets::Look& look, const Pets::Parts& parts) {
+  return {parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
+          /*hatLift=*/look.Number("lift", 0)};
+}
 
 /// Returns where the pet's bones are at rest. They move the vertices of its mesh.
 std::vector<Model::Mat4> BonesAtRest(const Pets::Figure& figure) {
   std::vector<Model::Mat4> bones;
   for (std::size_t i = 0; i < figure.Bones().size(); ++i) {
     const Vec3 pivotOnStandardPet = figure.Bones()[i].pivot;
-    bones.push_back(Model::Translation(figure.BendPoint(pivotOnStandardPet, int(i))));
+    bones.push_back(Model::Translation(figure.FromStandardPet(pivotOnStandardPet, int(i))));
   }
   return bones;
 }
 
-/// Makes the pet's template, its mesh, and a coarse mesh for pets that are far away.
+/// Makes the pet's mesh, a coarse mesh for when the pet is far away, and the pet's template.
 void MakePet(const PetOrder& order, Product& product) {
   const PetWorkshop& workshop = *order.workshop;
-  const Pets::Look look(order.line, order.facts, workshop.parts);
-  const Pets::Figure figure(workshop.parts.Block("skeleton"), *look.Part("head"), *look.Part("body"),
-                            /*hatLift=*/look.Number("lift", 0));
-  const Model::PackOptions options{.bones = BonesAtRest(figure), .margin = motionMargin};
+  const Pets::Look look(order.looksLine, order.tableEntry, workshop.parts);
+  const Pets::Figure figure = MakeFigure(look, workshop.parts);
   const Line model = look.ModelLines();
-  const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineKit);
-  const std::string path = modelFolder + order.line.head;
-  const Shape fine = BuildPet(model, figure, workshop.fineKit, fineModel);
+  const Shape fine = BuildPet(model, figure, workshop.fine);
+  const Shape coarse = BuildPet(model, figure, workshop.coarse);
+
+  const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fine.kit);
+  const Model::PackOptions options{.bones = BonesAtRest(figure), .margin = motionMargin};
+  const std::string name = order.looksLine.head, path = modelFolder + name;
   product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(fine, palette, options));
-  const Shape coarse = BuildPet(model, figure, workshop.coarseKit, coarseModel);
   product.Add(path + "-coarse", Engine::AssetKind::Mesh, Model::PackMesh(coarse, palette, options));
   const std::string text = TemplateText(look, figure, workshop.parts, /*height=*/fine.Box().greatest.y);
   const auto bytes = std::as_bytes(std::span(text));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
-              order.line.file + '/' + order.line.head + ".tree");
+              /*source=*/order.looksLine.file + '/' + name + ".tree");
 }
 
 /// Returns the key for the job that makes the pet: a digest of everything that its models depend on.
 std::string PetKey(const Pets::Look& look, const PetWorkshop& workshop) {
-  std::string key = workshop.fineKit.JobKey(look.ModelLines()) + workshop.parts.Block("skeleton").ToText() +
+  std::string key = workshop.fine.kit.JobKey(look.ModelLines()) + workshop.parts.Block("skeleton").ToText() +
                     look.Part("head")->ToText() + look.Part("body")->ToText();
   for (const char* word : {"lift", "gloss", "glow", "effects", "shine", "halo"})
     key += look.Setting(word) + '\n';
-  return Digest({"pet", look.OwnLine().head, look.GetFacts().kind, key});
+  return Digest({"pet", look.OwnLine().head, look.GetTableEntry().kind, key});
 }
 
 /// Returns the job that makes the bowl with the pets' food.
 Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
   Line bowl = workshop->parts.Block("bowl");
-  bowl.head = "group";
-  return {Digest({"bowl", workshop->fineKit.JobKey(bowl)}), [workshop, bowl](Product& product) {
-            Model::Piece piece;
-            Model::Builder(workshop->fineKit).Build(bowl, Model::Mat4(1), piece);
-            product.Add(modelFolder + "Bowl", Engine::AssetKind::Mesh,
-                        Model::PackMesh(piece.shape, workshop->fineKit.Palette()));
-          }};
+  bowl.head = "group";  // the builder would search the kit for a thing with the name "bowl"
+  const auto makeBowl = [workshop, bowl](Product& product) {
+    const Model::Kit& kit = workshop->fine.kit;
+    Model::Piece piece;
+    Model::Builder(kit).Build(bowl, Model::Mat4(1), piece);
+    product.Add(modelFolder + "Bowl", Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette()));
+  };
+  return {.key = Digest({"bowl", workshop->fine.kit.JobKey(bowl)}), .make = makeBowl};
 }
 
 /// Reads the table of all pets. Adds a mistake for each pet that has no look.
-std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line& looks, Mistakes& mistakes) {
+std::map<std::string, Pets::TableEntry> ReadPetTable(const Bundle& bundle, const Line& looks,
+                                                     Mistakes& mistakes) {
   const auto source = std::ranges::find(bundle.sources, tablePath, &Source::path);
   if (source == bundle.sources.end()) looks.Fail("missing table of pets: " + std::string(tablePath));
-  std::map<std::string, Pets::Facts> factsByPet;
+  std::map<std::string, Pets::TableEntry> entriesByPet;
   const auto add = [&](const Line& pet, const std::string& island) {
-    const Pets::Facts facts{pet.Text("kind"), pet.Text("rarity"), island, pet};
-    const bool isNew = factsByPet.try_emplace(pet.head, facts).second;
+    const Pets::TableEntry tableEntry{pet.Text("kind"), pet.Text("rarity"), island, pet};
+    const bool isNew = entriesByPet.try_emplace(pet.head, tableEntry).second;
     if (!isNew) mistakes.Add(pet.Location() + ": duplicate pet " + pet.head);
     if (!looks.FindChild(pet.head) && pet.Text("hasModel") != "no")
       mistakes.Add(pet.Location() + ": " + pet.head + " has no line in " + looks.file);
@@ -312,7 +334,7 @@ std::map<std::string, Pets::Facts> ReadPetTable(const Bundle& bundle, const Line
     for (const Line& table : asset.children)
       if (table.head == "table")
         for (const Line& pet : table.children) add(pet, table.Text("island"));
-  return factsByPet;
+  return entriesByPet;
 }
 
 /// Returns the bundle that contains the source.
@@ -336,13 +358,13 @@ std::vector<Job> PlanPets(const Source& looksSource, const Content& content) {
   std::vector<Job> jobs{PlanBowl(workshop)};
   for (const Line& line : looksFile.children)
     mistakes.Collect([&] {
-      const auto entry = petTable.find(line.head);
-      if (entry == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
+      const auto found = petTable.find(line.head);
+      if (found == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
       const Line* firstLineOfPet = looksFile.FindChild(line.head);
       if (&line != firstLineOfPet) line.Fail("duplicate pet " + line.head);
-      const Pets::Facts& facts = entry->second;  // the pet's kind, rarity and island
-      const Pets::Look& look = looks.emplace_back(line, facts, workshop->parts);
-      const PetOrder order{workshop, line, facts};
+      const Pets::TableEntry& tableEntry = found->second;  // the pet's kind, rarity and island
+      const Pets::Look& look = looks.emplace_back(line, tableEntry, workshop->parts);
+      const PetOrder order{workshop, line, tableEntry};
       jobs.push_back({PetKey(look, *workshop), [order](Product& product) { MakePet(order, product); }});
     });
   Pets::CheckLooksDiffer(looks, mistakes);

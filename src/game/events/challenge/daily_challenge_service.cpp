@@ -50,7 +50,7 @@ void ScheduleThemeNotification(seconds delay, data::DailyChallengeThemeId themeI
   if (const auto theme = data::DailyChallengesThemeConfig::GetConfigById(themeId))
     notifications->ScheduleLocalNotification(
         TimeProviderService::Instance().DeviceTimeNow() + delay,
-        Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + '/' + term), /*discardDuringSleep=*/true);
+        Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + '/' + term), /*discardAtNight=*/true);
 }
 
 }  // namespace
@@ -202,17 +202,18 @@ int DailyChallengeService::CurrentLevelIndex() const {
   return playerData->ThemeIndex * levelsPerTheme + playerData->LevelIndex;
 }
 
-/// Returns the challenge that must be current now: the player's tutorial challenge, or else one from the
-/// calendar.
+/// Returns the challenge that must be current now: the player's tutorial challenge until it is finished, and
+/// then the calendar's challenge.
 std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateDailyChallengeData() const {
   if (!config || !config->Activated()) return {};
   const Vexo::DateTime now = ServerNow();
   const bool tutorialHasTimeLeft = IsTutorialChallenge() && playerData->TutorialEndUtc >= now;
   if (tutorialHasTimeLeft && playerData->IsUnfinished()) return CreateTutorialChallenge();
   if (std::optional<Challenge> scheduled = CreateScheduledChallenge(now)) return scheduled;
-  // Keep the tutorial challenge after its last level, like any other challenge: the overview must still show
-  // the result.
-  if (tutorialHasTimeLeft && IsCurrentTutorialFinished()) return dailyChallenge;
+  // If the calendar has none, the finished tutorial challenge stays current until its time is over, as the
+  // overview must still show the result.
+  const bool isTutorialCurrent = dailyChallenge && dailyChallenge->Id == TUTORIAL_ID;
+  if (tutorialHasTimeLeft && isTutorialCurrent) return dailyChallenge;
   return {};
 }
 
@@ -260,8 +261,15 @@ bool DailyChallengeService::IsCurrentTutorialFinished() const {
   return dailyChallenge && dailyChallenge->Id == TUTORIAL_ID && !playerData->IsUnfinished();
 }
 
-/// Corrects the time at which the tutorial was finished, if a wrong clock has set it to the future. No other
-/// challenge starts before that time.
+/// A wrong clock on the device can end the player's challenge too early, or put the end of the tutorial
+/// challenge into the future. Repairs both.
+void DailyChallengeService::RepairMistakesOfWrongClock() {
+  CorrectTutorialFinishedUtc();
+  ResumePlayerData();
+}
+
+/// Moves the time at which the tutorial was finished from the future to now. No other challenge starts before
+/// that time.
 void DailyChallengeService::CorrectTutorialFinishedUtc() {
   if (!IsTutorialChallenge() || !TimeProviderService::Instance().IsServerTimeAvailable() ||
       playerData->TutorialFinishedUtc <= ServerNow())
@@ -273,8 +281,7 @@ void DailyChallengeService::CorrectTutorialFinishedUtc() {
 /// Called after any change of time, configuration or record. Changes nothing if the current challenge is up
 /// to date.
 void DailyChallengeService::UpdateCurrentChallenge() {
-  CorrectTutorialFinishedUtc();
-  ResumePlayerData();  // if only a wrong clock had ended the player's challenge
+  RepairMistakesOfWrongClock();
   std::optional<Challenge> updated = CreateDailyChallengeData();
   const bool hasEnded = dailyChallenge && (!updated || updated->Id != dailyChallenge->Id);
   if (hasEnded) EndCurrentChallenge();
@@ -338,7 +345,7 @@ const Engine::Asset<QIV::Backend::AllLevelData>& DailyChallengeService::LevelDat
 // ---- what the island must still show
 
 void DailyChallengeService::SetOutroDone() {
-  oldDailyChallenge.reset();
+  themeAwaitingOutro.reset();
   isLastOutroDue = false;
 }
 
@@ -458,7 +465,7 @@ void DailyChallengeService::FinishTheme() {
 
 /// Continues the same challenge with its next theme.
 void DailyChallengeService::BeginNextTheme() {
-  oldDailyChallenge = dailyChallenge;          // its threats are still on the island
+  themeAwaitingOutro = dailyChallenge;         // its threats are still on the island
   endedDailyChallengeThemeId = ThemeId::None;  // no popup announces an end, as the challenge goes on
   playerData->LevelIndex = 0;
   ++playerData->ThemeIndex;
@@ -486,7 +493,7 @@ void DailyChallengeService::FailChallenge() {
 /// `lastTheme`.
 void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   endedDailyChallengeThemeId = lastTheme;
-  oldDailyChallenge.reset();
+  themeAwaitingOutro.reset();
   if (!IsTutorialChallenge()) return;
   playerData->TutorialFinishedUtc = ServerNow();
   ScheduleEvents();  // the next challenge may start before the tutorial's end date

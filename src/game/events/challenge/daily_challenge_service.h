@@ -96,15 +96,15 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   // when they leave
 
   /// The theme that was just finished, until its threats have left or the challenge ends.
-  const std::optional<Challenge>& OldDailyChallenge() const { return oldDailyChallenge; }
-  void SetOldDailyChallenge(std::optional<Challenge> value) { oldDailyChallenge = std::move(value); }
+  const std::optional<Challenge>& OldDailyChallenge() const { return themeAwaitingOutro; }
+  void SetOldDailyChallenge(std::optional<Challenge> value) { themeAwaitingOutro = std::move(value); }
   const std::optional<Challenge>& VisibleDailyChallenge() const {
-    return oldDailyChallenge ? oldDailyChallenge : dailyChallenge;
+    return themeAwaitingOutro ? themeAwaitingOutro : dailyChallenge;
   }
   /// Whether the challenge is completed, but the threats of its last theme haven't left yet. Not stored.
   bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
   /// Whether the threats of a finished theme are still on the island.
-  bool IsOutroDue() const { return oldDailyChallenge || IsLastOutroDue(); }
+  bool IsOutroDue() const { return themeAwaitingOutro || IsLastOutroDue(); }
   void SetOutroDone();
   /// Whether the current challenge threatens the island AffectedIslandIndex. After a completed challenge,
   /// true until the last threats have left.
@@ -138,7 +138,8 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
   // ---- files and backend (daily_challenge_service_storage.cpp)
   void DeserializeRemoteConfig(const std::string& json);
-  /// An empty text means that the backend has no record.
+  /// Compares the backend's record of the player's progress with ours. The newer one replaces the other. An
+  /// empty text means that the backend has no record.
   void DeserializeRemotePlayerData(const std::string& json);
   /// Saves the progress on this device. With `saveRemotely`, also syncs it with the backend: the newer record
   /// wins.
@@ -157,6 +158,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;
   bool IsCurrentTutorialFinished() const;
+  void RepairMistakesOfWrongClock();
   void CorrectTutorialFinishedUtc();
   void UpdateCurrentChallenge();
   void SetCurrentChallenge(std::optional<Challenge> challenge);
@@ -179,10 +181,11 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ScheduleNotifications() const;
 
   void LoadCacheFiles();
+  void SyncPlayerData(const std::optional<Player>& remote);
   void AdoptPlayerData(const Player& newData);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;
-  bool MayChallengeStillRun() const;
+  bool IsFailureUncertain() const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,
@@ -201,7 +204,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// the challenge still runs, the player can continue it. Also stored in a file.
   std::optional<Player> resumablePlayerData;
   std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
-  std::optional<Challenge> dailyChallenge, oldDailyChallenge, playedDailyChallenge;
+  std::optional<Challenge> dailyChallenge, themeAwaitingOutro, playedDailyChallenge;
   bool isIntroDialogDone = false, isLastOutroDue = false;
 };
 

@@ -53,17 +53,23 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   } catch (const std::exception&) {
     Engine::Log::Warning("The backend's daily challenge progress can't be read: the local progress is kept");
   }
-  if (remote && (!playerData || ReplacesLocal(*remote))) return AdoptPlayerData(*remote);
+  SyncPlayerData(remote);
+}
+
+/// Replaces this device's record with `remote`, the backend's, if that is newer. Uploads ours if it is newer.
+void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) {
+  const bool isBackendNewer = remote && (!playerData || ReplacesLocal(*remote));
+  if (isBackendNewer) return AdoptPlayerData(*remote);
   const bool isBackendOutdated = playerData && (!remote || IsBehindLocal(*remote));
-  // Don't tell the backend that the player has failed the challenge, as long as this may be wrong.
-  if (isBackendOutdated && !MayChallengeStillRun())
+  // A failure that only a wrong clock has caused must not reach the player's other devices.
+  if (isBackendOutdated && !IsFailureUncertain())
     ActionService::Instance().EnqueueAction(
         std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
 }
 
-/// Whether the player's challenge may have ended only because the device's clock was wrong. In this case, the
-/// game has kept a copy of the progress in resumablePlayerData.
-bool DailyChallengeService::MayChallengeStillRun() const {
+/// Whether the game has marked the player's challenge as failed only because its time seemed to be over. If a
+/// wrong clock was the reason, the player will continue with the copy in resumablePlayerData.
+bool DailyChallengeService::IsFailureUncertain() const {
   return resumablePlayerData && resumablePlayerData->Id == playerData->Id;
 }
 
@@ -72,8 +78,8 @@ void DailyChallengeService::AdoptPlayerData(const Player& newData) {
   const bool isSameTheme =
       playerData && playerData->Id == newData.Id && playerData->ThemeIndex == newData.ThemeIndex;
   if (!isSameTheme) {
-    isIntroDialogDone = false;  // the new theme has its own introduction
-    oldDailyChallenge.reset();  // the threats of a finished theme disappear without an outro
+    isIntroDialogDone = false;   // the new theme has its own introduction
+    themeAwaitingOutro.reset();  // its threats disappear at once, without an outro
   }
   playerData = newData;
   SavePlayerData(/*saveRemotely=*/false);

@@ -45,8 +45,9 @@ void vo::PlayFabGrantCollectionEventRewardVO::Describe(
 template <class Base>
 void CollectionEventMessagesAction<Base>::CallAndUpdateMessages(std::string_view function, Json parameter) {
   this->CallScript(function, WithVersion(std::move(parameter)),
-                   [this](const ExecuteCloudScriptResult& result) {
-                     util::ActionHelper::UpdateRawInventoryDataMessagesWithFunctionResult(result);
+                   [this](const ExecuteCloudScriptResult& answer) {
+                     // Stores the player's messages from the answer. One of them lists the player's group.
+                     util::ActionHelper::UpdateRawInventoryDataMessagesWithFunctionResult(answer);
                      this->Succeed();
                    });
 }

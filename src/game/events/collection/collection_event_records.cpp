@@ -22,15 +22,14 @@ void ParseDates(CollectionEventVO& event) {
   event.StartDateUtc = event.EndDateUtc = Vexo::minDateTime;
 }
 
-/// Finds the theme that the config names.
-void ParseTheme(CollectionEventVO& event) {
+/// Returns the theme with this name. Reports an unknown name, and returns None.
+QIV::Metagame::CollectionEventThemeId FindTheme(const std::string& themeName) {
   using QIV::Metagame::CollectionEventThemeId;
-  const std::string& themeName = event.themeId;
   const auto theme = Engine::NamesOf<CollectionEventThemeId>::Value(themeName);
-  event.ThemeId = theme.value_or(CollectionEventThemeId::None);
   if (!theme)
     Platform::ReportCrash("Collection event theme does not exists!",
                           "The theme " + themeName + " does not exists!");
+  return theme.value_or(CollectionEventThemeId::None);
 }
 }  // namespace
 
@@ -52,7 +51,7 @@ void CollectionEventVO::Describe(Engine::Description<CollectionEventVO>& d) {
 
 void CollectionEventVO::AfterRead() {
   ParseDates(*this);
-  ParseTheme(*this);
+  ThemeId = FindTheme(/*themeName=*/themeId);
   LastReward = rewards.empty() ? std::nullopt : std::optional(rewards.back());
 }
 

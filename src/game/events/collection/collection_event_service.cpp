@@ -101,17 +101,20 @@ Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
   }
 }
 
-/// Starts or ends the event for the player if the time has come. Also lets the player join a new event.
+/// Called once a second, and whenever something has changed. Players take part in an event as soon as they
+/// are in one of its groups.
 void CollectionEventService::UpdateEventState() {
-  const bool isParticipant = IsAllowedToPlayWithoutEventRunningCheck();
-  if (!isParticipant) {
-    if (isRunning) {
-      EndEvent();
-      eventTimeLeft = -1;  // over for this player
-    }
-    JoinNewEvent();  // perhaps the player only lacks a group
-    return;
+  const bool takesPart = IsAllowedToPlayWithoutEventRunningCheck();
+  if (takesPart) return StartOrEndEventOnTime();
+  if (isRunning) {  // the player has lost the group, for example by changing to another account
+    EndEvent();
+    eventTimeLeft = -1;
   }
+  JoinGroupOfNewEvent();
+}
+
+/// Starts the event at its start date, and ends it at its end date.
+void CollectionEventService::StartOrEndEventOnTime() {
   const Vexo::DateTime now = ServerNow();
   const bool hasBegun = collectionEvent->StartDateUtc <= now;
   const bool isOver = collectionEvent->EndDateUtc <= now;
@@ -124,7 +127,7 @@ void CollectionEventService::UpdateEventState() {
 
 /// Joins an event that has just begun, or whose level the player has just reached, without waiting for the
 /// next messages from the backend. Tries each event only once.
-void CollectionEventService::JoinNewEvent() {
+void CollectionEventService::JoinGroupOfNewEvent() {
   const bool hasNoGroup = messagesAreKnown && !PlayersGroup();
   if (hasNoGroup && MayJoin() && lastTriedEventId != collectionEvent->id) TryToJoinCollectionEvent();
 }
@@ -266,7 +269,7 @@ void CollectionEventService::ScheduleNotifications() const {
     if (!text.empty())
       notifications->ScheduleLocalNotification(
           TimeProviderService::Instance().DeviceTimeNow() + std::chrono::seconds(delay), text,
-          /*discardDuringSleep=*/true);
+          /*discardAtNight=*/true);
   }
 }
 

@@ -138,7 +138,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   using Payload = vo::message::CollectionEventMessagePayloadVO;
   /// A group of a past event, and how many items its members have collected. Copied before the event is
   /// finished, which sets the player's own number of items to 0.
-  struct FinishingGroup {
+  struct PastGroup {
     Payload payload;
     int totalItems = 0;
   };
@@ -148,7 +148,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void ChooseCurrentEvent();
   Engine::Routine UpdateEventStateRegularly();
   void UpdateEventState();
-  void JoinNewEvent();
+  void StartOrEndEventOnTime();
+  void JoinGroupOfNewEvent();
   void EndEvent();
   void StartEvent();
   void OnPauseApplication(bool paused);
@@ -166,7 +167,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void OnMessagesUpdated();
   void InvetoryUpdated(InventoryService::Update update);
   void UpdateParticipants();
-  void UpdateTotalOfFinishingGroup();
+  void UpdateTotalOfPastGroup();
   void SortByCollectedEventItems();
   ParticipantVO* FindPlayer();
   void LoadAndCacheFacebookInformation() const;
@@ -178,7 +179,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void MarkAsClaimed(int rewardIndex);
   void FinishCollectionEventAndGrantRewards();
   void OnEventFinished();
-  std::vector<QIV::Reward> GrantedRewards(EventVO event, const FinishingGroup& group) const;
+  void LeaveGroupOf(const std::string& eventId);
+  std::vector<QIV::Reward> GrantedRewards(EventVO event, const PastGroup& group) const;
 
   bool initialized = false, tutorialsAreLoaded = false;
   std::optional<vo::collectionevent::CollectionEventConfigVO> config;
@@ -196,10 +198,10 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   std::map<std::string, vo::FbAppRequestVO> waitingInvitations;
   /// Clear() increases this number. If it changes while a request runs, the answer is ignored.
   int accountGeneration = 0;
-  bool messagesAreKnown = false;  // if true and messagePayload is empty, the player has no group
-  bool isJoining = false;         // set while the request to join a group runs
-  std::string lastTriedEventId;   // UpdateEventState doesn't try to join this event again
-  std::optional<FinishingGroup> finishingGroup;  // set while the request to finish an event runs
+  bool messagesAreKnown = false;       // if true and messagePayload is empty, the player has no group
+  bool isJoining = false;              // set while the request to join a group runs
+  std::string lastTriedEventId;        // UpdateEventState doesn't try to join this event again
+  std::optional<PastGroup> pastGroup;  // set while the backend grants the rewards of a past event
 };
 
 }  // namespace com::kvib::qiv::service

@@ -65,7 +65,7 @@ void CollectionEventService::Clear() {
   messagesAreKnown = false;
   isJoining = false;
   lastTriedEventId.clear();
-  finishingGroup.reset();
+  pastGroup.reset();
   for (const std::string_view key : {PLAYER_PREFS_LAST_ID_KEY, PLAYER_PREFS_WELCOME_UI_SHOWN_KEY,
                                      PLAYER_PREFS_FTUE_UI_SHOWN_KEY, PLAYER_PREFS_SHOWN_ITEMS_KEY})
     Engine::Settings::Delete(key);
@@ -136,16 +136,15 @@ void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   PrepareCurrentRewards();
   if (!PlayersGroup()) return;
   UpdateParticipants();
-  UpdateTotalOfFinishingGroup();
+  UpdateTotalOfPastGroup();
   // While the player joins a group, waits for OnJoinedEvent, which resets the player's item count first.
   if (!isJoining) UpdateEventState();
 }
 
-/// While a past event is being finished, the backend sets the player's item count to 0. So the group's total
-/// is only updated if it has become higher.
-void CollectionEventService::UpdateTotalOfFinishingGroup() {
-  if (finishingGroup)
-    finishingGroup->totalItems = std::max(finishingGroup->totalItems, TotalItems(participants));
+/// The rewards of a past event depend on how many items its group has collected. While the backend grants
+/// them, it sets the player's item count to 0, so a lower total is ignored.
+void CollectionEventService::UpdateTotalOfPastGroup() {
+  if (pastGroup) pastGroup->totalItems = std::max(pastGroup->totalItems, TotalItems(participants));
 }
 
 void CollectionEventService::UpdateParticipants() {

@@ -98,7 +98,7 @@ void CollectionEventService::GrantReward(const RewardVO& reward, std::function<v
 /// Marks the reward as claimed in messagePayload, and in the message from which messagePayload was copied.
 void CollectionEventService::MarkAsClaimed(int rewardIndex) {
   messagePayload->collectedRewards.push_back(rewardIndex);
-  if (finishingGroup) finishingGroup->payload = *messagePayload;
+  if (pastGroup) pastGroup->payload = *messagePayload;
   if (const auto* message = GroupMessage())
     if (Payload* original = message->Payload<Payload>()) *original = *messagePayload;
   PrepareCurrentRewards();
@@ -109,9 +109,9 @@ void CollectionEventService::MarkAsClaimed(int rewardIndex) {
 /// If the player's group belongs to a past event, asks the backend for the rewards that the player hasn't
 /// claimed.
 void CollectionEventService::FinishCollectionEventAndGrantRewards() {
-  if (finishingGroup || !PlayersGroup() || HasJoinedCurrentEvent()) return;
+  if (pastGroup || !PlayersGroup() || HasJoinedCurrentEvent()) return;
   // Copies the group, as the request sets the player's own item count to 0.
-  finishingGroup = FinishingGroup{.payload = *PlayersGroup(), .totalItems = TotalItems(participants)};
+  pastGroup = PastGroup{.payload = *PlayersGroup(), .totalItems = TotalItems(participants)};
   auto request = std::make_shared<action::PlayFabFinishCollectionEventAndGrantRewards>();
   // If the player changes the account before the answer comes, the answer is ignored.
   request->OnDone().RegisterListener([this, generationAtRequest = accountGeneration] {
@@ -119,21 +119,17 @@ void CollectionEventService::FinishCollectionEventAndGrantRewards() {
   });
   request->RegisterErrorEvent([this, generationAtRequest = accountGeneration](const std::string& error) {
     Engine::Log::Warning("The collection event could not be finished: " + error);
-    if (generationAtRequest == accountGeneration) finishingGroup.reset();
+    if (generationAtRequest == accountGeneration) pastGroup.reset();
   });
   ActionService::Instance().ExecuteImmediate(request);
 }
 
 /// Called when the backend has granted the rewards of a past event.
 void CollectionEventService::OnEventFinished() {
-  const FinishingGroup group = *finishingGroup;
-  finishingGroup.reset();
+  const PastGroup group = *pastGroup;
+  pastGroup.reset();
   const std::string& eventId = group.payload.id;
-  // Forgets the old group, unless the player is in the group of another event by now.
-  if (PlayersGroup() && PlayersGroup()->id == eventId) {
-    MessageService::Instance().RemoveLocally(GroupMessage());
-    messagePayload.reset();
-  }
+  LeaveGroupOf(eventId);
   const EventVO* finishedEvent = FindEvent([&](const EventVO& event) { return event.id == eventId; });
   if (!finishedEvent) return;
 
@@ -143,9 +139,17 @@ void CollectionEventService::OnEventFinished() {
       eventId, std::to_string(granted.size()), std::to_string(group.payload.participants.size()), "finished");
 }
 
+/// Forgets the player's group, unless the player is in the group of another event by now. The game knows the
+/// group from a message, which it also removes.
+void CollectionEventService::LeaveGroupOf(const std::string& eventId) {
+  const bool isInGroup = PlayersGroup() && PlayersGroup()->id == eventId;
+  if (!isInGroup) return;
+  MessageService::Instance().RemoveLocally(GroupMessage());
+  messagePayload.reset();
+}
+
 /// Returns the rewards that the group had unlocked and the player had not claimed.
-std::vector<QIV::Reward> CollectionEventService::GrantedRewards(EventVO event,
-                                                                const FinishingGroup& group) const {
+std::vector<QIV::Reward> CollectionEventService::GrantedRewards(EventVO event, const PastGroup& group) const {
   AssignRewardsToCollectionEventReward(event);
   std::vector<QIV::Reward> granted;
   for (std::size_t index = 0; index < event.rewards.size(); ++index)

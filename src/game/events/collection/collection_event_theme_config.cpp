@@ -60,15 +60,19 @@ void CollectionEventThemeConfig::AfterRead() {
     buttonColours.normal = buttonColours.highlighted = defaults.frame;
     buttonColours.pressed = buttonColours.pressed * defaults.frame;  // a darker tone of the frame
   }
-  AddDefaultTemplates();
+  AddDefaultSkin();
+  AddDefaultDecorations();
 }
 
-/// Adds the templates in the folder with the theme's sprites, for those that the theme doesn't name itself.
-void CollectionEventThemeConfig::AddDefaultTemplates() {
+/// Unless the theme names a skin for the bubbles that players collect, loads it from the theme's folder.
+void CollectionEventThemeConfig::AddDefaultSkin() {
   using SkinTemplate = Engine::Template<QIV::Gameplay::CollectibleBubbleSkin>;
-  SkinTemplate& collectibleSkin = gameplay.HazardBubbleSkin;
-  if (!collectibleSkin) collectibleSkin = SkinTemplate::Load(defaults.pictures + "/Skin");
+  SkinTemplate& skin = gameplay.HazardBubbleSkin;  // these bubbles are no hazard, despite the name
+  if (!skin) skin = SkinTemplate::Load(defaults.pictures + "/Skin");
+}
 
+/// Adds the decorations in the theme's folder, for those that the theme doesn't name itself.
+void CollectionEventThemeConfig::AddDefaultDecorations() {
   struct Decoration {
     DynamicUIElementId id;
     const char* fileName;

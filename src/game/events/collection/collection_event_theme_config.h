@@ -75,7 +75,8 @@ class CollectionEventThemeConfig : public Engine::Resource {
 
  private:
   void AddDefaultsToScreens();
-  void AddDefaultTemplates();
+  void AddDefaultSkin();
+  void AddDefaultDecorations();
 
   EventThemeDefaults defaults;
   EventGeneralThemeConfig general;

@@ -77,8 +77,8 @@ ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
           .edge = text ? text->Edge() : Engine::Colour()};
 }
 
-/// Changes only what the graphic takes from the theme: if `colour`, `material` or `sprite` is empty, the
-/// layout names no value of the theme for it.
+/// Changes only what the graphic takes from the theme. For example, `colour` is the name of a colour in the
+/// theme. If it is empty, the graphic keeps its own. `material` names the colour of a text's edge.
 void ThemedGraphic::ApplyLook(const Look& look) {
   if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
   if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);

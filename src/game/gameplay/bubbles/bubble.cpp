@@ -120,8 +120,8 @@ IBubble* Bubble::Matched(int resolutionStepNumber, bool /*triggerMatchedParticle
   return this;
 }
 
-/// Returns null if the bubble can't be destroyed now. Otherwise, sets `formerField` to the field that held
-/// it.
+/// Destroys the bubble and returns it. Returns null if the bubble can't be destroyed now. Otherwise, sets
+/// `formerField` to the field that held it.
 IBubble* Bubble::Destroyed(RackHexField*& formerField, bool /*triggerMatchedParticles*/) {
   if (IsProtected() || (CurrentState() != Idle && CurrentState() != ResolvingBubbleComponents))
     return nullptr;
@@ -269,25 +269,33 @@ const Bubble::StateRules& Bubble::RulesOf(BubbleState state) {
   return rules[static_cast<std::size_t>(state)];
 }
 
+/// From now on, the BubbleManager calls the update function of the new state in each frame, if it has one.
+void Bubble::StartUpdating(BubbleState newState) {
+  const StateRules& rules = RulesOf(newState);
+  if (rules.updateList)
+    (gameplayService->BubbleManager().*rules.updateList).RegisterListener(rules.makeUpdateListener(this));
+}
+
 void Bubble::StopUpdating() {
   const StateRules& rules = RulesOf(CurrentState());
   if (rules.updateList)
     (gameplayService->BubbleManager().*rules.updateList).DeregisterListener(rules.makeUpdateListener(this));
 }
 
-/// Logs a change that the StateRules forbid, but still makes it. From now on, the BubbleManager updates the
-/// bubble as its new state needs.
+void Bubble::LogIfForbidden(BubbleState next) const {
+  const StateRules &currentRules = RulesOf(CurrentState()), &nextRules = RulesOf(next);
+  const bool mayLeaveState = currentRules.nextStates & SetOf({next});
+  const bool mayEnterState = nextRules.previousStates & SetOf({CurrentState()});
+  if (!mayLeaveState) Engine::Log::Error(currentRules.wrongExit);
+  if (!mayEnterState) Engine::Log::Error(nextRules.wrongEntry);
+}
+
+/// Also makes a change that the StateRules forbid.
 void Bubble::ChangeState(BubbleState next) {
   if (gameplayService) {  // null when a bubble that was never used returns to its pool
-    const StateRules &currentRules = RulesOf(CurrentState()), &nextRules = RulesOf(next);
-    const bool mayLeaveState = currentRules.nextStates & SetOf({next});
-    const bool mayEnterState = nextRules.previousStates & SetOf({CurrentState()});
-    if (!mayLeaveState) Engine::Log::Error(currentRules.wrongExit);
-    if (!mayEnterState) Engine::Log::Error(nextRules.wrongEntry);
+    LogIfForbidden(next);
     StopUpdating();
-    if (nextRules.updateList)  // one of the BubbleManager's lists, whose listeners are called in each frame
-      (gameplayService->BubbleManager().*nextRules.updateList)
-          .RegisterListener(nextRules.makeUpdateListener(this));
+    StartUpdating(next);
   }
   currentState = next;
 }

@@ -118,6 +118,8 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   struct StateRules;
   static const StateRules& RulesOf(BubbleState state);
   void ChangeState(BubbleState next);
+  void LogIfForbidden(BubbleState next) const;
+  void StartUpdating(BubbleState newState);
   void StopUpdating();
   bool IsProtected() const;
   void FireTrigger(std::string_view name);

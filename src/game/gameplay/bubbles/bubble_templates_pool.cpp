@@ -61,21 +61,30 @@ void BubbleTemplatesPool::Initialize(const BubbleColorTypeConverter& levelConver
   if (initialized) {
     DespawnAllBubbles();
   } else {
-    MakePools("gameplay/bubbles/", bubbleTemplatePools);
-    for (const auto& [kind, capacity] : bubbleCapacities)
-      bubbleTemplatePools[kind]->IncreaseCapacity(capacity);
-    if (proxyBubblePool) proxyBubblePool->Initialize();
-    if (coloredProxyBubblePool) coloredProxyBubblePool->Initialize();
-    for (auto& pool :
-         {bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2, bubbleParticleTemplatePoolsR3})
-      if (pool) pool->Initialize();
-    MakePools("gameplay/effects/", bubbleSpecialPFXTemplatePools);
-    for (const auto& [kind, capacity] : effectCapacities)
-      bubbleSpecialPFXTemplatePools[kind]->IncreaseCapacity(capacity);
-    if (swarmLerperPool) swarmLerperPool->Initialize();
+    MakeBubblePools();
+    MakeEffectPools();
     initialized = true;
   }
   converter = &levelConverter;
+}
+
+void BubbleTemplatesPool::MakeBubblePools() {
+  MakePools("gameplay/bubbles/", bubbleTemplatePools);
+  for (const auto& [kind, capacity] : bubbleCapacities) bubbleTemplatePools[kind]->IncreaseCapacity(capacity);
+  // A big bubble covers several fields. A proxy stands for it in each field around its centre.
+  if (proxyBubblePool) proxyBubblePool->Initialize();
+  if (coloredProxyBubblePool) coloredProxyBubblePool->Initialize();
+}
+
+void BubbleTemplatesPool::MakeEffectPools() {
+  // The effects of popping bubbles: of plain ones, and of big ones with a radius (R) of 2 and 3 fields.
+  for (auto& popEffects :
+       {bubbleParticleTemplatePools, bubbleParticleTemplatePoolsR2, bubbleParticleTemplatePoolsR3})
+    if (popEffects) popEffects->Initialize();
+  MakePools("gameplay/effects/", bubbleSpecialPFXTemplatePools);
+  for (const auto& [kind, capacity] : effectCapacities)
+    bubbleSpecialPFXTemplatePools[kind]->IncreaseCapacity(capacity);
+  if (swarmLerperPool) swarmLerperPool->Initialize();  // its swarms fly effects to a target
 }
 
 void BubbleTemplatesPool::InterruptAllBubbles() {

@@ -65,6 +65,8 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   };
   template <class Pool, class Kind>
   void MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools);
+  void MakeBubblePools();
+  void MakeEffectPools();
   Made SpawnBubble(BubbleType type, BubbleData* data, Engine::Vec3 position, RackHexField* parent);
   FamilyTraits TraitsOf(BubbleType family, const IBubble& bubble);
   void PrepareCreatedBubble(Bubble* bubble);

@@ -108,8 +108,8 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   virtual void AddImpactInfoProvider(IImpactInfoProvider* provider) = 0;
   virtual IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles = true,
                            float delay = 0) = 0;
-  /// Returns null if the bubble can't be destroyed. Otherwise, sets `parent` to the field that held the
-  /// bubble.
+  /// Destroys the bubble and returns it. Returns null if the bubble can't be destroyed. Otherwise, sets
+  /// `parent` to the field that held the bubble.
   virtual IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles = false) = 0;
   virtual void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
                                 Engine::Vec2 relativeVelocity) = 0;

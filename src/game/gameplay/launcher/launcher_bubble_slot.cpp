@@ -75,11 +75,12 @@ Vec3 LauncherBubbleSlot::TargetPosition() const {
 /// Moves the slot to its alternative position or back. `progress` is the fraction of the way.
 void LauncherBubbleSlot::PlaceBetweenLayouts(float progress, bool towardsAlternative) {
   useAlternativePosition = towardsAlternative;
-  if (!bubbleTransform || !alternativePosition) return;
+  Engine::SceneObject* slotObject = bubbleTransform.Get();  // the bubble isn't part of it
+  if (!slotObject || !alternativePosition) return;
   const Vec3 alternative = alternativePosition->GetTransform().Position();
   const Vec3 position = towardsAlternative ? glm::mix(bubblePosition, alternative, progress)
                                            : glm::mix(alternative, bubblePosition, progress);
-  bubbleTransform->GetTransform().SetPosition(position);
+  slotObject->GetTransform().SetPosition(position);
   // When the slot moves back to its normal position, Update moves the bubble.
   if (towardsAlternative && bubble) bubble->BubbleObject().GetTransform().SetPosition(position);
 }

@@ -13,6 +13,8 @@ void EndLevelCelebration::Describe(Engine::Description<EndLevelCelebration>& d) 
               &E::loopingPFX, &E::oneShotPFX, &E::celebrationBubblesPfxPerColor>();
 }
 
+static bool IsPlaying(const Engine::Ref<Engine::ParticleSystem>& effect) { return effect->Alive(); }
+
 template <class F>
 void EndLevelCelebration::ForEachEffect(F&& call) const {
   for (const auto* effects : {&loopingPFX, &oneShotPFX})
@@ -68,20 +70,24 @@ void EndLevelCelebration::LaunchBubbles() {
 /// maxDuration.
 void EndLevelCelebration::Update() {
   if (currentState != State::Celebrating) return;
-  // Content can switch a timer off by setting it to 0 seconds.
-  const auto isUsed = [](const Vexo::IDuration& timer) { return timer.DurationLength() > 0; };
-  const auto isAlive = [](const auto& effect) { return effect->Alive(); };
-  if (isUsed(maxDuration) && maxDuration.Ended()) return EndEffects(/*callListeners=*/true);
-  // Looping effects don't end by themselves. If they may not go on in the background, everything stays as it
-  // is until maxDuration, and the launcher isn't hidden either.
-  if (!keepLoopingPFXInBackground && std::ranges::any_of(loopingPFX, isAlive)) return;
+  const bool hasMaxDuration = maxDuration.DurationLength() > 0;
+  if (hasMaxDuration && maxDuration.Ended()) return EndEffects(/*callListeners=*/true);
+  if (WaitsForLoopingEffects()) return;
   // By now, the remaining bubbles have flown out of the launcher, so the listeners hide it.
-  if (isUsed(hideLauncherTimer) && hideLauncherTimer.JustEnded())
-    OnCelebrationBubblesLaunched.CallListeners();
-  if (std::ranges::any_of(oneShotPFX, isAlive)) return;
+  if (hideLauncherTimer.JustEnded()) OnCelebrationBubblesLaunched.CallListeners();
+  if (minDuration.Ended() && !OneShotEffectsArePlaying()) EndEffects(/*callListeners=*/true);
+}
+
+/// Looping effects don't end by themselves. If they may not go on in the background, everything stays as it
+/// is until maxDuration.
+bool EndLevelCelebration::WaitsForLoopingEffects() const {
+  return !keepLoopingPFXInBackground && std::ranges::any_of(loopingPFX, IsPlaying);
+}
+
+bool EndLevelCelebration::OneShotEffectsArePlaying() const {
   for (const auto& [color, effect] : celebrationBubblesPfxPerColor)
-    if (effect->Alive()) return;
-  if (!isUsed(minDuration) || minDuration.Ended()) EndEffects(/*callListeners=*/true);
+    if (IsPlaying(effect)) return true;
+  return std::ranges::any_of(oneShotPFX, IsPlaying);
 }
 
 void EndLevelCelebration::EndEffects(bool callListeners) {

@@ -32,6 +32,8 @@ class EndLevelCelebration : public Vexo::SceneBehaviour {
   template <class F>
   void ForEachEffect(F&& call) const;
   void LaunchBubbles();
+  bool WaitsForLoopingEffects() const;
+  bool OneShotEffectsArePlaying() const;
 
   // ---- set up by content; durations of 0 are ignored
   Vexo::DurationAnimation maxDuration{3}, minDuration{2}, hideLauncherTimer{0.25f};

@@ -83,12 +83,14 @@ void GameplayService::ListenToPartsAndGame() {
       Listen<&EndLevelCelebration::StartCelebration>(endLevelCelebration.Get()));
   onCanceledDesperateBuy.RegisterListener(Listen<&GameplayService::DesperateBuyCanceled>(this));
   onHopperIsEmpty.RegisterListener(Listen<&GameplayService::OfferBubblesSoon>(this));
+  // Called when a power-up is loaded into the launcher, when it is shot, and when it is put back:
   onPowerUpIsRequired.RegisterListener(Listen<&GameplayService::HideBubbleCount>(this));
   onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::RecordPowerUpUse>(this));
   onPowerUpPutBack.RegisterListener(Listen<&GameplayService::ShowBubbleCount>(this));
   sounds.Register(*this, *launcher, *rack, *ui->Charger());
-  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GrantWonLevelOnPause>(this));
-  Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::GrantWonLevel>(this));
+  // A win counts even if the game is closed before the celebration.
+  Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GrantWinOnPause>(this));
+  Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::CelebrateAndGrantWin>(this));
 }
 
 // ---- start of a level
@@ -187,16 +189,21 @@ void GameplayService::FillRackAndHopper() {
   colorTypeConverter.SetColors(setup.level->AvailableBubbleColors());
   bubblePool->Initialize(colorTypeConverter);
   rack->Initialize(setup.level->RackData(), colorTypeConverter);
+  FillHopper();
+  // Despite its name, also changes the hopper: gives the first shots colours that match something.
+  rack->CheckLowestRowsAgainstHopper();
+}
+
+void GameplayService::FillHopper() {
   HopperBubbleProbabilities& probabilities = ProbabilitiesOfLevel();
   probabilities.Initialize(colorTypeConverter);
   hopper->Initialize({.hopperData = setup.level->HopperData(),
                       .probabilities = probabilities,
                       .launcher = *launcher,
                       .tunedHopperSize = setup.tunedHopperSize,
-                      .hopperAdditionExperiment = setup.hopperBonus,
+                      .hopperAdditionExperiment = setup.hopperBonus,  // additional bubbles
                       .gameplayService = *this,
                       .converter = colorTypeConverter});
-  rack->CheckLowestRowsAgainstHopper();  // gives the first shots colours that match something
 }
 
 /// Lets the objective tracker count the boss stages, animals or empty fields that win the level.

@@ -64,7 +64,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   std::vector<ItemType>& PreGameBoostersUses() override { return preGameBoostersUses; }
   int SpecialPowerIndex() const override;
   void SwitchSpecialPower(int specialPowerIndex) override;
-  void CheatDesperateBuy() override { OfferContinue(/*cheated=*/true); }
+  void CheatDesperateBuy() override { OfferContinue(/*openedByCheat=*/true); }
   void Abandon() override;
   void InstantWin() override { EndLevelNow(/*won=*/true); }
   void InstantLose() override { EndLevelNow(/*won=*/false); }
@@ -105,6 +105,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   void BeginLevel(bool restart);
   void SeedRandomChoices();
   void FillRackAndHopper();
+  void FillHopper();
   void StartCountingProgress();
   HopperBubbleProbabilities& ProbabilitiesOfLevel() const;
   void RackFinishedScrolling();
@@ -119,12 +120,14 @@ class GameplayService : public Vexo::SceneBehaviour,
 
   // ---- end of a turn
   void CheckLevelAfterTurn(int turn);
+  void LastBubbleIsGone(bool afterSacrifice);
+  void LoadSpecialBubble();
   void CheckAfterCharging();
   void OfferBubblesSoon(bool afterSacrifice);
   void DelayDesperateBuy();
   Engine::Routine WaitForEverythingToFinishBeforeOpenTheDesperateBuy();
   void DesperateBuy();
-  void OfferContinue(bool cheated);
+  void OfferContinue(bool openedByCheat);
   void EndLevelNow(bool won);
   void DesperateBuyCanceled();
   void ShakeAfterMatch(const ResolvedTurn& turn);
@@ -140,8 +143,9 @@ class GameplayService : public Vexo::SceneBehaviour,
   void HideUIOnCelebrations();
   void EndCelebration() { LevelEndCelebrationEnded(/*won=*/true); }
   void LevelEndCelebrationEnded(bool won);
-  void GrantWonLevel();
-  void GrantWonLevelOnPause(bool paused);
+  void CelebrateAndGrantWin();
+  void GrantWinOnPause(bool paused);
+  void EndLostLevel();
   void ShowResultAfterBanner(Vexo::UIContainer* banner);
   void UnPauseInput(Vexo::UIContainer* screen);
   void ShowGameplayUI(Vexo::UIContainer* screen);

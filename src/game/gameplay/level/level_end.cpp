@@ -13,31 +13,41 @@ using Engine::Listen;
 
 void GameplayService::CheckLevelAfterTurn(int) { CheckLevelEndConditions(/*afterSacrifice=*/false); }
 
-/// Ends the level if it is won. If the bubbles have run out, loads the special bubble of a full charge bar,
-/// or else offers more bubbles.
+/// Called after each turn, and after the player has sacrificed a bubble to the charge bar. Decides whether
+/// the level is won, goes on, or is out of bubbles.
 void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
   if (currentTurn.Value() <= 0 || state != States::Playing) return;  // ClearLevel sets the turn to 0
-  Charger& charger = *ui->Charger();
+  const bool hasBubbles = !launcher->Initialized() || !launcher->IsEmpty();
   if (objectiveTracker.ObjectiveComplete())
     onLevelEnded.CallListeners(/*won=*/true);
-  else if (!launcher->Initialized() || !launcher->IsEmpty())
-    onLevelEndConditionFailed.CallListeners();  // play goes on
-  else if (charger.Charged())
-    onSpecialBubbleIsRequired.CallListeners(&charger);
-  else if (!charger.WillBeChargedThisTurn())
-    onHopperIsEmpty.CallListeners(afterSacrifice);  // leads to the offer of more bubbles
-  else                                              // the charge links that are still flying may fill the bar
+  else if (hasBubbles)
+    onLevelEndConditionFailed.CallListeners();  // the level hasn't ended, so play goes on
+  else
+    LastBubbleIsGone(afterSacrifice);
+}
+
+/// Offers more bubbles, unless the charge bar is full or may still become full. Then the player gets its
+/// special bubble first.
+void GameplayService::LastBubbleIsGone(bool afterSacrifice) {
+  Charger& charger = *ui->Charger();
+  if (charger.Charged())
+    LoadSpecialBubble();
+  else if (charger.WillBeChargedThisTurn())
     charger.OnGotAllChargeOfThisRound.RegisterOnce(Listen<&GameplayService::CheckAfterCharging>(this));
+  else
+    onHopperIsEmpty.CallListeners(afterSacrifice);  // calls OfferBubblesSoon
 }
 
 /// Called when the last charge link has arrived, which may have filled the bar.
 void GameplayService::CheckAfterCharging() {
-  Charger& charger = *ui->Charger();
-  if (charger.Charged())
-    onSpecialBubbleIsRequired.CallListeners(&charger);
+  if (ui->Charger()->Charged())
+    LoadSpecialBubble();
   else
     DelayDesperateBuy();
 }
+
+/// The special power listens, and loads the bubble that the player gets for a full charge bar.
+void GameplayService::LoadSpecialBubble() { onSpecialBubbleIsRequired.CallListeners(ui->Charger()); }
 
 void GameplayService::ShakeAfterMatch(const ResolvedTurn& turn) {
   shaker->ExecuteShake(cameraShakeSettings->ShakeForMatch(static_cast<int>(turn.matched.size())));
@@ -71,25 +81,23 @@ void GameplayService::DesperateBuy() {
   if (!rack->IsReadyForNextMove()) return DelayDesperateBuy();
   const bool hasBubblesAgain = !launcher->IsEmpty();
   if (hasBubblesAgain) {
-    if (!launcher->ActiveBubble()) launcher->Refresh();
-    return;
+    if (!launcher->ActiveBubble()) launcher->Refresh();  // loads one
+  } else if (ui->Charger()->Charged()) {
+    LoadSpecialBubble();  // bubbles that were still falling have filled the charge bar
+  } else {
+    OfferContinue(/*openedByCheat=*/false);
   }
-  // Bubbles that were still falling at the end of the turn may have filled the charge bar since.
-  if (Charger* charger = ui->Charger(); charger->Charged())
-    return onSpecialBubbleIsRequired.CallListeners(charger);
-  OfferContinue(/*cheated=*/false);
 }
 
-/// Lets the host offer more bubbles. The launcher stays disabled until the player has answered. `cheated` is
-/// true if the offer was opened from the cheat menu.
-void GameplayService::OfferContinue(bool cheated) {
+/// Lets the host offer more bubbles. The launcher stays disabled until the player has answered.
+void GameplayService::OfferContinue(bool openedByCheat) {
   if (!setup.level || state != States::Playing) return;
   launcher->DeactivateLauncherState();
   host->OfferContinue({.level = *setup.level,
                        .mode = gameplayMode,
                        .objectiveValue = objectiveTracker.CurrentValue(),
                        .objectiveTarget = objectiveTracker.TargetValue(),
-                       .cheated = cheated,
+                       .cheated = openedByCheat,
                        .waitingLevel = *this});
 }
 
@@ -170,12 +178,10 @@ LevelResult GameplayService::MakeResult() const {
 Engine::Routine GameplayService::WaitForLevelEndcelebrationStart() {
   co_await Engine::NextFrame();
   co_await Engine::Until([this] { return !ui->IsLerpingTheObjective(); });
-  if (state == States::Won) {
-    GrantWonLevel();  // also lets the celebration begin
-  } else {
-    onLevelEndAnimationStart.CallListeners(/*won=*/false);
-    LevelEndCelebrationEnded(/*won=*/false);
-  }
+  if (state == States::Won)
+    CelebrateAndGrantWin();
+  else
+    EndLostLevel();
 }
 
 void GameplayService::ShowBonusOfCelebration() {
@@ -208,12 +214,12 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
   onLevelEndCelebrationEnded.CallListeners(won);
 }
 
-/// Grants the win before the celebration, so that a kill during the celebration loses nothing. Called earlier
-/// if the game is paused or quit.
-void GameplayService::GrantWonLevel() {
+/// Lets the celebration begin when the last bubbles have dropped. Grants the win before that, so that a kill
+/// during the celebration loses nothing. Called earlier if the game is paused or quit.
+void GameplayService::CelebrateAndGrantWin() {
   if (state != States::Won || wonLevelIsGranted) return;
   wonLevelIsGranted = true;
-  // Despite its name, only prepares the celebration, which starts when the last bubbles have dropped.
+  // Despite its name, only prepares the celebration.
   endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
   // The rack listens, and lets its last bubbles fall. Each of them earns its points when it begins to fall,
   // so the score is final after this call.
@@ -221,8 +227,14 @@ void GameplayService::GrantWonLevel() {
   host->GrantWin(MakeResult());
 }
 
-void GameplayService::GrantWonLevelOnPause(bool paused) {
-  if (paused) GrantWonLevel();
+void GameplayService::GrantWinOnPause(bool paused) {
+  if (paused) CelebrateAndGrantWin();
+}
+
+/// There is no celebration after a lost level, so its result is shown immediately.
+void GameplayService::EndLostLevel() {
+  onLevelEndAnimationStart.CallListeners(/*won=*/false);
+  LevelEndCelebrationEnded(/*won=*/false);
 }
 
 // ---- the screen with the result

@@ -173,15 +173,14 @@ void Charger::ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle,
   if (linksInFlight == 0) OnGotAllChargeOfThisRound.CallListeners();
 }
 
-/// Adds charge to the bar. If this fills the bar, shows the special bubble that comes next, unless a power-up
-/// is loaded. ChargeLinkArrived then announces the full bar.
+/// Adds charge to the bar. If this fills the bar, shows an image of its special bubble, unless the launcher
+/// already holds a special bubble, such as a power-up. ChargeLinkArrived then announces the full bar.
 void Charger::Charge(int amount) {
   const bool wasFull = Charged();
   chargeAmount = std::clamp(chargeAmount + amount, 0, fullChargeAmount);
   if (!wasFull && Charged()) {
     fullyChargedPFX->Play();
-    const bool isPowerUpLoaded = gameplayService->Launcher()->ContainsSpecialBubble();
-    specialBubbleImage->SetActive(!isPowerUpLoaded);
+    specialBubbleImage->SetActive(!gameplayService->Launcher()->ContainsSpecialBubble());
     currentState = States::JustToppedUp;
   }
   OnGotCharged.CallListeners();
@@ -265,7 +264,8 @@ void Charger::ChargeBarTapped() {
 void Charger::SendChargeOfSacrifice() {
   const bool cheats = Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1;
   const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();
-  // The first charge link that arrives resets this. So it must stay false if no link starts.
+  // Lets the launcher load its next bubble before the charge has arrived. The first charge link that arrives
+  // resets this, so it must stay false if no link starts.
   sacrificeWasMade = amount > 0;
   onBubbleGotSacrificed.CallListeners();
   animator->SetTrigger(tapTrigger);

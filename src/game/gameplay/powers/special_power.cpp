@@ -24,9 +24,14 @@ static auto LaunchListener(SpecialPower* power) {
       power);
 }
 
-/// A listener that passes each launch on to the listeners of OnSpecialBubbleGotUsedWithInfo.
-static auto UseReporter(IGameplayService& level) {
-  return level.OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners();
+/// From now on, the listeners of OnSpecialBubbleGotUsedWithInfo are called for each launched bubble.
+static void StartReportingLaunches(IGameplayService& level) {
+  level.Launcher()->OnLaunchedWithInfo().RegisterListener(
+      level.OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
+}
+static void StopReportingLaunches(IGameplayService& level) {
+  level.Launcher()->OnLaunchedWithInfo().DeregisterListener(
+      level.OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
 }
 
 void SpecialPower::Inject(ILauncherForSpecialBubble& levelLauncher, IGameplayService& service) {
@@ -73,16 +78,16 @@ void SpecialPowerBubble::Activate(Charger* chargeBar) {
   ILaunchableBubble* bubble =
       gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble;
   Engine::Require(bubble, "the pool has no bubble for this special power");
-  // From now on, each launch is reported to Deactivate(BubbleInformation). It uses up the charge when the
-  // special bubble is shot.
-  gameplayService->Launcher()->OnLaunchedWithInfo().RegisterListener(UseReporter(*gameplayService));
+  // Calls Deactivate(BubbleInformation) for each launch. It uses up the charge when the special bubble is
+  // shot.
+  StartReportingLaunches(*gameplayService);
   launcher->SpecialBubbleOverride(bubble, {.shootThree = shootThree, .allowSwapping = true, .addSlot = true});
 }
 
 void SpecialPowerBubble::Deactivate() {
   if (!Initialized()) return;
   launcher->ResumeNormalBehaviourAfterSpecialOverride();
-  gameplayService->Launcher()->OnLaunchedWithInfo().DeregisterListener(UseReporter(*gameplayService));
+  StopReportingLaunches(*gameplayService);
   SpecialPower::Deactivate();
 }
 

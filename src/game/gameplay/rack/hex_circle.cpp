@@ -62,7 +62,7 @@ bool HexCircle::AddField(int positionOnRing) {
 }
 
 /// Adds one field after the other, clockwise (`direction` is 1) or anticlockwise (-1), up to the next corner.
-/// Stops earlier at a field that AddField refuses.
+/// Stops earlier at a field that is outside the rack, or already in the list.
 void HexCircle::AddSide(int firstPosition, int direction) {
   for (int step = 0; step <= SideLength(); ++step) {
     const int position = firstPosition + step * direction + RingLength();  // not negative
@@ -70,23 +70,29 @@ void HexCircle::AddSide(int firstPosition, int direction) {
   }
 }
 
-/// Lists the fields of the next ring: first clockwise from its corners, then anticlockwise, then the rest.
-/// Don't change this order, because it decides how wheels turn, and which fields are chosen at random.
+/// Moves on to the next ring, and lists its fields in the order in which to visit them.
 void HexCircle::EnterNextRing() {
   ++radius;
   nextInRing = 0;
   lists->ring.clear();
-  if (radius == 1) {  // only the centre
+  if (radius == 1)
     lists->ring.push_back({&center, centerID});
-    return;
-  }
+  else
+    AddRingAroundCenter();
+}
+
+/// Don't change the order, because it decides how wheels turn, and which fields are chosen at random.
+void HexCircle::AddRingAroundCenter() {
+  constexpr int corners = 6;
   lists->isInRing.assign(static_cast<std::size_t>(RingLength()), false);
-  // Adds every second side with the corners at both of its ends. AddSide does nothing for the sides between
-  // them, because their first corner is already in the list.
-  for (int corner = 0; corner < RingLength(); corner += SideLength()) AddSide(corner, /*direction=*/1);
+  // Each side includes the corners at both of its ends. So after the first side, AddSide refuses the second
+  // one, whose first corner is already in the list. In this way, it adds every second side.
+  for (int corner = 0; corner < corners; ++corner) AddSide(corner * SideLength(), /*direction=*/1);
   // Adds the sides between them in the other direction, without their corners.
-  for (int corner = 0; corner < RingLength(); corner += SideLength())
-    if (FieldOnRing(corner)) AddSide(corner - 1, /*direction=*/-1);
+  for (int corner = 0; corner < corners; ++corner) {
+    const int position = corner * SideLength();
+    if (FieldOnRing(position)) AddSide(position - 1, /*direction=*/-1);
+  }
   // Adds what is left where the edge of the rack has cut off some corners.
   for (int position = 0; position < RingLength(); ++position) AddField(position);
 }
@@ -98,15 +104,15 @@ bool HexCircle::HasNextRing() const {
 }
 
 bool HexCircle::MoveToNextField() {
-  const auto& ring = lists->ring;
-  if (nextInRing == ring.size() && HasNextRing()) EnterNextRing();
-  if (nextInRing == ring.size()) {  // that was the last field
+  if (RingIsFinished() && HasNextRing()) EnterNextRing();
+  if (RingIsFinished()) {  // there is no next ring, or all its fields are outside the rack
     current = nullptr;
     indexOfCurrent = -1;
     return false;
   }
-  current = ring[nextInRing].field;
-  indexOfCurrent = ring[nextInRing].index;
+  const IndexedField& next = lists->ring[nextInRing];
+  current = next.field;
+  indexOfCurrent = next.index;
   ++nextInRing;
   return true;
 }

@@ -68,7 +68,9 @@ class HexCircle {
  private:
   HexCircle(RackHexField& center, int minRadius, int maxRadius);
   void EnterNextRing();
+  void AddRingAroundCenter();
   bool HasNextRing() const;
+  bool RingIsFinished() const { return nextInRing == lists->ring.size(); }
   // The ring number `radius` has six sides of `radius - 1` steps, because ring 1 is only the centre.
   int SideLength() const { return radius - 1; }
   int RingLength() const { return 6 * SideLength(); }

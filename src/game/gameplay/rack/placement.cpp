@@ -9,18 +9,33 @@ using Engine::Vec2, Engine::Vec3;
 using HexOrientation::Direction;
 
 namespace {
-/// Returns a field for a shot that has hit a bubble at the left wall, if `target`, the field beside this
-/// bubble, isn't free. Prefers a field further from the wall.
-RackHexField* FieldNearLeftWall(const RackHexField& hitField, bool hitFromAbove, RackHexField* target) {
-  const Direction awayFromWall = hitFromAbove ? Direction::UpRight : Direction::DownRight;
-  const bool hitFieldTouchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right
-  if (hitFieldTouchesWall) return hitField.Neighbour(awayFromWall);
-  // The hit field is in an odd row. In the next row, there is another field between it and the wall. If that
-  // one is occupied, the shot goes on to the row behind it.
-  const RackHexField* fieldAtWall =
-      hitField.Neighbour(hitFromAbove ? Direction::UpLeft : Direction::DownLeft);
-  const bool isOccupied = fieldAtWall && !IsFree(fieldAtWall);
-  return isOccupied ? fieldAtWall->Neighbour(awayFromWall) : target;
+/// Returns the free neighbour of `hitField` on the side where the shot is. It may also return null or an
+/// occupied field.
+RackHexField* NeighbourTowardsShot(const RackHexField& hitField, Vec2 shotPosition, Vec2 flightDirection) {
+  const Vec2 hitPosition(hitField.GetTransform().Position());
+  const float length = glm::length(flightDirection);
+  const Vec2 unitDirection = length > 0 ? flightDirection / length : Vec2(0);
+  // Prefers the side that the shot would touch if it flew on for a moment.
+  const Vec2 positionAhead = shotPosition + unitDirection * (0.5f * hitField.SideLength());
+  const Direction preferred = HexOrientation::ToDirection(positionAhead - hitPosition);
+  return hitField.GetFreeNeighbour(shotPosition - hitPosition, preferred);
+}
+
+/// `hitField` is the first in its row. Returns the field between the shot and the left wall, if it is
+/// occupied. Otherwise, returns null.
+const RackHexField* OccupiedFieldAtLeftWall(const RackHexField& hitField, bool isShotAbove) {
+  const bool touchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right
+  if (touchesWall) return &hitField;
+  const RackHexField* fieldAtWall = hitField.Neighbour(isShotAbove ? Direction::UpLeft : Direction::DownLeft);
+  return IsFree(fieldAtWall) ? nullptr : fieldAtWall;
+}
+
+/// Returns the position `x` in the top row, measured in fields. The centre of the column 3, for example, is
+/// at 3.25. So when the result is rounded, a shot between two bubbles mostly belongs to the right one.
+float PositionInTopRow(float x, float fieldWidth) {
+  constexpr int columns = HexMath::evenColumns;
+  const float leftEdge = -columns * fieldWidth / 2, quarterField = fieldWidth / 4;
+  return std::clamp(x - (leftEdge + quarterField), 0.f, columns * fieldWidth) / fieldWidth;
 }
 
 /// Searches outwards from `column`. Of two free fields at the same distance, returns the one on `nearerSide`,
@@ -36,27 +51,24 @@ RackHexField* NearestFreeFieldInTopRow(const Rack& rack, int column, int nearerS
 }  // namespace
 
 RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 flightDirection) {
-  const Vec2 shotPosition(position), hitPosition(hitField.GetTransform().Position());
-  const float length = glm::length(flightDirection);
-  const Vec2 unitDirection = length > 0 ? flightDirection / length : Vec2(0);
-  // Prefers the side of `hitField` that the shot would touch if it flew on for a moment.
-  const Vec2 positionAhead = shotPosition + unitDirection * (0.5f * hitField.SideLength());
-  const Direction preferred = HexOrientation::ToDirection(positionAhead - hitPosition);
-  RackHexField* target = hitField.GetFreeNeighbour(shotPosition - hitPosition, preferred);
+  RackHexField* target = NeighbourTowardsShot(hitField, Vec2(position), flightDirection);
   const bool isAtLeftWall = hitField.Column() == 0;
   if (IsFree(target) || !isAtLeftWall) return target;
-  return FieldNearLeftWall(hitField, /*hitFromAbove=*/shotPosition.y > hitPosition.y, target);
+  // There is no room between the bubble at the left wall and this wall. So the shot settles on its other
+  // side. At the right wall, FieldForShot searches for the nearest free field instead.
+  const bool isShotAbove = position.y > hitField.GetTransform().Position().y;
+  const RackHexField* fieldAtWall = OccupiedFieldAtLeftWall(hitField, isShotAbove);
+  if (!fieldAtWall) return target;
+  return fieldAtWall->Neighbour(isShotAbove ? Direction::UpRight : Direction::DownRight);
 }
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
-  constexpr int columns = HexMath::evenColumns;
-  // A shot belongs to the column whose centre is at most 3/4 of a field to its right, or 1/4 to its left. So
-  // between two bubbles, it mostly goes to the right one.
-  const float width = rack.FieldWidth(), startOfRow = -columns * width / 2 + width / 4;
-  const float exactColumn = std::clamp(position.x - startOfRow, 0.f, columns * width) / width;
-  const int columnOfShot = std::clamp(static_cast<int>(exactColumn + 0.5f), 0, columns - 1);
+  const float exactColumn = PositionInTopRow(position.x, rack.FieldWidth());
+  const int roundedColumn = static_cast<int>(exactColumn + 0.5f);
+  const int columnOfShot = std::clamp(roundedColumn, 0, HexMath::evenColumns - 1);
   const bool wasRoundedUp = exactColumn - std::floor(exactColumn) > 0.5f;
-  const int nearerSide = wasRoundedUp ? -1 : 1;  // the side of the column where the shot is
+  // Searches first on the side of the rounded position where the shot is.
+  const int nearerSide = wasRoundedUp ? -1 : 1;
   RackHexField* freeField = NearestFreeFieldInTopRow(rack, columnOfShot, nearerSide);
   return freeField ? freeField : rack.Item(columnOfShot, 0);
 }

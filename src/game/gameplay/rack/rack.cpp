@@ -83,10 +83,7 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   turn.state = State::Initializing;
   colors.Initialize(levelConverter);
   clusters.Clear(levelConverter);
-  lowestNotEmptyRow = -1;
-  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rack
-  rowConnectedToTop.Reset();
-  rowConnectedToTop.ChooseFrom(lowestRowWithoutGap);  // searches for loose bubbles end at this row
+  BuildRows(data, levelConverter);
   if (LevelMode() == GameMode::ClearTopRow) AddTopRowSparkles();
   turn.state = State::Idle;
   if (topRowCollider)
@@ -95,6 +92,15 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   colors.UpdateVisible();
   onRackHasBeenCostructed.CallListeners();  // for the bubbles
   onInitialized.CallListeners();            // for everything outside the rack
+}
+
+void Rack::BuildRows(RackData& data, const BubbleColorTypeConverter& levelConverter) {
+  lowestNotEmptyRow = -1;
+  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
+  // All bubbles of the chosen row are connected to the top. So a bubble that is connected to this row can't
+  // be loose, and searches for loose bubbles needn't go further up.
+  rowConnectedToTop.Reset();
+  rowConnectedToTop.ChooseFrom(lowestRowWithoutGap);
 }
 
 void Rack::AddTopRowSparkles() {
@@ -159,7 +165,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
 
 /// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
 void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDirection) {
-  turn.postponeSound = turn.matchedBubblesWaitToPop = false;
+  turn.matchHasBegun = turn.postponeSound = false;  // were set by the match of an earlier shot
   if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   const Vec3 position = bubble->GetTransform().Position();
   turn.positionOfLastHit = position;
@@ -167,7 +173,9 @@ void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDire
   turn.variables.numberOfBouncesByTheBubble = bubble->NumberOfBounces();
 
   RackHexField* target = FieldForShot(*this, position, hitField, flightDirection);
-  if (!hitField && (!target || target->Row() > 0))
+  const bool hitTopOfRack = !hitField;
+  const bool settlesInTopRow = target && target->Row() == 0;
+  if (hitTopOfRack && !settlesInTopRow)
     Engine::Log::Warning("Bubble hit top row but the slot it's supposed to be placed at isn't empty");
   if (!target) {
     bubble->Despawn();  // the rack is full; BubbleDespawnedInFlight listens to this
@@ -199,7 +207,7 @@ void Rack::PlaceShot(Bubble& bubble, RackHexField& target, Vec2 flightDirection)
 void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState spawningState) {
   if (!IsFree(target)) return;
   const bool wasShot = spawningState == SpawningState::Placed;
-  target->RemoveCurrentBubble();
+  target->RemoveCurrentBubble();  // free fields can hold a see-through or frozen bubble, which is replaced
   target->AssignBubble(bubble, {.checkNeighbours = true, .reposition = !wasShot});
   // A new bubble beside a loose one, which is about to fall, may be loose, too.
   if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
@@ -221,22 +229,26 @@ void Rack::UpdateRowConnectedToTop(const RackHexField& changedField, bool wasSho
 
 /// Called when a bubble that wasn't shot has appeared in the field.
 void Rack::AnnounceNewBubble(RackHexField& field, SpawningState spawningState) {
-  // The neighbours of a shot get one notification before its match, and one after it. Here is no match, so
-  // both follow at once.
+  // The neighbours of a shot get the first notification before its match, and the second one after it. Only
+  // shots are matched, so here both follow at once.
   field.NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
   field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
   UpdateLowestNotEmptyRow();
-  // A bubble that appears after the end of the turn can make another scroll necessary.
-  if (turn.state == State::Idle && (RackIsMoving() || !scroller.AtTarget())) {
-    turn.scrollIsDue = true;
-    ScrollWhenSettled();
-  }
+  const bool isTurnOver = turn.state == State::Idle;
+  if (isTurnOver) ScrollAgain();  // the lowest row may have changed since the end of the turn
+}
+
+void Rack::ScrollAgain() {
+  const bool isInPlace = !RackIsMoving() && scroller.AtTarget();
+  if (isInPlace) return;
+  turn.scrollIsDue = true;
+  ScrollWhenSettled();
 }
 
 /// The neighbours are notified when the shot has arrived.
 void Rack::GlideIntoField(IBubble* shot, RackHexField& target) {
   turn.placedBubbles.push_back({shot, &target});
-  turn.variables.bubblesInFlight = std::max(0, turn.variables.bubblesInFlight - 1);
+  if (turn.variables.bubblesInFlight > 0) --turn.variables.bubblesInFlight;
   ++turn.variables.bubblesLerping;
   shot->OnLerpedToParentHexField().RegisterOnce(Listen<&Rack::BubbleFinishedGliding>(this));
   if (turn.variables.bubblesInFlight == 0) turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
@@ -296,10 +308,12 @@ void Rack::CheckPendingEffects() {
   ForgetFinishedEffects();
   if (EffectsArePending()) return;
   onAllPendingEffectsFinished.CallListeners();
-  if (turn.state == State::EffectsPending)  // the effects of the shot's arrival, which come before its match
+  // The effects of the shot's arrival come before its match, and those of the match before the rest of the
+  // turn.
+  if (turn.state == State::EffectsPending)
     MatchPlacedBubbles();
-  else if (turn.state == State::ResolvingTurn)  // the effects of the match
-    CheckThatTurnResolvesCompletelyOnceReady();
+  else if (turn.state == State::ResolvingTurn)
+    CheckThatTurnResolvesCompletelyOnceReady();  // goes on if all matched bubbles have popped
 }
 
 /// Looks for matches around the bubbles of the shot, and pops them.
@@ -308,26 +322,28 @@ void Rack::MatchPlacedBubbles() {
   turn.variables.bubblesResolving = static_cast<int>(turn.placedBubbles.size());
   turn.state = State::ResolvingTurn;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {
-    RackHexField& field = *turn.placedBubbles[i].field;
-    ++turn.resolutionStepNumber;  // earlier results about what holds a bubble are no longer valid
-    // Also removes the bubble and its cluster, if they are a match.
-    field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);
+    PopIfMatched(*turn.placedBubbles[i].field);
     --turn.variables.bubblesResolving;
   }
   turn.placedBubbles.clear();
   UpdateLowestNotEmptyRow();
-  CheckThatTurnResolvesCompletelyOnceReady();
+  CheckThatTurnResolvesCompletelyOnceReady();  // goes on if nothing was matched
+}
+
+/// If the field's bubble and its cluster are a match, removes them. Then notifies the bubbles around them.
+void Rack::PopIfMatched(RackHexField& field) {
+  ++turn.resolutionStepNumber;  // earlier results about what holds a bubble are no longer valid
+  field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);
 }
 
 /// Continues the turn if all matched bubbles have popped. Otherwise, Update tries again in the next frame.
 void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
-  if (turn.variables.bubblesResolving == 0 && turn.pendingEffectsFinishedChecks.empty() &&
-      turn.AllMatchedBubblesPopped())
+  if (turn.variables.bubblesResolving == 0 && !EffectsArePending() && turn.matchedBubblesToPop == 0)
     DropAndStartComponents();
 }
 
 void Rack::DropAndStartComponents() {
-  turn.matchedByShot = turn.poppedByShot = 0;
+  turn.matchedBubblesToPop = 0;  // a sacrifice ends the turn without waiting for them
   DropLooseBubbles(/*isEndOfTurn=*/false);
   colors.UpdateVisible();
   turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
@@ -386,9 +402,8 @@ void Rack::PlaySoundIfMissed() const {
 
 // Scrolls if the turn has ended and no bubble is falling. Called at the end of the turn and after each fall.
 void Rack::ScrollWhenSettled() {
-  if (!turn.scrollIsDue || turn.state != State::Idle || turn.BubblesAreFalling()) return;
+  if (!turn.scrollIsDue || turn.state != State::Idle || turn.fallingBubbles > 0) return;
   turn.scrollIsDue = false;
-  turn.droppedInTurn = turn.droppedAndDespawned = 0;
   scroller.ScrollToLowestRows();
 }
 

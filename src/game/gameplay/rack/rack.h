@@ -169,6 +169,7 @@ class Rack : public Vexo::SceneBehaviour,
   void ReleaseInput();
 
  private:
+  void BuildRows(RackData& data, const BubbleColorTypeConverter& converter);
   void AddTopRowSparkles();
 
   // the turn
@@ -180,11 +181,13 @@ class Rack : public Vexo::SceneBehaviour,
   void UpdateRowConnectedToTop(const RackHexField& changedField, bool wasShot);
   void GlideIntoField(IBubble* shot, RackHexField& target);
   void AnnounceNewBubble(RackHexField& field, SpawningState spawningState);
+  void ScrollAgain();
   void BubbleFinishedGliding(IBubble* bubble);
   void NotifyNeighboursOfShot();
   void ForgetFinishedEffects();
   void CheckPendingEffects();
   void MatchPlacedBubbles();
+  void PopIfMatched(RackHexField& field);
   void CheckThatTurnResolvesCompletelyOnceReady();
   void DropAndStartComponents();
   void ResolveBubbleComponents();
@@ -198,15 +201,18 @@ class Rack : public Vexo::SceneBehaviour,
   // matches, destruction, drops
   RackHexField& FieldAt(int index) const { return *hexFields[static_cast<std::size_t>(index)]; }
   void DropLooseBubbles(bool isEndOfTurn);
+  void UpdateClustersOfChangedFields();
   void RecheckConnectionsBeforeDropping();
+  void RecheckNewBubbles();
+  void RecheckLooseBubbles();
   void DropDisconnectedBubbles(ExecutedTurnAction reason);
   void DropLooseGhosts(ExecutedTurnAction reason);
   bool CountsForObjective(const IBubble& bubble, const RackHexField& field) const;
+  void ListenToMatchedBubble(IBubble& bubble, RackHexField& formerField);
   void MatchedBubbleWaitsToPop(IBubble* bubble);
+  void ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble);
   void MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble);
-  void ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble);
-  void ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
-                         bool isInTopRow);
+  void ReportToObjective(BubbleType type, Engine::SceneObject& bubble, const RackHexField& formerField);
   void DroppedBubbleLeftScreen(IBubble* bubble);
   void DroppedBubbleDespawned(IBubble* bubble);
   void AddScore(const IBubble& bubble, ScoreReason reason, float delay);

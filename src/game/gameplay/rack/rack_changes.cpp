@@ -46,28 +46,31 @@ bool Rack::CountsForObjective(const IBubble& bubble, const RackHexField& field) 
 void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerField) {
   turn.variables.matchedClusterID = clusterID;
   ++turn.variables.bubblesMatched;
-  ++turn.matchedByShot;  // the turn goes on when MatchedBubbleDespawned has counted as many
-  // The bubble calls these listeners one after the other: when it starts to wait, when it pops, and when it
-  // is gone.
-  bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
-  if (CountsForObjective(bubble, formerField))
-    bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubbleMatched>(this, &formerField));
-  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::MatchedBubbleDespawned>(this, &formerField));
+  ListenToMatchedBubble(bubble, formerField);
   BubbleInformation information;
   information.Position = PositionOf(bubble);
   information.Color = ColourOf(bubble, bubble.DefaultColor());
   turn.matchedBubblesInformation.push_back(information);
 }
 
-void Rack::ObjectiveBubbleMatched(RackHexField* formerField, IBubble* bubble) {
-  ReportToObjective(bubble->Type(), formerField->Object(), bubble->BubbleObject(), formerField->Row() == 0);
+/// A matched bubble waits for a moment, pops, and despawns. It calls these listeners in this order.
+void Rack::ListenToMatchedBubble(IBubble& bubble, RackHexField& formerField) {
+  bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
+  if (CountsForObjective(bubble, formerField))
+    bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubblePopped>(this, &formerField));
+  bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::MatchedBubbleDespawned>(this, &formerField));
+  ++turn.matchedBubblesToPop;  // the turn goes on when all have despawned
+}
+
+void Rack::ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble) {
+  ReportToObjective(bubble->Type(), bubble->BubbleObject(), *formerField);
 }
 
 /// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
 /// waits, and the later its score is shown. The first of these bubbles also starts the sound of the match.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
-  const bool isFirstOfMatch = !turn.matchedBubblesWaitToPop;
-  turn.matchedBubblesWaitToPop = true;
+  const bool isFirstOfMatch = !turn.matchHasBegun;
+  turn.matchHasBegun = true;
   // While oil still hides a matched bubble, the sound is postponed to the end of the turn.
   if (isFirstOfMatch && !turn.postponeSound)
     OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
@@ -76,12 +79,11 @@ void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   TriggerScore();  // reports the score that AddScore has noted
 }
 
-/// Doesn't count the bubble if the counters were reset in the meantime, because the player has quit the
-/// level.
+/// The counter can already be 0, because it is reset when the player quits the level.
 void Rack::MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble) {
   bubble->OnAboutToBeMatched().DeregisterListener(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
-  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveBubbleMatched>(this, formerField));
-  if (!turn.AllMatchedBubblesPopped()) ++turn.poppedByShot;
+  bubble->OnMatched().DeregisterListener(Listen<&Rack::ObjectiveBubblePopped>(this, formerField));
+  if (turn.matchedBubblesToPop > 0) --turn.matchedBubblesToPop;
 }
 
 // ---- destruction
@@ -100,8 +102,7 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
   rowConnectedToTop.RackChanged();
   rowConnectedToTop.MoveAbove(row, MatchedClusterID());
   onBubbleDestroyed.CallListeners(type);
-  if (changeScoreAndObjective)
-    ReportToObjective(type, formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
+  if (changeScoreAndObjective) ReportToObjective(type, bubble.BubbleObject(), formerField);
   TriggerScore();
   return newResolutionStep;
 }
@@ -112,16 +113,17 @@ void Rack::BubblesAreAboutToMove(int fromRow) {
 }
 
 /// Called when a bubble has left the rack, in case this is an objective of the level.
-void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine::SceneObject& bubble,
-                             bool isInTopRow) {
-  if (isInTopRow && LevelMode() == GameMode::ClearTopRow) onTopRowSpotCleared.CallListeners(&field);
+void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& bubble, const RackHexField& formerField) {
+  const bool wasInTopRow = formerField.Row() == 0;
+  if (wasInTopRow && LevelMode() == GameMode::ClearTopRow)
+    onTopRowSpotCleared.CallListeners(&formerField.Object());
   if (BubbleTypeExtension::IsAnimalRescue(type)) {
     onAnimalCollected.CallListeners();
     onAnimalCollectedWithInfo.CallListeners(&bubble);
   }
   if (BubbleTypeExtension::IsBossBubble(type)) {
     onBossStageCleared.CallListeners();
-    onBossStageClearedWithInfo.CallListeners(&field);
+    onBossStageClearedWithInfo.CallListeners(&formerField.Object());
   }
 }
 
@@ -131,9 +133,9 @@ void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& field, Engine
 void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
   rowConnectedToTop.RackChanged();
   ++turn.variables.bubblesDropped;
-  onBubblesDropped.CallListeners(bubble.Type(), 1);
-  ReportToObjective(bubble.Type(), formerField.Object(), bubble.BubbleObject(), formerField.Row() == 0);
-  ++turn.droppedInTurn;  // the rack scrolls when DroppedBubbleDespawned has counted as many
+  onBubblesDropped.CallListeners(bubble.Type(), /*count=*/1);
+  ReportToObjective(bubble.Type(), bubble.BubbleObject(), formerField);
+  ++turn.fallingBubbles;  // the rack scrolls when all have despawned
   bubble.OnDroppedOutOfScreenWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleLeftScreen>(this));
   bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::DroppedBubbleDespawned>(this));
 }
@@ -149,7 +151,7 @@ void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
 void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   bubble->OnDroppedOutOfScreenWithReference().DeregisterListener(
       Listen<&Rack::DroppedBubbleLeftScreen>(this));
-  if (turn.BubblesAreFalling()) ++turn.droppedAndDespawned;
+  if (turn.fallingBubbles > 0) --turn.fallingBubbles;
   ScrollWhenSettled();
 }
 
@@ -157,16 +159,20 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
 /// have become see-through ("ghosting") or solid again in this turn.
 void Rack::DropLooseBubbles(bool isEndOfTurn) {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
-  // Ghosting bubbles may have moved up the row at which the searches below end. Moves it back.
+  // Searches for loose bubbles go up to a row that is surely connected to the top. While bubbles start or
+  // stop ghosting, this is a higher row than usual.
   if (isEndOfTurn) rowConnectedToTop.RestoreRowBeforeGhosting();
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
   if (isEndOfTurn) DropLooseGhosts(reason);
-  // Puts the fields that have changed into the right clusters.
+  UpdateClustersOfChangedFields();
+  UpdateLowestNotEmptyRow();
+}
+
+void Rack::UpdateClustersOfChangedFields() {
   for (int i = turn.fieldsToCheckAfterDropping.Count(); i-- > 0;)
     FieldAt(turn.fieldsToCheckAfterDropping[i]).CheckNeighbours();
   turn.fieldsToCheckAfterDropping.Clear();
-  UpdateLowestNotEmptyRow();
 }
 
 /// Drops the bubbles that have become see-through ("ghosting") or solid again in this turn, if nothing holds
@@ -179,21 +185,26 @@ void Rack::DropLooseGhosts(ExecutedTurnAction reason) {
   rowConnectedToTop.RestoreRowBeforeGhosting();  // the checks may have moved the row
 }
 
-/// Checks again whether something holds the bubbles that have been reported for this. If wheels or spawners
-/// have moved or added bubbles, also checks all bubbles that are about to fall.
+/// Bubbles that have appeared or moved in this turn may be loose. They may also hold bubbles that were loose
+/// until now.
 void Rack::RecheckConnectionsBeforeDropping() {
-  const bool recheckLooseBubbles = turn.bubblesAboutToDropNeedARecheckFirst;
-  turn.bubblesAboutToDropNeedARecheckFirst = false;
-  // In a new step, the results of earlier checks are no longer valid.
-  if (turn.fieldsToCheckBeforeDropping.Count() || recheckLooseBubbles) ++turn.resolutionStepNumber;
+  const bool hasNewBubbles = turn.fieldsToCheckBeforeDropping.Count() > 0;
+  const bool mayHoldLooseBubbles = turn.bubblesAboutToDropNeedARecheckFirst;
+  if (hasNewBubbles || mayHoldLooseBubbles) ++turn.resolutionStepNumber;  // makes earlier results invalid
+  if (hasNewBubbles) RecheckNewBubbles();
+  if (mayHoldLooseBubbles) RecheckLooseBubbles();
+}
+
+void Rack::RecheckNewBubbles() {
   for (int i = turn.fieldsToCheckBeforeDropping.Count(); i-- > 0;)
-    FieldAt(turn.fieldsToCheckBeforeDropping[i])
-        .CheckConnectionToAnchor(rowConnectedToTop.Row(), RackHexField::onlyThisField);
+    FieldAt(turn.fieldsToCheckBeforeDropping[i]).UpdateIsLoose(turn.resolutionStepNumber);
   turn.fieldsToCheckBeforeDropping.Clear();
-  if (!recheckLooseBubbles) return;
+}
+
+void Rack::RecheckLooseBubbles() {
+  turn.bubblesAboutToDropNeedARecheckFirst = false;
   for (RackHexField* field : hexFields)
-    if (field->CheckDropping())
-      field->CheckConnectionToAnchor(rowConnectedToTop.Row(), RackHexField::onlyThisField);
+    if (field->CheckDropping()) field->UpdateIsLoose(turn.resolutionStepNumber);
 }
 
 void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {

@@ -68,8 +68,8 @@ void RackHexField::Despawned() {
   node.Clear();
   neighbours.fill(nullptr);
   anchors.clear();
-  spawningState = SpawningState::Placed;
-  justMatched = highlighted = false;
+  ForgetArrival();
+  highlighted = false;
 }
 
 float RackHexField::Height() const { return HexMath::GetHeight(width); }
@@ -137,7 +137,7 @@ void RackHexField::ShowTopRowSparkles(bool show) {
 
 void RackHexField::AssignBubble(IBubble* bubble, AssignOptions options) {
   currentBubble = bubble;
-  ShowTopRowSparkles(!bubble);
+  ShowTopRowSparkles(!bubble);  // they mark the empty fields of the top row
   if (bubble) {
     Engine::SceneObject& object = bubble->BubbleObject();
     object.SetParent(&Object());
@@ -177,30 +177,23 @@ IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  // If the bubble covers several fields, Destroyed sets this to the one in the middle.
-  RackHexField* centerField = this;
-  IBubble* destroyed = currentBubble->Destroyed(centerField, triggerMatchedParticles);
+  // A big bubble covers several fields. Destroyed empties all but one of them, and sets this to the last one.
+  RackHexField* lastField = this;
+  IBubble* destroyed = currentBubble->Destroyed(lastField, triggerMatchedParticles);
   if (!destroyed) return false;
-  const int uppermostRow = std::min(row, centerField->row);
   // Each change of the rack starts a new resolution step. Searches for loose bubbles then know that their
   // earlier results are outdated.
   const int newResolutionStep =
-      rack->BubbleWasDestroyed(uppermostRow, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  centerField->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
-  rack->FieldNeedsCheckupAfterDropping(*centerField);  // to join the cluster of the empty fields around it
+      rack->BubbleWasDestroyed(lastField->row, *destroyed, *this, /*changeScoreAndObjective=*/true);
+  lastField->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
+  UpdateClusterAfterDropping(*lastField);
   return true;
 }
 
 void RackHexField::Drop(ExecutedTurnAction action) {
-  if (!currentBubble || currentBubble->IsProxy()) return;
+  if (!currentBubble || currentBubble->IsProxy()) return;  // a proxy goes with the big bubble around it
   IBubble* dropped = currentBubble->Drop(DropReasonFor(action));
-  if (!dropped) {
-    if (currentBubble->CurrentState() != BubbleState::Idle) Engine::Log::Error("Failed to drop a bubble");
-    // The bubble is protected, so it stays for now. The rack tries again later if this check finds that still
-    // nothing holds it.
-    CheckConnectionToAnchor(rack->RowConnectedToTop(), onlyThisField);
-    return;
-  }
+  if (!dropped) return KeepProtectedBubble();
   rack->BubbleDropped(*dropped, *this);
   // The dropped bubble may have been the only one that held a see-through ("ghosting") neighbour.
   for (RackHexField* neighbour : neighbours)
@@ -210,16 +203,23 @@ void RackHexField::Drop(ExecutedTurnAction action) {
   RemoveCurrentBubble({.checkNeighbours = true});
 }
 
+/// The bubble stays for now. The rack tries again later if still nothing holds it.
+void RackHexField::KeepProtectedBubble() {
+  const bool isProtected = currentBubble->CurrentState() == BubbleState::Idle;  // other idle bubbles drop
+  if (!isProtected) Engine::Log::Error("Failed to drop a bubble");
+  UpdateIsLoose(rack->ResolutionStepNumber());
+}
+
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
   // This call starts a new resolution step, so that the searches for loose bubbles don't use earlier results.
   const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
-  if (on)  // the bubble leaves its cluster, but stays in this field
-    RemoveBubble(newResolutionStep, {.ghosting = true, .findLooseNeighbours = true});
+  if (on)
+    LeaveCluster(newResolutionStep);
   else
     UpdateIsLoose(newResolutionStep);
-  // Requests two checks for later in the turn, when loose bubbles have dropped:
-  rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);  // drops the bubble if nothing holds it
-  rack->FieldNeedsCheckupAfterDropping(*this);                     // puts the field into the right cluster
+  UpdateClusterAfterDropping(*this);
+  // At the end of the turn, the rack drops the bubble if nothing holds it any more.
+  rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
 }
 
 bool RackHexField::ResolveBubbleComponents() {
@@ -240,12 +240,12 @@ void RackHexField::JoinCluster(int id) {
   // A big bubble covers several fields, but its cluster counts it only once, in its centre.
   const bool isCounted = !currentBubble || !currentBubble->IsProxy();
   if (isCounted) rack->Clusters().GrowCluster(id, 1);
-  const bool hadCluster = oldID != ClusterInfo::noCluster;
+  const bool hadCluster = oldID != ClusterInfo::noCluster;  // false for a new field
   if (hadCluster) {
     RegroupNeighbours(oldID, id);
     if (isCounted) rack->Clusters().ShrinkCluster(oldID, 1);
   }
-  node.ClusterIDChanged(oldID);
+  node.ClusterIDChanged(oldID);  // passes on whether something holds the old cluster
 }
 
 /// Called when this field has moved to another cluster. Takes all matching neighbours along. Neighbours that
@@ -270,17 +270,11 @@ bool RackHexField::FitsCluster(int id) const {
   return rack->Clusters().CheckIfTypeIsPartOfCluster(id, CurrentBubbleType(), CurrentBubbleStatus());
 }
 
-/// Joins the neighbour's cluster if this field fits it. Otherwise, makes sure that the neighbour's bubble is
-/// in another cluster.
-void RackHexField::JoinOrSeparate(RackHexField& neighbour) {
-  if (FitsCluster(neighbour.clusterID)) {
-    JoinCluster(neighbour.clusterID);
-    return;
-  }
-  const bool sharesCluster = neighbour.currentBubble && neighbour.clusterID == clusterID;
-  if (sharesCluster &&
-      !rack->Clusters().CheckIfBubblesCouldFormACluster(currentBubble, neighbour.currentBubble))
-    neighbour.MoveToNewCluster();
+/// Whether the neighbour's bubble is in the same cluster as this field, but no longer matches it. This
+/// happens when this field gets another bubble, or when its bubble changes.
+bool RackHexField::MustSeparateFrom(const RackHexField& neighbour) const {
+  return neighbour.currentBubble && neighbour.clusterID == clusterID &&
+         !rack->Clusters().CheckIfBubblesCouldFormACluster(currentBubble, neighbour.currentBubble);
 }
 
 void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck) {
@@ -292,8 +286,11 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
     RackHexField* neighbour = neighbours[i];
     if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
     if (checkedClusters.Contains(neighbour->clusterID)) continue;
-    JoinOrSeparate(*neighbour);
-    checkedClusters.Add(neighbour->clusterID);  // the new one, if the neighbour had to move
+    if (FitsCluster(neighbour->clusterID))
+      JoinCluster(neighbour->clusterID);
+    else if (MustSeparateFrom(*neighbour))
+      neighbour->MoveToNewCluster();
+    checkedClusters.Add(neighbour->clusterID);
   }
   if (!FitsCluster(clusterID)) {  // it has joined none of its neighbours
     MoveToNewCluster();
@@ -306,10 +303,17 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
 void RackHexField::JoinEmptyNeighbours() {
   for (const RackHexField* neighbour : neighbours) {
     if (!neighbour || neighbour->currentBubble || neighbour->clusterID == ClusterInfo::noCluster) continue;
-    JoinCluster(neighbour->clusterID);
+    JoinCluster(neighbour->clusterID);  // takes all other empty neighbours along
     return;
   }
-  MoveToNewCluster();
+  MoveToNewCluster();  // all neighbours hold bubbles
+}
+
+/// Called when `field` or one of its neighbours has changed. The clusters around it can still change
+/// until the loose bubbles have dropped. Then the field joins the cluster that it matches. Empty fields that
+/// touch each other also form a cluster.
+void RackHexField::UpdateClusterAfterDropping(const RackHexField& field) {
+  rack->FieldNeedsCheckupAfterDropping(field);
 }
 
 /// Only coloured bubbles can be matched, and only while they aren't frozen, see-through or the like.
@@ -333,27 +337,37 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   clusterID = ClusterInfo::noCluster;
   const bool leavesField = !options.ghosting;  // a ghosting bubble only leaves its cluster
   if (leavesField) RemoveCurrentBubble({.despawn = false});
-
-  // The old cluster may have been split. Its parts need new ids before the check whether something still
-  // holds them, because the check stores one result for each id.
-  for (RackHexField* neighbour : neighbours)
-    if (neighbour && neighbour->currentBubble && neighbour->clusterID == oldClusterID)
-      neighbour->MoveToNewCluster();
+  SplitCluster(oldClusterID);  // before UpdateIsLoose, which stores one result for each cluster
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      rack->FieldNeedsCheckupAfterDropping(*neighbour);  // updates its cluster
+      UpdateClusterAfterDropping(*neighbour);
     else if (options.findLooseNeighbours)
       neighbour->UpdateIsLoose(resolutionStep);
   }
+  BecomeOwnCluster();
+  return true;
+}
 
-  // The clusters around this field can still change until the loose bubbles have dropped. Until then, the
-  // field is a cluster of its own.
+/// Takes a bubble that becomes see-through ("ghosting") out of its cluster, but not out of the field.
+void RackHexField::LeaveCluster(int resolutionStep) {
+  RemoveBubble(resolutionStep, {.ghosting = true, .findLooseNeighbours = true});
+}
+
+/// Called when this field has left the cluster, whose other bubbles may no longer touch each other. Gives
+/// each part a new id.
+void RackHexField::SplitCluster(int oldClusterID) {
+  for (RackHexField* neighbour : neighbours)
+    if (neighbour && neighbour->currentBubble && neighbour->clusterID == oldClusterID)
+      neighbour->MoveToNewCluster();
+}
+
+/// Called when this field has left its cluster. It stays alone until the loose bubbles have dropped.
+void RackHexField::BecomeOwnCluster() {
   ClusterInfo& clusters = rack->Clusters();
   clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
   clusters.GrowCluster(clusterID, 1);
-  rack->FieldNeedsCheckupAfterDropping(*this);
-  return true;
+  UpdateClusterAfterDropping(*this);
 }
 
 /// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. The further
@@ -369,7 +383,7 @@ bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      rack->FieldNeedsCheckupAfterDropping(*neighbour);  // updates its cluster
+      UpdateClusterAfterDropping(*neighbour);
     else if (NeigbourIsValidMatch(*neighbour, clusterID))
       neighbour->RemoveMatchedBubble(resolutionStep);
     else
@@ -398,21 +412,31 @@ void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
 
 void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, SpawningState state) {
   if (!currentBubble) return;
-  IBubble* newBubble = currentBubble;  // a match empties the field
-  // The notified bubbles ask for spawningState and justMatched, which are only valid for them.
-  spawningState = state;
-  if (state == SpawningState::Placed) MatchNewlyPlacedBubble(resolutionStep);
+  // A match empties the field, but the notifications still need the bubble.
+  IBubble* newBubble = currentBubble;
+  spawningState = state;  // the notified bubbles ask for it
+  const bool wasShot = state == SpawningState::Placed;
+  if (wasShot) MatchNewlyPlacedBubble(resolutionStep);
   SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
-  spawningState = SpawningState::Placed;
-  justMatched = false;
+  ForgetArrival();
   CheckNeighbours();  // updates this field's cluster
 }
 
-/// Removes the shot and its cluster if they are at least three bubbles.
+/// Resets what bubbles may only ask for while they are notified of a new neighbour.
+void RackHexField::ForgetArrival() {
+  spawningState = SpawningState::Placed;
+  justMatched = false;
+}
+
+/// Removes the shot and its cluster if they are at least three bubbles that can be matched.
 void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
   constexpr int enoughForAMatch = 3;
+  // The neighbours ask for this. It only depends on the cluster's size, even if its bubbles can't be matched.
   justMatched = rack->Clusters().GetClusterSize(clusterID) >= enoughForAMatch;
-  if (!justMatched || !HoldsMatchableBubble()) return;
+  if (justMatched && HoldsMatchableBubble()) PopCluster(resolutionStep);
+}
+
+void RackHexField::PopCluster(int resolutionStep) {
   rack->ClusterMatched(clusterID, *this);
   const bool isEmptyNow = RemoveBubble(resolutionStep, {.wasAMatch = true});
   if (isEmptyNow) JoinEmptyNeighbours();
@@ -449,9 +473,9 @@ struct RackHexField::Impact {
   Vec3 position;
   bool isWeakerFarAway;
   float strength;
-  int rings;                     // of bubbles that are pushed, around the position
-  float secondsToSpread;         // in which the push moves outwards by `rings` units
-  std::size_t neighboursToPush;  // by each field, clockwise from the left
+  int rings;              // of bubbles that are pushed, around the position
+  float secondsToSpread;  // in which the push moves outwards by `rings` units
+  std::size_t neighboursPerField;
 };
 
 void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
@@ -463,14 +487,15 @@ void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMult
                       .strength = rackReactionMultiplier,
                       .rings = rackReactionDepth,
                       .secondsToSpread = timeOffset,
-                      .neighboursToPush = static_cast<std::size_t>(std::clamp(neighbourAmount, 0, 6))};
+                      .neighboursPerField = static_cast<std::size_t>(std::clamp(neighbourAmount, 0, 6))};
   PushNeighbours(impact, impact.rings);
 }
 
 /// Pushes the neighbours away from the impact, and lets their fields do the same with the next ring. This
 /// reaches some bubbles several times, but a bubble that is already moving ignores further pushes.
 void RackHexField::PushNeighbours(const Impact& impact, int ringsToPush) {
-  for (RackHexField* neighbour : std::span(neighbours).first(impact.neighboursToPush)) {
+  // Counts the neighbours clockwise from the left. A shot pushes all six.
+  for (RackHexField* neighbour : std::span(neighbours).first(impact.neighboursPerField)) {
     if (!neighbour || !neighbour->currentBubble) continue;
     const Vec3 awayFromImpact = neighbour->GetTransform().Position() - impact.position;
     const float distance = glm::length(awayFromImpact);

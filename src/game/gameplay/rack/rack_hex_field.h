@@ -46,7 +46,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void SetNeighbour(Direction d, RackHexField& neighbour);
   bool HasNeighbourWithBubble() const;
   /// Returns the neighbour that the vector points to or, if that isn't free, one beside it. Check the result:
-  /// it can be null or occupied. If `toAvoid` is given, only tries one of the other neighbours.
+  /// it can be null or occupied. If the vector points almost as much to the neighbour `preferred`, tries that
+  /// one first. If `toAvoid` is given, only tries one of the other neighbours.
   RackHexField* GetFreeNeighbour(Engine::Vec2 vector, Direction preferred = Direction::Undefined,
                                  Direction toAvoid = Direction::Undefined) const;
 
@@ -86,7 +87,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void RevealIfNeeded();
 
   int ClusterID() const { return clusterID; }
-  /// Moves the field, and all matching fields that are connected to it, to the existing cluster `id`.
+  /// Moves the field to the existing cluster `id`. Takes all matching fields along that are connected to it,
+  /// unless the field is new and has no cluster yet.
   void JoinCluster(int id);
   /// Puts this field into one cluster with all neighbours that match it, and separates it from all others. If
   /// `counter` is given, adds the size of each surrounding cluster to the count of its type of bubble.
@@ -113,6 +115,9 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   static constexpr int onlyThisField = 1;  // a radius for CheckConnectionToAnchor
   /// Finds out whether something holds the bubbles up to this radius. CheckDropping tells the result.
   void CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius);
+  /// Finds out whether something still holds this field's bubble. CheckDropping tells the result. Bubbles of
+  /// the cluster `matchedClusterID` hold nothing, because they are about to pop.
+  void UpdateIsLoose(int resolutionStep, int matchedClusterID = ClusterInfo::noCluster);
   /// Whether nothing holds the field's bubble, so that it must fall.
   bool CheckDropping() const { return node.IsDisconnected(); }
   /// Drops the field's see-through ("ghosting") bubble if nothing holds it any more.
@@ -144,15 +149,19 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
  private:
   void RegroupNeighbours(int oldClusterID, int newClusterID);
   bool FitsCluster(int id) const;
-  void JoinOrSeparate(RackHexField& neighbour);
+  bool MustSeparateFrom(const RackHexField& neighbour) const;
   void JoinEmptyNeighbours();
   void MoveToNewCluster();
+  void LeaveCluster(int resolutionStep);
+  void SplitCluster(int oldClusterID);
+  void BecomeOwnCluster();
+  void UpdateClusterAfterDropping(const RackHexField& field);
   bool HoldsMatchableBubble() const;
   bool RemoveMatchedBubble(int resolutionStep);
-  /// Finds out whether something still holds this field's bubble. CheckDropping tells the result. Bubbles of
-  /// the cluster `matchedClusterID` hold nothing, because they are about to pop.
-  void UpdateIsLoose(int resolutionStep, int matchedClusterID = ClusterInfo::noCluster);
+  void KeepProtectedBubble();
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
+  void PopCluster(int resolutionStep);
+  void ForgetArrival();
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                              IBubble* cachedBubble);

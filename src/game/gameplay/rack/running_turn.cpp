@@ -17,8 +17,8 @@ std::string RunningTurn::DescribeWaits() const {
   addIfAny("in flight", variables.bubblesInFlight);
   addIfAny("gliding", variables.bubblesLerping);
   addIfAny("effects", static_cast<int>(pendingEffectsFinishedChecks.size()));
-  addIfAny("matched but not popped", matchedByShot - poppedByShot);
-  addIfAny("falling", droppedInTurn - droppedAndDespawned);
+  addIfAny("matched but not popped", matchedBubblesToPop);
+  addIfAny("falling", fallingBubbles);
   if (resolveComponentsIndex >= 0)
     text += ", resolving components of field " + std::to_string(resolveComponentsIndex);
   if (isPausingInput) text += ", input paused";

@@ -32,8 +32,6 @@ struct RunningTurn {
 
   /// What the turn waits for, in words.
   std::string DescribeWaits() const;
-  bool AllMatchedBubblesPopped() const { return matchedByShot == poppedByShot; }
-  bool BubblesAreFalling() const { return droppedAndDespawned < droppedInTurn; }
 
   RackState state = RackState::Idle;
   TurnVariables variables;
@@ -47,14 +45,15 @@ struct RunningTurn {
   std::vector<LerpingBubble> placedBubbles;  // until they are checked for a match
   Engine::Vec3 positionOfLastHit{0};
   BubbleType typeOfLastHit = BubbleType::None;  // of the bubble that the last shot hit
-  bool postponeSound = false, matchedBubblesWaitToPop = false;
+  bool matchHasBegun = false;                   // set by the first matched bubble that waits to pop
+  bool postponeSound = false;  // if true, the sound of the match plays at the end of the turn
 
   // ---- waits
   std::vector<std::function<bool()>> pendingEffectsFinishedChecks;
-  int matchedByShot = 0, poppedByShot = 0;
+  int matchedBubblesToPop = 0;      // that are still on the screen
   int resolveComponentsIndex = -1;  // index of the field whose components act
-  int droppedInTurn = 0, droppedAndDespawned = 0;
-  int bubblesStillDropping = 0;  // after a won level
+  int fallingBubbles = 0;           // can be more than 0 after the end of the turn, until the rack scrolls
+  int bubblesStillDropping = 0;     // after a won level
   bool isPausingInput = false, scrollIsDue = false;
 
   // ---- the next drop pass; fields by their index

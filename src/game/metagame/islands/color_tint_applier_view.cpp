@@ -30,6 +30,11 @@ bool CameraIsAtRest() {
   return ServiceLocator::GetCameraService()->AnimationState() == QIV::CameraService::State::Idle;
 }
 QIV::Metagame::UI::MetagameUI& IslandScreen() { return *ServiceLocator::GetMetagameService()->UI(); }
+/// Whether the player sees the island and its buttons: no camera flight, no popup, no picture mode.
+bool IsIslandFree() {
+  return CameraIsAtRest() && !IslandScreen().IsCinematicModeActive() &&
+         ServiceLocator::GetUIService()->PopupCount() == 0;
+}
 
 // Before level 3, the main tutorial waits until the player has recoloured an upgrade. Ends this wait. During
 // a camera flight, IslandUpgrade does that later.
@@ -65,6 +70,7 @@ void ColorTintApplierView::Init() {
   Vexo::Input::IEventInput& input = *ServiceLocator::GetInputService();
   input.OnInputBegan().RegisterListener(Listen<&ColorTintApplierView::OnInputBegan>(this));
   input.OnTapAndHold().RegisterListener(Listen<&ColorTintApplierView::OnTapAndHold>(this));
+  // This event comes at the end of every press, even while input is paused.
   input.OnUnpausableTapInputReleased().RegisterListener(
       Listen<&ColorTintApplierView::OnTapAndHoldReleased>(this));
 }
@@ -89,14 +95,12 @@ void ColorTintApplierView::ActivateColliders(bool on) {
 /// Notes when and where the press began, if the finger is on this upgrade.
 void ColorTintApplierView::OnInputBegan(const Press& press) {
   EndPress();
-  // The colliders of all recolourable objects are off now, so any hit is a screen, a pet or the chest.
+  // Between presses, the colliders of all upgrades are off. So any hit is a screen, a pet or the chest.
   const bool isOnOtherObject = !press.InputRaycastResults().empty();
-  if (isOnOtherObject || !CameraIsAtRest() || IslandScreen().IsCinematicModeActive() ||
-      ServiceLocator::GetUIService()->PopupCount() > 0)
-    return;
+  if (isOnOtherObject || !IsIslandFree()) return;
   touchStartPosition = press.SingleInputScreenPosition();
-  if (!IsTouchedAt(Engine::Vec2(touchStartPosition))) return;
-  NotifyContentOfFirstPress();  // does nothing on later presses
+  if (!IsTouchedAt(Engine::Vec2(touchStartPosition))) return;  // switches the colliders on for this test
+  NotifyContentOfFirstPress();                                 // does nothing on later presses
   touchStartTime = Vexo::Time::Now();
   pressState = PressState::Pressed;
 }
@@ -129,28 +133,32 @@ bool ColorTintApplierView::IsTopmostHit(const std::vector<Engine::UIHit>& result
 /// Called in each frame while the finger rests on the screen. After a while, shows the progress bar. When
 /// that is full, the colour picker opens.
 void ColorTintApplierView::OnTapAndHold(const Press& press) {
-  // Idle: this press doesn't count here. BarShown: the bar itself calls OnProgressbarDone.
-  if (pressState == PressState::Idle || pressState == PressState::BarShown) return;
+  if (pressState == PressState::Idle) return;      // the press began elsewhere
+  if (pressState == PressState::BarShown) return;  // the bar itself calls OnProgressbarDone
   const bool hasMoved =
       glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD;
   if (hasMoved || !CameraIsAtRest() || ServiceLocator::GetUIService()->PopupCount() > 0) return EndPress();
-  if (pressState == PressState::Pressed) {
-    // Despite the name, this time is in seconds.
-    if (Vexo::Time::Now() - touchStartTime <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;
-    // All recolourable objects under the finger enable their colliders now. The next hit test finds the front
-    // one.
-    ActivateColliders(true);
-    pressState = PressState::CollidersActive;
-    return;
-  }
-  if (!IsTopmostHit(press.InputRaycastResults())) return EndPress();
-  pressState = PressState::BarShown;
-  ShowProgressBar();
+  if (pressState == PressState::Pressed)
+    EnableCollidersAfterWait();
+  else if (IsTopmostHit(press.InputRaycastResults()))
+    ShowProgressBar();
+  else
+    EndPress();  // another upgrade is in front of this one
+}
+
+/// Lets the next frame's hit test find this upgrade. Other upgrades under the finger also enable their
+/// colliders now, so that the test finds the one in front.
+void ColorTintApplierView::EnableCollidersAfterWait() {
+  const double secondsPressed = Vexo::Time::Now() - touchStartTime;
+  if (secondsPressed <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;  // in seconds, despite the name
+  ActivateColliders(true);
+  pressState = PressState::CollidersActive;
 }
 
 /// Shows a bar that fills while the finger rests on this upgrade. Then, or if the press ends early, the bar
 /// calls OnProgressbarDone.
 void ColorTintApplierView::ShowProgressBar() {
+  pressState = PressState::BarShown;
   ServiceLocator::GetUIService()->GetUIContainer<ActionDelayProgressbarView>().Show(
       {.initialWait = PROGRESS_BAR_INITIAL_WAIT_TIME_MS,
        .chargeDuration = PROGRESS_BAR_ANIMATION_TIME_MS,

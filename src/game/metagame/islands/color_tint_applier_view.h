@@ -21,7 +21,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   static constexpr float TOUCH_MOVE_THRESHOLD = 7;               // pixels
   static void Describe(Engine::Description<ColorTintApplierView>& d);
 
-  /// Begins to react to long presses on this upgrade.
+  /// Begins to listen to presses. After a long press on this upgrade, the player can choose its colour.
   void Init();
   /// Ends what Init has begun.
   void Reset();
@@ -48,6 +48,7 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void OnProgressbarDone(bool success);
   void EndPress();
   bool IsTouchedAt(Engine::Vec2 screenPosition);
+  void EnableCollidersAfterWait();
   void ShowProgressBar();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
   void NotifyContentOfFirstPress();

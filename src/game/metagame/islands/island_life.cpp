@@ -38,42 +38,51 @@ IslandLife::Progress IslandLife::CountMajors() const {
 /// Adapts the sky's colours and the ambient life to the number of built major upgrades.
 void IslandLife::LateUpdate() {
   const Progress progress = CountMajors();
-  const auto built = static_cast<float>(progress.built);
-  if (shownMajors == built) return;
-  const bool hasNewMajor = shownMajors >= 0 && shownMajors < built;  // shownMajors is -1 in the first frame
-  // If the player sees the upgrade being built, the sky changes gradually. Once this has begun, it goes on
-  // even if the building animation ends.
-  if (hasNewMajor && (isSkyChanging || progress.isBuilding)) {
-    shownMajors = std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta());
-    isSkyChanging = shownMajors < built;
-  } else {  // changes at once
-    shownMajors = built;
-    isSkyChanging = false;
-  }
+  if (shownMajors == static_cast<float>(progress.built)) return;
+  UpdateShownMajors(progress);
   ColourSky();
   for (std::size_t i = 0; i < std::min(lifeFrom.size(), life->Children().size()); ++i)
     life->Children()[i]->SetActive(progress.built >= lifeFrom[i]);
 }
 
+/// If the player sees an upgrade being built, the sky changes gradually, and `shownMajors` rises in small
+/// steps. Otherwise, both change at once.
+void IslandLife::UpdateShownMajors(const Progress& progress) {
+  const auto built = static_cast<float>(progress.built);
+  const bool isFirstFrame = shownMajors < 0;
+  const bool hasNewMajor = !isFirstFrame && shownMajors < built;
+  // Once a gradual change has begun, it goes on even if the building animation ends.
+  const bool changesGradually = hasNewMajor && (isSkyChanging || progress.isBuilding);
+  shownMajors =
+      changesGradually ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
+  isSkyChanging = shownMajors < built;
+}
+
 /// Each built major upgrade makes the evening sky warmer. The last one turns the evening into dawn, on
-/// islands that have colours for it.
+/// islands that have colours for it. While the player sees an upgrade being built, `shownMajors` rises
+/// gradually, for example from 2 to 3.
 void IslandLife::ColourSky() {
   if (evening.size() != 3) return;
   const auto majorCount = static_cast<float>(majors->Children().size());
   const float warmth = majorCount > 0 ? shownMajors / majorCount : 1;  // 1 when all is built
   const float dawnFraction = dawn.size() == 3 ? std::clamp(shownMajors - (majorCount - 1), 0.f, 1.f) : 0;
-  // The fewer upgrades, the colder the evening: each band of the sky takes on some of the colour above it.
-  const float blendWithBandAbove = maxBlendWithBandAbove * (1 - warmth);
-  // `band` is 0 for the top of the sky, 1 for its middle and 2 for the horizon.
-  const auto colourOfBand = [&](std::size_t band) {
-    const std::size_t bandAbove = band > 0 ? band - 1 : 0;
-    const Engine::Colour eveningColour = Lerp(evening[band], evening[bandAbove], blendWithBandAbove);
-    return dawnFraction > 0 ? Lerp(eveningColour, dawn[band], dawnFraction) : eveningColour;
-  };
-  sky->top = colourOfBand(0);
-  sky->middle = colourOfBand(1);
-  sky->horizon = colourOfBand(2);
-  sky->dusk = Lerp(Lerp(coldDusk, warmDusk, warmth), dawnLight, dawnFraction);
+  sky->top = ColourOfBand(0, warmth, dawnFraction);
+  sky->middle = ColourOfBand(1, warmth, dawnFraction);
+  sky->horizon = ColourOfBand(2, warmth, dawnFraction);
+  const Engine::Colour eveningDusk = Lerp(coldDusk, warmDusk, warmth);
+  sky->dusk = Lerp(eveningDusk, dawnLight, dawnFraction);
+}
+
+/// `band` is 0 for the top of the sky, 1 for its middle and 2 for the horizon.
+Engine::Colour IslandLife::ColourOfBand(std::size_t band, float warmth, float dawnFraction) const {
+  const Engine::Colour eveningColour = EveningColour(band, warmth);
+  return dawnFraction > 0 ? Lerp(eveningColour, dawn[band], dawnFraction) : eveningColour;
+}
+
+/// In a cold evening, each band takes on some of the colour of the band above it.
+Engine::Colour IslandLife::EveningColour(std::size_t band, float warmth) const {
+  const std::size_t bandAbove = band > 0 ? band - 1 : 0;
+  return Lerp(evening[band], evening[bandAbove], maxBlendWithBandAbove * (1 - warmth));
 }
 
 void StartsWithMajor::Update() {

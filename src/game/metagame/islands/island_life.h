@@ -24,7 +24,10 @@ class IslandLife : public Engine::Behaviour {
     bool isBuilding = false;  // whether a major upgrade is being built right now
   };
   Progress CountMajors() const;
+  void UpdateShownMajors(const Progress& progress);
   void ColourSky();
+  Engine::Colour ColourOfBand(std::size_t band, float warmth, float dawnFraction) const;
+  Engine::Colour EveningColour(std::size_t band, float warmth) const;
 
   Engine::Ref<Engine::Sky> sky;
   Engine::Ref<Engine::SceneObject> majors, life;

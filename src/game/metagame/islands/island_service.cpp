@@ -32,6 +32,13 @@ struct IslandUnlockToaster {
 Vexo::FTUE::ImageToaster& UpgradeToaster() {
   return ServiceLocator::GetUIService()->GetCachedUIContainer<Vexo::FTUE::ImageToaster>();
 }
+
+/// A speaker's text about an upgrade belongs to a tutorial step. Returns that step, or nothing for an upgrade
+/// without a text.
+std::optional<FTUEStep> StepWithTextAbout(std::string_view upgradeId, int islandId) {
+  return Engine::NamesOf<FTUEStep>::Value("ContextualIslandUnlock_" + std::to_string(islandId) + '_' +
+                                          std::string(upgradeId));
+}
 }  // namespace
 
 void IslandService::Describe(Engine::Description<IslandService>& d) {
@@ -70,12 +77,17 @@ void IslandService::Initialize(Metagame::IslandData& island, IGameService& game,
       if (auto* spawner = upgrade->Get<ParticleSpawner>()) spawner->Initialize(pools);
 
   if (!activate) return Deactivate();
-  // A speaker welcomes the player to an island that was just unlocked.
-  if (std::exchange(Engine::State::Get<IslandUnlockToaster>().show, false)) {
-    ShowIslandUpgradeCompletedToaster("unlock");
-    IslandUpgradeCompletedForceInput();
-  }
+  WelcomeToUnlockedIsland();
   Activate();
+}
+
+/// If this island was just unlocked, a speaker welcomes the player.
+void IslandService::WelcomeToUnlockedIsland() {
+  IslandUnlockToaster& toaster = Engine::State::Get<IslandUnlockToaster>();
+  if (!toaster.show) return;
+  toaster.show = false;  // only once
+  ShowIslandUpgradeCompletedToaster("unlock");
+  IslandUpgradeCompletedForceInput();
 }
 
 void IslandService::Activate() {
@@ -121,7 +133,8 @@ void IslandService::InstantlyUpgradeToCurrentIslandUpgrades() {
 
 void IslandService::KeepViewClear(bool clear) {
   if (IIslandThreats* threats = IIslandThreats::Find()) threats->SetThreatVisibility(!clear);
-  if (std::exchange(viewIsClear, clear) == clear) return;
+  if (clear == viewIsClear) return;
+  viewIsClear = clear;
   for (const auto& pet : pets) pet->ShowCoin(!clear);
 }
 
@@ -159,21 +172,20 @@ void IslandService::IslandUnlocked(const IslandUpgradeVO&) {
 /// Shows a speaker who comments on the upgrade that was just built. With the `upgradeId` "unlock", the
 /// speaker welcomes the player to a new island.
 void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId) {
-  // Each of these texts belongs to a tutorial step. Upgrades without such a step have no text.
-  const std::string stepName =
-      "ContextualIslandUnlock_" + std::to_string(data->Id()) + '_' + std::string(upgradeId);
-  const std::optional<FTUEStep> step = Engine::NamesOf<FTUEStep>::Value(stepName);
-  // Nobody speaks during the last step of the tutorial about recolouring an upgrade.
-  if (!step || Steps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait)) return;
+  const std::optional<FTUEStep> stepWithText = StepWithTextAbout(upgradeId, data->Id());
+  // This step lasts while the player learns to recolour an upgrade. The tutorial then has its own speaker.
+  const bool isTutorialSpeaking = Steps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait);
+  if (!stepWithText || isTutorialSpeaking) return;
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
-                        *step, {.yPosition = -200, .showTapToContinue = true});
+                        *stepWithText, {.yPosition = -200, .showTapToContinue = true});
   upgradeToasterIsOpen = true;
-  // Closes the toaster if a late answer from the backend opens a popup above it.
   UpgradeToaster().OnClose.RegisterListener(Listen<&IslandService::OnToasterClosed>(this));
+  // Closes the toaster if a late answer from the backend opens a popup above it.
   UpgradeToaster().OnPopupOpenedOnTop.RegisterListener(Listen<&IslandService::OnPopupOpenedOnToaster>(this));
 }
 
-/// While the toaster about an upgrade is open, pauses all buttons, and lets the next tap close the toaster.
+/// While the toaster (a "talking head" with a text about the upgrade) is open, pauses all buttons, and lets
+/// the next tap close the toaster.
 void IslandService::IslandUpgradeCompletedForceInput() {
   if (!upgradeToasterIsOpen) return;
   Vexo::Input::IEventInput& input = *gameService->Input();

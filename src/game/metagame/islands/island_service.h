@@ -69,6 +69,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   using UpgradeEntry = IslandUpgradeEntryVO;
   using SpawnPoints = std::vector<Engine::Ref<PetSpawnPoint>>;
 
+  void WelcomeToUnlockedIsland();
   void OnGameplayStarted(Gameplay::GameplayMode) { Deactivate(); }
   void OnProgressLoaded();
   void MajorUpgradeUnlocked(const UpgradeEntry& entry);
@@ -91,18 +92,27 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   bool IsOnIsland(PetId pet) const;
   bool IsMissing(PetId pet) const;
   Pet* PlacePet(PetSpawnPoint& point, PetId pet, bool randomizeWelcomeAnimation);
+  PetSpawnPoint* FindPlaceForPurchasedPet();
+  void TravelToPurchasedPet();
   void FlyToArrivingPet();
   void PetSpawnCameraAnimationHandling(CameraService::State state);
-  void SpawnPetFromAnimation();
+  void SpawnPetFromAnimation() { PlaceArrivingPet(); }
+  void PlaceArrivingPet();
+  bool HasPlacedArrivingPet() const;
   void FinishArrival();
   bool CompleteTutorialPurchase();
   void FlyXPToCounter(const PetSpawnPoint& point, int xp);
   void StartArrivalTutorialSteps();
   void CompleteArrivalTutorialSteps();
 
+  PetSpawnPoint* ChoosePetToVisit() const;
   void OnFeedingFlightState(CameraService::State state);
+  void OfferGift();
+  void OnFeedingFlightEnded();
   Engine::Routine PlayFeedingSounds();
   void OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap);
+  void BeginToWaitForTap();
+  void StopWaitingForTap();
   void ListenToFeedingTaps(bool listen);
   Engine::Routine EndFeedingWhenPopupOpens();
   Engine::Routine ShowFeedingReward(PetId pet);
@@ -125,7 +135,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   SpawnPoints allAvailablePetSpawnPoints;  // the free ones
   SpawnPoints occupiedPetSpawnPoints;
   Engine::Ref<PetSpawnPoint> petFeedingSpawnPoint;
-  Engine::RoutineHandle popupWatch;  // runs EndFeedingWhenPopupOpens until the player feeds the pet
+  Engine::RoutineHandle popupWatch;  // runs EndFeedingWhenPopupOpens until the player opens the gift
   PetId latestPurchasedPet = PetId::None;
   Engine::Ref<PetSpawnPoint> spawnPointForLatestPurchasedPet;  // only set while the pet arrives
 };

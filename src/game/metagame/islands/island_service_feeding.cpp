@@ -35,42 +35,63 @@ bool IsToasterOnTop(Vexo::UIService& ui) {
 void IslandService::FeedPets() {
   // Does nothing while a popup is open, as the camera flight would disable the popup's buttons.
   if (gameService->UI()->PopupCount() > 0) return;
-  // Skips the threatened pet, which only plays the threat's animation.
+  PetSpawnPoint* chosen = ChoosePetToVisit();
+  if (!chosen) return;
+  const bool isCameraFlying =
+      chosen->CameraTarget().AnimateIn(feedingFlight, Listen<&IslandService::OnFeedingFlightState>(this));
+  if (!isCameraFlying) return;  // the camera is on another flight
+  petFeedingSpawnPoint = chosen;
+  for (const auto& pet : pets) pet->TriggerFeedAnimation();
+  Vexo::Utilities::FabricHelper::LogCustomEvent("FeedPets");
+}
+
+/// Returns the place of a random pet, or null if there is none. Never chooses a threatened pet, as that only
+/// plays the threat's animation.
+PetSpawnPoint* IslandService::ChoosePetToVisit() const {
   const IIslandThreats* threats = IIslandThreats::Find();
   const PetId threatened = threats ? threats->ThreatenedPet() : PetId::None;
   std::vector<PetSpawnPoint*> candidates;
   for (const auto& point : occupiedPetSpawnPoints)
     if (point->Pet() && point->Pet()->PetId() != threatened) candidates.push_back(point.Get());
-  if (candidates.empty()) return;
-
+  if (candidates.empty()) return nullptr;
   const int chosenIndex = Engine::Random::Visuals().Int(0, static_cast<int>(candidates.size()));
-  PetSpawnPoint& chosen = *candidates[static_cast<std::size_t>(chosenIndex)];
-  if (!chosen.CameraTarget().AnimateIn(feedingFlight, Listen<&IslandService::OnFeedingFlightState>(this)))
-    return;
-  petFeedingSpawnPoint = &chosen;
-  for (const auto& pet : pets) pet->TriggerFeedAnimation();
-  Vexo::Utilities::FabricHelper::LogCustomEvent("FeedPets");
+  return candidates[static_cast<std::size_t>(chosenIndex)];
 }
 
-/// Called with each state of the camera's flight to the pet. When the camera is there, the pet's gift
-/// appears, and the game waits for the player's tap.
+/// Called with each state of the camera's flight to the pet.
 void IslandService::OnFeedingFlightState(CameraService::State state) {
-  if (state == CameraService::State::OnTarget) {
-    StartRoutine(PlayFeedingSounds());
-    ListenToFeedingTaps(true);
-    popupWatch = StartRoutine(EndFeedingWhenPopupOpens());
-    petFeedingSpawnPoint->Pet()->SetDooberableVisuals(true, ItemType::FeedPet);
-    Audio::PlaySound(AudioActionNames::PlayPetGiftAppear);
-    FTUE::DurationExtensions::SetAsCompletedIfInProgress(FTUE::FTUEStep::PetFeedingWait);
-  } else if (state == CameraService::State::Idle) {
-    ListenToFeedingTaps(false);
-    StopRoutine(popupWatch);
-    const bool hasFedPet = !petFeedingSpawnPoint;  // cleared when the player has fed the pet
-    if (hasFedPet) return AskForNotifications();
-    // The flight has ended before the player tapped. The pet's gift disappears.
-    if (Pet* pet = petFeedingSpawnPoint->Pet()) pet->SetDooberableVisuals(false, ItemType::FeedPet);
-    petFeedingSpawnPoint = {};
-  }
+  if (state == CameraService::State::OnTarget) OfferGift();
+  if (state == CameraService::State::Idle) OnFeedingFlightEnded();
+}
+
+/// Called when the camera has reached the pet. Shows the pet's gift, which the player opens with a tap.
+void IslandService::OfferGift() {
+  StartRoutine(PlayFeedingSounds());
+  BeginToWaitForTap();
+  petFeedingSpawnPoint->Pet()->ShowGift(true);
+  Audio::PlaySound(AudioActionNames::PlayPetGiftAppear);
+  FTUE::DurationExtensions::SetAsCompletedIfInProgress(FTUE::FTUEStep::PetFeedingWait);
+}
+
+/// Called when the camera has flown back, or when its flight was cancelled.
+void IslandService::OnFeedingFlightEnded() {
+  StopWaitingForTap();
+  // The point is cleared when the player has opened the gift, before the camera flies back.
+  const bool hasOpenedGift = !petFeedingSpawnPoint;
+  if (hasOpenedGift) return AskForNotifications();
+  if (Pet* pet = petFeedingSpawnPoint->Pet()) pet->ShowGift(false);
+  petFeedingSpawnPoint = {};
+}
+
+/// Waits until the player opens the gift with a tap. If a popup opens before that, ends the feeding.
+void IslandService::BeginToWaitForTap() {
+  ListenToFeedingTaps(true);
+  popupWatch = StartRoutine(EndFeedingWhenPopupOpens());
+}
+
+void IslandService::StopWaitingForTap() {
+  ListenToFeedingTaps(false);
+  StopRoutine(popupWatch);
 }
 
 // During a feeding, buttons don't work. So this ends the feeding when a popup opens. The pets can be fed
@@ -89,7 +110,7 @@ Engine::Routine IslandService::PlayFeedingSounds() {
   gameService->Audio()->StopSound(AudioActionNames::StopFeedPetReactionSound);
 }
 
-// Starts or stops waiting for the tap that feeds the pet. Long presses count as taps.
+// Long presses count as taps, so this uses the events of both.
 void IslandService::ListenToFeedingTaps(bool listen) {
   Vexo::Input::IEventInput& input = *gameService->Input();
   const auto listener = Listen<&IslandService::OnPetTappedDuringPetFeeding>(this);
@@ -101,14 +122,14 @@ void IslandService::ListenToFeedingTaps(bool listen) {
   }
 }
 
-/// Opens the pet's gift after a tap anywhere, except on a button or while a toaster is open.
+/// Called by taps while a fed pet shows its gift. A tap anywhere opens the gift, except on a button or while
+/// a toaster is open.
 void IslandService::OnPetTappedDuringPetFeeding(const Vexo::Input::IInputInformation& tap) {
   if (tap.IsInteractableUIInput() || IsToasterOnTop(*gameService->UI())) return;
-  ListenToFeedingTaps(false);
-  StopRoutine(popupWatch);
+  StopWaitingForTap();
   Pet& pet = *petFeedingSpawnPoint->Pet();
-  pet.SetDooberableVisuals(false, ItemType::FeedPet);  // hides the gift
-  pet.FeedPet();                                       // grants what is in it
+  pet.ShowGift(false);
+  pet.FeedPet();  // gives the player what is in the gift
   StartRoutine(ShowFeedingReward(pet.PetId()));
 }
 

@@ -130,9 +130,11 @@ void IslandService::UpdatePets() {
 void IslandService::PlaceMissingPets(int giftCount) {
   int giftsLeft = giftCount;
   for (const PetId id : data->AssociatedPetIDs()) {
-    PetSpawnPoint* point = IsMissing(id) ? GetRandomSpawnPoint() : nullptr;
-    Pet* pet = point ? PlacePet(*point, id, /*randomizeWelcomeAnimation=*/true) : nullptr;
-    if (!pet) continue;
+    if (!IsMissing(id)) continue;
+    PetSpawnPoint* point = GetRandomSpawnPoint();
+    if (!point) return;  // the island is full
+    Pet* pet = PlacePet(*point, id, /*randomizeWelcomeAnimation=*/true);
+    if (!pet) continue;  // the pet has no model
     if (giftsLeft > 0) {
       pet->SetDooberable(true);  // gives the pet a gift
       --giftsLeft;
@@ -147,23 +149,40 @@ void IslandService::SetPurchasedPet(PetId pet) {
   if (!spawnPointForLatestPurchasedPet) latestPurchasedPet = pet;
 }
 
-/// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears. If the
-/// pet lives on another island, or no spawn point is free, loads the pet's island instead.
+/// If the player has just bought a pet, the camera flies to a free spawn point, where the pet appears. If
+/// there is no place for the pet here, the player travels to the pet's island.
 void IslandService::SpawnLatestPurchasedPet() {
-  if (!shown || latestPurchasedPet == PetId::None || IsOnIsland(latestPurchasedPet)) return;
-  if (spawnPointForLatestPurchasedPet) return;  // the pet is already arriving
-  // If a popup is open, places the pet without a camera flight, which would disable the popup's buttons.
-  if (Steps::IsComplete(FTUEStep::FTUEEndFTUE) && gameService->UI()->PopupCount() > 0) {
-    latestPurchasedPet = PetId::None;
+  const bool isAlreadyArriving = bool(spawnPointForLatestPurchasedPet);
+  const bool hasNewPet = latestPurchasedPet != PetId::None && !IsOnIsland(latestPurchasedPet);
+  if (!shown || !hasNewPet || isAlreadyArriving) return;
+  // If a popup is open, places the pet without a camera flight, which would disable the popup's buttons. But
+  // the tutorial always shows the flight.
+  const bool isTutorialOver = Steps::IsComplete(FTUEStep::FTUEEndFTUE);
+  if (isTutorialOver && gameService->UI()->PopupCount() > 0) {
+    latestPurchasedPet = PetId::None;  // now UpdatePets places this pet, too
     return UpdatePets();
   }
   StartArrivalTutorialSteps();
+  spawnPointForLatestPurchasedPet = FindPlaceForPurchasedPet();
+  if (spawnPointForLatestPurchasedPet)
+    FlyToArrivingPet();
+  else
+    TravelToPurchasedPet();
+}
+
+/// Reserves and returns a free spawn point. Returns null if there is none, or if the pet lives on another
+/// island.
+PetSpawnPoint* IslandService::FindPlaceForPurchasedPet() {
   const int homeIsland = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
   const bool hasHome = homeIsland >= 0;  // a pet without a home appears on the shown island
   const bool livesElsewhere = hasHome && homeIsland != IslandIndex();
-  if (!livesElsewhere) spawnPointForLatestPurchasedPet = GetRandomSpawnPoint();
-  if (spawnPointForLatestPurchasedPet) return FlyToArrivingPet();
-  // An island places all its pets anew after loading. So this also makes sense if the pet lives here.
+  return livesElsewhere ? nullptr : GetRandomSpawnPoint();
+}
+
+/// Loads the island where the pet lives. It then places all its pets, so there is no arrival to wait for.
+void IslandService::TravelToPurchasedPet() {
+  const int homeIsland = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
+  const bool hasHome = homeIsland >= 0;
   if (hasHome) gameService->Metagame()->TravelTo(homeIsland);
   CompleteArrivalTutorialSteps();
 }
@@ -171,10 +190,8 @@ void IslandService::SpawnLatestPurchasedPet() {
 void IslandService::FlyToArrivingPet() {
   const bool isCameraFlying = spawnPointForLatestPurchasedPet->CameraTarget().AnimateIn(
       CameraTarget::PetZoom(), Listen<&IslandService::PetSpawnCameraAnimationHandling>(this));
-  if (isCameraFlying)
-    KeepViewClear(true);
-  else                // the camera is on another flight
-    FinishArrival();  // places the pet at once
+  if (isCameraFlying) return KeepViewClear(true);
+  FinishArrival();  // the camera is on another flight, so the pet appears at once
 }
 
 /// Called with each state of the camera's flight to the place of a bought pet. When the camera is there, an
@@ -183,6 +200,7 @@ void IslandService::PetSpawnCameraAnimationHandling(CameraService::State state) 
   switch (state) {
     case CameraService::State::AnimatingIn: break;
     case CameraService::State::OnTarget:
+      // The animation calls SpawnPetFromAnimation when the pet must appear.
       spawnPointForLatestPurchasedPet->OnSpawnPet.RegisterListener(
           Listen<&IslandService::SpawnPetFromAnimation>(this));
       spawnPointForLatestPurchasedPet->PlayPetUnlockAnimation();
@@ -192,21 +210,27 @@ void IslandService::PetSpawnCameraAnimationHandling(CameraService::State state) 
   }
 }
 
-/// Called by the unlock animation when the bought pet must appear.
-void IslandService::SpawnPetFromAnimation() {
+/// Shows the bought pet at the spawn point that was reserved for it. Called by the unlock animation or, if
+/// that hasn't played, by FinishArrival.
+void IslandService::PlaceArrivingPet() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
   point.OnSpawnPet.DeregisterListener(Listen<&IslandService::SpawnPetFromAnimation>(this));
   Audio::PlaySound(Audio::AudioActionNames::PlayPetUnlock);
   PlacePet(point, latestPurchasedPet, /*randomizeWelcomeAnimation=*/false);
 }
 
+/// Whether PlaceArrivingPet was called for the bought pet.
+bool IslandService::HasPlacedArrivingPet() const {
+  // For a pet without a model, PlacePet has freed the spawn point again.
+  const bool isPointReserved =
+      std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0;
+  return spawnPointForLatestPurchasedPet->Pet() || !isPointReserved;
+}
+
 /// Called when the camera has flown back from a bought pet, or if it could not fly there.
 void IslandService::FinishArrival() {
   PetSpawnPoint& point = *spawnPointForLatestPurchasedPet;
-  const bool isStillReserved =
-      std::ranges::count(occupiedPetSpawnPoints, spawnPointForLatestPurchasedPet) > 0;
-  // The pet isn't there yet if there was no camera flight, or if the flight was cancelled.
-  if (!point.Pet() && isStillReserved) SpawnPetFromAnimation();
+  if (!HasPlacedArrivingPet()) PlaceArrivingPet();  // there was no camera flight, or it was cancelled
   const int xp = Items::ItemHelper::GetPetBundleXP(latestPurchasedPet);
   latestPurchasedPet = PetId::None;
   spawnPointForLatestPurchasedPet = {};

@@ -11,6 +11,17 @@ namespace QIV::Metagame {
 
 ENGINE_REGISTER(IslandUpgrade);
 
+namespace {
+/// Before level 3, the main tutorial waits until the player has recoloured an upgrade. Ends this wait if the
+/// player has done so.
+void ContinueTutorialAfterRecolouring() {
+  using Steps = FTUE::DurationExtensions;
+  const bool hasRecoloured =
+      Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
+  if (hasRecoloured) Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
+}
+}  // namespace
+
 void IslandUpgrade::Describe(Engine::Description<IslandUpgrade>& d) {
   using Self = IslandUpgrade;
   d.Base<Vexo::SceneBehaviour>()
@@ -32,9 +43,9 @@ void IslandUpgrade::ApplyCustomColor() {
 }
 
 void IslandUpgrade::Upgrade() {
-  if (!cameraTarget->AnimateIn(CameraTarget::UpgradeZoom(),
-                               Engine::Listen<&IslandUpgrade::OnCameraStateChange>(this)))
-    return InstantUpgrade();
+  const bool isCameraFlying = cameraTarget->AnimateIn(
+      CameraTarget::UpgradeZoom(), Engine::Listen<&IslandUpgrade::OnCameraStateChange>(this));
+  if (!isCameraFlying) return InstantUpgrade();  // the camera is on another flight
   playing = true;
   Object().FindInSelfOrAncestors<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
@@ -57,21 +68,15 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
 
 /// Called when the camera has flown back, or when its flight was cancelled.
 void IslandUpgrade::FinishUpgrade() {
-  using Steps = FTUE::DurationExtensions;
   playing = false;
   StopRoutine(buildingAnimation);
-  const bool showsBuiltLook = add->ActiveSelf();  // false if the flight was cancelled early
-  if (!showsBuiltLook) InstantUpgrade();
+  if (!IsBuiltLookShown()) InstantUpgrade();  // the flight was cancelled before the animation
   // The next tap closes the toaster.
   Object().FindInSelfOrAncestors<IIslandService>()->IslandUpgradeCompletedForceInput();
-  // Before level 3, the main tutorial waits until the player has recoloured an upgrade.
-  const bool hasRecoloured =
-      Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
-  if (hasRecoloured) Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
+  ContinueTutorialAfterRecolouring();
 }
 
-/// Builds the upgrade before the player's eyes. Then opens the colour picker, if the upgrade can be
-/// recoloured, and flies the camera back.
+/// Builds the upgrade while the player watches. The camera flies back after that.
 Engine::Routine IslandUpgrade::PlayBuildingAnimation() {
   constexpr double secondsToLeaveIdle = 5;
   Audio::PlaySound(Audio::AudioActionNames::PlayIslandUpgrade);
@@ -84,12 +89,16 @@ Engine::Routine IslandUpgrade::PlayBuildingAnimation() {
   co_await Engine::Until([&] { return animator->State().name != "Idle" || Vexo::Time::Now() >= giveUpAt; });
   // Waits until the animation ends, unless content has set another time.
   co_await Engine::Seconds(animatorDelay > 0 ? animatorDelay : animator->State().length);
+  OfferColoursAndFlyBack();
+}
 
-  if (colorTintView &&
-      colorTintView->OpenColorPickerDialog([this](int) { FlyBack(); }, ColorPickerDialogMode::CinemaMode))
-    ServiceLocator::GetInputService()->UnPauseUI();  // buttons don't work while the camera is at a target
-  else
-    FlyBack();
+/// Lets the player choose a colour first, if the upgrade can be recoloured.
+void IslandUpgrade::OfferColoursAndFlyBack() {
+  const auto onColourChosen = [this](int /*colourIndex*/) { FlyBack(); };
+  const bool isColourPickerOpen = colorTintView && colorTintView->OpenColorPickerDialog(
+                                                       onColourChosen, ColorPickerDialogMode::CinemaMode);
+  if (!isColourPickerOpen) return FlyBack();
+  ServiceLocator::GetInputService()->UnPauseUI();  // buttons don't work while the camera is at a target
 }
 
 void IslandUpgrade::FlyBack() {

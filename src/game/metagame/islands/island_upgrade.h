@@ -24,8 +24,10 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   void ApplyCustomColor();
   void OnCameraStateChange(CameraService::State state);
   Engine::Routine PlayBuildingAnimation();
+  void OfferColoursAndFlyBack();
   void FlyBack();
   void FinishUpgrade();
+  bool IsBuiltLookShown() const { return add->ActiveSelf(); }
 
   std::string islandUpgradeId;
   std::vector<Engine::Ref<PetSpawnPoint>> spawnPoints;

@@ -41,7 +41,7 @@ float MetagameProgress::GetProgressPointCap(const IslandData& island) const {
 }
 
 int MetagameProgress::GetStarThreshold(const IslandData& island) const {
-  return std::max(1, static_cast<int>(GetProgressPointCap(island) / stars));
+  return std::max(1, static_cast<int>(GetProgressPointCap(island) / maxStars));
 }
 
 }  // namespace QIV::Metagame::UI

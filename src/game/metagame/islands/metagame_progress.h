@@ -20,7 +20,7 @@ namespace QIV::Metagame::UI {
 /// Belongs on the island screen's progress bar.
 class MetagameProgress : public Vexo::SceneBehaviour {
  public:
-  static constexpr int stars = 3;
+  static constexpr int maxStars = 3;
   static void Describe(Engine::Description<MetagameProgress>& d);
   /// Null before the first Initialize.
   static MetagameProgress* Instance();

@@ -65,8 +65,8 @@ void MetagameService::Initialize(IGameService& game, bool loadIslandOnInitialize
 void MetagameService::OnMetagameStarted() {
   Activate();
   gameService->Input()->UnPause(this);
-  if (std::exchange(firstTimeStarted, false))
-    gameService->Audio()->PlayMusic(Audio::AudioActionNames::InitializeMusic);
+  if (firstTimeStarted) gameService->Audio()->PlayMusic(Audio::AudioActionNames::InitializeMusic);
+  firstTimeStarted = false;
   gameService->Audio()->PlayMusic(Audio::AudioActionNames::PlayMetagameBackgroundMusic);
   SetCameraSettings();
   // If the intro zoom is still to come, its end calls these listeners.
@@ -145,9 +145,11 @@ void MetagameService::OnApplicationPause(bool paused) {
 
 /// Lets the device notify the player when the next daily free gems are available.
 void MetagameService::ScheduleFreeDiamondsNotification() {
-  std::chrono::milliseconds timeLeft{};
   auto* notifications = ServiceLocator::GetNotificationService();
-  if (!notifications || UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft)) return;
+  if (!notifications) return;
+  std::chrono::milliseconds timeLeft{};  // until the next free gems
+  const bool areGemsAvailable = UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft);
+  if (areGemsAvailable) return;
   const auto seconds = std::chrono::floor<std::chrono::seconds>(timeLeft);
   if (seconds.count() <= 0) return;
   notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + seconds,
@@ -173,23 +175,27 @@ void MetagameService::SetCameraSettings() {
   orbit.ResetValues();  // moves the camera there at once
 }
 
-/// Begins the camera's intro zoom when the loading screen opens, and ends it when the camera is close enough.
+/// When the player arrives on an island, the camera zooms in on it. Begins this intro zoom when the loading
+/// screen disappears, and ends it when the camera is close enough.
 void MetagameService::Update() {
   if (!gameService) return;
   const LoadingScreen::States loadingScreen = LoadingScreen::State();
+  const bool isUncovered =
+      loadingScreen == LoadingScreen::States::Idle || loadingScreen == LoadingScreen::States::Hide;
+  if (IsIntroZoomComplete()) EndIntroZoom();
+  // Checked only now, as the end of a zoom may have begun a journey to another island.
+  const bool isIslandVisible = isUncovered && IslandLoaded() && !IsLoadingIsland();
+  const bool isZoomDue = startMetagameCameraZoom == CameraZoom::Start;
+  if (isZoomDue && isIslandVisible) BeginIntroZoom();
+}
+
+/// Whether the camera has come close enough to the island.
+bool MetagameService::IsIntroZoomComplete() const {
+  const bool isZooming = startMetagameCameraZoom == CameraZoom::Zooming;
   const bool isCameraFlying =
       ServiceLocator::GetCameraService()->AnimationState() != CameraService::State::Idle;
   const float remainingDistance = std::fabs(Orbit().SmoothedDistance() - Orbit().Distance());
-
-  if (startMetagameCameraZoom == CameraZoom::Zooming && !isCameraFlying &&
-      remainingDistance < remainingDistanceThatEndsZoom)
-    EndIntroZoom();
-
-  // Checked only now, as the end of a zoom may have begun a journey to another island.
-  const bool isIslandVisible =
-      IslandLoaded() && !IsLoadingIsland() &&
-      (loadingScreen == LoadingScreen::States::Idle || loadingScreen == LoadingScreen::States::Hide);
-  if (startMetagameCameraZoom == CameraZoom::Start && isIslandVisible) BeginIntroZoom();
+  return isZooming && !isCameraFlying && remainingDistance < remainingDistanceThatEndsZoom;
 }
 
 void MetagameService::PrepareIntroZoom() {

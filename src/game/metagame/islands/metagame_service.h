@@ -104,13 +104,14 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void SetCameraSettings();
   void PrepareIntroZoom();
   void BeginIntroZoom();
+  bool IsIntroZoomComplete() const;
   void EndIntroZoom();
 
   void BeginLoad(Metagame::IslandData& island);
   void OnBundleLoaded(Engine::Bundle*);
   void OnBundleFailed(WebRequestErrorEnum, const std::string& text);
   void UnloadIsland(const Metagame::IslandData& next);
-  Engine::Routine AwaitScene(Engine::SceneLoad load);
+  Engine::Routine InitializeIslandWhenLoaded(Engine::SceneLoad load);
   bool InitializeIsland();
   void EndLoad(bool loaded);
   void ShowLoadFailed();

@@ -69,10 +69,10 @@ void MetagameService::OnBundleLoaded(Engine::Bundle*) {
   user.CurrentIslandId = islandData->Id();
 
   Engine::SceneLoad load = Engine::LoadSceneInBackground(islandData->SceneName(), Engine::SceneMode::Add);
-  load.AddWhenLoaded();
+  load.AddWhenLoaded();  // adds the scene to the world
   SetCameraSettings();
-  onIslandLoad.CallListeners(*islandData);
-  StartRoutine(AwaitScene(load));
+  onIslandLoad.CallListeners(*islandData);  // the island screen already shows this island's progress
+  StartRoutine(InitializeIslandWhenLoaded(load));
 }
 
 /// Removes the shown island, so that `next` can replace it.
@@ -85,7 +85,7 @@ void MetagameService::UnloadIsland(const Metagame::IslandData& next) {
   onIslandUnload.CallListeners(*islandData);
 }
 
-Engine::Routine MetagameService::AwaitScene(Engine::SceneLoad load) {
+Engine::Routine MetagameService::InitializeIslandWhenLoaded(Engine::SceneLoad load) {
   co_await Engine::Until([&] { return load.Done() || load.Failed(); });
   EndLoad(!load.Failed() && InitializeIsland());
 }

@@ -206,12 +206,13 @@ void MetagameService::ShowClaimedReward(const RewardVO& reward) {
   if (!rewards || rewards->empty()) return ContinueWelcomeChain();
   // For the reward of a daily challenge, the popup suits the challenge's theme.
   const std::string_view theme = ChallengeThemeOf(reward);
-  if (theme.empty() || !Events().ShowDailyChallengeReward(theme, *rewards))
-    Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, /*onContinue=*/{});
-  const bool isPopupOpen = Screens().PopupCount() > 0;  // false if its content is missing
-  if (isPopupOpen)
-    Screens().GetTopUIContainer()->OnClosed.RegisterOnce(
-        Listen<&MetagameService::OnWelcomePopupClosed>(this));
+  const bool isShownInTheme = !theme.empty() && Events().ShowDailyChallengeReward(theme, *rewards);
+  if (!isShownInTheme) Screens().GetUIContainer<RewardUIContainer>().Show(*rewards, /*onContinue=*/{});
+  // If the popup's content is missing, no popup is open. Other popups then wait until the chain runs again,
+  // for example after the next level.
+  const bool isPopupOpen = Screens().PopupCount() > 0;
+  if (!isPopupOpen) return;
+  Screens().GetTopUIContainer()->OnClosed.RegisterOnce(Listen<&MetagameService::OnWelcomePopupClosed>(this));
 }
 
 /// Shows the release notes, and then continues the welcome chain. Beginners never see the notes of the
@@ -255,6 +256,7 @@ void MetagameService::IntroduceCollectionEventAfter(FTUEStep completed) {
 
 /// Explains the bar that shows the island's progress.
 void MetagameService::IntroduceProgressBar() {
+  // This step has no content of its own. It only remembers that the toaster has explained the bar.
   constexpr FTUEStep step = FTUEStep::Contextual_ProgressBarFTUE;
   Steps::Trigger(step);
   Screens().GetUIContainer<UI::MetagameBarToaster>().Show(UI::MetagameProgressState::FirstIntroFTUE,

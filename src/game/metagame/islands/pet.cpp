@@ -84,26 +84,28 @@ void Pet::TriggerWaveAnimation() {
 
 // ---- Taps and feeding
 
-/// The pet reacts to the tap. If it has a gift ready, the player gets it.
+/// The pet reacts to the tap. If it has a reward ready (a "doober"), the player gets that.
 void Pet::TapPet() {
   const IIslandService* island = gameService->Island();
   const bool isFeeding = island && island->PetFeedingSpawnPoint();
   if (pauseAfterTap.Running() || isFeeding || gameService->Metagame()->UI()->IsCinematicModeActive()) return;
   pauseAfterTap.Start();
-  if (dooberable) {
-    Backend::DooberingService::Instance().TapPet(
-        [this](ItemType item, int amount) { TriggerDooberVFX(item, amount); });
-    SetDooberable(false);
-  }
+  if (dooberable) CollectReward();
   if (!animator || IgnoresTappedAnimation()) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayTapPetReactionSound);
-  AnimationParameterExtension::TriggerRandomAnimation(settings->TapAnimationTriggerProbabilities(), *animator,
-                                                      petIsPlayingOnBackAnimations);
+  PlayRandomAnimation(settings->TapAnimationTriggerProbabilities());
+}
+
+/// Gives the player the reward that the pet has ready, and shows it as particles above the pet.
+void Pet::CollectReward() {
+  const auto showParticles = [this](ItemType item, int amount) { TriggerDooberVFX(item, amount); };
+  Backend::DooberingService::Instance().TapPet(showParticles);
+  SetDooberable(false);  // the reward is gone
 }
 
 void Pet::FeedPet() {
-  Backend::DooberingService::Instance().FeedPet(
-      [this](ItemType item, int amount) { TriggerDooberVFX(item, amount); });
+  const auto showParticles = [this](ItemType item, int amount) { TriggerDooberVFX(item, amount); };
+  Backend::DooberingService::Instance().FeedPet(showParticles);
 }
 
 void Pet::TriggerFeedAnimation() {
@@ -128,12 +130,12 @@ void Pet::RotateToBaseYAngle() {
 
 /// Called in each frame until the rotation that RotateToBaseYAngle has begun is complete.
 void Pet::ContinueRotation() {
+  const float duration = settings->FeedRotationDuration();
   secondsRotating += Engine::Frame::Delta();
-  currentlyRotating = secondsRotating < settings->FeedRotationDuration();
+  currentlyRotating = secondsRotating < duration;
   animator->GetTransform().SetLocalRotation(
-      currentlyRotating
-          ? glm::slerp(startRotation, targetRotation, secondsRotating / settings->FeedRotationDuration())
-          : targetRotation);
+      currentlyRotating ? glm::slerp(startRotation, targetRotation, secondsRotating / duration)
+                        : targetRotation);
 }
 
 // ---- Doobers
@@ -165,7 +167,7 @@ void Pet::TriggerThreatAnimation(AnimationParameter animation) {
   if (!animator) return;
   Object().SetActive(false);  // resets the model's state machine
   Object().SetActive(true);
-  threatend = true;
+  threatend = true;  // "threatened"
   threatAnimation = animation;
   petIsPlayingOnBackAnimations = false;  // after the reset, the pet no longer lies on its back
   for (auto* timer : {&waveTimer, &feedTimer, &delayBeforeWave}) timer->Reset(/*restartDirectly=*/false);

@@ -24,7 +24,7 @@ class Pet : public PetBase {
   void ResetContainer();
 
   void TapPet();
-  /// Grants the reward of a feeding.
+  /// Gives the player what is in the gift of a fed pet.
   void FeedPet();
   void TriggerFeedAnimation();
   void TriggerWaveAnimation();
@@ -35,6 +35,8 @@ class Pet : public PetBase {
   void SetDooberable(bool value);
   /// Shows or hides the coin above the pet (`kind` DooberPet), or the gift of a fed pet (FeedPet).
   void SetDooberableVisuals(bool value, ItemType kind);
+  /// Shows or hides the gift that a pet has for the player after a feeding.
+  void ShowGift(bool show) { SetDooberableVisuals(show, ItemType::FeedPet); }
   /// Shows or hides the coin above a pet that has a reward. A tap brings the reward even without the coin.
   void ShowCoin(bool show);
   void TriggerDooberVFX(ItemType item, int amount);
@@ -49,6 +51,7 @@ class Pet : public PetBase {
   void Clear() override;
 
  private:
+  void CollectReward();
   void ContinueRotation();
   void SetBool(AnimationParameter parameter, bool value);
   void Fire(AnimationParameter parameter);

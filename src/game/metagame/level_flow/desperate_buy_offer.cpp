@@ -53,8 +53,9 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
-  // An earlier purchase was confirmed too late, so this continue is free.
-  if (PaidContinue::UseUp()) return GiveBubbles();
+  // If an earlier purchase was confirmed too late, the player has already paid for these bubbles.
+  const bool isAlreadyPaid = PaidContinue::Redeem();
+  if (isAlreadyPaid) return GiveBubbles();
   ShowDialog(offer, bubbles, *item, collectiblesLeft);
 }
 
@@ -90,13 +91,17 @@ bool DesperateBuyOffer::IsLevelOutdated() const {
 /// developers, who buy without a dialog.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && IsLevelOutdated()) return CancelDesparatBuy(*screen);
-  if (PaidContinue::UseUp()) {  // an earlier purchase was confirmed while this offer was open
+  // If an earlier purchase was confirmed while this offer was open, the player doesn't pay again.
+  const bool isAlreadyPaid = PaidContinue::Redeem();
+  if (isAlreadyPaid) {
     GiveBubbles();
     return CloseIfOpen(screen);
   }
-  if (const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID))
-    PurchaseFlow::CheckItemPurchase(
-        *item, [this, screen = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(screen); }, /*onOffline=*/[] {});
+  const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
+  if (!item) return;
+  const auto buy = [this, dialog = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(dialog.Get()); };
+  const auto afterOfflineNotice = [] {};  // the offer stays open
+  PurchaseFlow::CheckItemPurchase(*item, buy, afterOfflineNotice);
 }
 
 void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {
@@ -115,18 +120,16 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
 }
 
 /// Called when the player can pay: at once, or after buying gems. By then, the offer may no longer be valid.
-/// `screen` is the dialog with the offer; null for developers, who buy without one.
-void DesperateBuyOffer::Buy(Engine::Ref<Vexo::UIContainer> screen) {
+/// `dialog` shows the offer. Developers buy without one, so it may be null.
+void DesperateBuyOffer::Buy(Vexo::UIContainer* dialog) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item) return;
-  if (screen) {
-    const bool hasDeclined = !screen->InitializedOrOpen();  // the dialog has closed
-    if (hasDeclined) return;
-    if (IsLevelOutdated()) return CancelDesparatBuy(*screen);
-  }
+  const bool hasDialogClosed = dialog && !dialog->InitializedOrOpen();
+  if (hasDialogClosed) return;
+  if (dialog && IsLevelOutdated()) return CancelDesparatBuy(*dialog);
   // The player may have paid already: an interrupted purchase has had no answer yet.
   if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
-  SendPurchase(*item, screen.Get());
+  SendPurchase(*item, dialog);
 }
 
 /// Buys the bubbles, and gives them to the player when the backend has confirmed the purchase. If the player

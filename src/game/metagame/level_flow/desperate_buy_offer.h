@@ -29,7 +29,7 @@ class DesperateBuyOffer : public Engine::Tracked {
   void ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item, int collectiblesLeft);
   bool IsLevelOutdated() const;
   void LoseLevel();
-  void Buy(Engine::Ref<Vexo::UIContainer> screen);
+  void Buy(Vexo::UIContainer* dialog);
   void SendPurchase(const ItemVO& item, Vexo::UIContainer* screen);
   void GiveBubbles();
   void TrackPurchase(int price);

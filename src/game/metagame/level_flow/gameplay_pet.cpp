@@ -32,28 +32,37 @@ std::int64_t EndOfPetRest() {
                                                                 Dates::ConvertFromUnixTimestamp(local));
   return Dates::GetCurrentTimestamp() + Dates::ConvertToUnixTimestamp(end) - local;
 }
+
+void WarnAboutMissingModel(GameplayPet::PetId pet) {
+  if (pet == GameplayPet::PetId::None) return;  // the player has no pet yet
+  Engine::Log::Warning("GameplayPet: there is no model for pet " + std::to_string(static_cast<int>(pet)) +
+                       ", so the level has no pet and no pet reward");
+}
 }  // namespace
 
 void GameplayPet::Initialize(PetId pet, IGameService& game) {
   Clear();
   gameService = &game;
   currentPet = pet;
-  Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
-  graphics = pools ? pools->Spawn(pet, petOffScreen, GetTransform().Rotation(), &Object()) : nullptr;
-  if (!graphics) {
-    if (pet != PetId::None)
-      Engine::Log::Warning("GameplayPet: there is no model for pet " + std::to_string(static_cast<int>(pet)) +
-                           ", so the level has no pet and no pet reward");
-    return;
-  }
-  graphics->SetupForEnvironment(PetGraphicsTemplate::DisplayEnvironment::InGame);
-  graphics->Initialize(pools->Configuration().Scaling());
+  graphics = SpawnModel(pet);
+  if (!graphics) return WarnAboutMissingModel(pet);
   animator = graphics->AnimationStateMachine();
   randomAnimationProbabilities = &settings->GameplayAnimationTriggerProbabilities();
-  petIsPlayingOnBackAnimations = false;
+  petIsPlayingOnBackAnimations = false;  // the last pet may have been lying on its back
   ListenToLevel(/*listen=*/true);
   jumpInDelay.SetDurationLength(settings->JumpInAnimationDelay());
   jumpInDelay.Start();
+}
+
+/// Returns null for a pet without a model.
+PetGraphicsTemplate* GameplayPet::SpawnModel(PetId pet) const {
+  Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
+  PetGraphicsTemplate* model =
+      pools ? pools->Spawn(pet, petOffScreen, GetTransform().Rotation(), &Object()) : nullptr;
+  if (!model) return nullptr;
+  model->SetupForEnvironment(PetGraphicsTemplate::DisplayEnvironment::InGame);
+  model->Initialize(pools->Configuration().Scaling());
+  return model;
 }
 
 void GameplayPet::Clear() {
@@ -67,7 +76,10 @@ void GameplayPet::Clear() {
 
 void GameplayPet::ListenToLevel(bool listen) {
   const auto update = [listen](auto& list, const auto& listener) {
-    listen ? list.RegisterListener(listener) : list.DeregisterListener(listener);
+    if (listen)
+      list.RegisterListener(listener);
+    else
+      list.DeregisterListener(listener);
   };
   IGameplayService& level = *gameService->Gameplay();
   update(level.RackEvents()->OnCompletelyResoloved(), Listen<&GameplayPet::TurnResolved>(this));
@@ -84,15 +96,18 @@ void GameplayPet::Update() {
   if (!animator) return;
   // Waits until the player can see the level.
   if (jumpInDelay.Running() && LevelPlay::Current().IsCovered()) jumpInDelay.Restart();
-  if (jumpInDelay.JustEnded()) {
-    jumpInDelay.Reset(/*restartDirectly=*/false);
-    TriggerAnimation(AnimationParameter::shooter_jumpIn);
-    GrantLevelStartReward();
-    // The jump begins in the next frame; until then the pet stays off the screen.
-    Vexo::DelayedEventCaller::CallMeDelayed(Listen<&GameplayPet::RepositionPetGraphics>(this),
-                                            /*frameDelay=*/1);
-  }
-  if (!jumpInDelay.Running()) PetBase::Update();
+  if (jumpInDelay.JustEnded()) JumpIn();
+  if (!jumpInDelay.Running()) PetBase::Update();  // plays random idle motions
+}
+
+/// The pet jumps to its place beside the launcher, and brings its reward.
+void GameplayPet::JumpIn() {
+  jumpInDelay.Reset(/*restartDirectly=*/false);
+  TriggerAnimation(AnimationParameter::shooter_jumpIn);
+  GrantLevelStartReward();
+  // The animation begins in the next frame. Until then, the pet stays off the screen.
+  Vexo::DelayedEventCaller::CallMeDelayed(Listen<&GameplayPet::RepositionPetGraphics>(this),
+                                          /*frameDelay=*/1);
 }
 
 void GameplayPet::RepositionPetGraphics() {
@@ -130,15 +145,13 @@ void GameplayPet::GiveToPlayer(const Reward& reward) {
   }
 }
 
-/// Marks the pet as exhausted if it has given its reward in this level.
-void GameplayPet::MarkExhaustedAfterReward() {
-  const bool hasGivenReward = pendingRestEnd != 0;
-  if (!hasGivenReward) return;
+/// Marks the pet as exhausted. Until its rest ends, it gives no other reward.
+void GameplayPet::BeginRest() {
   auto& exhaustedPets = UserService::Instance().exhaustedPets;
   exhaustedPets.pets.push_back(currentPet);
   // All exhausted pets recover together.
   if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = pendingRestEnd;
-  pendingRestEnd = 0;  // so that the pet is marked only once
+  pendingRestEnd = 0;
 }
 
 // ---- motions
@@ -151,21 +164,25 @@ void GameplayPet::SetAnimation(AnimationParameter parameter, bool value) {
   if (animator) animator->Set(Metagame::AnimationParameterExtension::ToGCFreeString(parameter), value);
 }
 
-/// Called when a turn is over. The pet cheers if the shot was good.
+/// Called when a turn is over. If the pet gave a reward at the level's start, its rest begins after the first
+/// turn.
 void GameplayPet::TurnResolved(TurnVariables turn) {
-  MarkExhaustedAfterReward();  // the pet gives no other reward until it has rested
+  if (IsRestDue()) BeginRest();
+  CheerForGoodShot(turn);
+}
+
+void GameplayPet::CheerForGoodShot(const TurnVariables& turn) {
   const auto bubbles =
       static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
   if (bubbles >= settings->GreatShotBubbles())
     TriggerAnimation(AnimationParameter::welcomeBack_wave_instant);
   else if (bubbles >= settings->GoodShotBubbles() && animator)
-    Metagame::AnimationParameterExtension::TriggerRandomAnimation(
-        settings->GameplayAnimationGoodHitTriggerProbabilities(), *animator, petIsPlayingOnBackAnimations);
+    PlayRandomAnimation(settings->GameplayAnimationGoodHitTriggerProbabilities());
 }
 
 /// After a win, the pet waves until it disappears.
 void GameplayPet::LevelEndAnimationStarts(bool won) {
-  MarkExhaustedAfterReward();  // in case the level has ended in its first turn
+  if (IsRestDue()) BeginRest();  // the level ends in its first turn, before TurnResolved
   DeactivateJiggleAnimation();
   if (!won) return;
   // These are the animations of a pet on the island that greets the returning player.

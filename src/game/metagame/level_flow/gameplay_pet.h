@@ -24,10 +24,14 @@ class GameplayPet : public PetBase {
   void Update() override;
 
  private:
+  PetGraphicsTemplate* SpawnModel(PetId pet) const;
   void ListenToLevel(bool listen);
+  void JumpIn();
   void GrantLevelStartReward();
   void GiveToPlayer(const Reward& reward);
-  void MarkExhaustedAfterReward();
+  /// Whether the pet has given its reward, but doesn't rest yet.
+  bool IsRestDue() const { return pendingRestEnd != 0; }
+  void BeginRest();
   void RepositionPetGraphics();
 
   void TriggerAnimation(Metagame::AnimationParameter trigger);
@@ -38,6 +42,7 @@ class GameplayPet : public PetBase {
   void PowerUpGone(ItemType) { DeactivateJiggleAnimation(); }
   void SpecialBubbleRequired(Charger*) { ActivateJiggleAnimation(); }
   void TurnResolved(TurnVariables turn);
+  void CheerForGoodShot(const TurnVariables& turn);
   void LevelEndAnimationStarts(bool won);
 
   Engine::Ref<PetGraphicsTemplate> graphics;

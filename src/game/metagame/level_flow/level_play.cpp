@@ -90,7 +90,7 @@ void LevelPlay::Initialize(IGameService& gameService) {
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   gameService.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::CleanUpAfterLevel>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
-  // Calls the listener in each turn. After the first, a player who quits no longer gets the life back.
+  // Get subscribes to the turn's number: it calls the listener in each turn.
   session->CurrentTurn().Get(this, Listen<&LevelPlay::ForfeitLifeAfterFirstTurn>(this));
   powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
   preGameBoosts.Inject(gameService);
@@ -99,8 +99,10 @@ void LevelPlay::Initialize(IGameService& gameService) {
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
   // The option --level can also name a level that isn't in the standard list, such as an event level.
-  if (const int numberToTry = Engine::State::Get<LevelToBeginWith>().number;
-      numberToTry > 0 && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(numberToTry))
+  const int numberToTry = Engine::State::Get<LevelToBeginWith>().number;
+  const bool isOutsideStandardList =
+      HasLevelToBeginWith() && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(numberToTry);
+  if (isOutsideStandardList)
     return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(numberToTry));
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
@@ -138,19 +140,30 @@ void LevelPlay::LevelBegan(const Gameplay::LevelStart& start) {
   // Analytics events are sent after the level.
   DataCortexSendEventService::Instance().SetEventSendingPaused(true);
   ReturnLifeIfLeftEarly();  // from the previous level, if the app was killed during it
-  tookLife = start.mode == GameplayMode::Standard && !LivesService::Instance().HasUnlimitedLives();
-  if (tookLife) {
-    LivesService::Instance().ConsumeLives(1);
-    Engine::Settings::SetInt(ReturnableLifeKey(), 1);
-    Engine::Settings::Save();  // now, so that the life isn't lost if the game is killed
-  }
+  TakeLife(start.mode);
   LevelReports::SendLevelStart(start);
   DataCortexSendEventService::Instance().SaveIfDirty();  // now, to avoid a write in the middle of a turn
-  Pet().Clear();  // of the last level; this one may have another backdrop, with a pet of its own
-  const auto* backdrop = session->ActiveEnvironment();
-  petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
+  // Removes the last level's pet first, as it may belong to another backdrop.
+  Pet().Clear();
+  FindPetOfBackdrop();
   powerUpUI->Initialize(*game, *session, start.restart);
   if (!start.restart) ReactivateSupershotFTUE();  // the tutorial about the charge bar
+}
+
+/// Event levels take no life. If the player leaves the level before the first turn is over, the life is
+/// returned.
+void LevelPlay::TakeLife(GameplayMode mode) {
+  tookLife = mode == GameplayMode::Standard && !LivesService::Instance().HasUnlimitedLives();
+  if (!tookLife) return;
+  LivesService::Instance().ConsumeLives(1);
+  Engine::Settings::SetInt(ReturnableLifeKey(), 1);
+  Engine::Settings::Save();  // now, so that the life isn't lost if the game is killed
+}
+
+/// Some backdrops have an object of their own for the pet. Pet() then returns that object.
+void LevelPlay::FindPetOfBackdrop() {
+  const auto* backdrop = session->ActiveEnvironment();
+  petOfBackdrop = backdrop && backdrop->Pet() ? backdrop->Pet()->Get<Gameplay::GameplayPet>() : nullptr;
 }
 
 /// After the first turn, a player who leaves the level no longer gets the life back.
@@ -229,11 +242,13 @@ Vexo::UIContainer* LevelPlay::ShowResult(const Gameplay::LevelResult& result) {
     return &screen;
   }
   constexpr float secondsAfterBanner = 0.1f;
-  if (result.mode == GameplayMode::DailyChallenge)
-    if (Vexo::UIContainer* overview = IEventScreens::Get().ShowOverview(secondsAfterBanner)) return overview;
+  if (result.mode == GameplayMode::DailyChallenge) {
+    Vexo::UIContainer* overview = IEventScreens::Get().ShowOverview(secondsAfterBanner);
+    if (overview) return overview;
+  }
   auto& screen = game->UI()->GetUIContainer<Gameplay::UI::PostGameUI>();
-  screen.PrepareContent(*game, result.level, result.finalScore,
-                        result.mode == GameplayMode::Standard ? CoinsOf(CurrentPostGameReward()) : 0);
+  const int coins = result.mode == GameplayMode::Standard ? CoinsOf(CurrentPostGameReward()) : 0;
+  screen.PrepareContent(*game, result.level, result.finalScore, coins);
   screen.ShowDelayed(secondsAfterBanner);
   return &screen;
 }

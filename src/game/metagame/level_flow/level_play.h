@@ -72,6 +72,8 @@ class LevelPlay : public Vexo::SceneBehaviour, public Gameplay::ILevelHost {
   Gameplay::LevelSetup StandardLevelToPlay() const;
   int HopperBonus(int levelId) const;
   void GrantStandardWin(const Gameplay::LevelResult& result);
+  void TakeLife(Gameplay::GameplayMode mode);
+  void FindPetOfBackdrop();
   void ShowPet();
   void ForfeitLifeAfterFirstTurn(int turn);
   void ReactivateSupershotFTUE();

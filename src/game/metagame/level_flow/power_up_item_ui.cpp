@@ -20,7 +20,7 @@ void PowerUpItemUI::Initialize(QIV::Gameplay::PowerUp& newPowerUp, Supply newSup
                                float panelTweenSeconds) {
   powerUp = &newPowerUp;
   supply = newSupply;
-  tutorialUses.reset();  // unlimited, unless SetTutorialUses sets a number
+  tutorialUses = unlimited;  // until SetTutorialUses sets a number
   infoIconTweenTimeInSeconds = panelTweenSeconds;
   image->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(newPowerUp.ItemType()));
   UpdateRemainingUses();
@@ -38,16 +38,19 @@ void PowerUpItemUI::SetTutorialUses(int uses) {
   UpdateRemainingUses();
 }
 
+/// Returns how often the player can use the power-up, or `unlimited`.
+int PowerUpItemUI::AvailableUses() const {
+  return supply == Supply::Tutorial ? tutorialUses : std::max(RemainingUses(), 0);
+}
+
 void PowerUpItemUI::UpdateRemainingUses() {
   if (!powerUp) return;
-  const bool isFree = supply == Supply::Tutorial;
-  const bool isUnlimited = isFree && !tutorialUses;
-  const int uses = isFree ? tutorialUses.value_or(0) : std::max(RemainingUses(), 0);
+  const int uses = AvailableUses();  // `unlimited` is negative
   const bool isOnPanel = place == Place::Panel;
   const bool mayShowUses = !isOnPanel || showsUsesOnPanel;
-  remainingUsesStringBuilder.Overwrite(uses).Draw(*remainingUses);
+  remainingUsesStringBuilder.Overwrite(std::max(uses, 0)).Draw(*remainingUses);
   remainingUsesBackground->SetActive(supply != Supply::Locked && uses > 0 && mayShowUses);
-  infinitySymbol->SetActive(isUnlimited && mayShowUses);
+  infinitySymbol->SetActive(uses == unlimited && mayShowUses);
   plusIcon->SetActive(supply == Supply::Inventory && uses == 0 && !isOnPanel);
   lockImage->SetActive(supply == Supply::Locked && !isOnPanel);
 }
@@ -71,12 +74,13 @@ void PowerUpItemUI::HideFromPowerUpInfo() {
 }
 
 void PowerUpItemUI::ReturnFromPowerUpInfo() {
-  const Place previousPlace = std::exchange(place, Place::Bar);
-  if (previousPlace == Place::Bar) return;
+  if (place == Place::Bar) return;
+  const bool wasOnPanel = place == Place::Panel;
+  place = Place::Bar;
   UpdateRemainingUses();
   EnableButton();
-  powerUpAnimator->SetTrigger(previousPlace == Place::Panel ? "info_selected_out" : "info_unselected_out");
-  if (previousPlace != Place::Panel) return;  // only the armed power-up's button has moved
+  powerUpAnimator->SetTrigger(wasOnPanel ? "info_selected_out" : "info_unselected_out");
+  if (!wasOnPanel) return;  // only the armed power-up's button has moved
   moveTween.Stop();
   moveTween = Engine::Tween::MoveLocal(Object(), *originalPosition, infoIconTweenTimeInSeconds);
 }

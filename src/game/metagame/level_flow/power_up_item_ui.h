@@ -57,6 +57,8 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
     Hidden,  // while another power-up is armed
   };
 
+  int AvailableUses() const;
+
   // ---- set up by content
   Engine::Ref<Engine::Button> button;
   Engine::Ref<Engine::Image> image;
@@ -68,7 +70,8 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
 
   Engine::Ref<QIV::Gameplay::PowerUp> powerUp;
   Supply supply = Supply::Locked;
-  std::optional<int> tutorialUses;  // empty: unlimited
+  static constexpr int unlimited = -1;
+  int tutorialUses = unlimited;
   Place place = Place::Bar;
   bool showsUsesOnPanel = false;
   std::optional<Engine::Vec3> originalPosition;  // set when the button first moves

@@ -16,10 +16,10 @@
 
 namespace QIV::Gameplay::UI {
 
+using Steps = FTUE::DurationExtensions;
 using Audio::AudioActionNames;
 using Backend::UserService;
 using Engine::Listen;
-using FTUE::DurationExtensions;
 using FTUE::FTUEStep;
 using Items::ItemHelper::DescriptionOf;
 ENGINE_REGISTER(PowerUpUI);
@@ -49,8 +49,8 @@ PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
   using Supply = PowerUpItemUI::Supply;
   for (const PowerUpTutorial& tutorial : powerUpTutorials) {
     if (tutorial.type != type) continue;
-    if (!DurationExtensions::IsComplete(tutorial.unlockStep)) return Supply::Locked;
-    if (!DurationExtensions::IsComplete(tutorial.firstUseStep))
+    if (!Steps::IsComplete(tutorial.unlockStep)) return Supply::Locked;
+    if (!Steps::IsComplete(tutorial.firstUseStep))
       return mode == GameplayMode::Standard ? Supply::Tutorial : Supply::Locked;
   }
   return Supply::Inventory;
@@ -58,13 +58,12 @@ PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
 
 bool IsPowerUpTutorialRunning() {
   return std::ranges::any_of(powerUpTutorials, [](const PowerUpTutorial& tutorial) {
-    return DurationExtensions::IsInProgress(tutorial.explainStep) ||
-           DurationExtensions::IsInProgress(tutorial.firstUseStep);
+    return Steps::IsInProgress(tutorial.explainStep) || Steps::IsInProgress(tutorial.firstUseStep);
   });
 }
 
 /// The bar stays hidden until the player has completed the tutorials of the first levels.
-bool IsPowerUpBarUnlocked() { return DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE); }
+bool IsPowerUpBarUnlocked() { return Steps::IsComplete(FTUEStep::FTUEEndFTUE); }
 }  // namespace
 
 void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {
@@ -82,28 +81,37 @@ void PowerUpUI::Initialize(IGameService& game, GameplayService& session, bool re
   SetUpOnce(game, session);
   Clear();
   Object().SetActive(true);
-  if (!IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
+  if (!IsPowerUpBarUnlocked()) HideBar();
   isPaused = false;
-  ++levelsStarted;  // a power-up bought in an earlier level is then not armed in this one
-  if (!restart) freeUsesLeft = amountOfFreeFTUEItemsToGrant;
+  ++levelsStarted;  // so that a power-up that was bought in the last level isn't armed in this one
   // Added in each level, because PowerUp::Clear removes these listeners.
   for (const auto& powerUp : session.PowerUps().PowerUps())
     powerUp->OnFinished.RegisterListener(Listen<&PowerUpUI::PowerUpFinished>(this));
+  if (!restart) PrepareForTutorial();
   InitializeUI();
-  if (restart) return;
-  // While the rack scrolls into view, a tutorial may unlock a power-up. Its button must show this.
-  session.RackEvents()->OnRackFinishedScrolling().RegisterOnce(Listen<&PowerUpUI::InitializeUI>(this));
 }
 
-/// At the first level, adds the listeners that stay for all levels, and hides buttons without a power-up.
+/// A new level may begin with a tutorial, which lets the player use a power-up for free. The tutorial unlocks
+/// the power-up while the rack scrolls into view, so the buttons must change after that.
+void PowerUpUI::PrepareForTutorial() {
+  freeUsesLeft = amountOfFreeFTUEItemsToGrant;
+  level->RackEvents()->OnRackFinishedScrolling().RegisterOnce(Listen<&PowerUpUI::InitializeUI>(this));
+}
+
+void PowerUpUI::RemoveButtonsWithoutPowerUp(std::size_t powerUpCount) {
+  Engine::Require(powerUpItemUIList.size() >= powerUpCount, "each power-up needs a button");
+  while (powerUpItemUIList.size() > powerUpCount) {
+    PowerUpItemUI& button = *powerUpItemUIList.back();
+    Engine::Log::Warning(button.LogName() + " has no power-up");
+    button.Object().SetActive(false);
+    powerUpItemUIList.pop_back();
+  }
+}
+
+/// At the first level, adds the listeners that stay for all levels.
 void PowerUpUI::SetUpOnce(IGameService& game, GameplayService& session) {
   if (level) return;
-  const std::size_t powerUpCount = session.PowerUps().PowerUps().size();
-  Engine::Require(powerUpItemUIList.size() >= powerUpCount, "each power-up needs a button");
-  for (; powerUpItemUIList.size() > powerUpCount; powerUpItemUIList.pop_back()) {
-    Engine::Log::Warning(powerUpItemUIList.back()->LogName() + " has no power-up");
-    powerUpItemUIList.back()->Object().SetActive(false);
-  }
+  RemoveButtonsWithoutPowerUp(session.PowerUps().PowerUps().size());
   gameService = &game;
   level = &session;
   waitingGifts.reserve(powerUpItemUIList.size());
@@ -145,7 +153,7 @@ void PowerUpUI::LevelEnded(bool) {
 /// Resets and hides the bar, as when the player leaves the level.
 void PowerUpUI::Clear() {
   isPaused = true;
-  panelIsOpen = panelHasClosed = showsSpecialPower = false;
+  isPowerUpActive = panelHasClosed = showsSpecialPower = false;
   activeButton = nullptr;
   waitingGifts.clear();
   // PowerUpBubbleDespawned may still wait for this event to close the panel, which is closed now.
@@ -169,7 +177,7 @@ void PowerUpUI::UpdateAllRemainingUsesForPowerUps() {
 }
 
 void PowerUpUI::EnableButtons() {
-  if (panelIsOpen) return;  // closing the panel enables them
+  if (isPowerUpActive) return;  // closing the panel enables them
   for (const auto& button : powerUpItemUIList) button->EnableButton();
 }
 
@@ -182,8 +190,8 @@ void PowerUpUI::DisableButtons() {
 /// Returns false if the launcher is empty: the game then offers more bubbles, and an armed power-up could
 /// prevent that offer.
 bool PowerUpUI::CanArm() const {
-  return !isPaused && !panelIsOpen && level->Launcher()->ReadyForUsage() && !level->Launcher()->IsEmpty() &&
-         level->Rack().IsReadyForNextMove();
+  return !isPaused && !isPowerUpActive && level->Launcher()->ReadyForUsage() &&
+         !level->Launcher()->IsEmpty() && level->Rack().IsReadyForNextMove();
 }
 
 /// Arms the power-up. If the player has none left, offers to buy some.
@@ -240,8 +248,6 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
   if (!button) return;
-  // Arm has set this already, but a request can also come from elsewhere. Only gifts can't be put back.
-  if (!request.canBePutBack) armedSource = Source::Gift;
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);
@@ -252,12 +258,17 @@ void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
 
 void PowerUpUI::ShowPowerUpInfo(bool isSpecialPower) {
   Engine::Require(isSpecialPower || activeButton, "no power-up is active");
-  panelIsOpen = true;
+  isPowerUpActive = true;
   showsSpecialPower = isSpecialPower;
-  if (isSpecialPower) {
-    if (IsPowerUpBarUnlocked()) powerUpItemContainer->SetTrigger("out");  // hides the bar
-    return;
-  }
+  if (!isSpecialPower)
+    OpenPanel();
+  else if (IsPowerUpBarUnlocked())
+    HideBar();
+}
+
+/// Opens the panel that explains the active power-up. The power-up's button moves onto the panel, and the
+/// other buttons disappear.
+void PowerUpUI::OpenPanel() {
   const ItemType type = activeButton->PowerUp()->ItemType();
   powerUpTitle->Set(ItemTypeStringExtension::ToTranslation(type));
   powerUpDescription->Set(DescriptionOf(type));
@@ -304,11 +315,11 @@ void PowerUpUI::PowerUpBubbleDespawned() {
 }
 
 void PowerUpUI::HidePowerUpInfo() {
-  if (!panelIsOpen) return;
-  panelIsOpen = false;
+  if (!isPowerUpActive) return;
+  isPowerUpActive = false;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
   if (!IsPowerUpBarUnlocked())
-    powerUpItemContainer->SetTrigger("out");  // hides the bar together with the panel
+    HideBar();  // together with the panel
   else if (showsSpecialPower)
     powerUpItemContainer->SetTrigger("in");  // shows the bar again, which ShowPowerUpInfo has hidden
   else
@@ -330,14 +341,14 @@ void PowerUpUI::HandlePowerUpPurchase(PowerUpItemUI& button) {
     screen.Close();
     BuyPowerUp(type, cost);
   };
+  const auto cancel = [](PurchaseConfirmUI& screen) { screen.Close(); };
+  const auto powerUpsInBundle = static_cast<int>(bundle->BundledItems.size());
   auto& dialog = gameService->UI()->GetUIContainer<PurchaseConfirmUI>();
   dialog.AddUIMaskToOverlay(button.Mask());  // keeps the button bright
-  dialog.Show(
-      ItemTypeStringExtension::ToTranslation(type), DescriptionOf(type), PurchaseFlow::WhenPayable(buy),
-      static_cast<int>(bundle->BundledItems.size()), cost.price,
-      ItemTypeStringExtension::ToCurrency(cost.currency),
-      SpriteConfiguration::Instance()->GetItemSprite(type), [](PurchaseConfirmUI& screen) { screen.Close(); },
-      PurchaseConfirmUI::noLevel);
+  dialog.Show(ItemTypeStringExtension::ToTranslation(type), DescriptionOf(type),
+              PurchaseFlow::WhenPayable(buy), powerUpsInBundle, cost.price,
+              ItemTypeStringExtension::ToCurrency(cost.currency),
+              SpriteConfiguration::Instance()->GetItemSprite(type), cancel, PurchaseConfirmUI::noLevel);
   DataCortexTrackingService::Instance().SendPageViewEvent(purchasePage,
                                                           ItemTypeStringExtension::ToPlayfabString(type));
 }

@@ -26,7 +26,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   /// Called at every start of a level. With `restart`, the free uses of a tutorial aren't refilled.
   void Initialize(IGameService& game, GameplayService& session, bool restart);
   /// True from arming until the power-up's bubble is gone and the rack is at rest.
-  bool HasActivePowerup() const { return panelIsOpen; }
+  bool HasActivePowerup() const { return isPowerUpActive; }
   PowerUpItemUI* FindPowerUpDataByItemType(ItemType type) const;
 
   /// Arms a free power-up as soon as the player can use it, unless the level ends first.
@@ -49,8 +49,11 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   enum class Source { Inventory, Purchase, Tutorial, Gift };
 
   void SetUpOnce(IGameService& game, GameplayService& session);
+  void RemoveButtonsWithoutPowerUp(std::size_t powerUpCount);
+  void PrepareForTutorial();
   void InitializeUI();
   void ShowFreeUsesLeft();
+  void HideBar() { powerUpItemContainer->SetTrigger("out"); }
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);
@@ -62,6 +65,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void OnPowerUpClick(PowerUpItemUI* button);
   void Arm(PowerUpItemUI& button, Source source);
   void ActivatePowerUpUI(PowerUpRequest request);
+  void OpenPanel();
   void PowerUpFinished();
   void PowerUpBubbleDespawned();
 
@@ -84,7 +88,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   std::vector<ItemType> waitingGifts;               // free power-ups that are armed as soon as possible
   Vexo::DurationGamePlay giftDelay{0.3f};           // seconds before arming a gift: a tutorial may open first
   int freeUsesLeft = amountOfFreeFTUEItemsToGrant;  // of a tutorial, unless unlimited
-  bool isPaused = true, panelIsOpen = false, showsSpecialPower = false;
+  bool isPaused = true, isPowerUpActive = false, showsSpecialPower = false;
   bool panelHasClosed = false;  // in this attempt at the level
   int levelsStarted = 0;
 };

@@ -37,7 +37,7 @@ int PreGameBoostService::GetCount(ItemType type) const {
 }
 
 int PreGameBoostService::GetCount(std::string_view name) const {
-  return decltype(Names(ItemType()))::Value(name) ? GetCount(ItemTypeStringExtension::ToItemType(name)) : 0;
+  return Engine::NamesOf<ItemType>::Value(name) ? GetCount(ItemTypeStringExtension::ToItemType(name)) : 0;
 }
 
 bool PreGameBoostService::ValidatePurchase(std::string name) const {
@@ -47,8 +47,10 @@ bool PreGameBoostService::ValidatePurchase(std::string name) const {
 
 void PreGameBoostService::TriggerSelectedPreGameBoosts() {
   // The launcher and the hopper listen to this, and apply the boosts.
-  for (const PreGameBoost& boost : currentlyActivePreGameBoosts)
-    onBoostTriggered.CallListeners(boost.contentType, boost.grantedInGamePlus);
+  for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
+    const int addedAmount = boost.grantedInGamePlus;  // such as the number of extra bubbles
+    onBoostTriggered.CallListeners(boost.contentType, addedAmount);
+  }
   service->Gameplay()->FirstBubbleShot().RegisterListener(
       Listen<&PreGameBoostService::ConsumePreGameBoosts>(this));
   service->OnMetagameStarted().RegisterListener(
@@ -61,19 +63,20 @@ int PreGameBoostService::GrantedInGamePlus(ItemType boost) const {
   return 0;
 }
 
+/// Whether a tutorial gives this boost to the player for free. Event levels have no tutorials.
+bool PreGameBoostService::IsFree(ItemType boost) const {
+  if (service->Gameplay()->GameplayMode() != GameplayMode::Standard) return false;
+  const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
+  const FTUEStep step = TutorialStepOf(boost);
+  return tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step);
+}
+
 /// Called by the first shot. Takes the boosts out of the inventory, except those that a tutorial gives for
 /// free.
 void PreGameBoostService::ConsumePreGameBoosts() {
-  // Event levels have no tutorials, so they give no boost for free.
-  const Vexo::FTUE::FTUEService* tutorials = service->Gameplay()->GameplayMode() == GameplayMode::Standard
-                                                 ? ServiceLocator::GetFTUEService()
-                                                 : nullptr;
   std::vector<ItemVO*> usedItems;
   for (const PreGameBoost& boost : currentlyActivePreGameBoosts) {
-    const FTUEStep step = TutorialStepOf(boost.contentType);
-    const bool isFree =
-        tutorials && step != FTUEStep::None && !tutorials->Progress().HasFTUEStepBeenSaved(step);
-    if (isFree) continue;
+    if (IsFree(boost.contentType)) continue;
     if (GetCount(boost.contentType) > 0)
       usedItems.push_back(InventoryService::Instance().GetItem(boost.contentType));
     service->Gameplay()->PreGameBoostersUses().push_back(boost.contentType);  // for the level's report

@@ -58,6 +58,7 @@ class PreGameBoostService : public Engine::Tracked, public ITriggerPreGameBoostA
   int GrantedInGamePlus(ItemType boost) const override;
 
  private:
+  bool IsFree(ItemType boost) const;
   void ConsumePreGameBoosts();
   void DeregisterConsumePreGameBoosts();
 

@@ -115,33 +115,53 @@ void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
   // PreGameScreenOpened may have begun a boost's tutorial, which makes the boost free. Its button must show
   // this.
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
+  MarkNotificationQuestion();
+}
+
+/// By this level, the game has asked the player about notifications. It notes that in the saved data, but
+/// never reads it there.
+void PreGameUI::MarkNotificationQuestion() {
+  UserService& user = UserService::Instance();
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
-    user.NotificationStatusTracked = true;  // the game saves this, but never reads it
+    user.NotificationStatusTracked = true;
 }
 
 /// Shows the level's number, goal, boosts and ad, in the look of its game mode.
 void PreGameUI::DrawLevel(const LevelData& levelData) {
-  const UserService& user = UserService::Instance();
-  headerBanner->Object().SetActive(false);  // not in use: standardHardLevelSceneObjects has other banners
-  line.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(*level);
-  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(user.IsHardLevel(levelData.LevelId()),
-                                                               gameplayMode);
-  goal->SetSprite(gameModeConfiguration->PictureOf(levelData.GameMode(), &levelData.RackData()));
-  if (levelObjective) levelObjective->Set(GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
+  DrawNumberAndGoal(levelData);
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/false);
-  adButtonGroup->SetActive(true);
+  adButtonGroup->SetActive(true);  // hidden if the last ad has failed
   UpdateButtonSetup();
   DrawLifeTimer();
+  ShowLookOfMode(levelData.LevelId());
+}
+
+/// Writes the level's number on the ribbon, which looks different for hard levels. Shows the goal below it.
+void PreGameUI::DrawNumberAndGoal(const LevelData& levelData) {
+  const UserService& user = UserService::Instance();
+  Engine::Text& numberLabel = *level;
+  textBuilder.OverwriteWithFormat(Loca::PreGame::Level(), user.CurrentLevel + 1).Draw(numberLabel);
+  const bool isHardLevel = user.IsHardLevel(levelData.LevelId());
+  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(isHardLevel, gameplayMode);
+  Engine::Image& goalPicture = *goal;
+  goalPicture.SetSprite(gameModeConfiguration->PictureOf(levelData.GameMode(), &levelData.RackData()));
+  if (levelObjective) levelObjective->Set(GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
+}
+
+/// In an event, the screen has the look of the event's theme.
+void PreGameUI::ShowLookOfMode(int levelId) {
   collectionEventUI->Hide();
   dailyChallengeUIBehaviour->Show(gameplayMode);
-  if (gameplayMode == GameplayMode::CollectionEvent && gameService->StartedGameplayFromCollectionUI() &&
-      CollectionEventService::Instance().IsAllowedToPlay())
-    collectionEventUI->Show(levelData.LevelId(), gameplayMode, goal->Sprite());
+  const bool isCollectionEvent = gameplayMode == GameplayMode::CollectionEvent &&
+                                 gameService->StartedGameplayFromCollectionUI() &&
+                                 CollectionEventService::Instance().IsAllowedToPlay();
+  if (isCollectionEvent) collectionEventUI->Show(levelId, gameplayMode, goal->Sprite());
 }
 
 void PreGameUI::InitializeOnce(IGameService& game) {
   if (gameService) return;
   gameService = &game;
+  headerBanner->Object().SetActive(false);  // not in use
   // Draws both numbers now and after each change.
   UserService::Instance().Gems.Get(this, Listen<&PreGameUI::DrawGems>(this));
   LivesService::Instance().Lives.Get(this, Listen<&PreGameUI::DrawLives>(this));
@@ -173,9 +193,10 @@ void PreGameUI::CloseClicked() {
   Close();
 }
 
-/// After a lost level, closing this screen also leaves the level.
+/// After a lost level, that level is still open behind this screen. Closing the screen then also leaves the
+/// level.
 void PreGameUI::Close() {
-  const bool leavesLostLevel = shownAfterRetry;
+  const bool leavesLostLevel = IsLostLevelOpen();
   shownAfterRetry = false;
   UIContainer::Close();
   if (!leavesLostLevel) return;
@@ -224,7 +245,7 @@ void PreGameUI::StartLevel() {
 }
 
 void PreGameUI::RestartLevel() {
-  if (shownAfterRetry) DataCortexTrackingService::Instance().SendLevelFailEvent("retry");
+  if (IsLostLevelOpen()) DataCortexTrackingService::Instance().SendLevelFailEvent("retry");
   StartLevel();
   gameService->Audio()->PlayMusic(AudioActionNames::PlayBubbleShooterBackgroundMusic);
 }
@@ -248,41 +269,47 @@ bool PreGameUI::IsShownLevelOutdated() const {
 /// Closes the screen without starting its level. If the player would then see no screen at all, returns to
 /// the island.
 void PreGameUI::CloseOutdatedLevel() {
-  const bool isAfterLostLevel = shownAfterRetry;
+  const bool leavesLostLevel = IsLostLevelOpen();  // Close then returns to the island
   const bool isOnlyScreen = !gameService->IsMetagameActive() && gameService->UI()->PopupCount() == 1;
-  Close();  // after a lost level, this also leaves the level
-  if (isOnlyScreen && !isAfterLostLevel) gameService->StartMetagame(/*levelWon=*/false);
+  Close();
+  if (isOnlyScreen && !leavesLostLevel) gameService->StartMetagame(/*levelWon=*/false);
 }
 
 /// Restarts the lost level, or loads a new one. With `immediately`, this screen disappears without its
 /// closing animation.
 void PreGameUI::StartGameplay(bool immediately) {
   isStartingGameplay = true;
-  const bool isRetry = shownAfterRetry;
-  shownAfterRetry = false;  // so that closing this screen doesn't leave the lost level
-  if (immediately)
-    InstantClose();
-  else if (isRetry)
-    Close();  // otherwise, LoadLevel closes the screen behind the loading screen
-  if (isRetry) {
-    gameService->Gameplay()->RestartLevel();
-    OnStartGameplay();
-  } else {
-    LoadLevel();
-  }
+  if (IsLostLevelOpen()) return RestartLostLevel(immediately);
+  if (immediately) InstantClose();  // otherwise, the screen closes when the loading screen covers it
+  LoadLevel();
 }
 
-/// Loads and starts the level. Meanwhile, the loading screen covers the game, and all other screens close.
+/// Starts the level again that the player has lost. It is still open behind this screen, so needs no loading.
+void PreGameUI::RestartLostLevel(bool immediately) {
+  shownAfterRetry = false;  // otherwise, closing this screen would leave the level
+  if (immediately)
+    InstantClose();
+  else
+    Close();
+  gameService->Gameplay()->RestartLevel();
+  OnStartGameplay();
+}
+
+/// Starts the level behind the loading screen.
 void PreGameUI::LoadLevel() {
   isLevelLoading = true;
-  const auto closeCoveredScreens = [this] {
-    ClosePopupsAbove(this);  // a notice may have opened in the meantime
-    if (Open()) InstantClose();
-    const bool comesFromLevel = !gameService->IsMetagameActive();
-    if (comesFromLevel) gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
-  };
-  gameService->StartGameplay(/*onDoneStarting=*/[this] { OnStartGameplay(); },
-                             /*onDoneLoading=*/closeCoveredScreens, gameplayMode);
+  const auto whenLevelHasStarted = [this] { OnStartGameplay(); };
+  const auto whenGameIsCovered = [this] { CloseCoveredScreensAndLevel(); };
+  gameService->StartGameplay(whenLevelHasStarted, whenGameIsCovered, gameplayMode);
+}
+
+/// Called when the loading screen covers the game, before the new level starts. If the player comes from
+/// another level, removes that level, too.
+void PreGameUI::CloseCoveredScreensAndLevel() {
+  ClosePopupsAbove(this);  // a notice may have opened in the meantime
+  if (Open()) InstantClose();
+  const bool comesFromLevel = !gameService->IsMetagameActive();
+  if (comesFromLevel) gameService->Gameplay()->ResetVisualsAndClear(/*closeGameplayUI=*/true);
 }
 
 /// Called when the level has started.
@@ -294,19 +321,20 @@ void PreGameUI::OnStartGameplay() {
 
 // ---- the ad after a lost level
 
-/// Shows the button that offers an ad, or the time until the next ad, or neither.
+/// After a lost level, shows the button that offers an ad, or the time until the next ad, or neither.
 void PreGameUI::UpdateButtonSetup() {
-  if (CurrentState() == State::Closing) return;  // the player would still see the buttons change
+  if (!IsLostLevelOpen()) return;
   const auto& ads = *ServiceLocator::GetAdService();
   // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
   const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
-  const bool isAdOffered = isOffline || (shownAfterRetry && ads.IsAllowedToWatchAd(AdId::LevelFailed));
+  const bool isAdOffered = isOffline || ads.IsAllowedToWatchAd(AdId::LevelFailed);
   const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);  // -1: the player needn't wait
+  const bool mustWait = !isAdOffered && secondsToNextAd >= 0;
   adButton->SetActive(isAdOffered);
   adText->SetActive(isAdOffered);
-  noAdButton->SetActive(!isAdOffered && secondsToNextAd >= 0);
-  if (noAdButton->ActiveSelf())
-    line.Overwrite(std::string_view(Loca::Gameplay::RetryNextBoost()))
+  noAdButton->SetActive(mustWait);
+  if (mustWait)
+    textBuilder.Overwrite(std::string_view(Loca::Gameplay::RetryNextBoost()))
         .Append(TimeHelper::FormatDuration(secondsToNextAd))
         .Draw(*noAdAvailableText);
 }
@@ -316,19 +344,21 @@ void PreGameUI::WatchAd() {
   CallIfPlayerHasLife([this] { PlayAd(); });
 }
 
-/// Plays the ad. If none has loaded, hides the ad button or, offline, shows a notice.
 void PreGameUI::PlayAd() {
   if (isStartingGameplay || !InitializedOrOpen()) return;
   auto& ads = *ServiceLocator::GetAdService();
-  if (ads.IsAdAvailable(AdId::LevelFailed)) {
-    if (isAdPlaying) return;
-    isAdPlaying = true;
-    ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
-    ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
-    ads.PlayAd(AdId::LevelFailed);
-  } else if (PurchaseFlow::RequireLogin()) {  // if the game is offline, this shows the notice
-    adButtonGroup->SetActive(false);          // the game is online, so no ad has loaded
-  }
+  if (!ads.IsAdAvailable(AdId::LevelFailed)) return ExplainMissingAd();
+  if (isAdPlaying) return;
+  isAdPlaying = true;
+  ads.OnAdFailed.RegisterListener(Listen<&PreGameUI::AdFailed>(this));
+  ads.OnAdClosed.RegisterListener(Listen<&PreGameUI::AdClosed>(this));
+  ads.PlayAd(AdId::LevelFailed);
+}
+
+/// If the game is offline, shows a notice that says so. Otherwise, hides the ad button, as no ad has loaded.
+void PreGameUI::ExplainMissingAd() {
+  const bool isOnline = PurchaseFlow::RequireLogin();  // if not, this shows the notice
+  if (isOnline) adButtonGroup->SetActive(false);
 }
 
 void PreGameUI::StopListeningToAd() {

@@ -98,12 +98,18 @@ class PreGameUI : public QIV::UI::UIContainer {
  private:
   using AdId = QIV::AdId;
 
+  /// After a lost level, this screen lies above that level, until the player starts again or leaves.
+  bool IsLostLevelOpen() const { return shownAfterRetry; }
+
   void InitializeOnce(IGameService& game);
   void ShowLevel(const LevelData& levelData, PreGameUIState reason);
   void ShowPanelOf(PreGameUIState reason);
   void DrawLevel(const LevelData& levelData);
-  void DrawGems(int gems) { QIV::UI::AppendGrouped(number.Clear(), gems).Draw(*gemAmount); }
-  void DrawLives(int lives) { number.Overwrite(lives).Draw(*lifeAmount); }
+  void DrawNumberAndGoal(const LevelData& levelData);
+  void ShowLookOfMode(int levelId);
+  void MarkNotificationQuestion();
+  void DrawGems(int gems) { QIV::UI::AppendGrouped(numberBuilder.Clear(), gems).Draw(*gemAmount); }
+  void DrawLives(int lives) { numberBuilder.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();
 
   // boosts (these functions are in pre_game_ui_boosts.cpp)
@@ -120,13 +126,16 @@ class PreGameUI : public QIV::UI::UIContainer {
   bool IsShownLevelOutdated() const;
   void CloseOutdatedLevel();
   void StartGameplay(bool immediately);
+  void RestartLostLevel(bool immediately);
   void LoadLevel();
+  void CloseCoveredScreensAndLevel();
   void OnStartGameplay();
 
   // the ad after a lost level
 
   void UpdateButtonSetup();
   void PlayAd();
+  void ExplainMissingAd();
   void StopListeningToAd();
   void AdFailed();
   void AdClosed(AdId placement);
@@ -140,7 +149,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   Engine::Ref<Engine::Text> level, lifeAmount, lifeDuration, gemAmount, noAdAvailableText;
   Engine::Ref<Metagame::PreGameDailyChallengeUI> dailyChallengeUIBehaviour;
   Engine::Ref<Engine::Image> goal;
-  Engine::Ref<Engine::Image> headerBanner;  // hidden each time the screen opens
+  Engine::Ref<Engine::Image> headerBanner;  // not in use: standardHardLevelSceneObjects has other banners
   Engine::Asset<GameModeConfiguration> gameModeConfiguration;
   std::vector<Engine::Ref<PreGameBoostButton>> pregameBoosterChooseButtons;
   Engine::Asset<AllPreGameBoostSettings> pregameBoostSettings;
@@ -160,7 +169,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   GameplayMode modeOfLostLevel = GameplayMode::Standard;  // of the lost level that offered the last ad
   bool adRewardIsUnused = false;  // if the player leaves before the first shot, the next level gets it
   float updateUICooldown = 0;     // seconds
-  Vexo::GCFree::Strings::StringBuilder number{7}, line{64};
+  Vexo::GCFree::Strings::StringBuilder numberBuilder{7}, textBuilder{64};
 };
 Engine::Enum<PreGameUI::PreGameUIState::Standard, PreGameUI::PreGameUIState::CollectionEventStandard> Names(
     PreGameUI::PreGameUIState);

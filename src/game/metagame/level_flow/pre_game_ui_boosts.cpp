@@ -25,10 +25,12 @@ namespace {
 enum class BoostTutorial {
   NotStarted,
   Running,
-  Completed,  // the boost is still free, and is selected for the player
-  Over,       // completed, and saved in the player's record
+  StillFree,  // the step is completed, and the screen selects the boost for the player
+  Over,       // the boost is no longer free
 };
 
+/// Returns how far the player is in the boost's tutorial. FTUE, the first-time user experience, is the code's
+/// name for all tutorials.
 BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   const FTUE::FTUEStep step = PreGameBoostService::TutorialStepOf(boost);
@@ -36,10 +38,10 @@ BoostTutorial TutorialStateOf(ItemType boost) {
   const Vexo::FTUE::Progress& progress = tutorials->Progress();
   if (!progress.HasFTUEStepStarted(step)) return BoostTutorial::NotStarted;
   if (progress.FTUEStepInProgress(step)) return BoostTutorial::Running;
-  if (progress.HasFTUEStepBeenSaved(step)) return BoostTutorial::Over;
-  // The step is completed, but it is only saved when the player wins the tutorial's level. Until then, the
-  // screen selects the boost for the player, except for the boost with more shots.
-  return boost == ItemType::AdditionalHopperBubbles ? BoostTutorial::Over : BoostTutorial::Completed;
+  // A completed step is saved when the player wins the tutorial's level. Most boosts stay free until then.
+  const bool isSaved = progress.HasFTUEStepBeenSaved(step);
+  const bool staysFreeUntilSaved = boost != ItemType::AdditionalHopperBubbles;
+  return staysFreeUntilSaved && !isSaved ? BoostTutorial::StillFree : BoostTutorial::Over;
 }
 
 FTUE::ArrowID ArrowOf(ItemType boost) {
@@ -69,7 +71,7 @@ void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::S
   // In event levels, the boost isn't free during its tutorial.
   if (!options.hasTutorials && tutorial != BoostTutorial::NotStarted) tutorial = BoostTutorial::Over;
   const bool isLocked = tutorial == BoostTutorial::NotStarted;
-  isFree = tutorial == BoostTutorial::Running || tutorial == BoostTutorial::Completed;
+  isFree = tutorial == BoostTutorial::Running || tutorial == BoostTutorial::StillFree;
   isForSale = !isFree && ownedCount < 1;
   BigButtonImage->SetSprite(picture);
   name->Set(ItemTypeStringExtension::ToTranslation(boost));
@@ -78,7 +80,7 @@ void PreGameBoostButton::SetUp(ItemType boostType, const Engine::Asset<Engine::S
   buyIcon->SetActive(isForSale && !isLocked);
   lockIcon->SetActive(isLocked);
   ftueArrowHolder->SetID(options.hasTutorials ? ArrowOf(boost) : FTUE::ArrowID::None);
-  SetSelected(tutorial == BoostTutorial::Completed || (options.keepHighlight && IsSelected()));
+  SetSelected(tutorial == BoostTutorial::StillFree || (options.keepHighlight && IsSelected()));
   if (isLocked) bigPurchaseSelectButton->SetInteractable(false);
 }
 

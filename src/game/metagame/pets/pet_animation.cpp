@@ -39,14 +39,17 @@ AnimationParameter AnimationParameterExtension::GetAnimationParameter(GenericAni
                                                                       bool& onBack) {
   using enum AnimationParameter;
   using Generic = GenericAnimationParameter;
+  const bool wasOnBack = onBack;
+  if (animation == Generic::TurnAround || animation == Generic::Sway) onBack = false;
+  if (animation == Generic::OnBackEnterExit) onBack = !wasOnBack;
   switch (animation) {
     case Generic::Idle: return none;
     case Generic::LookAround: return breathe_lookAround;
     case Generic::TappedA: return breathe_tapped_A;
     case Generic::TappedB: return breathe_tapped_B;
-    case Generic::TurnAround: return std::exchange(onBack, false) ? onBack_exit : breathe_turnAround;
-    case Generic::Sway: return std::exchange(onBack, false) ? onBack_exit : breathe_Sway;
-    case Generic::OnBackEnterExit: return std::exchange(onBack, !onBack) ? onBack_exit : onBack_enter;
+    case Generic::TurnAround: return wasOnBack ? onBack_exit : breathe_turnAround;
+    case Generic::Sway: return wasOnBack ? onBack_exit : breathe_Sway;
+    case Generic::OnBackEnterExit: return wasOnBack ? onBack_exit : onBack_enter;
     case Generic::GoodHit: return shooter_goodHit;
     case Generic::NoseBoop: return shooter_nose_boop;
     case Generic::LookUp: return shooter_look_up;
@@ -86,10 +89,13 @@ bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
   Watch(state);  // sets lastFraction: how much of the animation's current round has played
   const bool hasRestarted = lastFraction < fractionBefore;
   if (!hasRestarted) return false;
-  // The animation restarts at the beginning and at the end of a motion. Only the end counts.
-  const bool isDue = !skipNextExecution;
-  skipNextExecution = isDue;  // the next restart is the beginning of the motion that the caller now triggers
-  return isDue;
+  if (skipNextExecution) {  // a motion has begun
+    skipNextExecution = false;
+    return false;
+  }
+  // A motion has ended. The caller now triggers another one, which restarts the animation when it begins.
+  skipNextExecution = true;
+  return true;
 }
 
 void IdleAnimationTimer::Watch(const Engine::AnimatorState& state) {

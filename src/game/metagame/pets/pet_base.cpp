@@ -10,8 +10,12 @@ void PetBase::Describe(Engine::Description<PetBase>& d) {
 
 void PetBase::Update() {
   if (animator && idleTimer.Due(animator->State()) && randomAnimationProbabilities)
-    Metagame::AnimationParameterExtension::TriggerRandomAnimation(*randomAnimationProbabilities, *animator,
-                                                                  petIsPlayingOnBackAnimations);
+    PlayRandomAnimation(*randomAnimationProbabilities);
+}
+
+void PetBase::PlayRandomAnimation(Metagame::PetAnimationSettings::PetAnimationProbabilityRange& table) {
+  Metagame::AnimationParameterExtension::TriggerRandomAnimation(table, *animator,
+                                                                /*onBack=*/petIsPlayingOnBackAnimations);
 }
 
 bool PetBase::IgnoresTappedAnimation() const {

@@ -21,6 +21,9 @@ class PetBase : public Vexo::PoolSystem::ScenePoolItem,
  protected:
   /// True while the pet rolls over or walks, so that a tap doesn't interrupt that.
   bool IgnoresTappedAnimation() const;
+  /// Plays one of the animations in the table. Some of them let the pet lie down on its back, or get up
+  /// again.
+  void PlayRandomAnimation(Metagame::PetAnimationSettings::PetAnimationProbabilityRange& table);
 
   Engine::Ref<Engine::Animator> animator;  // belongs to the pet's model
   Engine::Asset<Metagame::PetAnimationSettings> settings;

@@ -42,6 +42,24 @@ PetConfiguration::PetId ReadPetId(std::string_view name, const Engine::ReadConte
                            : "expected a pet such as Pet12, got \"" + std::string(name) + '"');
 }
 
+/// Reads a line of a table, without the default price of the pet's rarity.
+PetConfiguration::PetConfig ReadPet(const Engine::Tree::Line& line, const PetTableLine& table,
+                                    const Engine::ReadContext& context) {
+  PetEntryLine pet;
+  pet.level = table.unlockedAt;  // unless the pet's own line says otherwise
+  Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), line.pairs, line.children, context);
+  Engine::Template<Engine::SceneObject> model;
+  if (pet.hasModel)
+    model = Engine::Template<Engine::SceneObject>::Load(std::string(petModelFolder).append(line.head));
+  return {.name = pet.name,
+          .graphicsTemplate = model,
+          .rarity = pet.rarity,
+          .animalType = pet.kind,
+          .unlockLevel = pet.level,
+          .prices = std::move(pet.prices),
+          .islandId = table.island};
+}
+
 /// Checks that each pet has the same name in `file`, which designers edit, as in terms.csv.
 void CheckPetNames(const PetConfiguration& pets, const Engine::BundleEntry& file,
                    const Engine::ContentCheck::Report& tell) {
@@ -110,7 +128,7 @@ const PetConfiguration::PetConfig* PetConfiguration::Find(PetId id) const {
 
 /// Reads the lines "table", which list the pets, with ReadTable. All other lines are fields of this class.
 void PetConfiguration::ReadLine(const Engine::Tree::Line& line, const Engine::ReadContext& context) {
-  Engine::Tree::Line lineWithoutTables{line.number, line.head, line.pairs, {}};
+  Engine::Tree::Line lineWithoutTables{line.number, line.head, line.pairs, /*children=*/{}};
   for (const auto& child : line.children)
     if (child.head != "table") lineWithoutTables.children.push_back(child);
   Resource::ReadLine(lineWithoutTables, context);
@@ -121,25 +139,15 @@ void PetConfiguration::ReadLine(const Engine::Tree::Line& line, const Engine::Re
 /// Adds the pets of one island that are offered from the same level on.
 void PetConfiguration::ReadTable(const Engine::Tree::Line& line, const Engine::Tree& tree) {
   PetTableLine table;
-  Engine::ReadFields(&table, Engine::ClassOf<PetTableLine>(), line.pairs, {}, {tree, line.number, nullptr});
-  for (const auto& child : line.children) {
-    const Engine::ReadContext context{tree, child.number, nullptr};
-    const PetId id = ReadPetId(child.head, context);
-    PetEntryLine pet;
-    pet.level = table.unlockedAt;  // unless the pet's own line says otherwise
-    Engine::ReadFields(&pet, Engine::ClassOf<PetEntryLine>(), child.pairs, child.children, context);
-    PetConfig entry{.name = pet.name,
-                    .graphicsTemplate = pet.hasModel ? Engine::Template<Engine::SceneObject>::Load(
-                                                           std::string(petModelFolder).append(child.head))
-                                                     : Engine::Template<Engine::SceneObject>(),
-                    .rarity = pet.rarity,
-                    .animalType = pet.kind,
-                    .unlockLevel = pet.level,
-                    .prices = std::move(pet.prices),
-                    .islandId = table.island};
-    if (const auto* price = defaultPricesByRarity.Find(pet.rarity); price && entry.prices.empty())
-      entry.prices.push_back(*price);
-    config.push_back({id, std::move(entry)});
+  // Only reads the fields in the table's own line. The lines below it are pets.
+  Engine::ReadFields(&table, Engine::ClassOf<PetTableLine>(), line.pairs, /*lines=*/{}, {tree, line.number});
+  for (const auto& petLine : line.children) {
+    const Engine::ReadContext context{tree, petLine.number};
+    const PetId id = ReadPetId(petLine.head, context);
+    PetConfig pet = ReadPet(petLine, table, context);
+    const auto* defaultPrice = defaultPricesByRarity.Find(pet.rarity);
+    if (pet.prices.empty() && defaultPrice) pet.prices.push_back(*defaultPrice);
+    config.push_back({id, std::move(pet)});
   }
 }
 

@@ -24,18 +24,26 @@ const PetShaderIds& ShaderIds() {
   return ids;
 }
 
+/// Returns "file:line: " of a state machine, for reports of mistakes.
+std::string LocationOf(const Engine::Machine& machine) {
+  const int firstLine = machine.Nodes()[0].line;  // node 0 is the whole machine
+  return machine.Clips().Location(firstLine);     // the clips are in the same file, and know its name
+}
+
 /// Checks that a model's state machine has the parameters and clips that the code uses.
 void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Report& report) {
   using Kind = Engine::Machine::Kind;
   const auto* model = root.Get<PetGraphicsTemplate>();
-  if (!model || !model->AnimationStateMachine() || !model->AnimationStateMachine()->GetMachine()) return;
-  const Engine::Machine& machine = *model->AnimationStateMachine()->GetMachine();
-  const std::string place = machine.Clips().Location(machine.Nodes()[0].line);
-  const auto requireParameter = [&](std::string_view name, Kind kind, std::string_view kindName) {
+  const Engine::Animator* animator = model ? model->AnimationStateMachine() : nullptr;
+  if (!animator || !animator->GetMachine()) return;
+  const Engine::Machine& machine = *animator->GetMachine();
+  const auto reportMissing = [&](const std::string& what) {
+    report(LocationOf(machine) + "missing " + what + ", which all pets need");
+  };
+  const auto requireParameter = [&](std::string_view name, Kind kind, const std::string& kindName) {
     const int found = machine.FindParameter(name);
     if (found < 0 || machine.Parameters()[static_cast<std::size_t>(found)].kind != kind)
-      report(place + "missing parameter \"" + std::string(kindName) + ' ' + std::string(name) +
-             "\", which all pets need");
+      reportMissing("parameter \"" + kindName + ' ' + std::string(name) + '"');
   };
   using PetParameters = Engine::NamesOf<Metagame::AnimationParameter>;
   for (const auto parameter : PetParameters::Values()) {
@@ -48,7 +56,7 @@ void CheckPetMachine(Engine::SceneObject& root, const Engine::ContentCheck::Repo
   requireParameter(shadowPoseTrigger, Kind::Trigger, "trigger");
   requireParameter(kindParameter, Kind::Int, "int");
   for (const std::string clip : {"cat_roll_enter", "cat_roll_exit", "cat_walk_fwd"})
-    if (!machine.Clips().Find(clip)) report(place + "missing clip \"" + clip + "\", which all pets need");
+    if (!machine.Clips().Find(clip)) reportMissing("clip \"" + clip + '"');
 }
 const Engine::ContentCheck petMachineCheck(&CheckPetMachine);
 }  // namespace
@@ -130,14 +138,14 @@ void PetGraphicsTemplate::SetShadowColors(PetShadowing shadowing) {
 }
 
 // Calls itself in each frame until the model has taken the pose of darkened pets. Then stops the animator.
-// Does nothing if the model is no longer darkened.
 void PetGraphicsTemplate::StopAnimatorWhenPosed() {
-  if (!shadowed) return;
-  if (animator->Get<bool>(shadowPoseTrigger))
-    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&PetGraphicsTemplate::StopAnimatorWhenPosed>(this),
-                                            1);
-  else
+  if (!shadowed) return;  // the model has become bright again, and must move
+  const bool hasTakenPose = !animator->Get<bool>(shadowPoseTrigger);  // taking the pose resets the trigger
+  if (hasTakenPose)
     animator->SetEnabled(false);
+  else
+    Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&PetGraphicsTemplate::StopAnimatorWhenPosed>(this),
+                                            /*frameDelay=*/1);
 }
 
 /// Replaces all materials of the model. `materials` has one for each slot of each renderer, in this order.

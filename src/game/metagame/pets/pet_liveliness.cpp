@@ -30,7 +30,7 @@ void PetLiveliness::Describe(Engine::Description<PetLiveliness>& d) {
       .Fields<&L::bones, &L::shadow, &L::light, &L::lightAt, &L::hover>();
 }
 
-float PetLiveliness::Follower::Lag(float target, float seconds, float maxLag) {
+float PetLiveliness::Spring::Lag(float target, float seconds, float maxLag) {
   seconds = std::min(seconds, longestSpringStep);
   speed += ((target - value) * stiffness - speed * damping) * seconds;
   value = std::clamp(value + speed * seconds, target - maxLag, target + maxLag);
@@ -47,7 +47,7 @@ void PetLiveliness::Created() {
 
 void PetLiveliness::Enabled() {
   areBonesChanged = false;
-  height = roll = yaw = wag = {};
+  heightSpring = rollSpring = yawSpring = tailSpring = {};
   time = 0;
   secondsUntilEndOfBlink = Engine::Random::Visuals().Float(blinkSeconds, maxSecondsBetweenBlinks);
 }
@@ -69,14 +69,13 @@ void PetLiveliness::LateUpdate() {
   areBonesChanged = true;
   const float seconds = Engine::Frame::Delta();
   time += seconds;
-  if (animator->State().tag == "still") {  // the pose of the darkened pets in the pet shop
-    height = {.value = bonePoses[Root].position.y, .speed = 0};  // no part lags behind the height
+  const bool standsStill = animator->State().tag == "still";  // as darkened pets do in the pet shop
+  if (standsStill) {
+    heightSpring.RestAt(bonePoses[Root].position.y);  // the ears won't swing when the pet moves again
     KeepHeldThingsUpright(/*swingDegrees=*/0);
   } else {
     SwingLooseParts(seconds);
-    ShowOnlyLargest(Mouth);  // of the three mouths
-    const Bone shownEyes = ShowOnlyLargest(OpenEyes);
-    if (shownEyes == OpenEyes) Blink(seconds);
+    AnimateFace(seconds);
     if (chinUp) LiftHead();
     Turn(Aura, {0, std::fmod(time * auraDegreesPerSecond, 360.f), 0});
   }
@@ -113,10 +112,10 @@ void PetLiveliness::SwingLooseParts(float seconds) {
   const Vec3 headAngles = bonePoses[Body].angles + bonePoses[Head].angles;  // the head turns with the body
   const float headRoll = bonePoses[Root].angles.z + headAngles.z;
   // Each lag is how far the sprung value is behind the pose: in degrees, or in units for the height.
-  const float heightLag = height.Lag(bonePoses[Root].position.y, seconds, /*maxLag=*/0.2f);
-  const float rollLag = roll.Lag(headRoll, seconds, /*maxLag=*/16);
-  const float yawLag = yaw.Lag(headAngles.y, seconds, /*maxLag=*/20);
-  const float tailLag = wag.Lag(bonePoses[Tail].angles.z, seconds, /*maxLag=*/25);
+  const float heightLag = heightSpring.Lag(bonePoses[Root].position.y, seconds, /*maxLag=*/0.2f);
+  const float rollLag = rollSpring.Lag(headRoll, seconds, /*maxLag=*/16);
+  const float yawLag = yawSpring.Lag(headAngles.y, seconds, /*maxLag=*/20);
+  const float tailLag = tailSpring.Lag(bonePoses[Tail].angles.z, seconds, /*maxLag=*/25);
   // The factors say how far each part swings. When the pet rises or falls, its ears turn in opposite
   // directions.
   Turn(Ear, {0, yawLag * 0.6f, rollLag + heightLag * earDegreesPerUnit});
@@ -140,7 +139,15 @@ void PetLiveliness::KeepUpright(Bone held, Bone arm, float swingDegrees) {
   thing.SetLocalScale(1 / bonePoses[arm].scale.y);
 }
 
-PetLiveliness::Bone PetLiveliness::ShowOnlyLargest(Bone first) {
+/// Shows the mouth and the eyes of the pet's mood, and lets open eyes blink. The model has three mouths and
+/// three pairs of eyes. The animation sets their size, and makes those of the mood the largest.
+void PetLiveliness::AnimateFace(float seconds) {
+  ShowLargestOfThree(Mouth);
+  const Bone shownEyes = ShowLargestOfThree(OpenEyes);
+  if (shownEyes == OpenEyes) Blink(seconds);
+}
+
+PetLiveliness::Bone PetLiveliness::ShowLargestOfThree(Bone first) {
   const auto three = std::span(bonePoses).subspan(first, 3);
   const auto largest =
       std::ranges::max_element(three, {}, [](const PosedBone& bone) { return bone.scale.y; });

@@ -50,19 +50,24 @@ class PetLiveliness : public Engine::Behaviour {
     Engine::Vec3 position{0}, angles{0}, scale{1};  // as set by the animation clip
   };
   /// A value that follows a target as if a spring pulled it.
-  struct Follower {
+  struct Spring {
     float value = 0, speed = 0;
     /// Moves `value` towards `target`. Returns value - target, between -maxLag and maxLag.
     float Lag(float target, float seconds, float maxLag);
+    void RestAt(float target) {
+      value = target;
+      speed = 0;
+    }
   };
 
   void RememberPose();
   void PlaceShadowAndLight();
   void SwingLooseParts(float seconds);
   void LiftHead();
-  /// The eyes and the mouth have three bones each, for different moods. `first` is the first of the three.
-  /// Shows and returns the bone that the animation has made largest, and hides the other two.
-  Bone ShowOnlyLargest(Bone first);
+  void AnimateFace(float seconds);
+  /// Of the bone `first` and the two after it, shows and returns the one that the animation has made largest.
+  /// Hides the other two.
+  Bone ShowLargestOfThree(Bone first);
   /// Keeps the light in one hand and the trinket in the other upright when the arms turn. Both things swing
   /// by `swingDegrees`, in opposite directions.
   void KeepHeldThingsUpright(float swingDegrees);
@@ -85,7 +90,7 @@ class PetLiveliness : public Engine::Behaviour {
 
   std::array<PosedBone, boneCount> bonePoses;
   bool areBonesChanged = false, chinUp = false;
-  Follower height, roll, yaw, wag;
+  Spring heightSpring, rollSpring, yawSpring, tailSpring;
   float time = 0, secondsUntilEndOfBlink = 0;
 };
 

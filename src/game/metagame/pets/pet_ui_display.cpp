@@ -34,10 +34,15 @@ void PetUIDisplay::Initialize(PetId pet, Vexo::UIContainer& parent, const Option
   parentContainer = &parent;
   parent.OnClose.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosing>(this));
   parent.OnClosed.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosed>(this));
+  ShowImageOrModel(/*wantsDefaultImage=*/options.forceNonePetImage);
+}
 
+/// Shows the same default image for all pets without a model, and if the screen wants it. Otherwise, the
+/// model appears after a delay.
+void PetUIDisplay::ShowImageOrModel(bool wantsDefaultImage) {
   const Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
-  // A screen can ask for an image. A pet without a model also gets one.
-  const bool showsImage = options.forceNonePetImage || !pools || !pools->HasPetTemplate(pet);
+  const bool hasModel = pools && pools->HasPetTemplate(petID);
+  const bool showsImage = wantsDefaultImage || !hasModel;
   if (fallbackImage) {
     if (showsImage && pools) fallbackImage->SetOverride(pools->GetDefaultPetImage());
     fallbackImage->SetEnabled(showsImage);
@@ -72,9 +77,9 @@ void PetUIDisplay::LateUpdate() {
   }
   petTemplateInstance->AnimationStateMachine()->Set(sleepingParameter, isExhausted);
   if (currentState == State::ScalingPetUp)
-    ScaleModel(upscaleDurationFor3DPets, upscaleAnimation, 1);
+    UpdateGrowth(upscaleDurationFor3DPets, upscaleAnimation, /*end=*/1);
   else if (currentState == State::ScalingPetDown)
-    ScaleModel(downscaleDurationFor3DPets, downscaleAnimation, 0);
+    UpdateGrowth(downscaleDurationFor3DPets, downscaleAnimation, /*end=*/0);
   else
     ChangeIdleAnimation();
   AdjustPetPositionAndRotation();
@@ -84,10 +89,10 @@ void PetUIDisplay::LateUpdate() {
 // screen is active again.
 void PetUIDisplay::Disabled() {
   if (!petTemplateInstance) return;
-  const bool leaving =
-      currentState == State::ScalingPetDown || (currentState == State::IdlyDisplaying && growth == 0);
+  const bool isLeaving = currentState == State::ScalingPetDown;
+  const bool hasLeft = currentState == State::IdlyDisplaying && growth == 0;
   DespawnModel();
-  currentState = leaving ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
+  currentState = isLeaving || hasLeft ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
 }
 
 /// Takes the pet's model from its pool, and begins its first animation while the model grows to its full
@@ -98,8 +103,8 @@ void PetUIDisplay::SpawnModel() {
   petTemplateHolder = &pools.EmptySceneObjectPool().Spawn("Pet in a screen", &pools.Object());
   petTemplateInstance =
       pools.Spawn(petID, /*position=*/{0, 0, 0}, /*rotation=*/{1, 0, 0, 0}, &petTemplateHolder->Object());
+  petTemplateInstance->GetTransform().SetLocalPosition({0, 0, 0});  // Spawn's position is in world space
   petTemplateInstance->Inject(colors);
-  petTemplateInstance->GetTransform().SetLocalPosition({0, 0, 0});
   petTemplateInstance->Object().SetLayerInSubtree(Object().Layer());
   upscaleDurationFor3DPets.Start();
   PlayFirstAnimation();
@@ -112,16 +117,21 @@ void PetUIDisplay::PlayFirstAnimation() {
   petIsOnItsBack = false;
   // The beginning of another animation must not look like the end of an idle motion.
   idleTimer.SetSkipNextExecution(firstAnimation != GenericAnimationParameter::Idle);
-  if (firstAnimation == GenericAnimationParameter::Idle) {
-    // All times are random, so that the pets of a list don't move in step.
-    petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
-    const float maxDelaySeconds = animator.State().normalisedTime;  // the random start time: 0 to 1
-    delayToFirstAnimationChange.SetDurationLength(Engine::Random::Visuals().Float(0, maxDelaySeconds));
-    delayToFirstAnimationChange.Start();
-  } else {
+  if (firstAnimation == GenericAnimationParameter::Idle)
+    StartIdling();
+  else
     Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
-  }
   idleTimer.Watch(animator.State());
+}
+
+/// Starts the idle animation at a random time, and chooses a random delay before the first idle motion. So
+/// the pets of a list don't move in step.
+void PetUIDisplay::StartIdling() {
+  petTemplateInstance->PlayInitialAnimationWithRandomizedStartTime();
+  const float startTime = petTemplateInstance->AnimationStateMachine()->State().normalisedTime;  // 0 to 1
+  const float maxDelaySeconds = startTime;  // any random limit of up to a second will do
+  delayToFirstAnimationChange.SetDurationLength(Engine::Random::Visuals().Float(0, maxDelaySeconds));
+  delayToFirstAnimationChange.Start();
 }
 
 /// Returns the model to its pool, in the state in which other users of the pool expect it.
@@ -137,7 +147,7 @@ void PetUIDisplay::DespawnModel() {
   growth = 0;
 }
 
-void PetUIDisplay::ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& curve, float end) {
+void PetUIDisplay::UpdateGrowth(Vexo::DurationUI& duration, const Engine::Curve& curve, float end) {
   growth = duration.Ended() ? end : curve.At(duration.PercentagePassed());
   if (duration.Ended()) currentState = State::IdlyDisplaying;
 }
@@ -158,25 +168,30 @@ void PetUIDisplay::AdjustPetPositionAndRotation() {
   const Engine::Camera* camera = ServiceLocator::GetMainCamera();
   if (!camera) return;
   SetupForEnvironmentForPetTemplate(*camera);  // before ModelSize, which depends on the environment
-  const float size = ModelSize();
-  const float canvasScale = CanvasScale();
-  // The pet stands in front of the screen's panel. A large pet needs more distance, or the panel would hide
-  // its back.
-  const float distanceToPanel = std::max(zDistanceToCanvas, size * canvasScale * modelDepth);
   // The z of a position on the screen is its distance to the camera.
-  const Engine::Vec3 onScreen = camera->WorldToScreen(petBasePosition->GetTransform().Position());
-  const float distanceToCamera = onScreen.z - distanceToPanel;
+  const Engine::Vec3 onPanel = camera->WorldToScreen(petBasePosition->GetTransform().Position());
+  const float distanceToCamera = onPanel.z - DistanceToPanel();
   petTemplateHolder->GetTransform().SetPosition(
-      camera->ScreenToWorld({onScreen.x, onScreen.y, distanceToCamera}));
+      camera->ScreenToWorld({onPanel.x, onPanel.y, distanceToCamera}));
   RotateModel(*camera);
+  // With perspective, the pet would look larger than on the panel, as it is closer to the camera.
+  const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / onPanel.z : 1;
+  SetModelScale(perspectiveScale);
+}
 
-  float scale = growth * size;  // `growth` rises from 0 to 1 while the pet appears
-  if (height > 0) {             // the size is set on the canvas, not in the world
-    // With perspective, the pet would look larger than on the panel, as it is closer to the camera.
-    const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / onScreen.z : 1;
-    scale *= canvasScale * perspectiveScale;
-  }
-  petTemplateInstance->GetTransform().SetLocalScale(scale);
+/// The pet stands in front of the screen's panel. A large pet needs more distance, or the panel would hide
+/// its back.
+float PetUIDisplay::DistanceToPanel() const {
+  return std::max(zDistanceToCanvas, ModelSize() * CanvasScale() * modelDepth);
+}
+
+/// With a `height`, the pet keeps its size on the canvas, whatever the camera's perspective. Without one, its
+/// size is a scale in the world.
+void PetUIDisplay::SetModelScale(float perspectiveScale) {
+  const bool hasHeightOnCanvas = height > 0;
+  const float scaleOfSizeOne = hasHeightOnCanvas ? CanvasScale() * perspectiveScale : 1;
+  const float currentSize = growth * ModelSize();  // `growth` rises from 0 to 1 while the pet appears
+  petTemplateInstance->GetTransform().SetLocalScale(currentSize * scaleOfSizeOne);
 }
 
 /// Returns how large the pet is, where 1 is the usual size. If `height` is 0, this is its scale in the world.
@@ -190,8 +205,8 @@ float PetUIDisplay::CanvasScale() const {
   return height * petBasePosition->GetTransform().Scale().y / modelHeight;
 }
 
-/// Turns the model as `petBasePosition` is turned, and tilts it. A pet that is higher on the screen is tilted
-/// more.
+/// Turns the model as `petBasePosition` is turned, and tilts it forward. The higher a pet is on the screen,
+/// the more the camera sees it from below, so it is tilted more.
 void PetUIDisplay::RotateModel(const Engine::Camera& camera) {
   const Engine::Transform& base = petBasePosition->GetTransform();
   Engine::Transform& model = petTemplateInstance->GetTransform();
@@ -199,7 +214,8 @@ void PetUIDisplay::RotateModel(const Engine::Camera& camera) {
   parentOfModel.SetRotation(petHolder->GetTransform().Rotation());
   model.SetRotation(base.Rotation());
   // Tilts the parent last, because setting the model's rotation would undo its tilt.
-  const float tiltDegrees = camera.WorldToViewport(base.Position()).y * rotationFixDegrees;
+  const float heightOnScreen = camera.WorldToViewport(base.Position()).y;  // 0 at the bottom, 1 at the top
+  const float tiltDegrees = heightOnScreen * rotationFixDegrees;
   parentOfModel.SetRotation(parentOfModel.Rotation() * Engine::FromEuler({tiltDegrees, 0, 0}));
 }
 

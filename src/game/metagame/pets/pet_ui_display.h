@@ -32,7 +32,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
     PetShadowingColors colors{};
     /// If either is set, the pet looks as in the pet list: cut off at these heights, and possibly shadowed.
     Engine::SceneObject *topViewPortPosition = nullptr, *bottomViewPortPosition = nullptr;
-    bool forceNonePetImage = false;
+    bool forceNonePetImage = false;  // shows the default picture although there is a model
     bool sleepingPet = false;
   };
   static void Describe(Engine::Description<PetUIDisplay>& d);
@@ -58,12 +58,16 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   void Destroyed() override { Clear(); }
 
  private:
+  void ShowImageOrModel(bool wantsDefaultImage);
   void SpawnModel();
   void PlayFirstAnimation();
+  void StartIdling();
   void DespawnModel();
-  void ScaleModel(Vexo::DurationUI& duration, const Engine::Curve& curve, float end);
+  void UpdateGrowth(Vexo::DurationUI& duration, const Engine::Curve& curve, float end);
   void ChangeIdleAnimation();
   void AdjustPetPositionAndRotation();
+  float DistanceToPanel() const;
+  void SetModelScale(float perspectiveScale);
   float ModelSize() const;
   float CanvasScale() const;
   void RotateModel(const Engine::Camera& camera);

@@ -89,9 +89,12 @@ void IslandSelectionUI::UpdateIslandList() {
 
 void IslandSelectionUI::OnPageChanged(int page) {
   if (!InitializedOrOpen()) return;  // the player may let go of a page after the screen has closed
-  if (CurrentState() == State::Open) Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
+  const bool isTurnedByPlayer = CurrentState() == State::Open;  // while the screen opens, it jumps to a page
+  if (isTurnedByPlayer) Audio::PlaySound(Audio::AudioActionNames::PlaySwipeSound);
   const IslandData& island = *ServiceLocator::GetBackendService()->GetIslandData(page);
-  UI::MetagameProgressBar::Instance()->ShowIsland(island);
+  // The island screen is visible behind this one. Its bar shows the same island as this screen's bar.
+  UI::MetagameProgressBar& barOfIslandScreen = *UI::MetagameProgressBar::Instance();
+  barOfIslandScreen.ShowIsland(island);
   progressBar->UpdateBar(&island);
   islandName->Set(
       Loc::ScriptLocalization::Get(text.OverwriteWithFormat("Island/Id{0}", island.Id()).ToString()));

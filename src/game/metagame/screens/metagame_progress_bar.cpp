@@ -21,6 +21,7 @@ namespace {
 
 constexpr float secondsToGrow = 0.75f, secondsToShrink = 0.25f, secondsWhileFull = 0.05f;
 constexpr float secondsOfStarPunch = 1, secondsBetweenToasters = 0.2f;
+constexpr auto soundOfNewStar = Audio::AudioActionNames::PlayBuyPetSound;  // a new pet sounds the same
 constexpr Engine::Vec3 barPunch{0, 0.2f, 0}, starPunch{0, 0.3f, 0.3f};
 
 struct BarOfIslandScreen {
@@ -32,6 +33,24 @@ struct BarOfIslandSelection {
 
 float FillWidth(float completion, float minWidth, float maxWidth) {
   return completion > 0 ? minWidth + completion * (maxWidth - minWidth) : 0;
+}
+
+MetagameProgressState StateOfCurrentIsland() {
+  IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
+  if (upgrades.WasTreasureChestGranted()) return MetagameProgressState::Complete;
+  const bool isChestStillClosed = upgrades.IsTreasureChestAvailable();  // although the island is complete
+  return isChestStillClosed ? MetagameProgressState::LockedChess : MetagameProgressState::BarNotFull;
+}
+
+/// Returns how full the bar of the island selection is. Right after a new star, it is full. The island
+/// screen's bar is empty then.
+float CompletionInSelection(const IslandData& island, int starsGained) {
+  if (starsGained == MetagameProgress::maxStars) return 1;
+  const MetagameProgress& progress = *MetagameProgress::Instance();
+  const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(island));
+  float pointsInBar = progress.GetProgressPoints(island);
+  while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;  // each full bar was a star
+  return pointsInBar / pointsPerStar;
 }
 
 void SetFillWidth(Engine::Rect& fill, float width) {
@@ -59,8 +78,8 @@ void MetagameProgressBar::Initialize() {
 }
 
 void MetagameProgressBar::Started() {
-  UpdateWidth(nullptr, /*tween=*/false);
-  UpdateIcon(-1);
+  UpdateWidth(/*island=*/nullptr, /*tween=*/false);
+  UpdateIcon(/*islandIndex=*/-1);
 }
 
 void MetagameProgressBar::ShowIsland(const IslandData& island) {
@@ -78,7 +97,7 @@ void MetagameProgressBar::UpdateIcon(int islandIndex) {
 
 int MetagameProgressBar::StarsAt(float points, const IslandData& island) const {
   const int threshold = Get<MetagameProgress>()->GetStarThreshold(island);
-  return std::min(static_cast<int>(points) / threshold, MetagameProgress::stars);
+  return std::min(static_cast<int>(points) / threshold, MetagameProgress::maxStars);
 }
 
 int MetagameProgressBar::StarsGained(const IslandData* island) const {
@@ -87,8 +106,8 @@ int MetagameProgressBar::StarsGained(const IslandData* island) const {
 }
 
 bool MetagameProgressBar::JustUnlocked3rdStar() const {
-  return StarsGained(nullptr) == MetagameProgress::stars &&
-         StarsAt(lastProgressPoints, *islandData) < MetagameProgress::stars;
+  return StarsGained(/*island=*/nullptr) == MetagameProgress::maxStars &&
+         StarsAt(lastProgressPoints, *islandData) < MetagameProgress::maxStars;
 }
 
 void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool showEffect) {
@@ -97,7 +116,7 @@ void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool show
   star.SetSprite(sprite);
   if (!isFull) return;
   if (showEffect) {
-    Audio::PlaySound(Audio::AudioActionNames::PlayBuyPetSound);
+    Audio::PlaySound(soundOfNewStar);
     ServiceLocator::GetMetagameService()->MetagameElementsPool().SpawnParticle(
         ParticleKind::MetaBarStar, star.GetTransform().Position());
   }
@@ -112,12 +131,18 @@ void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
   if (!islandData) return;
   tween = tween && Object().Active();  // a hidden bar changes at once
   const bool starsChanged = UpdateStars(/*showEffect=*/tween);
+  barCompletion = CompletionOfNextStar();
   if (starsChanged && tween) {
+    // Fills the bar first, and only then shows `barCompletion`.
     StopRoutine(nextBarRoutine);
-    nextBarRoutine = StartRoutine(FillAndBeginNextBar());  // calls this function again at its end
-    return;
+    nextBarRoutine = StartRoutine(FillAndBeginNextBar());
+  } else {
+    if (!tween) StopRoutine(nextBarRoutine);  // its animation would change the width again
+    ShowBarCompletion(tween);
   }
-  if (!tween) StopRoutine(nextBarRoutine);  // its animation would change the width again
+}
+
+void MetagameProgressBar::ShowBarCompletion(bool tween) {
   const float width = FillWidth(barCompletion, minWidth, maxWidth);
   if (width == lastWidth) return;
   UpdateToWidth(width, tween);
@@ -128,17 +153,22 @@ void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
 }
 
 bool MetagameProgressBar::UpdateStars(bool showEffect) {
-  const MetagameProgress& progress = *Get<MetagameProgress>();
-  const float points = progress.GetProgressPoints(*islandData);
-  const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*islandData));
+  const float points = Get<MetagameProgress>()->GetProgressPoints(*islandData);
   const int starsGained = StarsAt(points, *islandData);
   const bool starsChanged = starsGained != StarsAt(lastProgressPoints, *islandData);
   lastProgressPoints = points;
   for (std::size_t i = 0; i < stars.size(); ++i)
     UpdateStar(*stars[i], /*isFull=*/static_cast<int>(i) < starsGained, showEffect);
-  barCompletion =
-      starsGained == MetagameProgress::stars ? 1 : std::fmod(points, pointsPerStar) / pointsPerStar;
   return starsChanged;
+}
+
+/// Returns the fraction of the next star's points that the player has, or 1 with all stars.
+float MetagameProgressBar::CompletionOfNextStar() const {
+  const MetagameProgress& progress = *Get<MetagameProgress>();
+  const float points = progress.GetProgressPoints(*islandData);
+  if (StarsAt(points, *islandData) == MetagameProgress::maxStars) return 1;
+  const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*islandData));
+  return std::fmod(points, pointsPerStar) / pointsPerStar;
 }
 
 float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
@@ -164,7 +194,7 @@ Engine::Routine MetagameProgressBar::FillAndBeginNextBar() {
   co_await Engine::Seconds(secondsToFill + secondsWhileFull);
   const float secondsToEmpty = UpdateToWidth(0, /*tween=*/true);
   co_await Engine::Seconds(secondsToEmpty);
-  UpdateWidth(/*island=*/nullptr, /*tween=*/true);
+  AnimateNewProgress();
 }
 
 Engine::Routine MetagameProgressBar::Shine() {
@@ -176,29 +206,25 @@ Engine::Routine MetagameProgressBar::Shine() {
   shine->SetAnchoredPosition({end, 0});
 }
 
+// Despite its name, only shows the toaster, a speaker who explains the bar. The next tap closes it.
 void MetagameProgressBar::ToggleToaster() {
   // Ignores a tap that follows the last one too closely.
   if (Engine::Frame::Time() - lastToggled <= double(secondsBetweenToasters)) return;
   lastToggled = Engine::Frame::Time();
-  auto& upgrades = IslandUpgradeService::Instance();
-  auto state = MetagameProgressState::BarNotFull;
-  if (upgrades.WasTreasureChestGranted())
-    state = MetagameProgressState::Complete;
-  else if (upgrades.IsTreasureChestAvailable())
-    state = MetagameProgressState::LockedChess;  // the island is complete, but its chest is still closed
-  ServiceLocator::GetUIService()->GetUIContainer<MetagameBarToaster>().Show(state, *this, /*showMask=*/true);
+  ServiceLocator::GetUIService()->GetUIContainer<MetagameBarToaster>().Show(StateOfCurrentIsland(), *this,
+                                                                            /*showMask=*/true);
 }
 
 void MetagameBarSlideInDone::Enter(Engine::Animator&, const Engine::AnimatorState&) {
   MetagameProgressBar* bar = MetagameProgressBar::Instance();
   if (!bar || !bar->Object().Active()) return;
   // The third star must wait until the chest is open and the camera is back, or the chest's reward would hide
-  // it. TreasureChest then updates the bar.
+  // it. TreasureChest then shows the progress.
   const bool mayShowThirdStar =
       IslandUpgradeService::Instance().WasTreasureChestGranted() &&
       ServiceLocator::GetCameraService()->AnimationState() == CameraService::State::Idle;
   if (bar->JustUnlocked3rdStar() && !mayShowThirdStar) return;
-  bar->UpdateWidth(/*island=*/nullptr, /*tween=*/true);
+  bar->AnimateNewProgress();
 }
 
 // ---- In the island selection
@@ -221,16 +247,10 @@ void IslandSelectionProgressBar::Started() {
 
 void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {
   updated = true;  // so that Started doesn't replace what is shown now
-  const MetagameProgressBar& bar = *MetagameProgressBar::Instance();
-  const int starsGained = bar.StarsGained(island);
-  float completion = bar.BarCompletion();
-  if (island) {
-    const MetagameProgress& progress = *MetagameProgress::Instance();
-    const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(*island));
-    float pointsInBar = progress.GetProgressPoints(*island);
-    while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;  // each full bar was a star
-    completion = starsGained == MetagameProgress::stars ? 1 : pointsInBar / pointsPerStar;
-  }
+  const MetagameProgressBar& barOfIslandScreen = *MetagameProgressBar::Instance();
+  const int starsGained = barOfIslandScreen.StarsGained(island);
+  const float completion =
+      island ? CompletionInSelection(*island, starsGained) : barOfIslandScreen.BarCompletion();
   SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
   for (std::size_t i = 0; i < stars.size(); ++i)
     stars[i]->SetSprite(static_cast<int>(i) < starsGained ? fullStar : emptyStar);

@@ -24,6 +24,8 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
   void ShowIsland(const IslandData& island);
   /// With `tween`, animates the change. For a new star, the bar fills up and then starts again from empty.
   void UpdateWidth(const IslandData* island, bool tween);
+  /// Shows the stars and the progress of the bar's island, and animates what has changed.
+  void AnimateNewProgress() { UpdateWidth(/*island=*/nullptr, /*tween=*/true); }
   /// -1: the player's current island.
   void UpdateIcon(int islandIndex);
   int StarsGained(const IslandData* island) const;
@@ -40,9 +42,11 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
 
  private:
   int StarsAt(float points, const IslandData& island) const;
-  /// Shows the island's stars, and updates barCompletion. Returns whether the number of stars has changed.
+  /// Shows the island's stars. Returns whether their number has changed.
   bool UpdateStars(bool showEffect);
   void UpdateStar(Engine::Image& star, bool isFull, bool showEffect);
+  float CompletionOfNextStar() const;
+  void ShowBarCompletion(bool tween);
   /// Sets the width of the bar's filled part. With `tween`, animates growth, but never shrinking. Returns the
   /// seconds to wait before the next change.
   float UpdateToWidth(float width, bool tween);

@@ -145,7 +145,7 @@ void MetagameUI::OnProgressLoaded() {
 /// Updates the progress bar without an animation. Don't call this at every pull, or the player could miss the
 /// animation of a new star.
 void MetagameUI::OnInventoryOfLoadedProgress() {
-  progressBar->UpdateWidth(nullptr, /*tween=*/false);
+  progressBar->UpdateWidth(/*island=*/nullptr, /*tween=*/false);
   UpdateOrderBoardHighlighter();
   ServiceLocator::GetMetagameService()->CheckPetShopHighlighter();
 }
@@ -222,32 +222,33 @@ void MetagameUI::OnPostGameBannerClosed(Vexo::UIContainer*) {
 }
 
 void MetagameUI::SpawnItemParticles(ItemType itemType, Engine::Vec3 position, int amount) {
-  const struct {
-    ItemType item;
-    ParticleKind kind;
-    Vexo::SwarmLerperAnimation* swarm;
-  } flights[] = {{ItemType::Coins, ParticleKind::Coins, swarmLerperForCoinParticles.Get()},
-                 {ItemType::CI, ParticleKind::CI, swarmLerperForCollectionEventParticles.Get()},
-                 {ItemType::XP, ParticleKind::XP, swarmLerperForXPParticles.Get()}};
-  for (const auto& flight : flights) {
-    if (flight.item != itemType) continue;
-    auto* pool = metagameService->MetagameElementsPool().GetParticlePool(flight.kind);
-    if (!pool) continue;
-    ValueHolderPoolItem& holder = valueHolderPool.Spawn();
-    holder.IntValue = amount;
-    holder.IntValue2 = static_cast<int>(itemType);
-    // The particle becomes a child of its pool, so that it isn't destroyed when the player travels.
-    auto& particle = pool->Spawn(&pool->Object(), position, GetTransform().Rotation());
-    // Moves the particle's object. At the end, OnParticleArrived receives the two references.
-    flight.swarm->AddToSwarmAndLerp(&particle.Object(), /*reference1=*/&particle, /*reference2=*/&holder,
-                                    /*target=*/nullptr, /*burstDirection=*/{0, 1});
-  }
+  if (itemType == ItemType::Coins)
+    FlyToCounter(ParticleKind::Coins, *swarmLerperForCoinParticles, position, itemType, amount);
+  else if (itemType == ItemType::XP)
+    FlyToCounter(ParticleKind::XP, *swarmLerperForXPParticles, position, itemType, amount);
+  else if (itemType == ItemType::CI)
+    FlyToCounter(ParticleKind::CI, *swarmLerperForCollectionEventParticles, position, itemType, amount);
+}
+
+/// Spawns a particle that flies from `start` to the swarm's counter on this screen.
+void MetagameUI::FlyToCounter(ParticleKind kind, Vexo::SwarmLerperAnimation& swarm, Engine::Vec3 start,
+                              ItemType itemType, int amount) {
+  auto* pool = metagameService->MetagameElementsPool().GetParticlePool(kind);
+  if (!pool) return;
+  ValueHolderPoolItem& itemOfParticle = valueHolderPool.Spawn();
+  itemOfParticle.IntValue = amount;
+  itemOfParticle.IntValue2 = static_cast<int>(itemType);
+  // The particle becomes a child of its pool, so that it isn't destroyed when the player travels.
+  auto& particle = pool->Spawn(&pool->Object(), start, GetTransform().Rotation());
+  // Flies to the swarm's own target, the counter. Then OnParticleArrived receives the two references.
+  swarm.AddToSwarmAndLerp(&particle.Object(), /*reference1=*/&particle, /*reference2=*/&itemOfParticle,
+                          /*target=*/nullptr, /*burstDirection=*/{0, 1});
 }
 
 // Returns the particle to its pool. If it is a coin, also updates the coin counter.
 void MetagameUI::OnParticleArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* holder) {
   auto& value = *static_cast<ValueHolderPoolItem*>(holder);
-  const auto itemType = static_cast<ItemType>(value.IntValue2);  // set by SpawnItemParticles
+  const auto itemType = static_cast<ItemType>(value.IntValue2);  // set by FlyToCounter
   if (itemType == ItemType::Coins) {
     UpdateCoinCounter();
     Engine::Tween::Stop(coinCounterText->Object(), /*complete=*/true);

@@ -18,6 +18,10 @@
 #include "game/ui/value_holder_pool.h"
 #include "game/ui/widgets/grouped_digits.h"
 
+namespace QIV::Metagame {
+enum class ParticleKind : std::int32_t;
+}
+
 namespace QIV::Metagame::UI {
 
 /// Laid out in content/game/screens/MetagameUI.tree, and owned by the MetagameService. Each heading below
@@ -109,6 +113,8 @@ class MetagameUI : public Vexo::UIContainer {
   void OnMessagesUpdated();
   void OnProgressLoaded();
   void OnInventoryOfLoadedProgress();
+  void FlyToCounter(ParticleKind kind, Vexo::SwarmLerperAnimation& swarm, Engine::Vec3 start,
+                    ItemType itemType, int amount);
   void OnParticleArrived(Engine::SceneObject* object, Engine::Tracked* particle, Engine::Tracked* holder);
   void OnIslandLoad(IslandData& island);
   void UpdateOrderBoardHighlighter();
@@ -122,6 +128,7 @@ class MetagameUI : public Vexo::UIContainer {
   void FeedAfterTravel();
 
   PromotionButton* FindPromotionButton(Promotion kind);
+  const PromotionBundleData* ChoosePromotion();
   void UpdatePromotionTimers();
   void OpenPromotion();
 

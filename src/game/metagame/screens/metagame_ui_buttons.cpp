@@ -73,16 +73,18 @@ void MetagameUI::ShowIslandSelection() {
 
 // Enables the button if it is time to feed the pets. Otherwise, shows the time until then.
 void MetagameUI::UpdateFeedButton() {
+  // Doobers are the gifts that fed pets give to the player.
   const std::int64_t nextFeeding = Backend::UserService::Instance().dooberingData.nextGrant;
-  const std::int64_t seconds = nextFeeding - Vexo::DateUtilities::GetCurrentLocalTimestamp();
-  ToggleFeedButton(seconds <= 0);
-  if (seconds <= 0) {
+  const std::int64_t secondsLeft = nextFeeding - Vexo::DateUtilities::GetCurrentLocalTimestamp();
+  const bool isFeedingDue = secondsLeft <= 0;
+  ToggleFeedButton(isFeedingDue);
+  if (isFeedingDue) {
     feedTimerText->SetKey("Pets/PetFeedButtonReady");
-  } else if (seconds != shownFeedSeconds) {
+  } else if (secondsLeft != shownFeedSeconds) {
     feedTimerText->SetKey({});  // no longer shows PetFeedButtonReady
-    feedTimerText->Set(TimeHelper::FormatDuration(seconds));
+    feedTimerText->Set(TimeHelper::FormatDuration(secondsLeft));
   }
-  shownFeedSeconds = seconds;
+  shownFeedSeconds = secondsLeft;
 }
 
 void MetagameUI::ToggleFeedButton(bool enable) {
@@ -94,7 +96,11 @@ void MetagameUI::ToggleFeedButton(bool enable) {
 void MetagameUI::FeedPets() {
   if (gameService->UI()->PopupCount() > 0) return;
   // Fed pets give rewards, for which the player must be logged in. If not, this shows the offline notice.
-  if (!PurchaseFlow::RequireLogin()) return EndFeedingTutorial();
+  const bool isLoggedIn = PurchaseFlow::RequireLogin();
+  if (!isLoggedIn) {
+    EndFeedingTutorial();  // or a tutorial would wait for the feeding
+    return;
+  }
   const IIslandService* island = gameService->Island();
   if (island && HasPetToFeed(*island)) {
     Backend::DooberingService::Instance().CheckPetFeeding();  // starts the feeding if it is due
@@ -104,7 +110,7 @@ void MetagameUI::FeedPets() {
   }
 }
 
-/// Without a login, the player can't feed pets, so the tutorial must not wait for this.
+/// Completes the tutorial's steps that ask the player to feed the pets, if the tutorial has reached them.
 void MetagameUI::EndFeedingTutorial() {
   using Steps = FTUE::DurationExtensions;
   if (!Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) return;
@@ -120,7 +126,8 @@ void MetagameUI::TravelToIslandWithPets() {
 }
 
 void MetagameUI::OnIslandInitialized(IIslandService&) {
-  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this), 1);
+  Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this),
+                                          /*frameDelay=*/1);
 }
 
 // Feeds the pets if the player has travelled here to do this.
@@ -128,7 +135,8 @@ void MetagameUI::FeedAfterTravel() {
   if (!triggerPetFeeding) return;
   // Tries again in the next frame until the intro zoom has begun. Otherwise, the camera would return to its
   // first, distant position after the feeding.
-  const bool hasZoomBegun = metagameService->StartMetagameCameraZoomState() != CameraZoom::Start;
+  const CameraZoom introZoom = metagameService->StartMetagameCameraZoomState();
+  const bool hasZoomBegun = introZoom != CameraZoom::Start;
   if (!hasZoomBegun) {
     Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&MetagameUI::FeedAfterTravel>(this),
                                             /*frameDelay=*/1);

@@ -11,6 +11,17 @@
 
 namespace QIV::Metagame::UI {
 
+namespace {
+constexpr ItemType collectionEventItem = ItemType::CI;
+
+int SecondsLeft(const PromotionBundleData& promotion) {
+  if (!promotion.IsFlexiblePromotion()) return promotion.RemainingTimeInSeconds();
+  // A flexible promotion starts when the game first offers it, so its end differs from player to player.
+  return Backend::UserService::Instance().GetFlexiblePromotionTimeRemaining(promotion.promotionKind,
+                                                                            promotion.flexiblePromotionTime);
+}
+}  // namespace
+
 void MetagameUI::PromotionButton::Describe(Engine::Description<PromotionButton>& d) {
   using B = PromotionButton;
   d.Fields<&B::promotionKind, &B::highestInHierarchy, &B::button, &B::timerText, &B::eventItemIcon>();
@@ -22,14 +33,16 @@ MetagameUI::PromotionButton* MetagameUI::FindPromotionButton(Promotion kind) {
   return nullptr;
 }
 
-void MetagameUI::UpdatePromotionButtons() {
+/// Returns the first running promotion that has a button, or null. May start a flexible promotion.
+const PromotionBundleData* MetagameUI::ChoosePromotion() {
   Backend::UserService& user = Backend::UserService::Instance();
-  // Chooses the first running promotion that has a button.
-  const PromotionBundleData* chosen = nullptr;
   for (const PromotionBundleData& promotion : user.CurrentAvailablePromotions())
-    if (!chosen && user.IsRunningPromotion(promotion) && FindPromotionButton(promotion.promotionKind))
-      chosen = &promotion;
+    if (user.IsRunningPromotion(promotion) && FindPromotionButton(promotion.promotionKind)) return &promotion;
+  return nullptr;
+}
 
+void MetagameUI::UpdatePromotionButtons() {
+  const PromotionBundleData* chosen = ChoosePromotion();
   const PromotionButton* shown = chosen ? FindPromotionButton(chosen->promotionKind) : nullptr;
   // Shows only this promotion's button. `highestInHierarchy` is the object that contains the whole button.
   for (const PromotionButton& button : promotionButtons)
@@ -38,12 +51,8 @@ void MetagameUI::UpdatePromotionButtons() {
 
   shownPromotion = *chosen;
   if (shown->eventItemIcon)
-    shown->eventItemIcon->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(ItemType::CI));
-  // A flexible promotion starts when the game first offers it, so its end differs from player to player.
-  const int seconds =
-      chosen->IsFlexiblePromotion()
-          ? user.GetFlexiblePromotionTimeRemaining(chosen->promotionKind, chosen->flexiblePromotionTime)
-          : chosen->RemainingTimeInSeconds();
+    shown->eventItemIcon->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(collectionEventItem));
+  const int seconds = SecondsLeft(*chosen);
   if (seconds > 0) shown->timerText->Set(TimeHelper::FormatDuration(seconds));
 }
 
@@ -56,11 +65,12 @@ void MetagameUI::UpdatePromotionTimers() {
 }
 
 void MetagameUI::ShowPromotion() {
+  if (!IsAllowedToShowPromotionPopup()) return;
   Vexo::UIService& ui = *gameService->UI();
-  if (!IsAllowedToShowPromotionPopup() || ui.PopupCount() > 0 || ui.IsInLetterboxMode() ||
-      metagameService->StartMetagameCameraZoomState() != CameraZoom::Finished ||
-      gameService->Input()->IsPaused())
-    return;
+  const CameraZoom introZoom = metagameService->StartMetagameCameraZoomState();
+  const bool isIslandAtRest = ui.PopupCount() == 0 && !ui.IsInLetterboxMode() &&
+                              introZoom == CameraZoom::Finished && !gameService->Input()->IsPaused();
+  if (!isIslandAtRest) return;
   // A tutorial may be about to speak. Then the offer waits until the player next returns to the island.
   auto* tutorials = ServiceLocator::GetFTUEService();
   if (tutorials && tutorials->MightShowFTUEToasterInMetagame())

@@ -52,8 +52,8 @@ Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& up
   return icon ? icon->Sprite() : Engine::Asset<Engine::Sprite>();
 }
 
-/// Whether the tutorial wants the player to buy this upgrade, and the player hasn't done so yet. The tutorial
-/// has a lesson about the first major upgrade, and a later one about the second.
+/// Whether the tutorial is waiting for the player to buy this upgrade. It has a lesson about the first major
+/// upgrade, and a later one about the second.
 bool IsWantedByTutorial(std::string_view upgradeId) {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;
@@ -85,7 +85,7 @@ void OrderBoardItem::Initialize(const Upgrade& upgrade, bool isMajor, std::funct
   preview->SetEnabled(preview->HasSprite());
   price->Set(QIV::UI::Grouped(Cost()));
   background->SetSprite(isMajor ? majorUpgradeBackground : minorUpgradeBackground);
-  if (isMajor) PointTutorialAt(upgrade, parentContainer);
+  if (isMajor) PrepareForTutorial(/*orderBoard=*/parentContainer);
 
   const int islandId = ServiceLocator::GetBackendService()->GetCurrentIslandData()->Id();
   const std::string term = "OrderBoard/Description_" + std::to_string(islandId) + "_" + upgrade.Id;
@@ -113,9 +113,8 @@ void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> 
 
 void OrderBoardItem::EnOrDisablePurchaseButton(bool enable) {
   purchaseButton->SetInteractable(enable);
-  purchaseButton->Get<Engine::Image>()->SetSprite(!enable   ? notAvailableButtonBackground
-                                                  : isMinor ? minorButtonBackground
-                                                            : availableButtonBackground);
+  const auto& enabledBackground = isMinor ? minorButtonBackground : availableButtonBackground;
+  purchaseButton->Get<Engine::Image>()->SetSprite(enable ? enabledBackground : notAvailableButtonBackground);
   const Engine::ControlColours& colours = purchaseButton->Colours();
   // The button fades by itself when it is disabled. The price and the star must fade with it.
   const float alpha = (enable ? colours.normal : colours.disabled).a;
@@ -134,15 +133,15 @@ void OrderBoardItem::Purchase() {
 
 // ---- In the tutorial, the player buys the first two major upgrades
 
-/// Lets the tutorial's arrow point at this item's button, if the tutorial is about this upgrade.
-void OrderBoardItem::PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer) {
-  // This only marks the place of the arrow. The tutorial decides when the arrow appears.
-  purchaseButtonArrowHolder->SetActive(upgrade.Id == firstUpgrade || upgrade.Id == secondUpgrade);
-  if (!IsWantedByTutorial(upgrade.Id)) return;
-  // The tutorial's toaster opens above the order board. PopupOpenedOnTop keeps this item visible under it.
-  tutorialBoard = &parentContainer;  // for Despawned, which removes the listener
-  parentContainer.OnPopupOpenedOnTop.RegisterListener(
-      Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+/// In the tutorial, an arrow points at the button of this item, and a speaker appears in a popup above the
+/// order board.
+void OrderBoardItem::PrepareForTutorial(Vexo::UIContainer& orderBoard) {
+  const bool hasLesson = upgradeId == firstUpgrade || upgradeId == secondUpgrade;
+  purchaseButtonArrowHolder->SetActive(hasLesson);  // marks the arrow's place; the tutorial shows the arrow
+  if (!IsWantedByTutorial(upgradeId)) return;
+  // The popup darkens the order board. PopupOpenedOnTop leaves this item bright.
+  orderBoard.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
+  tutorialBoard = &orderBoard;  // for Despawned, which removes the listener
 }
 
 void OrderBoardItem::PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {

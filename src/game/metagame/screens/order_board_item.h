@@ -44,7 +44,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void Despawned() override;
 
  private:
-  void PointTutorialAt(const Upgrade& upgrade, Vexo::UIContainer& parentContainer);
+  void PrepareForTutorial(Vexo::UIContainer& orderBoard);
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup);
   int Cost() const;
 

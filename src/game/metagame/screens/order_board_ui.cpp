@@ -88,22 +88,26 @@ void OrderBoardUI::ShowPictureOfLatestIsland() {
 
 void OrderBoardUI::FitPanel() {
   const float heightAroundList = panel->Height() - Engine::Rect::Of(scrollView->Object())->Height();
-  const float wantedHeight = itemPool->ActiveItemCount() > 0
-                                 ? heightAroundList + Engine::Rect::Of(*content)->Height()
-                                 : greatestPanelHeight;
-  panel->SetSize({panel->Width(), std::min(wantedHeight, greatestPanelHeight)});
-  scrollView->SetVerticalPosition(1);
+  const float heightForList = heightAroundList + Engine::Rect::Of(*content)->Height();
+  // The board of a completed island has no list, but a picture that needs the full height.
+  const bool hasList = itemPool->ActiveItemCount() > 0;
+  const float height = hasList ? std::min(heightForList, greatestPanelHeight) : greatestPanelHeight;
+  panel->SetSize({panel->Width(), height});
+  scrollView->SetVerticalPosition(1);  // the top of the list
 }
 
-/// Completes the tutorial's step that waits for the player to open the order board.
+/// The tutorial waits twice for the player to open the order board: for the first upgrade, and in the lesson
+/// about colours. Completes the next of these two steps.
 void OrderBoardUI::ContinueTutorial() {
   using FTUE::FTUEStep;
   using Steps = FTUE::DurationExtensions;
-  if (!Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait))
-    Steps::SetAsCompleted(FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait);
-  else if (Steps::IsComplete(FTUEStep::CustomizationXPButton) &&
-           !Steps::IsComplete(FTUEStep::CustomizationWaitForOrderboard))
-    Steps::SetAsCompleted(FTUEStep::CustomizationWaitForOrderboard);
+  constexpr FTUEStep firstWait = FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait;
+  constexpr FTUEStep waitOfColourLesson = FTUEStep::CustomizationWaitForOrderboard;
+  const bool hasColourLessonBegun = Steps::IsComplete(FTUEStep::CustomizationXPButton);
+  if (!Steps::IsComplete(firstWait))
+    Steps::SetAsCompleted(firstWait);
+  else if (hasColourLessonBegun && !Steps::IsComplete(waitOfColourLesson))
+    Steps::SetAsCompleted(waitOfColourLesson);
 }
 
 void OrderBoardUI::BuyNextIsland() {

@@ -47,10 +47,14 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
                             .bottomViewPortPosition = placement.bottomPosition,
                             .sleepingPet = offer.IsSleeping()});
   ShowAvailability(placement.isPartOfUnlockedSection);
+  if (IsTutorialsPet()) PrepareForTutorial(/*shop=*/parent);
+}
 
-  // The tutorials sell two pets. Their arrow points at the price button of the pet whose turn it is.
-  if (!IsTutorialsPet()) return;
-  parent.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
+/// The tutorials sell two pets. An arrow points at the price button of the pet whose turn it is, and a
+/// speaker appears in a popup above the shop.
+void PetListElement::PrepareForTutorial(Vexo::UIContainer& shop) {
+  // The popup darkens the shop. PopupOpenedOnTop leaves this tile bright.
+  shop.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
   using FTUE::ArrowID;
   purchaseButtonArrowHolder->Get<Vexo::FTUE::UIArrowHolder>()->SetID(
       offer.id == secondPet ? ArrowID::PetShopSecondPurchaseButton : ArrowID::PetShopFirstPurchaseButton);
@@ -67,7 +71,8 @@ void PetListElement::ShowAvailability(bool pageIsUnlocked) {
   const bool isOwnedOrForSale = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
   petDisplay3D->ToggleShadowing(isOwnedOrForSale ? PetShadowing::None : PetShadowing::UnlockedShadowing);
   ApplyLook(isOwnedOrForSale);
-  ShowTextsAndPrice(isOwnedOrForSale);
+  ShowTexts(isOwnedOrForSale);
+  ShowPrice(isOwnedOrForSale);
   ShowBonusItem(isOwnedOrForSale);
 }
 
@@ -90,7 +95,8 @@ void PetListElement::ApplyLook(bool isOwnedOrForSale) {
   }
 }
 
-void PetListElement::ShowTextsAndPrice(bool isOwnedOrForSale) {
+/// Shows the name and kind of the player's pets, the name of pets for sale, and how to unlock the others.
+void PetListElement::ShowTexts(bool isOwnedOrForSale) {
   petName->Object().SetActive(isOwnedOrForSale);
   petName->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(offer.id));
   petText->Object().SetActive(offer.owned);
@@ -101,10 +107,15 @@ void PetListElement::ShowTextsAndPrice(bool isOwnedOrForSale) {
                            ? Loc::ScriptLocalization::PetList::ExclusivePetLockedState()
                            : LocaHelper::GetLocalizationWithAmount(
                                  "PetList/BeatMoreLevels", offer.missingLevels, /*fillInAmount=*/true));
+}
+
+void PetListElement::ShowPrice(bool isOwnedOrForSale) {
   button->SetActive(isOwnedOrForSale && !offer.owned);
   petPrice->Set(QIV::UI::Grouped(offer.cost.price));
   petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
-  const bool isNewInShop = !offer.owned && offer.missingLevels == 0;  // unlocked by the last won level
+  // The player's last won level has unlocked the pet. With each further level, `missingLevels` falls below 0.
+  const bool wasJustUnlocked = offer.missingLevels == 0;
+  const bool isNewInShop = wasJustUnlocked && !offer.owned;
   highlighter->SetActive(isNewInShop && Steps::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 

@@ -49,9 +49,11 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   };
   void ShowAvailability(bool pageIsUnlocked);
   void ApplyLook(bool isOwnedOrForSale);
-  void ShowTextsAndPrice(bool isOwnedOrForSale);
+  void ShowTexts(bool isOwnedOrForSale);
+  void ShowPrice(bool isOwnedOrForSale);
   void ShowBonusItem(bool isOwnedOrForSale);
   bool IsTutorialsPet() const;
+  void PrepareForTutorial(Vexo::UIContainer& shop);
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
     popup->AddUIMaskToOverlay(mask.Get());
   }

@@ -25,6 +25,11 @@ namespace {
 constexpr float pageDelay = 0.2f;  // seconds
 constexpr float swipeLength = 50;  // after a shorter swipe, the page slides back
 
+bool IsOwnedOrForSale(PetListUI::PetId pet) {
+  const PetOffer offer = PetOffer::For(pet);
+  return offer.owned || offer.IsUnlocked();
+}
+
 /// Spawns an item with the same position, rotation and scale as its parent.
 template <class T>
 T& SpawnOnCanvas(Vexo::PoolSystem::ScenePool<T>& pool, Engine::SceneObject& parent) {
@@ -79,14 +84,9 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   user.LatestUnlockedPet.clear();  // the button of the pet shop no longer points out this pet
   ShowRefreshHeader();
   ReadTables();
+  // Each table is a page of the shop. A section is the level that unlocks the pets of a page.
   currentTable = TableOfSection(sectionToJumpTo);
-
-  // Completes the tutorial's step that waits for the player to open the pet shop.
-  if (!DurationExtensions::IsComplete(FTUEStep::IntroductionToThePetShop2WaitForFirstPet))
-    DurationExtensions::SetAsCompleted(FTUEStep::IntroductionToThePetShop2WaitForFirstPet);
-  else if (!DurationExtensions::IsComplete(FTUEStep::PetShopIntro2Step2WaitForPets))
-    DurationExtensions::SetAsCompleted(FTUEStep::PetShopIntro2Step2WaitForPets);
-
+  CompleteTutorialStep();
   CreateNavigationBalls();
   SelectNavigationBall(currentTable);
   game.Input()->Pause(this, {.cameraMovement = true});
@@ -97,6 +97,15 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   SetIdle(true);
   Show();
   PlacePages();
+}
+
+/// The tutorial waits twice for the player to open the pet shop: for the first pet and for the second one.
+/// Completes the next of these two steps.
+void PetListUI::CompleteTutorialStep() {
+  constexpr FTUEStep firstWait = FTUEStep::IntroductionToThePetShop2WaitForFirstPet;
+  constexpr FTUEStep secondWait = FTUEStep::PetShopIntro2Step2WaitForPets;
+  const bool waitsForFirst = !DurationExtensions::IsComplete(firstWait);
+  DurationExtensions::SetAsCompleted(waitsForFirst ? firstWait : secondWait);
 }
 
 void PetListUI::ShowRefreshHeader() {
@@ -116,18 +125,15 @@ void PetListUI::ReadTables() {
   tables.clear();
   const auto* dropTables = InventoryService::Instance().PetDropTables();
   if (!dropTables) return;
-  int petCount = 0;
+  int petsBefore = 0;
   for (const auto& drops : *dropTables) {
     const auto sameLevel = [&](const Table& table) { return table.drops.UnlockedAt == drops.UnlockedAt; };
-    const auto isOwnedOrForSale = [](PetId pet) {
-      const PetOffer offer = PetOffer::For(pet);
-      return offer.owned || offer.IsUnlocked();
-    };
     if (std::ranges::none_of(tables, sameLevel))
       tables.push_back({.drops = drops,
-                        .petsBefore = petCount,
-                        .unlocked = std::ranges::any_of(drops.Pets, isOwnedOrForSale)});
-    petCount += static_cast<int>(drops.Pets.size());
+                        .petsBefore = petsBefore,
+                        .unlocked = std::ranges::any_of(drops.Pets, IsOwnedOrForSale)});
+    // Players see each pet's number among all pets, also those without a page.
+    petsBefore += static_cast<int>(drops.Pets.size());
   }
 }
 
@@ -177,10 +183,11 @@ PetListUI::PageRef PetListUI::CreatePageContent(std::size_t index) {
 }
 
 void PetListUI::DespawnPage(PageRef& page) {
-  if (PetListSection* section = std::exchange(page, nullptr).Get()) {
-    section->ClearElements();
-    section->Despawn();
-  }
+  PetListSection* section = page.Get();
+  page = nullptr;
+  if (!section) return;
+  section->ClearElements();
+  section->Despawn();
 }
 
 /// Places the pages side by side, moved to the right by `shift`.
@@ -248,7 +255,7 @@ void PetListUI::EnableArrowHoldersOfCurrentPage() {
 /// moment.
 void PetListUI::Update() {
   const float seconds = Vexo::Time::UI::DeltaTime();
-  const bool waitsAfterSliding = newPageSelected && timer > 0;  // ShiftPages starts the timer
+  const bool waitsAfterSliding = newPageSelected && timer > 0;  // FinishSliding starts the timer
   const bool isSliding = newPageSelected && !waitsAfterSliding;
   if (waitsAfterSliding) {
     timer -= seconds;
@@ -257,7 +264,7 @@ void PetListUI::Update() {
     const float targetShift = -static_cast<float>(currentPagePosition) * content->Width();
     const float step = scrollSpeed * seconds * content->Width() / Engine::Canvas::minimumSize.x;
     if (std::abs(targetShift - shift) <= step)
-      ShiftPages();
+      FinishSliding();
     else
       shift += std::copysign(step, targetShift - shift);
   }
@@ -265,24 +272,35 @@ void PetListUI::Update() {
   if (placedAt != Engine::Vec2(shift, content->Width())) PlacePages();
 }
 
-/// Called when the pages stop sliding. If another page is now the current one, removes the page that is too
-/// far away, and creates the missing neighbour.
-void PetListUI::ShiftPages() {
-  const PagePosition direction = std::exchange(currentPagePosition, PagePosition::Current);
+/// Called when the pages stop sliding. They may have slid to a neighbour of the current page, or back to
+/// where they were.
+void PetListUI::FinishSliding() {
+  const PagePosition newPage = currentPagePosition;
+  currentPagePosition = PagePosition::Current;
   shift = 0;
   timer = pageDelay;
-  if (direction == PagePosition::Current) return;
-  // Scrolls the page that the player leaves back to its top.
+  if (newPage == PagePosition::Current) return;
+  // Scrolls the page that the player has left back to its top.
   Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
-  currentTable = TableAt(direction);
-  const bool forwards = direction == PagePosition::Next;
-  // Moves the two other pages on by one place. The free place gets the current page's new neighbour.
-  DespawnPage(forwards ? pages.front() : pages.back());
-  std::rotate(pages.begin(), forwards ? pages.begin() + 1 : pages.end() - 1, pages.end());
-  // TableAt now counts from the new current table, so it returns that table's neighbour.
-  (forwards ? pages.back() : pages.front()) = CreatePageContent(TableAt(direction));
+  currentTable = TableAt(newPage);
+  ReplaceFarPage(/*direction=*/newPage);
   EnableArrowHoldersOfCurrentPage();
   PlacePages();
+}
+
+/// Keeps the new current page in the middle of `pages`. Removes the page that is now too far away, and
+/// creates the missing neighbour at the other end.
+void PetListUI::ReplaceFarPage(PagePosition direction) {
+  const std::size_t tableOfNewNeighbour = TableAt(direction);
+  if (direction == PagePosition::Next) {
+    DespawnPage(pages[0]);
+    pages = {pages[1], pages[2], nullptr};
+    pages[2] = CreatePageContent(tableOfNewNeighbour);
+  } else {
+    DespawnPage(pages[2]);
+    pages = {nullptr, pages[0], pages[1]};
+    pages[0] = CreatePageContent(tableOfNewNeighbour);
+  }
 }
 
 /// Makes sure that there is one dot for each page.
@@ -325,7 +343,9 @@ void PetListSwipeArea::Dragged(const Engine::Pointer& pointer) {
 }
 
 void PetListSwipeArea::PointerLost() {
-  if (std::exchange(swiping, false)) list->SwipeFinished();
+  const bool wasSwiping = swiping;
+  swiping = false;
+  if (wasSwiping) list->SwipeFinished();
 }
 
 }  // namespace QIV::Metagame::UI

@@ -47,6 +47,7 @@ class PetListUI : public QIV::UI::UIContainer {
   const PageRef& Page(PagePosition at) const {
     return pages[static_cast<std::size_t>(static_cast<int>(at) + 1)];
   }
+  static void CompleteTutorialStep();
   void ReadTables();
   std::size_t TableOfSection(int section) const;
   std::size_t TableAt(PagePosition at) const;
@@ -54,7 +55,8 @@ class PetListUI : public QIV::UI::UIContainer {
   static void DespawnPage(PageRef& page);
   void PlacePages();
   void TurnTo(PagePosition at);
-  void ShiftPages();
+  void FinishSliding();
+  void ReplaceFarPage(PagePosition direction);
   void SetIdle(bool idle);
   void EnableArrowHoldersOfCurrentPage();
   void CreateNavigationBalls();
@@ -74,9 +76,10 @@ class PetListUI : public QIV::UI::UIContainer {
   PetShadowingColors colors;
   float scrollSpeed = 2000;  // units a second on a phone; wider pages scroll faster
 
+  /// The pets of one page, which are unlocked at the same level.
   struct Table {
     PetDropTableVO drops;
-    int petsBefore = 0;
+    int petsBefore = 0;     // in all earlier tables; the page's pets are numbered from here
     bool unlocked = false;  // the player owns one of these pets, or one is for sale
   };
   std::vector<Table> tables;

@@ -82,8 +82,10 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   SetButtonsInteractable(true);
   ServiceLocator::GetInputService()->Pause(this, {.cameraMovement = true});
   Show();
-  // The main tutorial skips this screen: a bought pet goes straight to the island.
-  if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE)) StartRoutine(CloseInNextFrame());
+  // The main tutorial doesn't present the pet. But the screen must open and close, as Closed() lets the pet
+  // arrive on the island.
+  const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
+  if (isInMainTutorial) StartRoutine(CloseInNextFrame());
 }
 
 void PetStatsUI::ShowStatus(PetId id) {

@@ -25,7 +25,7 @@ void PaidContinue::SaveForLater() {
   Settings::Save();
 }
 
-bool PaidContinue::UseUp() {
+bool PaidContinue::Redeem() {
   const bool isPaid = Settings::Has(PaidContinueKey());
   if (isPaid) Settings::Delete(PaidContinueKey());
   return isPaid;

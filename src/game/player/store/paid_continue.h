@@ -9,8 +9,8 @@ namespace com::kvib::qiv::action {
 /// separately for each account.
 struct PaidContinue {
   static void SaveForLater();
-  /// Uses up the paid shots. Returns false if there are none.
-  static bool UseUp();
+  /// Uses up the paid shots, which the caller must give to the player. Returns false if there are none.
+  static bool Redeem();
   /// True while the game doesn't know whether an interrupted order was paid. A restart or a change of account
   /// interrupts an order.
   static bool MayStillArrive();

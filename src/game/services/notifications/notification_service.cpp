@@ -40,11 +40,11 @@ NotificationService::NotificationService(const vo::NotificationSettingsVO& setti
 }
 
 void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
-                                                    bool discardDuringSleep) {
+                                                    bool discardAtNight) {
   using QIV::SoftNotificationOptIn, QIV::Backend::UserService;
   if (UserService::Instance().softNotificationOptIn == SoftNotificationOptIn::softOptOut) return;
   const Vexo::DateTime allowedDate = MoveOutOfSleepWindow(fireDate);
-  if (discardDuringSleep && allowedDate != fireDate) return;
+  if (discardAtNight && allowedDate != fireDate) return;
   const int id = LastNotificationId() + 1;
   // Converts server time to the time of the device's clock, which may be set wrong.
   const std::int64_t deviceAhead = Engine::Clock::UtcMilliseconds() - Engine::Clock::ServerUtcMilliseconds();
@@ -52,7 +52,7 @@ void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std
                                  .localTime = allowedDate.time_since_epoch().count() + deviceAhead,
                                  .title = std::string(gen::buildsystem::BuildInfo::DisplayName),
                                  .text = std::string(message),
-                                 .onlyOnTime = discardDuringSleep});
+                                 .onlyOnTime = discardAtNight});
   Engine::Settings::SetInt(KEY_ANDROID_LOCAL_NOTIF_ID, id);
 }
 

@@ -15,10 +15,10 @@ class NotificationService : public Engine::Tracked {
   explicit NotificationService(const vo::NotificationSettingsVO& settings);
 
   /// `fireDate` is in the player's local time. If it is in the nightly sleep window, the notification is
-  /// delayed until the window's end or, with `discardDuringSleep`, dropped. Does nothing if the player has
+  /// delayed until the window's end or, with `discardAtNight`, dropped. Does nothing if the player has
   /// declined notifications.
   void ScheduleLocalNotification(Vexo::DateTime fireDate, std::string_view message,
-                                 bool discardDuringSleep = false);
+                                 bool discardAtNight = false);
   void CancelAndClearLocalNotifications();
 
   /// Asks the device for a push token.

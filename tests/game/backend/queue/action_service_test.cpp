@@ -323,7 +323,7 @@ TEST(ActionService, AsksWhetherAnOldContinueWasPaidButNeverBuysItLate) {
     const auto question = backend.Refuse(400, answer.refusal);
     EXPECT_EQ(question.ActionId(), "DesperateBuy");
     EXPECT_EQ(question.Body()["Price"], 0);
-    EXPECT_EQ(PaidContinue::UseUp(), answer.wasPaid)
+    EXPECT_EQ(PaidContinue::Redeem(), answer.wasPaid)
         << "the player must have the shots only if they were paid";
     EXPECT_EQ(backend.Answer({{"Items", ScriptedBackend::Json::array()}}).ActionId(), "FireballBundle");
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
@@ -374,7 +374,7 @@ TEST(ActionService, AsksWhetherAContinueWasPaidWhenItsAccountComesBackButNeverBu
   const auto question = backend.Answer(bought);
   EXPECT_EQ(question.ActionId(), order->ActionId());
   EXPECT_EQ(question.Body()["Price"], 0);
-  EXPECT_TRUE(PaidContinue::UseUp()) << "the player must have the shots that were paid";
+  EXPECT_TRUE(PaidContinue::Redeem()) << "the player must have the shots that were paid";
 }
 
 TEST(ActionService, SavesAndSendsABatchAtItsEndAndSavesNoAccessToken) {

@@ -196,7 +196,7 @@ TEST(Explosives, ALargeBlastShowsItsEffectInEmptyFieldsOnlyIfAskedTo) {
     explosion.Initialize(*level.Field(0, 0).CurrentBubble(), 3, level.Service().BubblePool(),
                          {.blast = SpecialPFX::ClusterBombExplosionRadius1});
     explosion.Explode(level.Field(5, 5),
-                      {.explodeEmptyFields = explodeEmptyFields, .reason = BubbleType::FireBall});
+                      {.explodeEmptyFields = explodeEmptyFields, .soundOf = BubbleType::FireBall});
     EXPECT_EQ(level.CountEffects(SpecialPFX::ClusterBombExplosionRadius1),
               explodeEmptyFields ? fieldsInReach : 1 + occupiedFieldsInReach);
     EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "FireBallExplosion"), 1);

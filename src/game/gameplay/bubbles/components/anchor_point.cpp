@@ -17,6 +17,12 @@ bool IsAnchoredBy(RackHexField& field, const RackHexField& anchor) {
   const auto& anchors = field.Anchors();
   return std::find(anchors.begin(), anchors.end(), &anchor) != anchors.end();
 }
+
+/// Whenever a bubble is destroyed, the rack forgets which bubbles are held, and finds it out again. So this
+/// reports `bubble` as destroyed, although it is still there.
+void ForgetWhatIsHeld(RackHexField& field, IBubble& bubble) {
+  field.Rack()->BubbleWasDestroyed(field.Row(), bubble, field, /*changeScoreAndObjective=*/false);
+}
 }  // namespace
 
 void BubbleComponentAnchorPoint::Describe(Engine::Description<BubbleComponentAnchorPoint>& d) {
@@ -202,9 +208,9 @@ void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEf
 void BubbleComponentAnchorPoint::UpdateVisuals() {
   const RackHexField* ownField = bubble->ParentHexField();
   if (!ownField) return;
-  // The list has one entry for each direction, in the order of AllDirections.
+  // The list has one entry for each of AllDirections, in the same order.
   for (std::size_t i = 0; i < graphicsOverlappingOccupiedFields.size(); ++i) {
-    const RackHexField* neighbour = ownField->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
+    const RackHexField* neighbour = ownField->Neighbour(HexOrientation::AllDirections.at(i));
     if (auto& graphics = graphicsOverlappingOccupiedFields[i])
       graphics->SetActive(neighbour && neighbour->CurrentBubble());
   }
@@ -219,14 +225,13 @@ void BubbleComponentAnchorPoint::ResolveBubbleComponents(RackHexField* ownField)
   if (dropIfAlone && isAlone) StopHoldingItself(*ownField);
 }
 
-/// Lets a lone anchor drop, like any other bubble that nothing holds.
+/// Makes the anchor an ordinary bubble, which something else must hold. As it is alone, the rack then drops
+/// it with all other loose bubbles.
 void BubbleComponentAnchorPoint::StopHoldingItself(RackHexField& ownField) {
   ownField.Anchors().clear();
-  // The anchor isn't destroyed, but this makes the rack forget what earlier searches have found.
-  ownField.Rack()->BubbleWasDestroyed(ownField.Row(), *bubble, ownField, /*changeScoreAndObjective=*/false);
-  // The new search finds that the anchor isn't connected to the row above. So the rack will drop it.
+  ForgetWhatIsHeld(ownField, *bubble);
   const int rowAbove = ownField.Row() - 1;
-  ownField.CheckConnectionToAnchor(rowAbove, RackHexField::onlyThisField);
+  ownField.CheckConnectionToAnchor(rowAbove, RackHexField::onlyThisField);  // marks the anchor as loose
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

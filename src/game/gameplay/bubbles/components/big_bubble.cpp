@@ -18,11 +18,13 @@ template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Created() {
   using Self = BubbleComponentBiggerThan1Bubble;
   BubbleComponent<T>::Created();
-  this->bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
+  this->bubble->OnClear().RegisterListener(Listen<&Self::ClearLists>(this));
   this->bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this));
   this->bubble->OnMatched().RegisterListener(Listen<&Self::PlayPopSound>(this));
 }
 
+/// Called for each use of the bubble. When it is placed on the rack, it gets a proxy in each field that it
+/// covers around its centre. FillNeighboursWithProxies then fills the lists of fields and proxies.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   using Self = BubbleComponentBiggerThan1Bubble;
@@ -30,11 +32,9 @@ void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this), order);
   this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), order);
   ReserveLists();
-  Clear();
+  ClearLists();
 }
 
-/// The bubble has a proxy in each field that it covers around its centre. FillNeighboursWithProxies fills
-/// these lists when the bubble is placed.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::ReserveLists() {
   const auto coveredFields = static_cast<std::size_t>(AmountOfFieldsToBeCoveredAccordingToData());
@@ -44,7 +44,7 @@ void BubbleComponentBiggerThan1Bubble<T>::ReserveLists() {
 }
 
 template <class T>
-void BubbleComponentBiggerThan1Bubble<T>::Clear() {
+void BubbleComponentBiggerThan1Bubble<T>::ClearLists() {
   fieldsOfTheProxies.clear();
   proxies.clear();
   surroundingHexFields.clear();
@@ -99,20 +99,23 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeDestroyed(RackHexField*) {
   DestroyProxies();
 }
 
+/// Takes the proxy out of its field, unless a match has already done so, and returns it to its pool.
+static void RemoveProxy(IBubble& proxy, RackHexField& field) {
+  const bool wasTakenOutByMatch = !field.CurrentBubble();
+  if (wasTakenOutByMatch) {
+    field.CheckNeighbours();  // the empty field must leave the matched cluster
+    proxy.Despawn();
+  } else {
+    field.Rack()->FieldNeedsCheckupAfterDropping(field);  // then it joins the empty fields around it
+    field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
+  }
+}
+
 /// Frees the fields that the bubble covers around its centre. In each of them, a proxy stands for the bubble.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::DestroyProxies() {
-  for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i) {
-    RackHexField& field = *fieldsOfTheProxies[i];
-    if (field.CurrentBubble()) {  // the proxy
-      // After the drops, the rack updates the field's cluster.
-      field.Rack()->FieldNeedsCheckupAfterDropping(field);
-      field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-    } else {                    // the proxy has already left the field
-      field.CheckNeighbours();  // updates the field's cluster now
-      proxies[i]->Despawn();
-    }
-  }
+  for (std::size_t i = 0; i < fieldsOfTheProxies.size(); ++i)
+    RemoveProxy(*proxies[i], *fieldsOfTheProxies[i]);
   fieldsOfTheProxies.clear();
   proxies.clear();
 }
@@ -168,13 +171,15 @@ void BubbleComponentTriangleBubble::FillNeighboursWithProxies(RackHexField& cent
   const bool flat = Data().FlatTopped();
   const Direction left = flat ? UpLeft : DownLeft, right = flat ? UpRight : DownRight;
   const Direction tipLeft = flat ? DownLeft : UpLeft, tipRight = flat ? DownRight : UpRight;
-  RackHexField& a = *center.Neighbour(left);
-  RackHexField& b = *center.Neighbour(right);
-  SpawnProxyOnNeighbourHexField(a, factory);
-  SpawnProxyOnNeighbourHexField(b, factory);
-  surroundingHexFields = {center.Neighbour(Left),  center.Neighbour(tipLeft), center.Neighbour(tipRight),
-                          center.Neighbour(Right), a.Neighbour(Left),         a.Neighbour(left),
-                          a.Neighbour(right),      b.Neighbour(right),        b.Neighbour(Right)};
+  RackHexField& leftCorner = *center.Neighbour(left);
+  RackHexField& rightCorner = *center.Neighbour(right);
+  SpawnProxyOnNeighbourHexField(leftCorner, factory);
+  SpawnProxyOnNeighbourHexField(rightCorner, factory);
+  // A match spreads to these fields in this order.
+  surroundingHexFields = {
+      center.Neighbour(Left),      center.Neighbour(tipLeft),    center.Neighbour(tipRight),
+      center.Neighbour(Right),     leftCorner.Neighbour(Left),   leftCorner.Neighbour(left),
+      leftCorner.Neighbour(right), rightCorner.Neighbour(right), rightCorner.Neighbour(Right)};
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -31,7 +31,7 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   void LeaveTheRack();
   void PlayPopSound(IBubble*);
   void AboutToBeDestroyed(RackHexField*);
-  void Clear();
+  void ClearLists();
 
   RackHexField* centerWhenMatched = nullptr;  // null unless a matched bubble is about to leave the rack
   std::vector<RackHexField*> fieldsOfTheProxies;

@@ -48,8 +48,9 @@ void BubbleComponentBoss::Initialize() {
 /// Called when a bubble of the boss's colour settles beside him. This defeats him, unless he has changed his
 /// colour in the same turn.
 void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour) {
-  if (currentState != States::BossIsInDaHouse || lastTurnColorChanged == gameplayService->CurrentTurn())
-    return;
+  if (!IsUndefeated()) return;
+  const bool hasJustChangedColour = lastTurnColorChanged == gameplayService->CurrentTurn();
+  if (hasJustChangedColour) return;
   neighbourWithBubbleThatMatchedBoss = neighbour;
   currentState = States::BossGotMatched;
   PlayHit();
@@ -58,7 +59,7 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
 
 /// Called when a hit hasn't defeated the boss. He changes his colour at most once in a turn.
 void BubbleComponentBoss::ChangeBubbleColor() {
-  if (currentState != States::BossIsInDaHouse) return;  // a defeated boss keeps his colour
+  if (!IsUndefeated()) return;  // a defeated boss keeps his colour
   const int turn = gameplayService->CurrentTurn();
   if (lastTurnColorChanged == turn) return;
   lastTurnColorChanged = turn;
@@ -78,16 +79,21 @@ void BubbleComponentBoss::PlayHit() const {
 /// Called in each frame at the end of a turn. If the boss is defeated, plays his last animation, and then
 /// destroys him.
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
-  if (currentState == States::Uninitialized || currentState == States::BossIsInDaHouse) return;  // undefeated
+  if (currentState == States::Uninitialized || IsUndefeated()) return;
   ContinueInNextFrame();  // the turn waits until the boss is destroyed
-  if (currentState == States::BossGotMatched) {
-    currentState = States::WaitingForMatch;  // for delayBeforeDestruction, not for a match
-    OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
-    PlaySound(AudioActionNames::BossDefeatedSound);
-    delayBeforeDestruction.Restart();
-  } else if (currentState == States::WaitingForMatch && delayBeforeDestruction.Ended()) {
+  const bool hasPlayedLastAnimation =
+      currentState == States::WaitingForMatch && delayBeforeDestruction.Ended();
+  if (currentState == States::BossGotMatched)
+    StartLastAnimation();
+  else if (hasPlayedLastAnimation)
     Burst(*field);
-  }
+}
+
+void BubbleComponentBoss::StartLastAnimation() {
+  currentState = States::WaitingForMatch;  // for delayBeforeDestruction, not for a match
+  OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
+  PlaySound(AudioActionNames::BossDefeatedSound);
+  delayBeforeDestruction.Restart();
 }
 
 /// Destroys the bubble that has defeated the boss, and then the boss.
@@ -144,12 +150,16 @@ void BubbleComponentStaging::CreateBarrier(RackHexField& boss) {
     PlaceBarrierBubble(*boss.Rack()->Item(column, row));
 }
 
+/// The signs |<| and |>| only make the message easy to find in a long log.
+void BubbleComponentStaging::RemoveOverlappingBubble(RackHexField& field) {
+  if (!field.CurrentBubble()) return;
+  Engine::Log::Error(
+      "|<|Dear Level Designer|>| the level contains a barrier that overlaps other bubbles, please fix");
+  field.RemoveCurrentBubble();
+}
+
 void BubbleComponentStaging::PlaceBarrierBubble(RackHexField& field) {
-  if (field.CurrentBubble()) {
-    Engine::Log::Error(
-        "|<|Dear Level Designer|>| the level contains a barrier that overlaps other bubbles, please fix");
-    field.RemoveCurrentBubble();
-  }
+  RemoveOverlappingBubble(field);
   const BubbleType type =
       Data().DeadlyBarrier() ? BubbleType::DeadlyBarrierBubble : BubbleType::BouncyBarrierBubble;
   rack->AssignNewBubble(&field,

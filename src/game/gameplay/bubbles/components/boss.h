@@ -28,11 +28,13 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
  private:
   void Initialize() override;
   int OrderOnBoss() const override { return 1; }
+  bool IsUndefeated() const { return currentState == States::BossIsInDaHouse; }
   void NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour);
   void NewNeighbourWithNonMatchingColorWasAdded(RackHexField*) { ChangeBubbleColor(); }
   void ChangeBubbleColor();
   void PlayHit() const;
   void ResolveBubbleComponents(RackHexField* field);
+  void StartLastAnimation();
   void Burst(RackHexField& field);
   void DestroyMatchingNeighbour();
   void BecomeUndefeated();
@@ -76,6 +78,7 @@ class BubbleComponentStaging : public BubbleComponent<BubbleComponentStagingData
   void Initialize() override;
   int OrderOnBoss() const override { return 2; }
   void CreateBarrier(RackHexField& boss);
+  static void RemoveOverlappingBubble(RackHexField& field);
   void PlaceBarrierBubble(RackHexField& field);
   void ResolveBubbleComponents(RackHexField* field);
   void AboutToBeDestroyed(RackHexField* field);

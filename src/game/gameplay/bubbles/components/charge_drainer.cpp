@@ -38,7 +38,7 @@ void BubbleComponentChargeDrainer::Initialize() {
 }
 
 void BubbleComponentChargeDrainer::Clear() {
-  if (swarm) ReturnSwarmToPool();
+  if (swarm) EndFlight();
   Initialize();
 }
 
@@ -46,23 +46,32 @@ void BubbleComponentChargeDrainer::OtherComponentAttemptedBubbleDestruction(bool
   if (success && currentState == States::Initialized) currentState = States::WaitingToDrain;
 }
 
+/// Called when a bubble has landed beside this one.
 void BubbleComponentChargeDrainer::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
-  if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
-  // A new bubble that was matched doesn't drain the bar. One that other components of this bubble have
-  // destroyed does: OtherComponentAttemptedBubbleDestruction has set the state for it.
-  const bool isGone = !newcomerField->CurrentBubble();
-  const bool wasDestroyedByThisBubble = currentState == States::WaitingToDrain;
-  if (isGone && !wasDestroyedByThisBubble) return;
+  if (!newcomerField || !CostsCharge(*newcomerField)) return;
   currentState = States::WaitingToDrain;
-  if (turnWaits) return;
+  if (turnWaits) return;  // the rack already calls DrainingFinished, for an earlier bubble
   turnWaits = true;
   KeepTurnWaitingUntil(*ownField, [this] { return DrainingFinished(); });
+}
+
+/// Whether the charge bar loses charge for the bubble that has landed in this field. If the bubble has popped
+/// in a match, it costs nothing.
+bool BubbleComponentChargeDrainer::CostsCharge(const RackHexField& newcomerField) const {
+  if (newcomerField.CurrentBubbleJustSpawned()) return false;  // only shots cost charge
+  const bool isStillThere = newcomerField.CurrentBubble();
+  // Our spikes, for example, report this to OtherComponentAttemptedBubbleDestruction, which sets the state.
+  const bool wasDestroyedByThisBubble = currentState == States::WaitingToDrain;
+  return isStillThere || wasDestroyedByThisBubble;
 }
 
 /// Called by the rack in each frame. Drains the charge bar at the first call. The turn waits until this
 /// function returns true.
 bool BubbleComponentChargeDrainer::DrainingFinished() {
-  if (currentState == States::WaitingToDrain) Drain();
+  if (currentState == States::WaitingToDrain) {
+    currentState = States::Initialized;
+    Drain();  // the state becomes Draining if there is an effect to wait for
+  }
   turnWaits = currentState == States::Draining;
   if (!turnWaits)  // tells the bubble's other components that the hit may now destroy it
     onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, bubble->ParentHexField(), this);
@@ -71,7 +80,6 @@ bool BubbleComponentChargeDrainer::DrainingFinished() {
 
 /// Takes charge from the charge bar, and lets an effect fly from the bar to this bubble.
 void BubbleComponentChargeDrainer::Drain() {
-  currentState = States::Initialized;
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   if (charger && charger->Charged()) return;  // a full bar keeps its charge
@@ -85,8 +93,8 @@ void BubbleComponentChargeDrainer::Drain() {
 /// Lets an effect fly from `start` to this bubble. The turn waits until it arrives.
 void BubbleComponentChargeDrainer::StartFlyingEffect(Engine::Vec3 start) {
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
-  auto* effect = pool.GetSpecialPFX(lerpingFromChargbarPFX, start);
-  if (!effect) return;  // nothing to wait for
+  flyingEffect = pool.GetSpecialPFX(lerpingFromChargbarPFX, start);
+  if (!flyingEffect) return;  // nothing to wait for
   // The swarm moves the effect. It only has this one element, and its own position doesn't matter.
   swarm = &pool.SwarmLerperPool()->Spawn(GetTransform().Position());
   swarm->SwitchSettings(lerperSettings);
@@ -94,27 +102,18 @@ void BubbleComponentChargeDrainer::StartFlyingEffect(Engine::Vec3 start) {
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
   swarm->Activate();
   currentState = States::Draining;
-  // LerperReachedTarget gets `effect` back, to despawn it.
-  swarm->AddToSwarmAndLerp(&effect->Object(), /*reference1=*/effect, /*reference2=*/nullptr,
+  swarm->AddToSwarmAndLerp(&flyingEffect->Object(), /*reference1=*/nullptr, /*reference2=*/nullptr,
                            /*target=*/&Object());
 }
 
-void BubbleComponentChargeDrainer::LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect,
-                                                       Engine::Tracked*) {
-  if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(effect)) item->Despawn();
-  if (currentState == States::Draining) ReturnSwarmToPool();
-}
-
-/// Ends the flight of the drain effect.
-void BubbleComponentChargeDrainer::ReturnSwarmToPool() {
-  // Deactivate calls LerperReachedTarget, which would call this function again in the state Draining.
+/// Called when the drain effect has reached this bubble, or when the bubble leaves the rack before that.
+void BubbleComponentChargeDrainer::EndFlight() {
   currentState = States::Initialized;
-  Vexo::SwarmLerperAnimation& usedSwarm = *swarm;
-  swarm = nullptr;
-  usedSwarm.Deactivate(/*fireReachedTargetEvent=*/true);  // despawns an effect that is still flying
-  usedSwarm.OnTransformReachedTarget.DeregisterListener(
+  if (flyingEffect) flyingEffect->Despawn();
+  swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
-  usedSwarm.Despawn();
+  swarm->Despawn();
+  swarm = nullptr;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -32,11 +32,12 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   void Clear();
   void OtherComponentAttemptedBubbleDestruction(bool success);
   void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
+  bool CostsCharge(const RackHexField& newcomerField) const;
   bool DrainingFinished();
   void Drain();
   void StartFlyingEffect(Engine::Vec3 start);
-  void LerperReachedTarget(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked*);
-  void ReturnSwarmToPool();
+  void LerperReachedTarget(Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*) { EndFlight(); }
+  void EndFlight();
 
   SpecialPFX drainPFX = SpecialPFX::None, lerpingFromChargbarPFX = SpecialPFX::None;
   Vexo::SwarmLerperAnimationSettings lerperSettings;
@@ -44,7 +45,8 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
 
   States currentState = States::Uninitialized;
   bool turnWaits = false;
-  Vexo::SwarmLerperAnimation* swarm = nullptr;  // moves the drain effect; null while no effect flies
+  Engine::Ref<Vexo::PoolSystem::ScenePoolItem> flyingEffect;
+  Vexo::SwarmLerperAnimation* swarm = nullptr;  // moves flyingEffect; null while no effect flies
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };
 

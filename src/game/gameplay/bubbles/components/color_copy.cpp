@@ -81,13 +81,12 @@ void BubbleComponentColorCopy::ShowUncolored() {
 
 void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
   if (to == uncolored) return RemoveColor();
-  const bool isWaiting = currentState == States::WaitingForColorTransition;
-  const bool isUncolored = currentState == States::Initialized || isWaiting;
-  if (!isUncolored) return;
+  if (!IsUncolored()) return;  // the bubble keeps its colour
+  const bool isAnotherColorWaiting = currentState == States::WaitingForColorTransition;
   if (RackHexField* field = bubble->ParentHexField())
     KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
-  if (isWaiting)
-    StartTransition(to);  // the second colour in a turn replaces the first, and appears at once
+  if (isAnotherColorWaiting)
+    StartTransition(to);  // replaces that colour, and appears at once
   else
     StartTransitionAfterOthers(to);
 }
@@ -132,7 +131,7 @@ void BubbleComponentColorCopy::OnAnimationFinished() {
 }
 
 /// Called by the rack in each frame, while the turn waits. Starts a delayed change of colour when its time
-/// has come. Returns true when the change is done, or when the bubble has left the rack.
+/// has come. Returns true when the change is done, or when Clear has cancelled it.
 bool BubbleComponentColorCopy::WaitForColorTransition() {
   if (currentState == States::WaitingForColorTransition && delayDurationForColorSwitcher.Ended())
     StartTransition(colorToChangeToAfterDelay);  // the state becomes ColorTransition

@@ -22,7 +22,8 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   static void Describe(Engine::Description<BubbleComponentColorCopy>& d);
 
   States CurrentState() const { return currentState; }
-  /// Gives a colourless bubble the colour `to`. BubbleColor::Random makes the bubble colourless again.
+  /// Gives the colour `to` to a bubble that has none yet. BubbleColor::Random, in this class also called
+  /// `uncolored`, makes the bubble colourless again.
   void ChangeColor(BubbleColor to);
   /// If colorSwitcher is null, an animation clip must call this when the new colour is fully shown. The turn
   /// waits for this call.
@@ -33,6 +34,9 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
  private:
   void Initialize() override;
   void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent, RackHexField* neighbour);
+  bool IsUncolored() const {
+    return currentState == States::Initialized || currentState == States::WaitingForColorTransition;
+  }
   void RemoveColor();
   void ShowUncolored();
   void StartTransitionAfterOthers(BubbleColor to);

@@ -58,7 +58,7 @@ void BubbleComponentFireBallExplosion::Explode(RackHexField& center, Options opt
       pool->GetSpecialPFX(specialFXToBePlayedOnExplosion, field);  // one effect can't fill such an area
   }
   OnExploded.CallListeners(&center);
-  PlayExplosionSound(options.reason == BubbleType::None ? kind : options.reason);
+  PlayExplosionSound(options.soundOf == BubbleType::None ? kind : options.soundOf);
 }
 
 // ---- when it goes off
@@ -114,7 +114,7 @@ void BubbleComponentLineBlast::Explode() {
   rightField = parentHexField->Neighbour(Direction::Right);
   explosionDelay.Start();
   KeepTurnWaitingUntil(*parentHexField, [this] { return IsDoneExploding(); });
-  explosion.Explode(*parentHexField, {.reason = BubbleType::LineBlast});
+  explosion.Explode(*parentHexField, {.soundOf = BubbleType::LineBlast});
 }
 
 /// Called by the rack in each frame. Explodes the next field on each side after each delay. Returns true when
@@ -125,7 +125,7 @@ bool BubbleComponentLineBlast::IsDoneExploding() {
   explosionDelay.Restart();
   auto explodeAndAdvance = [this](RackHexField*& field, Direction direction) {
     if (!field) return;
-    explosion.Explode(*field, {.reason = BubbleType::LineBlast});
+    explosion.Explode(*field, {.soundOf = BubbleType::LineBlast});
     field = field->Neighbour(direction);
   };
   explodeAndAdvance(leftField, Direction::Left);

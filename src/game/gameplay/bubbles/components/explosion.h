@@ -48,7 +48,7 @@ class BubbleComponentFireBallExplosion {
   struct Options {
     /// Blasts of radius 3 or more show an effect in each field. If false, empty fields show none.
     bool explodeEmptyFields = true;
-    BubbleType reason = BubbleType::None;  // selects the sound; if None, the bubble's type selects it
+    BubbleType soundOf = BubbleType::None;  // whose sound is played; if None, that of the exploding bubble
   };
   void Explode(RackHexField& center) { Explode(center, {}); }
   void Explode(RackHexField& center, Options options);

@@ -9,11 +9,6 @@ using Engine::Listen;
 
 ENGINE_REGISTER(BubbleComponentFragileNeighbourData, BubbleComponentFragileNeighbour);
 
-/// Whether the new bubble has already hit another bad bubble, whose spikes have then marked it.
-static bool HasHitBadBubble(IBubble& newcomer) {
-  return std::ranges::count(newcomer.AffectedByHazards(), BubbleType::BadBubble) > 0;
-}
-
 void BubbleComponentFragileNeighbour::Describe(Engine::Description<BubbleComponentFragileNeighbour>& d) {
   using Self = BubbleComponentFragileNeighbour;
   d.Base<BubbleComponent>()
@@ -36,7 +31,7 @@ void BubbleComponentFragileNeighbour::Created() {
 
 void BubbleComponentFragileNeighbour::Initialize() {
   animationDelay.Reset(/*restartDirectly=*/false);
-  turnWaits = mustSurviveHit = false;
+  turnWaits = isSavedFromNextHit = false;
   currentState = States::Initialized;
   currentHealth = maxHealth;
   UpdateOverlay();
@@ -50,62 +45,82 @@ void BubbleComponentFragileNeighbour::Clear() {
 
 /// Called when a bubble has landed beside this one. This bubble then takes damage, at once or a little later.
 void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
-  if (!newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
-  if (noDamageFromMatchedBubbles && newcomerField->CurrentBubbleJustMatched()) return;
-  // If the new bubble touches several bad bubbles, only the first of them takes damage.
-  const bool isBadBubble = bubble->Type() == BubbleType::BadBubble;
-  IBubble* newcomer = newcomerField->CurrentBubble();
-  if (isBadBubble && newcomer && HasHitBadBubble(*newcomer)) return;
-  // Other components of this bubble may still react to the new neighbour, so the damage waits for them.
-  if (suicideDelayingComponents.empty())
-    TakeDamage();
+  if (!newcomerField || !IsDamagedBy(*newcomerField)) return;
+  const bool mayOthersReactFirst = !suicideDelayingComponents.empty();
+  if (mayOthersReactFirst)
+    currentState = States::SuicideDelayed;  // the damage waits for them
   else
-    currentState = States::SuicideDelayed;
+    TakeDamage();
   if (turnWaits) return;  // for an earlier hit
   turnWaits = true;
   KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
 }
 
-void BubbleComponentFragileNeighbour::SuicideDelayEnded(bool commitSuicide, RackHexField*,
-                                                        ISuicideDelayingComponent*) {
-  if (!commitSuicide && currentState == States::SuicideDelayed) mustSurviveHit = true;
+/// Whether the bubble that has landed in this field damages this one.
+bool BubbleComponentFragileNeighbour::IsDamagedBy(const RackHexField& newcomerField) const {
+  if (newcomerField.CurrentBubbleJustSpawned()) return false;
+  if (noDamageFromMatchedBubbles && newcomerField.CurrentBubbleJustMatched()) return false;
+  IBubble* newcomer = newcomerField.CurrentBubble();
+  if (!newcomer || bubble->Type() != BubbleType::BadBubble) return true;
+  // A shot damages only the first bad bubble that it touches. The spikes of that one have marked the shot.
+  const bool hasHitBadBubble = std::ranges::count(newcomer->AffectedByHazards(), BubbleType::BadBubble) > 0;
+  return !hasHitBadBubble;
 }
 
-/// Takes a hit point. The bubble breaks when it has none left, unless another of its components prevents
-/// that.
+void BubbleComponentFragileNeighbour::SuicideDelayEnded(bool commitSuicide, RackHexField*,
+                                                        ISuicideDelayingComponent*) {
+  if (!commitSuicide && currentState == States::SuicideDelayed) isSavedFromNextHit = true;
+}
+
+/// Takes a hit point. The bubble breaks when it has none left, unless another of its components saves it.
 void BubbleComponentFragileNeighbour::TakeDamage() {
   currentHealth = std::max(0, currentHealth - 1);
   UpdateOverlay();
   FirePFX();
   animationDelay.Restart();
-  const bool survives = mustSurviveHit || currentHealth > 0;
-  mustSurviveHit = false;  // SuicideDelayEnded sets this for one hit only
-  if (survives) {
-    currentState = States::SuicidePrevented;
-    Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
-    OnNeedsAnimation.CallListeners({BubbleEvent::OnWoodbubbleGetsDamaged});
-  } else {
-    currentState = States::CommitingSuicide;
-    destructionDelay.Restart();
-    Audio::PlaySound(Audio::AudioActionNames::PlayBubbleBreaksSound);
-    OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
-  }
+  const bool breaks = currentHealth == 0 && !isSavedFromNextHit;
+  isSavedFromNextHit = false;  // this was the hit
+  if (breaks)
+    StartBreaking();
+  else
+    ShowCrack();
 }
 
-/// Called by the rack in each frame. Takes the delayed damage, and destroys a broken bubble when its time has
-/// come. The turn waits until this function returns true.
+void BubbleComponentFragileNeighbour::ShowCrack() {
+  currentState = States::SuicidePrevented;
+  Audio::PlaySound(Audio::AudioActionNames::PlayBubbleCracksSound);
+  OnNeedsAnimation.CallListeners({BubbleEvent::OnWoodbubbleGetsDamaged});
+}
+
+/// The bubble is destroyed a little later, when destructionDelay has ended.
+void BubbleComponentFragileNeighbour::StartBreaking() {
+  currentState = States::CommitingSuicide;
+  destructionDelay.Restart();
+  Audio::PlaySound(Audio::AudioActionNames::PlayBubbleBreaksSound);
+  OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
+}
+
+/// Called by the rack in each frame after a hit. The turn waits until this function returns true.
 bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
-  if (currentState == States::SuicideDelayed) {
-    // The damage waits while other components react to the new neighbour, for example suck it in.
-    for (const auto& component : suicideDelayingComponents)
-      if (component->IsDelayingSuicide()) return false;
-    TakeDamage();
-  }
-  if (destructionDelay.JustEnded())
-    if (RackHexField* field = bubble->ParentHexField())
-      field->DestroyBubble(/*triggerMatchedParticles=*/false);
+  if (MustDamageWait()) return false;
+  UpdateDamage();
   turnWaits = animationDelay.Running() || destructionDelay.Running();
   return !turnWaits;
+}
+
+/// Whether the damage of a hit still waits for other components of this bubble. They may react to the new
+/// neighbour first, for example suck it in.
+bool BubbleComponentFragileNeighbour::MustDamageWait() const {
+  return currentState == States::SuicideDelayed &&
+         std::ranges::any_of(suicideDelayingComponents,
+                             [](const auto& component) { return component->IsDelayingSuicide(); });
+}
+
+/// Takes delayed damage, and destroys a broken bubble when its time has come.
+void BubbleComponentFragileNeighbour::UpdateDamage() {
+  if (currentState == States::SuicideDelayed) TakeDamage();
+  if (!destructionDelay.JustEnded()) return;
+  if (RackHexField* field = bubble->ParentHexField()) field->DestroyBubble(/*triggerMatchedParticles=*/false);
 }
 
 void BubbleComponentFragileNeighbour::UpdateOverlay() {

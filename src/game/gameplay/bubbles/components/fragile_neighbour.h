@@ -28,9 +28,14 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   void Initialize() override;
   void Clear();
   void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
+  bool IsDamagedBy(const RackHexField& newcomerField) const;
   void TakeDamage();
+  void ShowCrack();
+  void StartBreaking();
   void SuicideDelayEnded(bool commitSuicide, RackHexField*, ISuicideDelayingComponent*);
   bool DamageAnimationFinished();
+  void UpdateDamage();
+  bool MustDamageWait() const;
   void UpdateOverlay();
   void FirePFX();
   void BubbleGoes(RackHexField*) { FirePFX(); }
@@ -47,7 +52,8 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
 
   int currentHealth = 0;
   States currentState = States::Uninitialized;
-  bool turnWaits = false, mustSurviveHit = false;
+  bool turnWaits = false;
+  bool isSavedFromNextHit = false;  // by one of the suicideDelayingComponents
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -64,8 +64,8 @@ void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, R
   auto* component = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   if (!component || component->Follows(*this)) return;
   surroundingBubbles.push_back(component);
-  const bool neighboursStartSolid = Data().FadeAtStart();  // if the ghost itself starts see-through
-  component->Follow(*this, /*solid=*/neighboursStartSolid);
+  const bool ghostStartsSolid = !Data().FadeAtStart();
+  component->Follow(*this, /*solid=*/!ghostStartsSolid);  // neighbours are the opposite of the ghost
 }
 
 void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit) {

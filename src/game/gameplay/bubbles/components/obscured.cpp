@@ -32,7 +32,7 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
 
 void BubbleComponentObscured::Created() {
   BubbleComponent::Created();
-  neighboursListenedTo.reserve(12);  // six neighbours, and some former ones
+  neighboursListenedTo.reserve(12);
   bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourSettled>(this));
   bubble->OnPreparingForMatching().RegisterListener(Listen<&BubbleComponentObscured::AboutToBeMatched>(this));
@@ -42,10 +42,7 @@ void BubbleComponentObscured::Created() {
 
 /// Hides the bubble under oil.
 void BubbleComponentObscured::Initialize() {
-  const bool wasCreatedInField = bubble->WasPlacedOnRackSinceStart();
-  if (wasCreatedInField)  // then the rack is still being built, and some neighbours may be missing
-    rack->OnRackHasBeenCostructed().RegisterOnce(
-        Listen<&BubbleComponentObscured::RackHasBeenConstructed>(this));
+  ListenToNeighboursOnceRackIsBuilt();
   if (obscuredLayerAnimator && obscuredLayerAnimator->Ready()) obscuredLayerAnimator->SetTrigger("Obscured");
   currentState = States::Initialized;
   currentClearingReason = ClearingReasons::None;
@@ -56,7 +53,7 @@ void BubbleComponentObscured::Clear() {
   currentClearingReason = ClearingReasons::None;
   if (RackHexField* ownField = bubble->ParentHexField())
     StopListeningToNeighbours(ownField, /*removedBubble=*/nullptr);
-  StopListeningToFormerNeighbours();
+  StopListeningToLeftovers();
 }
 
 bool BubbleComponentObscured::StillValidAndPausing() const {
@@ -65,6 +62,14 @@ bool BubbleComponentObscured::StillValidAndPausing() const {
 }
 
 // ---- what lies beside it
+
+/// Does nothing for a bubble that is moved to the rack later: NeighbourSettled listens to its neighbours.
+void BubbleComponentObscured::ListenToNeighboursOnceRackIsBuilt() {
+  const bool isRackBeingBuilt = bubble->WasPlacedOnRackSinceStart();
+  if (isRackBeingBuilt)
+    rack->OnRackHasBeenCostructed().RegisterOnce(
+        Listen<&BubbleComponentObscured::RackHasBeenConstructed>(this));
+}
 
 void BubbleComponentObscured::RackHasBeenConstructed() {
   if (RackHexField* ownField = bubble->ParentHexField()) ListenToNeighbours(*ownField);
@@ -81,11 +86,10 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
 /// If the neighbour is matched, the oil on this bubble clears, too.
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
   IBubble& whole = neighbour.CurrentBubble()->Whole();  // the field may hold only a part of a big bubble
-  const bool isInList = std::ranges::find(neighboursListenedTo, &whole) != neighboursListenedTo.end();
-  if (!isInList) neighboursListenedTo.push_back(&whole);
-  // The list also has former neighbours, whose listener may be gone. Registering it twice has no effect.
   whole.OnPreparingForMatching().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
+  const bool isInList = std::ranges::find(neighboursListenedTo, &whole) != neighboursListenedTo.end();
+  if (!isInList) neighboursListenedTo.push_back(&whole);
   neighbour.OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
 }
@@ -94,9 +98,11 @@ void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
 void BubbleComponentObscured::StopListeningToNeighbour(RackHexField* neighbour, IBubble* formerBubble) {
   neighbour->OnBubbleWasRemoved.DeregisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
-  if (formerBubble)
-    formerBubble->Whole().OnPreparingForMatching().DeregisterListener(
-        Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
+  if (!formerBubble) return;
+  IBubble& whole = formerBubble->Whole();
+  std::erase(neighboursListenedTo, &whole);
+  whole.OnPreparingForMatching().DeregisterListener(
+      Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
 }
 
 /// Called when the bubble leaves its field.
@@ -108,8 +114,9 @@ void BubbleComponentObscured::StopListeningToNeighbours(RackHexField* ownField, 
       StopListeningToNeighbour(neighbour, neighbour->CurrentBubble());
 }
 
-/// Some bubbles that have left the neighbouring fields still have their listener, for example big ones.
-void BubbleComponentObscured::StopListeningToFormerNeighbours() {
+/// When a part of a big bubble is removed, it may no longer know the whole one, which then keeps its
+/// listener.
+void BubbleComponentObscured::StopListeningToLeftovers() {
   for (IBubble* neighbour : neighboursListenedTo)
     neighbour->OnPreparingForMatching().DeregisterListener(
         Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
@@ -131,14 +138,19 @@ void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexFi
 
 /// Called when this bubble is matched. Its oil clears before it pops.
 void BubbleComponentObscured::AboutToBeMatched(const PendingMatch& match) {
-  // If the oil already waits because a neighbour was matched, this match replaces that reason.
-  const bool isWaitingForMatchedNeighbour =
-      currentState == States::WaitingForReveal && currentClearingReason == ClearingReasons::NeighbourMatched;
-  if (currentState != States::Initialized && !isWaitingForMatchedNeighbour) return;
+  if (!MayOwnMatchClearOil()) return;
   const float delay = clearingDelayFactorOnMatch * match.delay;
   clearingDelayOnMatch.SetDurationLength(delay);
-  ExtendLongestClearingDelay(delay);
+  ExtendLongestClearingDelay(delay);  // the oil on neighbours clears after that
   ScheduleReveal(ClearingReasons::BubbleMatched, clearingDelayOnMatch);
+}
+
+/// True if nothing has happened to the oil yet. Also true if it only waits because a neighbour was matched:
+/// then the match of this bubble clears it sooner.
+bool BubbleComponentObscured::MayOwnMatchClearOil() const {
+  if (currentState == States::Initialized) return true;
+  return currentState == States::WaitingForReveal &&
+         currentClearingReason == ClearingReasons::NeighbourMatched;
 }
 
 /// The oil on neighbours of matched bubbles waits for the longest delay of all matched bubbles. Makes sure
@@ -179,11 +191,7 @@ void BubbleComponentObscured::ScheduleReveal(ClearingReasons reason, Vexo::Durat
 /// function returns true, which is when the oil is gone.
 bool BubbleComponentObscured::WaitForReveal() {
   switch (currentState) {
-    case States::WaitingForReveal: {
-      const bool mayClear = UpdateMatchTimers();
-      if (mayClear && currentClearingDelay->Ended()) Reveal();
-      return false;
-    }
+    case States::WaitingForReveal: RevealWhenDue(); return false;
     case States::Revealing:
       if (durationForClearing.Ended()) OnAnimationFinished();
       return currentState == States::Revealed;
@@ -198,25 +206,25 @@ bool BubbleComponentObscured::WaitForReveal() {
   return true;
 }
 
-/// Matched bubbles lose their oil first, and the oil on their neighbours waits for the last of them. Then all
-/// oil that is left waits for a gap. Returns true when this bubble's oil needn't wait any longer. Call this
-/// in each frame, as it also starts and resets the timers.
-bool BubbleComponentObscured::UpdateMatchTimers() {
+/// Clears the oil if its delay has ended. Matched bubbles lose their oil first. The oil on their neighbours
+/// waits for the last of them, and then for a short gap.
+void BubbleComponentObscured::RevealWhenDue() {
+  const bool waitsForMatchedBubbles = currentClearingReason == ClearingReasons::NeighbourMatched &&
+                                      LongestClearingDelayForMatchingThisTurn().Running();
+  if (waitsForMatchedBubbles) return;
+  UpdateGapAfterMatch();
+  const bool waitsForGap = gapDurationBetweenMatchngAndMatchingOnNeighbours.Running();
+  if (!waitsForGap && currentClearingDelay->Ended()) Reveal();
+}
+
+/// Starts the gap in the frame in which the last matched bubble loses its oil.
+void BubbleComponentObscured::UpdateGapAfterMatch() {
   auto& longestDelay = LongestClearingDelayForMatchingThisTurn();
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
-  const bool waitsForMatchedBubbles =
-      currentClearingReason == ClearingReasons::NeighbourMatched && longestDelay.Running();
-  if (waitsForMatchedBubbles) return false;
-  if (longestDelay.JustEnded()) {  // true in one frame only
-    gap.Restart();
-    return false;
-  }
-  if (gap.Running()) return false;
-  if (gap.JustEnded()) {  // the next match measures its own longest delay
-    longestDelay.SetDurationLength(0);
-    longestDelay.Reset(/*restartDirectly=*/false);
-  }
-  return true;
+  if (longestDelay.JustEnded()) gap.Restart();
+  if (!gap.JustEnded()) return;
+  longestDelay.SetDurationLength(0);  // the next match sets its own
+  longestDelay.Reset(/*restartDirectly=*/false);
 }
 
 void BubbleComponentObscured::OnAnimationFinished() {

@@ -32,22 +32,25 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
  private:
   void Initialize() override;
   void Clear();
+  void ListenToNeighboursOnceRackIsBuilt();
   void RackHasBeenConstructed();
   void ListenToNeighbours(RackHexField& ownField);
   void ListenToNeighbour(RackHexField& neighbour);
   void StopListeningToNeighbour(RackHexField* neighbour, IBubble* formerBubble);
   void StopListeningToNeighbours(RackHexField* ownField, IBubble*);
-  void StopListeningToFormerNeighbours();
+  void StopListeningToLeftovers();
 
   void NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField);
   void AboutToBeMatched(const PendingMatch& match);
+  bool MayOwnMatchClearOil() const;
   void NeighbourAboutToBeMatched(const PendingMatch& match);
   void NeedsToBeRevealed() { NeighbourAboutToBeMatched({}); }
 
   void ScheduleReveal(ClearingReasons reason, Vexo::DurationGamePlay& clearingDelay);
   bool WaitForReveal();
   static void ExtendLongestClearingDelay(float seconds);
-  bool UpdateMatchTimers();
+  void RevealWhenDue();
+  void UpdateGapAfterMatch();
   void Reveal();
 
   Engine::Ref<Engine::Animator> obscuredLayerAnimator;  // with the triggers "Obscured" and "Clear"
@@ -60,7 +63,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
 
   Vexo::DurationGamePlay clearingDelayOnMatch, clearingDelayOnMatchOnNeighbour;
   Vexo::DurationGamePlay* currentClearingDelay = nullptr;
-  std::vector<IBubble*> neighboursListenedTo;  // includes former neighbours
+  std::vector<IBubble*> neighboursListenedTo;
   States currentState = States::Uninitialized;
   ClearingReasons currentClearingReason = ClearingReasons::None;
 };

@@ -15,6 +15,13 @@
 
 namespace QIV::Metagame {
 
+namespace {
+void ShowInvitationError(const std::string& /*details*/) {
+  ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
+      Loc::ScriptLocalization::Error::Text(), Loc::ScriptLocalization::Facebook::Error());
+}
+}  // namespace
+
 void CollectionEventPopup::Describe(Engine::Description<CollectionEventPopup>& d) {
   d.Base<UIContainer>()
       .Operations<&CollectionEventPopup::PlayButtonClicked, &CollectionEventPopup::CloseButtonClicked>();
@@ -61,12 +68,7 @@ void CollectionEventInvitations::ButtonClicked(const std::function<void()>& befo
   const bool connected = FacebookService::Instance().IsLoggedIn();
   DataCortexTrackingService::Instance().SendCollectionEventEvent(event.Id(), "invite",
                                                                  connected ? "invite" : "fb_connect");
-  if (connected) {
-    return event.InviteFriends([](const std::string&) {
-      ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
-          Loc::ScriptLocalization::Error::Text(), Loc::ScriptLocalization::Facebook::Error());
-    });
-  }
+  if (connected) return event.InviteFriends(/*onError=*/ShowInvitationError);
   if (beforeConnecting) beforeConnecting();
   Backend::UserService::Instance().LoginToFacebook(
       /*onDone=*/{}, /*afterLinking=*/[] { ServiceLocator::GetUIService()->CloseAllPopups(); },

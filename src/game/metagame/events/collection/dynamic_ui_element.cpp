@@ -19,9 +19,8 @@ void DynamicUIElement::UpdateContent() {
   const int templateNumber = decoration ? decoration.Tree()->Number() : noTemplate;
   if (templateNumber == shownTemplateNumber) return;  // this decoration is already shown
   RemoveContent();
-  if (!decoration) return;
   shownTemplateNumber = templateNumber;
-  content = &decoration.Instantiate({.parent = &Object()});
+  if (decoration) content = &decoration.Instantiate({.parent = &Object()});
 }
 
 void DynamicUIElement::RemoveContent() {
@@ -38,12 +37,13 @@ void FillingVessel::Enabled() {
   Fill(/*animated=*/false);
 }
 
-/// Shows the fraction of the items by which the screen's progress bar is filled, beginning with the last
-/// child.
+/// Shows as many items as the screen's progress bar is full: half of them when the bar is half full. The last
+/// item in the list appears first.
 void FillingVessel::Fill(bool animated) {
   constexpr float secondsToSpringUp = 0.35f;
-  const auto& items = finds->Children();
-  const float visibleItems = (screen ? screen->BarFill() : 1) * static_cast<float>(items.size());
+  const auto& items = Items();
+  const float barFill = screen ? screen->BarFill() : 1;
+  const float visibleItems = barFill * static_cast<float>(items.size());
   for (std::size_t i = 0; i < items.size(); ++i) {
     Engine::SceneObject& item = *items[items.size() - 1 - i];
     const bool isVisible = static_cast<float>(i) < visibleItems;

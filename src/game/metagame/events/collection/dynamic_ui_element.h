@@ -32,8 +32,9 @@ class FillingVessel : public Vexo::SceneBehaviour {
 
  private:
   void Fill(bool animated);
+  const auto& Items() const { return finds->Children(); }
 
-  Engine::Ref<Engine::SceneObject> finds;  // its children are the items
+  Engine::Ref<Engine::SceneObject> finds;  // the parent of the found items
   Engine::Ref<CollectionEventMainUI> screen;
 };
 

@@ -49,15 +49,16 @@ void StopLookingAtThreat() {
   if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->Stop();
 }
 
-/// Travels back if the player came to this island only to see the threat leave. Otherwise, opens the next
-/// popup that is due.
+/// Called when the threats have left this island. If the player builds on another island (the active one),
+/// travels back there. Otherwise, opens the next popup that is due.
 void ReturnToActiveIsland() {
   auto& metagame = *ServiceLocator::GetMetagameService();
   const Backend::UserService& user = Backend::UserService::Instance();
-  if (const auto* active = user.GetActiveIsland(); active && active->Index() != user.CurrentIsland)
-    metagame.TravelTo(active->Index());
+  const Metagame::IslandData* activeIsland = user.GetActiveIsland();
+  if (activeIsland && activeIsland->Index() != user.CurrentIsland)
+    metagame.TravelTo(activeIsland->Index());
   else
-    metagame.OnMetagameReadyForInteraction().CallListeners();
+    metagame.OnMetagameReadyForInteraction().CallListeners();  // the MetagameService then opens the popup
 }
 
 }  // namespace
@@ -82,9 +83,14 @@ void DailyChallengeThreatContent::MoveToPlaces(const Engine::SceneObject& places
     child->GetTransform().SetPosition(place->GetTransform().Position());
     child->GetTransform().SetRotation(place->GetTransform().Rotation());
   }
-  // The camera target may have turned with its parent. Its flight uses an angle of its own, which is not part
-  // of the transform, so copy the new angle there.
-  CameraTarget().SetYAngle(CameraTarget().GetTransform().Angles().y);
+  TurnCameraWithThreat();
+}
+
+/// The camera target lies below one of the objects that MoveToPlaces has turned. Lets the camera also fly to
+/// it from the new direction, so that the player still sees the threat from the front.
+void DailyChallengeThreatContent::TurnCameraWithThreat() {
+  Metagame::CameraTarget& target = CameraTarget();
+  target.SetYAngle(target.GetTransform().Angles().y);
 }
 
 void DailyChallengeThreatContent::PlayArrivalSound() const {
@@ -123,11 +129,11 @@ void DailyChallengeThreatContent::Destroyed() {
 
 bool DailyChallengeThreatContent::PlayIntroductionAnimation() {
   const auto theme = VisibleThemeConfig();
-  if (!FlyIn(theme ? theme->IntroAnimationDuration() : 0,
-             Listen<&DailyChallengeThreatContent::IntroductionHandler>(this)))
-    return false;
-  PlayArrivalSound();
-  return true;
+  const float secondsAtThreat = theme ? theme->IntroAnimationDuration() : 0;
+  const bool isCameraFlying =
+      FlyIn(secondsAtThreat, Listen<&DailyChallengeThreatContent::IntroductionHandler>(this));
+  if (isCameraFlying) PlayArrivalSound();
+  return isCameraFlying;
 }
 
 void DailyChallengeThreatContent::IntroductionHandler(State state) {
@@ -137,25 +143,26 @@ void DailyChallengeThreatContent::IntroductionHandler(State state) {
 
 void DailyChallengeThreatContent::FinishIntroduction() {
   using Steps = FTUE::DurationExtensions;
-  constexpr auto step = FTUE::FTUEStep::ContextualDailyChallengeIntroduction;
+  constexpr auto tutorial = FTUE::FTUEStep::ContextualDailyChallengeIntroduction;
   DailyChallengeService& service = DailyChallengeService::Instance();
   if (!service.IsAbleToPlay()) return;
   service.SetCurrentThemeIntroductionDone();
-  if (Steps::IsInProgress(step) || Steps::IsComplete(step))
+  const bool hasTutorialBegun = Steps::IsInProgress(tutorial) || Steps::IsComplete(tutorial);
+  if (hasTutorialBegun)
     ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome();
   else
-    Steps::Trigger(step);
+    Steps::Trigger(tutorial);
 }
 
 // ---- The outro
 
 bool DailyChallengeThreatContent::PlayOutroAnimation() {
   const auto theme = VisibleThemeConfig();
-  if (!FlyIn(theme ? theme->OutroAnimationDuration() : 0,
-             Listen<&DailyChallengeThreatContent::OutroHandler>(this)))
-    return false;
-  if (!leavingSound.empty()) Vexo::Audio::PlaySound(std::string_view(leavingSound));
-  return true;
+  const float secondsAtThreat = theme ? theme->OutroAnimationDuration() : 0;
+  const bool isCameraFlying =
+      FlyIn(secondsAtThreat, Listen<&DailyChallengeThreatContent::OutroHandler>(this));
+  if (isCameraFlying && !leavingSound.empty()) Vexo::Audio::PlaySound(std::string_view(leavingSound));
+  return isCameraFlying;
 }
 
 /// Called with each state of the camera's flight to the leaving threats.

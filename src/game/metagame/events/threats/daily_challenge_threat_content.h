@@ -45,6 +45,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
  private:
   using State = Metagame::CameraTarget::State;
 
+  void TurnCameraWithThreat();
   bool FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler);
   bool UpdateFlightState(State newState);
   void IntroductionHandler(State state);

@@ -47,7 +47,7 @@ void DailyChallengeThreatController::Enabled() {
 /// Shows a threat that the player has already seen arrive.
 void DailyChallengeThreatController::ShowKnownThreat() {
   Init();  // spawns the current threat, unless it is there already
-  SetWaitingForIntroduction(false);
+  LetThreatArrive();
   SkipArrivalAnimation();
 }
 
@@ -150,29 +150,36 @@ void DailyChallengeThreatController::TriggerContent() {
     PlayIntroduction();
 }
 
-/// Flies the camera to the threat, which then arrives. A threat without threatContent has no place for the
-/// camera, so it appears without a flight.
+/// Flies the camera to the threat, which arrives while the player watches.
 void DailyChallengeThreatController::PlayIntroduction() {
-  if (!threatContent) {
-    SetWaitingForIntroduction(false);  // shows the threat
-    DailyChallengeThreatContent::FinishIntroduction();
-    return;
-  }
+  if (!threatContent) return IntroduceWithoutFlight();
   const bool isCameraFlying = threatContent->PlayIntroductionAnimation();
   // If the camera is on another flight, the threat stays hidden. IslandEvents soon tries again.
-  if (isCameraFlying) SetWaitingForIntroduction(false);
+  if (isCameraFlying) LetThreatArrive();
 }
 
-/// Flies the camera to the threat, which then leaves. A threat without threatContent disappears without a
-/// flight.
+/// Without threatContent, the camera has no target to fly to. So the threat arrives at once, and what usually
+/// follows the flight happens now.
+void DailyChallengeThreatController::IntroduceWithoutFlight() {
+  LetThreatArrive();
+  DailyChallengeThreatContent::FinishIntroduction();
+}
+
+/// Flies the camera to the threat, which leaves while the player watches.
 void DailyChallengeThreatController::PlayOutro() {
-  if (!threatContent) {
+  if (!threatContent) {  // the camera has no target to fly to, so the threat disappears at once
     RemoveThreat();
     DailyChallengeThreatContent::ContinueAfterOutro();
     return;
   }
   const bool isCameraFlying = threatContent->PlayOutroAnimation();
-  if (!isCameraFlying) return;  // the camera is on another flight, so IslandEvents soon tries again
+  // If the camera is on another flight, the threat stays. IslandEvents soon tries again.
+  if (isCameraFlying) LetThreatLeave();
+}
+
+/// Plays the animation in which the threat leaves, and frees the pet that it has threatened. When the camera
+/// has flown back, threatContent calls ThreatRemovalNeedsToHappen.
+void DailyChallengeThreatController::LetThreatLeave() {
   for (auto* spawner : Spawners()) spawner->PlayOutroAnimation();
   CallLater(Listen<&DailyChallengeThreatController::CalmThreatenedPet>(this), secondsUntilPetIsFree);
 }

@@ -58,9 +58,12 @@ class DailyChallengeThreatController : public Vexo::SceneBehaviour, public Metag
   void ShowKnownThreat();
   void PrepareThreatToArrive();
   void SetWaitingForIntroduction(bool waiting);
+  void LetThreatArrive() { SetWaitingForIntroduction(false); }
   void SkipArrivalAnimation();
   void PlayIntroduction();
+  void IntroduceWithoutFlight();
   void PlayOutro();
+  void LetThreatLeave();
   void ToggleThreatenedPet(bool threatened);
   void CalmThreatenedPet() { ToggleThreatenedPet(false); }
   void OnDailyChallengeEnded(const DailyChallengeVO&);
