@@ -148,7 +148,7 @@ void Builder::SetFieldsOfAllBehaviours() {
 /// mistake in `call` is stored, and the caller reads on. Otherwise it is thrown.
 template <class F>
 void Builder::CollectMistakes(F&& call) {
-  Mistakes::Collect([&] {
+  Mistakes::CollectOrThrow([&] {
     try {
       call();
     } catch (const ContentError&) {

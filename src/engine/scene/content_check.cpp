@@ -59,8 +59,8 @@ void CheckTree(SceneObject& root, const Tree& tree, const ContentCheck::Report& 
 /// Builds the scene, which reveals most mistakes, and checks its objects.
 void CheckScene(const Tree& tree, const ContentCheck::Report& report) {
   Builder builder(tree, /*isScene=*/true);
-  for (auto& line : tree.Lines())
-    Mistakes::Collect([&] { builder.MakeRoot(line); });  // if this fails, the other roots are still checked
+  // If one root has mistakes, the others are still checked.
+  for (auto& line : tree.Lines()) Mistakes::CollectOrThrow([&] { builder.MakeRoot(line); });
   builder.SetFieldsOfAllBehaviours();
   for (auto& root : builder.TakeRoots()) CheckTree(*root, tree, report);
 }
