@@ -21,7 +21,7 @@ struct Options {
 
 /// Starts the server, and prints how to connect to it. It reads its keys from the game's default data folder,
 /// so that it uses the same keys as the game.
-std::unique_ptr<Served::HttpServer> Start(const Options& options) {
+std::unique_ptr<Served::HttpServer> StartServer(const Options& options) {
   const Engine::State state;  // only needed to start: the server answers calls without the engine's state
   if (Engine::Files::OpenProfile("Pufflewick", "backend") != Engine::Files::ProfileResult::Opened)
     throw std::runtime_error("can't open the game's data folder");
@@ -32,6 +32,8 @@ std::unique_ptr<Served::HttpServer> Start(const Options& options) {
 
   auto backend = Platform::EmbeddedBackend::Options::For(folder);
   auto levels = Platform::EmbeddedLevelServer::Options::For(folder);
+  // Robots also report the levels that they play. Their clock doesn't show the real time, so a server with
+  // --debug accepts reports with any time.
   levels.checksTimeOfReports = !options.debug;
   auto server = std::make_unique<Served::HttpServer>(options.port, std::move(backend), std::move(levels));
   std::printf("Listening on %s with the data in %s.\n", server->Address().c_str(), folder.c_str());
@@ -64,7 +66,7 @@ int main(int count, char** words) {
   pthread_sigmask(SIG_BLOCK, &signalsToStop, nullptr);
   try {
     if (options.port < 0 || options.port > 65535) throw std::runtime_error("--port must be from 0 to 65535");
-    const auto server = Start(options);
+    const auto server = StartServer(options);
     int signal = 0;
     sigwait(&signalsToStop, &signal);  // meanwhile, the server answers calls on threads of its own
     return 0;

@@ -52,18 +52,18 @@ struct Screen : Engine::Tracked {
 const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations", "", Bench::AtMost(0), [] {
   // Use the collections in the way that a level does: from the second round on, they reuse their memory.
   Screen screen;
-  EventList<int> onNewNumber;
-  OrderedEventList<int> onMatch;
+  const auto showOnScreen = Engine::Listen<&Screen::Show>(&screen);
   Fresh<int> score(0);
+  EventList<int> onNewScore;
+  OrderedEventList<int> onMatch;
   ProbabilityRange<int> colours({{1}, {2}, {3}, {4}});
   GCFree::IntByInt clusters;
   GCFree::FastListOfUniques<int> fields;
-  // Both `score` and `onMatch` pass their numbers on to `onNewNumber`, which shows them on the screen.
-  const auto passOn = onNewNumber.CachedAction_CallListeners();
-  score.Get(/*callbackReceiver=*/&screen, passOn);  // subscribes for as long as `screen` lives
+  // Each new value of `score` calls the listeners of `onNewScore`.
+  score.Get(/*callbackReceiver=*/&screen, onNewScore.CachedAction_CallListeners());
   return Bench::AllocationsPerCall(/*calls=*/100, [&] {
-    onNewNumber.RegisterListener(Engine::Listen<&Screen::Show>(&screen));
-    onMatch.RegisterListener(passOn, /*order=*/3);  // does nothing from the second round on
+    onNewScore.RegisterListener(showOnScreen);
+    onMatch.RegisterListener(showOnScreen, /*order=*/3);
     for (int i = 0; i < 50; ++i) {
       const int colour = colours.GetRandomElement(Random::Gameplay(), /*probabilityReduction=*/15);
       clusters.Set(i, colour);
@@ -74,7 +74,8 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
     for (int i : fields) clusters.Remove(i);
     clusters.Clear();
     fields.Clear();
-    onNewNumber.DeregisterListener(Engine::Listen<&Screen::Show>(&screen));
+    onNewScore.DeregisterListener(showOnScreen);
+    onMatch.DeregisterListener(showOnScreen);
   });
 });
 

@@ -136,7 +136,7 @@ bool Game::StepUntilReadyOrOver() {
     if (IsOver() || player->Ready()) return true;
   }
   std::fprintf(stderr, "level %d: turn %d doesn't end. The rack's state: %s\n", level->Level()->LevelId(),
-               turn, level->Rack().DescribeWaits().c_str());
+               turnsPlayed, level->Rack().DescribeWaits().c_str());
   return false;
 }
 
@@ -169,23 +169,24 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
 
   random.Seed(++games);  // another seed for each game, but the same ones in each run
   level->StartLevel({data});
-  turn = bubblesTaken = 0;
+  turnsPlayed = bubblesTaken = 0;
   const int wrongDropsBefore = dropJudge.WrongDrops(), incompleteBefore = blastJudge.IncompleteBlasts();
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
   const double bubblesAtStart = std::max(1, BubblesInRack());  // not 0, as it is a divisor
-  int idleTurns = 0;
-  while (goesOn && !IsOver() && turn < maxTurns) {
+  int idleTurns = 0, turnsWithLooseBubbles = 0;
+  while (goesOn && !IsOver() && turnsPlayed < maxTurns) {
     if (IsNearlyWon()) ++result.turnsWhenNearlyWon;
-    goesOn = PlayTurn(result);
+    goesOn = PlayTurn(result);  // also counts turnsPlayed, and records the turn in thisTurn
     // The fraction of the level's bubbles that the first three turns free.
-    if (turn <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
+    if (turnsPlayed <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
     result.longestIdle = std::max(result.longestIdle, idleTurns);
-    if (!IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack())) ++result.dropMistakes;
+    if (!IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack())) ++turnsWithLooseBubbles;
     if (log.is_open()) LogTurn();
   }
-  result.dropMistakes += dropJudge.WrongDrops() - wrongDropsBefore;
+  const int wrongDrops = dropJudge.WrongDrops() - wrongDropsBefore;
+  result.dropMistakes = wrongDrops + turnsWithLooseBubbles;  // loose bubbles should have dropped
   result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
   result.won = level->State() == GameplayService::States::Won;
   result.stuck = !goesOn;
@@ -212,7 +213,7 @@ std::optional<Game::Move> Game::SwapAndDecide() {
 
 /// Returns a shot at the next angle in the file that ReadAngles has read. Starts over at its end.
 Game::Move Game::ShotFromFile() const {
-  return {.shot = {.degrees = angles[std::size_t(turn) % angles.size()]}};
+  return {.shot = {.degrees = angles[std::size_t(turnsPlayed) % angles.size()]}};
 }
 
 /// Counts the active bubble. If an older one stays in the launcher, counts it, too: it was also taken from
@@ -241,14 +242,15 @@ bool Game::PlayTurn(Result& result) {
 
   if (thisTurn.sacrificed)
     player->MakeMove(*move);
-  else if (turn % 5 == 4)  // tests both ways to shoot
+  else if (turnsPlayed % 5 == 4)  // tests both ways to shoot
     player->ShootLikeSlingshot(move->shot.degrees);
   else
     player->Shoot(move->shot.degrees);
-  ++turn;
+  ++turnsPlayed;
   // A move that works blocks the launcher until the turn has ended.
   if (launcher.AllowInput()) {
-    std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(), turn);
+    std::fprintf(stderr, "level %d: the move in turn %d had no effect\n", level->Level()->LevelId(),
+                 turnsPlayed);
     return false;
   }
   if (thisTurn.sacrificed)
@@ -265,10 +267,12 @@ bool Game::PlayTurn(Result& result) {
 
 // ---- the log
 
-/// Called before each move, since the rack may have new rows. Makes the judges and the log follow the move.
+/// Makes the judges and the log follow the next move. Called before each move, since the rack may have new
+/// rows.
 void Game::WatchRackAndShot() {
   dropJudge.Watch(level->Rack());
   blastJudge.Watch(level->Rack(), &level->LauncherOfLevel().ActiveBubble()->AsBubble());
+  // Most fields have the listener since an earlier move. Registering it again has no effect.
   for (RackHexField* field : level->Rack().Fields())
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::RecordRemoval>(this));
   ILaunchableBubble* bubble = level->LauncherOfLevel().ActiveBubble();
@@ -297,8 +301,8 @@ void Game::RecordRemoval(RackHexField* field, IBubble* bubble) {
 /// Writes one line with what happened in the turn, and with the rack after it.
 void Game::LogTurn() {
   using Engine::Json;
-  Json line{{"turn", turn}};
-  if (turn > 0) {
+  Json line{{"turn", turnsPlayed}};
+  if (turnsPlayed > 0) {
     const auto toJson = [](const std::vector<Place>& places) {
       Json list = Json::array();
       for (auto [column, row] : places) list.push_back({column, row});

@@ -97,7 +97,8 @@ class Game : public Engine::Tracked {
   int bubblesTaken = 0;  // from the hopper, in this game
   std::ofstream log;
   std::vector<float> angles;
-  int turn = 0, games = 0;
+  int turnsPlayed = 0;  // in this game
+  int games = 0;
   Engine::Random random;
 };
 

@@ -47,11 +47,12 @@ void LevelEditorInformation::AddAvailableColor(BubbleColor color) {
 }
 
 void LevelEditorInformation::InitColors() {
-  constexpr std::size_t coloursForNewSettings = 2;  // so that the first new settings don't change all colours
+  constexpr std::size_t spareColours = 2;  // for the first settings that are added later
   std::vector<Engine::Colour>& colors = serializationObject->selectionColor;
   const std::size_t settingCount = serializationObject->bubbleComponentDataDictionary.size();
-  if (!colors.empty() && colors.size() >= settingCount) return;  // each setting has a colour already
-  colors.resize(colors.empty() ? settingCount + coloursForNewSettings : settingCount);
+  const bool isFirstTime = colors.empty();
+  if (!isFirstTime && colors.size() >= settingCount) return;  // there is a colour for each setting
+  colors.resize(isFirstTime ? settingCount + spareColours : settingCount);
   Vexo::Colors::ColourGenerator generator;
   for (Engine::Colour& color : colors) color = generator.NextColour();
 }

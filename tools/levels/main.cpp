@@ -206,7 +206,7 @@ static int ReportLengthFaults(const std::map<int, LevelFile>& levels, const Tabl
   int levelsChecked = 0, faultyLevels = 0;
   std::string faults;
   for (const auto& [level, figures] : table) {
-    if (!levels.contains(level) || HasBoss(levels.at(level))) continue;
+    if (!levels.contains(level) || HasBoss(levels.at(level))) continue;  // has no limits
     ++levelsChecked;
     const std::string fault = DescribeLengthFaults(figures);
     if (fault.empty()) continue;
@@ -291,6 +291,8 @@ static void PrintHead() {
 
 /// Prints the figures as a row below PrintHead(), followed by what is wrong with the level.
 static void PrintFiguresAndFaults(int level, const LevelFile& file, const Figures& figures) {
+  // A level with a boss has no limits for its length: it ends when the boss is beaten, however many bubbles
+  // are left.
   std::string faults = HasBoss(file) ? "" : DescribeLengthFaults(figures);
   const std::string winRateFault = DescribeWinRateFault(level, figures);
   if (!faults.empty() && !winRateFault.empty()) faults += "; ";

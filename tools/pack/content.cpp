@@ -76,7 +76,9 @@ bool IsScene(const Source& source) {
   if (source.path.find('/') != source.path.npos || !source.file.ends_with(".tree")) return false;
   try {
     const Engine::Tree tree(source.file, source.bytes);
-    return tree.Lines().size() > 1 && source.bytes.find(" +") != source.bytes.npos;  // such as " +Camera"
+    const std::size_t topObjects = tree.Lines().size();  // the lines below them are their `children`
+    const bool hasBehaviour = source.bytes.find(" +") != source.bytes.npos;  // such as " +Camera"
+    return topObjects > 1 && hasBehaviour;
   } catch (const Engine::ContentError&) {
     return false;  // the game's --check reports the error
   }
@@ -155,12 +157,12 @@ bool IsAscii(std::string_view text) {
   return std::ranges::none_of(text, [](char c) { return c & 0x80; });
 }
 
-/// Adds the characters beyond ASCII that players can read in the source. `characters` keeps the place of the
-/// first use of each.
-void CollectCharacters(const Source& source, std::map<char32_t, std::string>& characters) {
+/// Adds the characters beyond ASCII that players can read in the source, each with the place of its first
+/// use.
+void CollectCharacters(const Source& source, std::map<char32_t, std::string>& firstUseOfCharacter) {
   const auto collect = [&](std::string_view text, int firstLine) {
     ForEachNonAscii(text, firstLine, [&](char32_t character, int line) {
-      characters.try_emplace(character, source.file + ':' + std::to_string(line));
+      firstUseOfCharacter.try_emplace(character, source.file + ':' + std::to_string(line));
     });
   };
   if (source.file.ends_with(".csv")) {
@@ -196,18 +198,21 @@ void AddFilesOutsideFolders(const std::string& contentFolder, const std::set<std
   }
 }
 
+/// Completes content.bundlesInApps. So far, it only has the bundles for which bundles.tree says ships=. All
+/// apps contain the others.
+void AddBundlesInAllApps(Content& content) {
+  std::vector<std::string> names;
+  for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
+  content.bundlesInApps.UpdateAssetBundles(names);  // keeps the settings of those that it has
+}
+
 /// Fills content.bundles with all bundles and their files. Doesn't read the files yet.
 void FindSources(const std::string& contentFolder, Content& content, Mistakes& mistakes) {
   AddMainBundle(contentFolder, content.bundles);
   std::set<std::string> usedFolders{mainBundleName};
   mistakes.Collect([&] { ReadBundles(contentFolder, content, usedFolders); });
   AddFilesOutsideFolders(contentFolder, usedFolders, /*mainBundle=*/content.bundles[0], mistakes);
-
-  // Bundles without ships= aren't in content.bundlesInApps yet. Add them: all apps contain them. The others
-  // keep their settings.
-  std::vector<std::string> names;
-  for (const Bundle& bundle : content.bundles) names.push_back(bundle.name);
-  content.bundlesInApps.UpdateAssetBundles(names);
+  AddBundlesInAllApps(content);
 }
 
 /// Reads the files of all bundles, on all cores.
@@ -236,7 +241,7 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
     });
   AddIslandRecords(content, mistakes);
   for (const Bundle& bundle : content.bundles)
-    for (const Source& source : bundle.sources) CollectCharacters(source, content.characters);
+    for (const Source& source : bundle.sources) CollectCharacters(source, content.firstUseOfCharacter);
   return content;
 }
 

@@ -30,7 +30,7 @@ struct Content {
   AssetBundleCopyConfiguration bundlesInApps;  // for each platform, the bundles that its app contains
   BuildSceneListConfig build;
   /// Every character beyond ASCII that the player may read, with the file and line of its first use.
-  std::map<char32_t, std::string> characters;
+  std::map<char32_t, std::string> firstUseOfCharacter;
 };
 
 /// `folder` is the path of content/.

@@ -35,8 +35,8 @@ struct FontPlan {
   std::string source;
   std::vector<File> files;
   std::set<char32_t> characters;
-  std::map<char32_t, std::string> firstUses;  // by character: file and line of a text that needs it
-  int spreadTexels = 0;                       // how far the distance field extends beyond a letter
+  std::map<char32_t, std::string> firstUseOfCharacter;  // file and line of a text that needs it
+  int spreadTexels = 0;                                 // how far the distance field extends beyond a letter
 };
 
 struct Glyph {
@@ -82,7 +82,8 @@ std::vector<Glyph> ChooseGlyphs(const FontPlan& plan) {
     }
     if (glyph.indexInFile) {
       glyphs.push_back(std::move(glyph));
-    } else if (const auto use = plan.firstUses.find(character); use != plan.firstUses.end()) {
+    } else if (const auto use = plan.firstUseOfCharacter.find(character);
+               use != plan.firstUseOfCharacter.end()) {
       char code[16];
       std::snprintf(code, sizeof code, "U+%04X", unsigned(character));
       mistakes.Add(use->second + ": no font in " + plan.source + " has the character " + code);
@@ -131,8 +132,8 @@ void AddKerning(const std::vector<Glyph>& glyphs, const FontFile& font, Glyph& g
   }
 }
 
-/// Finds a place on a texture page for each glyph. Returns the pages.
-std::vector<PageLayout> LayOutPages(std::vector<Glyph*> glyphs) {
+/// Finds a place on a texture page for each glyph, and stores it in Glyph::packed. Returns the pages.
+std::vector<PageLayout> PlaceOnPages(std::vector<Glyph*> glyphs) {
   // Letters come before ideographs, so that they share the first page and few texts need another one.
   std::stable_sort(glyphs.begin(), glyphs.end(), [](const Glyph* a, const Glyph* b) {
     return std::tuple(a->packed.code >= firstIdeograph, -a->packed.height) <
@@ -151,23 +152,30 @@ std::vector<PageLayout> LayOutPages(std::vector<Glyph*> glyphs) {
   return pages;
 }
 
+/// Returns the pixels of a texture page with those glyphs that are placed on it.
+std::vector<std::byte> DrawPage(const std::vector<Glyph*>& glyphs, std::uint32_t page, int width,
+                                int height) {
+  std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height));
+  for (const Glyph* glyph : glyphs) {
+    const PackedGlyph& packed = glyph->packed;
+    if (packed.page != page) continue;
+    for (int y = 0; y < packed.height; ++y)
+      std::copy_n(glyph->field.begin() + y * packed.width, packed.width,
+                  pixels.begin() + (packed.y + y) * width + packed.x);
+  }
+  return pixels;
+}
+
 /// Adds texture pages with all glyphs.
 void AddPages(const FontPlan& plan, std::vector<Glyph>& glyphs, Product& product) {
   std::vector<Glyph*> drawnGlyphs;  // without blanks
   for (Glyph& glyph : glyphs)
     if (!glyph.field.empty()) drawnGlyphs.push_back(&glyph);
-  const std::vector<PageLayout> pages = LayOutPages(drawnGlyphs);
-  for (std::size_t page = 0; page < pages.size(); ++page) {
+  const std::vector<PageLayout> pages = PlaceOnPages(drawnGlyphs);  // also tells each glyph its place
+  for (std::uint32_t page = 0; page < pages.size(); ++page) {
     const int width = pages[page].UsedWidth(), height = pages[page].UsedHeight();
-    std::vector<std::byte> pixels(std::size_t(width) * std::size_t(height));
-    for (const Glyph* glyph : drawnGlyphs) {
-      const PackedGlyph& packed = glyph->packed;
-      if (packed.page != page) continue;
-      for (int y = 0; y < packed.height; ++y)
-        std::copy_n(glyph->field.begin() + y * packed.width, packed.width,
-                    pixels.begin() + (packed.y + y) * width + packed.x);
-    }
-    product.Add(Engine::PackedPage::Path(plan.path, std::uint32_t(page)), Engine::AssetKind::Page,
+    const std::vector<std::byte> pixels = DrawPage(drawnGlyphs, page, width, height);
+    product.Add(Engine::PackedPage::Path(plan.path, page), Engine::AssetKind::Page,
                 Engine::PackedPage::Write({width, height, Engine::PageFormat::Distance, pixels}));
   }
 }
@@ -295,8 +303,9 @@ std::vector<Job> PlanFonts(const Source& source, const Content& content) {
   std::vector<Job> jobs;
   for (const Engine::Tree::Line& line : tree.Lines()) {
     FontPlan plan = ReadFontPlan(source, tree, line);
-    plan.firstUses = content.characters;
-    for (const auto& [character, use] : plan.firstUses) plan.characters.insert(character);
+    // Besides the characters that fonts.tree lists, each font has those that the game's texts use.
+    plan.firstUseOfCharacter = content.firstUseOfCharacter;
+    for (const auto& [character, firstUse] : content.firstUseOfCharacter) plan.characters.insert(character);
     std::erase_if(plan.characters, IsInvisible);
     const std::string key = JobKey(plan);
     jobs.push_back({key, [plan = std::move(plan)](Product& product) { MakeFont(plan, product); }});

@@ -71,7 +71,7 @@ Direction TurnAxis(Direction direction, Rotation rotation) {
     case Rotation::cw90Deg: return FromOffset({forward, -right});
     case Rotation::cw180Deg: return FromOffset({-right, -forward});
     case Rotation::ccw90Deg: return FromOffset({-forward, right});
-    default: return Direction::Undefined;
+    default: return Direction::Undefined;  // not a turn
   }
 }
 MoveDirection TurnAxis(MoveDirection direction, Rotation rotation) {

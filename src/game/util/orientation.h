@@ -48,7 +48,8 @@ std::vector<MoveDirection> SplitDiagonalIntoMoveDirections(Direction direction);
 /// Returns Left for Forward and Back, and Forward for all others.
 MoveDirection ToSideDirection(MoveDirection direction);
 
-/// Turns the direction clockwise, seen from above. Returns Undefined for Rotation::none.
+/// Turns the direction clockwise, seen from above. Rotation::none is no turn, so the result is Undefined, not
+/// the same direction.
 Direction TurnAxis(Direction direction, Rotation rotation);
 MoveDirection TurnAxis(MoveDirection direction, Rotation rotation);
 Direction ToOppositeDirection(Direction direction);

@@ -106,6 +106,27 @@ Json JsonOfReward(const CollectionReward& reward) {
   return {{"itemId", reward.itemId}, {"cost", reward.cost}};
 }
 
+Json JsonOfEvent(const CollectionEvent& event, const CollectionCalendar& calendar) {
+  Json rewards = Json::array();
+  for (const CollectionReward& reward : event.rewards) rewards.push_back(JsonOfReward(reward));
+  return {{"id", event.id},
+          {"startDateUtc", DateText(event.start)},
+          {"endDateUtc", DateText(event.end)},
+          {"themeId", event.theme},
+          {"levels", calendar.levels},
+          {"fallbackRewardIfPetAlreadyOwned", JsonOfReward({calendar.petFallbackItemId, calendar.petCost})},
+          {"rewards", std::move(rewards)}};
+}
+
+/// The game sends a notification either when an event starts, or a while before it ends.
+Json JsonOfNotification(const CollectionCalendar::Notification& notification) {
+  constexpr int off = -1;
+  const bool isSentAtStart = notification.secondsBeforeEnd == notification.atEventStart;
+  return {{"localizationKey", notification.term},
+          {"notifyBeforeTheStartInSeconds", isSentAtStart ? 0 : off},
+          {"notifyBeforeTheEndInSeconds", isSentAtStart ? off : notification.secondsBeforeEnd}};
+}
+
 }  // namespace
 
 CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, const Title& title) {
@@ -115,7 +136,7 @@ CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, 
   if (calendar.days == 0 || calendar.itemsPerLevel == 0) first.Fail("days and itemsPerLevel must be above 0");
   if (calendar.levels.empty() || calendar.themes.empty() || calendar.petFallbackItemId.empty())
     first.Fail("expected levels, a pet and at least one theme");
-  if (!title.FindCurrency(collectedItems)) first.Fail("the currency CI is missing");
+  if (!title.FindCurrency(collectedItemsCurrency)) first.Fail("the currency CI is missing");
   return calendar;
 }
 
@@ -145,32 +166,19 @@ std::optional<CollectionEvent> CollectionCalendar::EventRunningAt(std::int64_t n
 }
 
 std::string CollectionCalendar::TitleDataAt(std::int64_t now) const {
-  Json events = Json::array(), notificationTimes = Json::array();
+  Json eventList = Json::array(), notificationList = Json::array();
   for (int week = -pastEventsListed; week <= 1; ++week) {  // the last one is the next event
-    const CollectionEvent event = EventThatStartsAt(LatestEventStart(now) + week * millisecondsPerWeek);
-    Json eventRewards = Json::array();
-    for (const CollectionReward& reward : event.rewards) eventRewards.push_back(JsonOfReward(reward));
-    events.push_back({{"id", event.id},
-                      {"startDateUtc", DateText(event.start)},
-                      {"endDateUtc", DateText(event.end)},
-                      {"themeId", event.theme},
-                      {"levels", levels},
-                      {"fallbackRewardIfPetAlreadyOwned", JsonOfReward({petFallbackItemId, petCost})},
-                      {"rewards", std::move(eventRewards)}});
+    const std::int64_t start = LatestEventStart(now) + week * millisecondsPerWeek;
+    eventList.push_back(JsonOfEvent(EventThatStartsAt(start), *this));
   }
-  // A notification is sent either at the event's start or before its end. -1 stands for the other case.
-  for (const Notification& notification : notifications) {
-    const bool isSentAtStart = notification.secondsBeforeEnd == Notification::atEventStart;
-    notificationTimes.push_back({{"localizationKey", notification.term},
-                                 {"notifyBeforeTheEndInSeconds", notification.secondsBeforeEnd},
-                                 {"notifyBeforeTheStartInSeconds", isSentAtStart ? 0 : -1}});
-  }
+  for (const Notification& notification : notifications)
+    notificationList.push_back(JsonOfNotification(notification));
   return Json{{"activated", activated},
               {"maxFriendInvites", maxFriendInvites},
               {"availableFromLevel", availableFromLevel},
               {"itemsPerLevel", itemsPerLevel},
-              {"collectionEvents", std::move(events)},
-              {"notifications", std::move(notificationTimes)}}
+              {"collectionEvents", std::move(eventList)},
+              {"notifications", std::move(notificationList)}}
       .dump();
 }
 

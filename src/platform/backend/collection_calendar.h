@@ -16,7 +16,7 @@ namespace Platform::Backend {
 struct Title;
 
 /// The currency that counts a player's items in the running event.
-constexpr std::string_view collectedItems = "CI";
+constexpr std::string_view collectedItemsCurrency = "CI";
 
 struct CollectionReward {
   std::string itemId;

@@ -94,24 +94,37 @@ void SetGroupMessage(Account account, Json message) {
   if (newMessages != oldMessages) account.SetUserDataList(messagesKey, "messages", std::move(newMessages));
 }
 
-/// Updates `items` and the message of each member who hasn't finished the event. The number of items comes
-/// from the member's balance. Returns the group's total.
-std::int64_t UpdateGroup(const Call& call, const Member& anyMember) {
+/// Stores how many items each member of the group has collected by now. Returns the members.
+std::vector<Member> UpdateItemsOfGroup(const Call& call, const Member& anyMember) {
   std::vector<Member> group = MembersOfGroup(call, anyMember);
-  std::int64_t totalItems = 0;
   for (Member& member : group) {
-    const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItems);
+    const std::int64_t balance = call.AccountOf(member.account).Balance(collectedItemsCurrency);
     // A member who has finished keeps the old number: the balance now belongs to the next event.
-    if (!member.finished && member.items != balance) {
-      member.items = balance;
-      StoreMember(call, member);
-    }
-    totalItems += member.items;
+    if (member.finished || member.items == balance) continue;
+    member.items = balance;
+    StoreMember(call, member);
   }
+  return group;
+}
+
+/// Sends the group's message to all members who haven't finished the event.
+void SendGroupMessages(const Call& call, const std::vector<Member>& group) {
   for (const Member& member : group)
     if (!member.finished)
       SetGroupMessage(call.AccountOf(member.account), GroupMessageFor(call, member, group));
-  return totalItems;
+}
+
+/// Tells the members of a group how many items each of them has collected by now.
+void UpdateGroupMessages(const Call& call, const Member& anyMember) {
+  const std::vector<Member> group = UpdateItemsOfGroup(call, anyMember);
+  SendGroupMessages(call, group);
+}
+
+/// All members together collect the items that a reward costs.
+std::int64_t TotalItems(const std::vector<Member>& group) {
+  std::int64_t total = 0;
+  for (const Member& member : group) total += member.items;
+  return total;
 }
 
 /// Returns the player's messages, including the one about the group.
@@ -134,14 +147,16 @@ void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardInd
 /// active, but the collected items still count for the rest of the group.
 void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
-  const std::int64_t totalItems = UpdateGroup(call, member);
+  const std::vector<Member> group = UpdateItemsOfGroup(call, member);
+  SendGroupMessages(call, group);  // with what the member has collected in the end
+  const std::int64_t totalItems = TotalItems(group);
   // The player's balance counts the items until now. It is set to 0 for the next event, so keep the number.
-  member.items = call.account->Balance(collectedItems);
+  member.items = call.account->Balance(collectedItemsCurrency);
   member.finished = true;
   for (std::size_t i = 0; i < event.rewards.size(); ++i)
     if (event.rewards[i].cost <= totalItems && !member.HasClaimed(i)) GrantReward(call, event, i, member);
   StoreMember(call, member);
-  call.account->SetBalance(collectedItems, 0);
+  call.account->SetBalance(collectedItemsCurrency, 0);
   SetGroupMessage(*call.account, /*message=*/nullptr);  // removes the old message
 }
 
@@ -162,14 +177,14 @@ std::optional<Member> EnterRunningEvent(Call& call) {
   // A group is identified by the account that founded it.
   const Member founder{.account = account, .eventStart = event->start, .group = account};
   StoreMember(call, founder);
-  call.account->SetBalance(collectedItems, 0);  // players enter without items
+  call.account->SetBalance(collectedItemsCurrency, 0);  // players enter without items
   return founder;
 }
 
 // ---- the functions. The session says which player calls, whatever FacebookId the request contains.
 
 std::string JoinCollectionEvent(Call& call) {
-  if (const auto member = EnterRunningEvent(call)) UpdateGroup(call, *member);
+  if (const auto member = EnterRunningEvent(call)) UpdateGroupMessages(call, *member);
   return AnswerWithMessages(call);
 }
 
@@ -197,8 +212,8 @@ std::string AcceptCollectionEventInvite(Call& call) {
     Member memberOfNewGroup = *memberOfOldGroup;
     memberOfNewGroup.group = invitor->group;
     StoreMember(call, memberOfNewGroup);
-    UpdateGroup(call, *memberOfOldGroup);
-    UpdateGroup(call, memberOfNewGroup);
+    UpdateGroupMessages(call, *memberOfOldGroup);  // for those who stay behind
+    UpdateGroupMessages(call, memberOfNewGroup);
   }
   return AnswerWithMessages(call);
 }
@@ -208,15 +223,15 @@ std::string AcceptCollectionEventInvite(Call& call) {
 std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItemsRange);
   if (const auto member = FindActiveMember(call, call.account->Number())) {
-    call.account->AddToBalance(collectedItems, items);
-    UpdateGroup(call, *member);  // the messages to the group contain the new number
+    call.account->AddToBalance(collectedItemsCurrency, items);
+    UpdateGroupMessages(call, *member);
   }
   return AnswerWithMessages(call);
 }
 
-/// Updates the group's message, which contains the collected items of its members.
+/// Updates the messages that tell each member what the others in the group have collected.
 std::string UpdateCollectedItems(Call& call) {
-  if (const auto member = FindActiveMember(call, call.account->Number())) UpdateGroup(call, *member);
+  if (const auto member = FindActiveMember(call, call.account->Number())) UpdateGroupMessages(call, *member);
   return "{}";
 }
 
@@ -231,12 +246,14 @@ std::string GrantCollectionEventReward(Call& call) {
   auto member = FindActiveMember(call, call.account->Number());
   if (!member || member->HasClaimed(rewardIndex)) return "";
   const CollectionEvent event = EventOf(call, *member);
-  const std::int64_t totalItems = UpdateGroup(call, *member);
-  if (totalItems < event.rewards[rewardIndex].cost) return "";
-  GrantReward(call, event, rewardIndex, *member);
-  StoreMember(call, *member);
-  UpdateGroup(call, *member);  // again, as the player's message lists the claimed rewards
-  return ToText(call.account->InventoryJson());
+  const std::vector<Member> group = UpdateItemsOfGroup(call, *member);
+  const bool isReached = TotalItems(group) >= event.rewards[rewardIndex].cost;
+  if (isReached) {
+    GrantReward(call, event, rewardIndex, *member);
+    StoreMember(call, *member);
+  }
+  UpdateGroupMessages(call, *member);  // the player's message also lists the claimed rewards
+  return isReached ? ToText(call.account->InventoryJson()) : "";
 }
 
 /// Ends the player's part in an event that is over, and grants the reached rewards that are still unclaimed.

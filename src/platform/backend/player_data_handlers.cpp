@@ -65,8 +65,8 @@ std::string ExecuteLiveOpsHooks(Call& call) {
   return call.arguments.Flag("forceUserDataReturn") ? GetPlayerCombinedInfo(call) : "";
 }
 
-/// The accounts of this backend need no migration.
-std::string PlayerDataMigration(Call&) { return ""; }
+/// The game asks to convert the player's data to a newer format. This backend has no data in old formats.
+std::string SkipDataMigration(Call&) { return ""; }
 
 }  // namespace
 
@@ -76,7 +76,7 @@ std::span<const Handler> PlayerDataHandlers() {
       {Handler::Operation, "UpdateUserData", Access::Changes, &UpdateUserData},
       {Handler::Operation, "WritePlayerEvent", Access::Changes, &WritePlayerEvent},
       {Handler::Function, "executeLiveOpsHooks", Access::Reads, &ExecuteLiveOpsHooks},
-      {Handler::Function, "playerDataMigrationTo1006000", Access::Reads, &PlayerDataMigration},
+      {Handler::Function, "playerDataMigrationTo1006000", Access::Reads, &SkipDataMigration},
   };
   return all;
 }

@@ -417,19 +417,28 @@ class TitleReader {
   int offerCycleDays = 1;
 };
 
-/// Returns whether `file` is one of the backend's content files. When called for the catalog, checks all of
-/// them together.
-bool CheckTitle(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& reportMistake) {
-  const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
-  // Title::Read checks all the files, and throws at the first mistake.
-  if (path == catalogFile)
-    for (const std::string& pet : Title::Read(TitleFiles::FromContent()).PetsOutOfReach())
-      reportMistake(std::string(file.source) + ": players can't get " + pet +
-                    ": it is missing from the shop, the collection events and the repeated offers");
+/// Checks the catalog, the offers and the backend's other files together. Title::Read throws at the first
+/// mistake.
+void CheckBackendFiles(std::string_view catalogSource, const Engine::ContentCheck::Report& reportMistake) {
+  const Title title = Title::Read(TitleFiles::FromContent());
+  for (const std::string& pet : title.PetsOutOfReach())
+    reportMistake(std::string(catalogSource) + ": players can't get " + pet +
+                  ": it is missing from the shop, the collection events and the repeated offers");
+}
+
+bool IsBackendFile(std::string_view path) {
   return path == catalogFile || path == titleDataFile || path == offersFile || path == challengesFile ||
          path == CollectionCalendar::file;
 }
-const Engine::ContentCheck titleCheck(&CheckTitle);
+
+/// Called for each content file. Returns true for the backend's files, even if they have mistakes.
+bool CheckIfBackendFile(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& reportMistake) {
+  const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
+  // One of the files is enough to check them all.
+  if (path == catalogFile) CheckBackendFiles(file.source, reportMistake);
+  return IsBackendFile(path);
+}
+const Engine::ContentCheck backendFilesCheck(&CheckIfBackendFile);
 
 }  // namespace
 

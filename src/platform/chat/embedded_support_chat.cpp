@@ -154,7 +154,7 @@ void EmbeddedSupportChat::OpenChat() {
   }
   TellReceiver(&Receiver::SessionBegan);
   chatPrompt = Prompts::Post(this, MakeChatPrompt(), [this](const Prompt::Answer& answer) {
-    if (answer.choice == "send") return SendPlayerMessage(answer.text);
+    if (answer.choice == "send") return SendPlayerMessage(answer.text);  // the chat stays open
     TellReceiver(&Receiver::SessionEnded);
     if (answer.choice == "resolve") Resolve();
   });

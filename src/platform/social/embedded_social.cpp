@@ -174,13 +174,14 @@ void EmbeddedSocial::CallServerAsUser(Then then, std::function<SocialResult(cons
 void EmbeddedSocial::GetAppLink(Engine::Answer<const std::string&> then) {
   CallLater(this, [this, then]() mutable {
     const std::string givenLink = std::exchange(appLink, {});  // each link is returned only once
-    then(givenLink.empty() ? LinkToWaitingRequests() : givenLink);
+    then(givenLink.empty() ? TakeLinkToWaitingRequests() : givenLink);
   });
 }
 
 /// Returns the link by which a notice about friends' requests would open the game: it contains the ids of the
-/// waiting requests. Empty if there are none.
-std::string EmbeddedSocial::LinkToWaitingRequests() {
+/// waiting requests. Each request is in such a link at most once a day, so that the player isn't told about
+/// it each time. Empty if there is nothing to tell.
+std::string EmbeddedSocial::TakeLinkToWaitingRequests() {
   const auto userId = LoggedInUser();
   if (!userId || !IsOnline()) return {};
   std::string ids;

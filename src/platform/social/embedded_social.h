@@ -44,7 +44,7 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   std::optional<std::string> LoggedInUser() const;
   void IssueToken(const std::string& userId, std::vector<std::string> permissions);
   SocialResult GetAtPath(const std::string& userId, const std::string& path);
-  std::string LinkToWaitingRequests();
+  std::string TakeLinkToWaitingRequests();
   void LetCharactersAnswer();
   void AnswerRequestAsCharacter(const SocialGraph::Request& request);
 

@@ -80,7 +80,7 @@ TEST(Journey, ReportsEachKindOfFaultInTheGame) {
 
 TEST(Journey, ReportsAWinThatTheGameForgetsAfterItHasShownIt) {
   const auto forgetWin = [](Robot& robot) {
-    const bool hasSeenResultOfLevel1 = robot.AccountMemory<LevelsWon>().shown == 1;
+    const bool hasSeenResultOfLevel1 = robot.AccountMemory<LevelsWon>().lastWinShown == 1;
     if (hasSeenResultOfLevel1) UserService::Instance().CurrentLevel = 0;
   };
   EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forgetWin}).fault, HasSubstr("shown as won"));
@@ -95,11 +95,11 @@ TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
       const auto& won = robot.AccountMemory<LevelsWon>();
       // Stays offline until the player has seen the result of level 2, which may be after the kill.
       const bool isAfterKill = robot.StartNumber() == 2;
-      const bool hasWonLevel2 = won.reached == 2 || isAfterKill;
-      const bool hasSeenOnlyResultOfLevel1 = won.shown == 1;
+      const bool hasWonLevel2 = won.lastWin == 2 || isAfterKill;
+      const bool hasSeenOnlyResultOfLevel1 = won.lastWinShown == 1;
       Engine::Device::SetNetwork(hasWonLevel2 && hasSeenOnlyResultOfLevel1 ? Engine::Reachability::None
                                                                            : Engine::Reachability::WiFi);
-      if (won.reached < 2 || killIsPlanned) return;
+      if (won.lastWin < 2 || killIsPlanned) return;
       killIsPlanned = true;
       Engine::Settings::Save();
       Engine::Simulation::Kill(/*afterWrites=*/writes);

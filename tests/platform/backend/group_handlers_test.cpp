@@ -12,7 +12,7 @@
 namespace Platform {
 namespace {
 
-using Backend::coins, Backend::collectedItems, Backend::gems;
+using Backend::coins, Backend::collectedItemsCurrency, Backend::gems;
 using Engine::Json;
 
 class GroupHandlers : public testing::Test {
@@ -104,11 +104,11 @@ TEST_F(GroupHandlers, OnlyItemsFromTheTimeAfterJoiningCount) {
   ada.Buy("ItemPack", /*price=*/1);  // 30 items
   EXPECT_FALSE(ClaimReward(ada, coinReward)) << "Ada doesn't take part yet";
   JoinEvent(ada);
-  EXPECT_EQ(ada.Balance(collectedItems), 0);
+  EXPECT_EQ(ada.Balance(collectedItemsCurrency), 0);
 
   CollectItems(ada, 99);
   JoinEvent(ada);
-  EXPECT_EQ(ada.Balance(collectedItems), 99) << "joining again must not reset the items";
+  EXPECT_EQ(ada.Balance(collectedItemsCurrency), 99) << "joining again must not reset the items";
 }
 
 TEST_F(GroupHandlers, AClaimedRewardStaysClaimedInEachGroupOfTheEvent) {
@@ -172,7 +172,7 @@ TEST_F(GroupHandlers, TheEndOfAnEventGrantsUnclaimedRewardsOnce) {
   EXPECT_FALSE(ada.Instance(petOfEvent).is_null()) << "150 + 50 items must suffice for the pet";
   EXPECT_EQ(ada.Balance(coins), startingCoins + coinsOfCoinReward) << "Ada has claimed the coins before";
   EXPECT_EQ(ada.Balance(gems), startingGems);
-  EXPECT_EQ(ada.Balance(collectedItems), 0);
+  EXPECT_EQ(ada.Balance(collectedItemsCurrency), 0);
   EXPECT_TRUE(GroupOf(ada).is_null());
 
   EXPECT_EQ(OthersInGroupOf(bob), "Ada:150 ") << "Ada's items must still count for Bob";
@@ -187,7 +187,7 @@ TEST_F(GroupHandlers, JoiningAnEventFirstFinishesTheOneBefore) {
   EXPECT_EQ(JoinEvent(bob)["id"], "collection-2027-03-07");
   EXPECT_EQ(bob.Balance(coins), startingCoins + coinsOfCoinReward);
   EXPECT_FALSE(bob.Instance(petOfEvent).is_null());
-  EXPECT_EQ(bob.Balance(collectedItems), 0);
+  EXPECT_EQ(bob.Balance(collectedItemsCurrency), 0);
 
   // This event has the same pet. Bob gets gems instead.
   CollectItems(bob, itemsForPetReward);

@@ -32,6 +32,14 @@ float RadiusOfThing(const Piece& piece, int bone) {
   return radius < swarmRadius ? radius : 0;
 }
 
+/// Returns -1 for each axis along which the game moves the part in the opposite direction to the model's
+/// text.
+Vec3 AxisSigns(const Piece::Extra& part) {
+  // The game doesn't mirror objects. For a mirrored part, WithoutScale() has reversed the x axis instead.
+  const bool isMirrored = glm::determinant(part.transform) < 0;
+  return {isMirrored ? -1 : 1, 1, -1};  // the game's z axis always points the other way
+}
+
 /// Returns the +Motion behaviour of a moving part. Its keywords are those of the model's text, in the game's
 /// units and directions.
 std::string MotionText(const Piece::Extra& part) {
@@ -41,10 +49,8 @@ std::string MotionText(const Piece::Extra& part) {
   const auto addVector = [&](const char* key, Vec3 factors) {
     if (line.Has(key)) text += std::string(" ") + key + '=' + ToText(line.Vector(key, Vec3(0)) * factors);
   };
-  // -1 for each axis that is reversed. z always is, as the game's z axis points the other way.
-  const bool isMirrored = glm::determinant(part.transform) < 0;
-  const Vec3 axisSigns(isMirrored ? -1 : 1, 1, -1);
-  // Reversing an axis also reverses turns about the other two.
+  const Vec3 axisSigns = AxisSigns(part);
+  // A turn about an axis moves points along the other two. If just one of these is reversed, so is the turn.
   const Vec3 turnSigns(axisSigns.y * axisSigns.z, axisSigns.x * axisSigns.z, axisSigns.x * axisSigns.y);
   for (const char* turn : {"spin", "sway"}) addVector(turn, turnSigns);
   for (const char* shift : {"bob", "drift"}) addVector(shift, axisSigns * ScaleOf(part.transform));
@@ -86,37 +92,45 @@ std::string NameOfBone(int bone) { return "Part" + std::to_string(bone); }
 /// object.
 std::string PathOfBone(const Piece& piece, int bone) {
   if (bone == 0) return ".";
-  const int parentBone = PartOfBone(piece, bone).bone;
+  const int parentBone = PartOfBone(piece, bone).parentBone;
   return parentBone ? PathOfBone(piece, parentBone) + '/' + NameOfBone(bone) : NameOfBone(bone);
 }
 
-/// Returns the template's lines for the objects that move with the bone: lights, shadows and other moving
-/// parts, with what moves with those.
-std::string ObjectsOfBone(const Piece& piece, bool shrinksNearCamera, int bone, int indentation) {
+/// Returns the object for a moving part: its bone follows this object. `toParent` converts from the model's
+/// space to that of the object's parent.
+std::string MovingPartText(const Piece& piece, int bone, const Mat4& toParent, bool shrinksNearCamera) {
+  const Piece::Extra& part = PartOfBone(piece, bone);
+  const std::string text =
+      "new " + NameOfBone(bone) + ' ' + PoseText(toParent * WithoutScale(part.transform)) + MotionText(part);
+  const float radius = shrinksNearCamera ? RadiusOfThing(piece, bone) : 0;
+  return radius > 0 ? text + " +GivesWayToCamera radius=" + ToText(radius) : text;
+}
+
+/// Returns the lines for all objects below the one that moves this bone: lights, shadows and other moving
+/// parts, which have objects below them in turn. Bone 0 is the whole model.
+std::string ObjectsBelowBone(const Piece& piece, bool shrinksNearCamera, int bone, int indentation) {
   const Mat4 toBone = bone ? glm::inverse(WithoutScale(PartOfBone(piece, bone).transform)) : Mat4(1);
   const std::string indent(std::size_t(indentation) * 2, ' ');
   std::string text;
   for (const Piece::Extra& extra : piece.extras)
-    if (extra.bone == bone) text += indent + ExtraText(extra, toBone * extra.transform) + '\n';
-  for (int child = 1; child <= int(piece.movingParts.size()); ++child) {
-    const Piece::Extra& part = PartOfBone(piece, child);
-    if (part.bone != bone) continue;
-    text += indent + "new " + NameOfBone(child) + ' ' + PoseText(toBone * WithoutScale(part.transform)) +
-            MotionText(part);
-    if (const float radius = shrinksNearCamera ? RadiusOfThing(piece, child) : 0; radius > 0)
-      text += " +GivesWayToCamera radius=" + ToText(radius);
-    text += '\n' + ObjectsOfBone(piece, shrinksNearCamera, child, indentation + 1);
+    if (extra.parentBone == bone) text += indent + ExtraText(extra, toBone * extra.transform) + '\n';
+  const int lastBone = int(piece.movingParts.size());
+  for (int child = 1; child <= lastBone; ++child) {
+    if (PartOfBone(piece, child).parentBone != bone) continue;
+    text += indent + MovingPartText(piece, child, toBone, shrinksNearCamera) + '\n';
+    text += ObjectsBelowBone(piece, shrinksNearCamera, child, indentation + 1);
   }
   return text;
 }
 
-/// Returns the largest distance that turns of the moving parts can move a vertex.
+/// Returns how far a vertex can move, at most, when moving parts turn.
 float FarthestTurn(const Piece& piece) {
   float farthest = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {
-    // The vertex turns about the pivot of its own part, and about those of the parts that carry this one.
+    // The vertex turns about the pivot of its part. If another part carries this part, the vertex also turns
+    // about the pivot of that one, and so on.
     float distanceFromPivots = 0;
-    for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).bone) {
+    for (int bone = vertex.bones[0]; bone > 0; bone = PartOfBone(piece, bone).parentBone) {
       const Vec3 pivot(PartOfBone(piece, bone).transform[3]);
       distanceFromPivots += glm::distance(vertex.at, pivot);
     }
@@ -125,8 +139,8 @@ float FarthestTurn(const Piece& piece) {
   return 2 * farthest;  // half a turn moves a point to the other side of its pivot
 }
 
-/// Returns the largest distance that a moving part is shifted. Doesn't add the shifts of the parts that carry
-/// it: FarthestTurn() assumes half a turn, which few parts make, and so leaves room for them.
+/// Returns how far a moving part is shifted, at most. If another part carries it, that one may shift it even
+/// farther. This is ignored, as FarthestTurn() leaves more room than most parts need.
 float FarthestShift(const Piece& piece) {
   float farthest = 0;
   for (const Piece::Extra& part : piece.movingParts) {
@@ -170,11 +184,12 @@ std::string MeshObjectText(const Piece& piece, const MeshObject& object) {
     for (int bone = 1; bone <= int(piece.movingParts.size()); ++bone) bones += ' ' + PathOfBone(piece, bone);
     text += " bones=[" + bones + ']';
   }
-  return text + '\n' + ObjectsOfBone(piece, object.shrinksNearCamera, /*bone=*/0, object.indentation + 1);
+  return text + '\n' + ObjectsBelowBone(piece, object.shrinksNearCamera, /*bone=*/0, object.indentation + 1);
 }
 
 void AddMesh(const Piece& piece, const Model::Kit& kit, const std::string& path, Product& product) {
   if (piece.shape.indices.empty()) return;
+  // Moving parts can leave the box around the mesh, so the margin makes this box larger.
   Model::PackOptions options{.margin = FarthestTurn(piece) + FarthestShift(piece)};
   if (!piece.movingParts.empty()) {
     options.bones.emplace_back(1);  // bone 0 is the whole model

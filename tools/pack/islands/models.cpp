@@ -12,13 +12,16 @@ using Model::Line;
 bool IsModel(const Line& line) { return line.head == "model"; }
 std::string_view FolderOf(std::string_view file) { return file.substr(0, file.rfind('/')); }
 
-/// Returns the shared kit, plus what the .models files in the source's folder add to it.
+/// Returns all colours, shapes and things that the models of the source can use: those of the .kit files, and
+/// those of all .models files in the source's folder.
 Model::Kit ReadKit(const Source& source, const Content& content) {
   Model::Kit kit(content);
   for (const Bundle& bundle : content.bundles)
     for (const Source& other : bundle.sources) {
       if (!other.file.ends_with(".models") || FolderOf(other.file) != FolderOf(source.file)) continue;
       Line file = Model::ReadLines(other);
+      // Like a .kit file, a .models file can define things and colours. Only its models don't belong in a
+      // kit.
       std::erase_if(file.children, IsModel);
       kit.Add(file);
     }
@@ -74,6 +77,7 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
 }  // namespace
 
 std::vector<Job> PlanModels(const Source& source, const Content& content) {
+  // The colours, shapes and things that the models can use. All jobs share them.
   const auto kit = std::make_shared<const Model::Kit>(ReadKit(source, content));
   const Line file = Model::ReadLines(source);
   std::vector<Job> jobs;
@@ -82,6 +86,7 @@ std::vector<Job> PlanModels(const Source& source, const Content& content) {
     const Line model = WithInherited(line, file);
     if (line.FirstWord().empty() || !model.Has("from")) line.Fail("expected \"model NAME from=TEMPLATE\"");
     const std::string path = source.path + '/' + model.FirstWord();
+    // JobKey() covers the lines of the model, and all that they use from the kit.
     jobs.push_back({Digest({"model", path, source.file, kit->JobKey(model)}),
                     [model, path, kit](Product& product) { MakeModel(model, path, *kit, product); }});
   }

@@ -85,7 +85,7 @@ std::string IconText(const Line& icon, const Bounds& focus, const Piece& look) {
 /// Returns a line for the island's scene file that adds other upgrades to an upgrade's icon, or an empty
 /// text. For example, with=[major4 major7/old] adds major 4, and major 7 in its neglected look:
 ///   Add/Look +ModelIcon with=[../../../../Majors/major4/Add/Look ../../../../Majors/major7/Remove/Look]
-std::string IconCompanions(const Island& island, const Line& icon) {
+std::string SharedIconText(const Island& island, const Line& icon) {
   const std::string visuals = " ../../../../";  // seen from Visuals/Majors/major1/Add/Look
   std::string paths;
   Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
@@ -140,14 +140,17 @@ class IslandMaker {
   Line StyledModel(const Upgrade& upgrade) const;
   Piece BuildLook(const Upgrade& upgrade, const Mat4& placement, Builder::Look look);
   void CheckBuiltLook(const Upgrade& upgrade, const Shape& shape) const;
+  Shape GroundAround(const Bounds& box);
   void BakePieceShading(Piece& piece);
   std::string CameraText(std::string_view object, const Line& line, const std::string& moreFields = {}) const;
   std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
+  std::string UpgradeLine(const Upgrade& upgrade, const Mat4& placement) const;
   void MakeChest(Product& product);
   std::string ThreatPlaces();
   std::string SkyText() const;
-  std::string RootText() const;
+  std::string LifeText() const;
+  std::string ServiceText() const;
 
   Model::Kit kit;
   const Templates templates;
@@ -155,23 +158,23 @@ class IslandMaker {
   std::optional<Piece> ground;
 };
 
-/// Adds the colours of the island to the kit. paint0 to paint2 stay as they are, but the player may change
-/// tint0 to tint2.
+/// Adds the colours of the island to the kit. The first colour in its line `paints` becomes these four:
+///   paint0 body=#e25674 gloss=.5
+///   paintline0 body=#8c2146 line=0              # darker, for lines on a surface with the colour paint0
+///   tint0 body=#e25674 gloss=.5 tinted=surface  # players can change this colour,
+///   tintline0 body=#8c2146 line=0 tinted=line   # and the lines then get a darker variant of theirs
 void IslandMaker::AddPaints() {
   Line colours{"colours", {}, {}, island.head.file, island.head.number};
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
     const std::string number = std::to_string(i), paint = island.paints[i];
-    // A darker variant, for the lines on a recoloured roof, for example.
     const std::string darkPaint = ToHex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
-    const Line::Pair noOutline{"line", "0"}, playersColour{"tinted", "surface"},
-        darkPlayersColour{"tinted", "line"};
     const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
       colours.children.push_back({name, std::move(pairs), {}, colours.file, colours.number});
     };
     add("paint" + number, {{"body", paint}, {"gloss", ".5"}});
-    add("paintline" + number, {{"body", darkPaint}, noOutline});
-    add("tint" + number, {{"body", paint}, {"gloss", ".5"}, playersColour});
-    add("tintline" + number, {{"body", darkPaint}, noOutline, darkPlayersColour});
+    add("paintline" + number, {{"body", darkPaint}, {"line", "0"}});
+    add("tint" + number, {{"body", paint}, {"gloss", ".5"}, {"tinted", "surface"}});
+    add("tintline" + number, {{"body", darkPaint}, {"line", "0"}, {"tinted", "line"}});
   }
   kit.Add(MakeGroup({colours}));
 }
@@ -288,7 +291,8 @@ Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   // The places for pets aren't part of the model.
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
-  // AddPaints() has defined these colours. Players can change tint0 and so on, but not paint0.
+  // AddPaints() has defined these colours. Players can change tint0 and so on, but not paint0. Upgrades that
+  // can't be recoloured have no `paint`, and take the island's first colour.
   const std::string number = std::to_string(upgrade.paint);
   if (upgrade.IsRecolourable())
     model.pairs = {{"tint", "tint" + number}, {"tintline", "tintline" + number}};
@@ -334,14 +338,18 @@ void IslandMaker::CheckBuiltLook(const Upgrade& upgrade, const Shape& shape) con
     upgrade.line.Fail("paint= needs a part in the colour tint");
 }
 
+/// Returns the ground that is near enough to shade what is in the box. Only tests one corner of each
+/// triangle: some triangles more or less make no visible difference.
+Shape IslandMaker::GroundAround(const Bounds& box) {
+  return GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
+    const Vec3 nearestInBox = glm::clamp(corner.at, box.least, box.greatest);
+    return glm::distance(nearestInBox, corner.at) < shadingReach;
+  });
+}
+
 /// Bakes the shading of a piece that stands on the island. The ground around it also hides some of the sky.
 void IslandMaker::BakePieceShading(Piece& piece) {
-  const Bounds box = piece.shape.Box();
-  const Shape groundAround =
-      GroundPiece().shape.TrianglesWhere([&](const Model::Vertex& corner, auto&, auto&) {
-        const Vec3 nearestInBox = glm::clamp(corner.at, box.least, box.greatest);
-        return glm::distance(nearestInBox, corner.at) < shadingReach;
-      });
+  const Shape groundAround = GroundAround(piece.shape.Box());
   Model::BakeAmbientOcclusion(piece.shape,
                               {.smoothingRounds = 3, .darkest = 0.3f, .occluder = &groundAround});
 }
@@ -383,14 +391,23 @@ std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) c
          CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
 }
 
+/// Returns the first line of the upgrade's template.
+std::string IslandMaker::UpgradeLine(const Upgrade& upgrade, const Mat4& placement) const {
+  const std::string fields =
+      "islandUpgradeId=" + upgrade.id + " spawnPoints=" + NumberedPaths("Places/Place", upgrade.pets);
+  return upgrade.id + " from=" + templates.TemplateOf(upgrade) + ' ' + PoseText(placement) +
+         templates.BehaviourText("Upgrade", "+IslandUpgrade", fields) + '\n';
+}
+
 /// Makes both looks of the upgrade, and the template that shows them:
 ///   major3 from=islands/Upgrade pos=… +IslandUpgrade islandUpgradeId=major3 …
-///     Add/Look +SkinnedRenderer mesh=KettleCove/major3/new …       # the built look
-///     Remove/Look +SkinnedRenderer mesh=KettleCove/major3/old …    # the neglected look
-///     Target pos=… +CameraTarget …                                 # where the camera looks
-///     Dust pos=… scale=…                                           # a cloud that appears during building
+///     Add +Volume centre=… sides=…                               # touched to change the upgrade's colour
+///     Add/Look +SkinnedRenderer mesh=KettleCove/major3/new …     # the built look
+///     Remove/Look +SkinnedRenderer mesh=KettleCove/major3/old …  # the neglected look
+///     Target pos=… +CameraTarget …                               # where the camera looks
+///     Dust pos=… scale=…                                         # a cloud that appears during building
 ///     Places
-///       new Place1 from=islands/SpawnPoint pos=…                   # for a pet
+///       new Place1 from=islands/SpawnPoint pos=…                 # for a pet
 void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   const Mat4 placement = PlacementOnGround(upgrade.line);
   const Piece built = BuildLook(upgrade, placement, Builder::Look::Built),
@@ -400,16 +417,13 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   AddMesh(neglected, kit, neglectedMesh, product);
 
   const Bounds box = FocusBox(upgrade.line, built);  // what the camera and the icon show of the upgrade
-  std::string text = upgrade.id + " from=" + templates.TemplateOf(upgrade) + ' ' + PoseText(placement);
-  text += templates.BehaviourText(
-      "Upgrade", "+IslandUpgrade",
-      "islandUpgradeId=" + upgrade.id + " spawnPoints=" + NumberedPaths("Places/Place", upgrade.pets));
-  text += '\n';
+  const std::string icon = IconText(upgrade.icon, box, built);
+  std::string text = UpgradeLine(upgrade, placement);
   if (upgrade.IsRecolourable()) text += TouchBoxText(box);
-  text += MeshObjectText(
-      built, {.lineStart = "Add/Look" + IconText(upgrade.icon, box, built), .meshPath = builtMesh});
+  text += MeshObjectText(built, {.lineStart = "Add/Look" + icon, .meshPath = builtMesh});
   text += MeshObjectText(neglected, {.lineStart = "Remove/Look", .meshPath = neglectedMesh});
-  text += TargetText(upgrade, box) + DustText(box);
+  text += TargetText(upgrade, box);
+  text += DustText(box);
   // The file gives the places of pets on the island. In the template, they are relative to the upgrade.
   text += "  Places\n" + PetPlaces(upgrade.line.children, /*toParent=*/glm::inverse(placement), "    ");
   AddTemplate(path, text, product);
@@ -481,22 +495,27 @@ std::string IslandMaker::SkyText() const {
          ']';
 }
 
-/// Returns the first line of the scene file. It sets the fields of the behaviours +IslandLife and
-/// +IslandService.
-std::string IslandMaker::RootText() const {
-  std::string majorsPerLife;  // how many majors must be built before each group of flying things appears
-  for (const Line& life : island.life) majorsPerLife += ' ' + std::to_string(int(life.Number("from", 0)));
+/// Returns the +IslandLife behaviour. It shows the sky, and groups of flying things such as birds. Each group
+/// appears when the player has built a certain number of majors, which are the large upgrades.
+std::string IslandMaker::LifeText() const {
+  std::string majorsForEachGroup;
+  for (const Line& group : island.life)
+    majorsForEachGroup += ' ' + std::to_string(int(group.Number("from", 0)));
+  return " +IslandLife lifeFrom=[" + majorsForEachGroup + ']' + SkyText();
+}
+
+/// Returns the +IslandService behaviour, which knows the upgrades, their colours, and places for pets.
+std::string IslandMaker::ServiceText() const {
   std::string paints;
   for (const std::string& paint : island.paints) paints += ' ' + paint;
   const int majorCount = int(std::ranges::count(island.upgrades, true, &Upgrade::isMajor)),
             minorCount = int(island.upgrades.size()) - majorCount;
-  const std::string serviceFields =
+  const std::string fields =
       "alwaysAvailablePetSpawnPoints=" + NumberedPaths("Visuals/Places/Place", int(island.pets.size())) +
       " majorUpgrades=" + NumberedPaths("Visuals/Majors/major", majorCount) +
       " minorUpgrades=" + NumberedPaths("Visuals/Minors/minor", minorCount) +
       " colorsForItemCustomisation=[" + paints + ']';
-  return island.name + " from=islands/Island +IslandLife lifeFrom=[" + majorsPerLife + ']' + SkyText() +
-         templates.BehaviourText("Island", "+IslandService", serviceFields) + '\n';
+  return templates.BehaviourText("Island", "+IslandService", fields);
 }
 
 /// Makes the island's scene file. It puts together the templates that the other functions make:
@@ -506,6 +525,7 @@ std::string IslandMaker::RootText() const {
 ///       new Ground from=KettleCove/Ground
 ///     Visuals/Majors
 ///       new major1 from=KettleCove/major1
+///         Add/Look +ModelIcon with=[…]  # if the icon of major 1 also shows other upgrades
 void IslandMaker::MakeScene(Product& product) const {
   const auto child = [&](const std::string& name) {
     return "    new " + name + " from=" + PathOf(name) + '\n';
@@ -513,11 +533,11 @@ void IslandMaker::MakeScene(Product& product) const {
   std::string majors, minors, life;
   for (const Upgrade& upgrade : island.upgrades) {
     std::string& upgrades = upgrade.isMajor ? majors : minors;
-    upgrades += child(upgrade.id) + IconCompanions(island, upgrade.icon);
+    upgrades += child(upgrade.id) + SharedIconText(island, upgrade.icon);
   }
   for (std::size_t i = 1; i <= island.life.size(); ++i) life += child("Life" + std::to_string(i));
 
-  std::string text = RootText();
+  std::string text = island.name + " from=islands/Island" + LifeText() + ServiceText() + '\n';
   text += "  Visuals\n    Sky +Sky seed=" + std::to_string(island.id) + '\n';
   for (const char* part : {"Ground", "Far", "Places", "Chest", "Threats"}) text += child(part);
   text += "  Visuals/Majors\n" + majors;

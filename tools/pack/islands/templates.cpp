@@ -13,10 +13,6 @@ namespace Pack::Islands {
 
 using Model::Line;
 
-namespace {
-
-constexpr std::string_view templateFolder = "islands/";
-
 /// What the code needs of a template in islands/ and its state machine.
 struct MachineNeeds {
   std::string_view templateName, machine, behaviour;
@@ -24,6 +20,11 @@ struct MachineNeeds {
   std::string_view clip, event;  // the camera watches this animation, which must have this event
   bool cameraLeavesByItself;     // after the animation, not after a dialog
 };
+
+namespace {
+
+constexpr std::string_view templateFolder = "islands/";
+
 constexpr MachineNeeds machineNeeds[] = {
     {"Upgrade", "UpgradeMachine", "+IslandUpgrade", "Upgrade", "Build", "", true},
     {"TintedUpgrade", "UpgradeMachine", "+IslandUpgrade", "Upgrade", "Build", "", false},
@@ -126,22 +127,27 @@ std::string Templates::JobKey() const {
   return key;
 }
 
+/// Checks that the template and its state machine have what the code needs.
+void Templates::CheckTemplate(const Line& templateFile, const MachineNeeds& needs) const {
+  // A template can name its own state machine, in place of the usual one.
+  const std::string ownMachine = ReferenceIn(templateFile, "machine");
+  const Line& machineFile = FileOf(ownMachine.empty() ? needs.machine : ownMachine);
+  CheckMachine(templateFile, machineFile, needs);
+  // It can also copy another template, and then inherits the settings of its camera.
+  const std::string base = BaseOf(templateFile);
+  const Line& baseFile = base.empty() ? templateFile : FileOf(base);
+  CheckCamera(templateFile, baseFile, machineFile, needs);
+}
+
 void Templates::Check() const {
-  const auto checkTemplate = [this](const Line& file, const MachineNeeds& needs) {
-    const std::string ownMachine = ReferenceIn(file, "machine");  // empty if it has the usual state machine
-    const Line& machine = FileOf(ownMachine.empty() ? needs.machine : ownMachine);
-    CheckMachine(file, machine, needs);
-    const std::string base = BaseOf(file);  // the template that this one copies, or empty
-    CheckCamera(file, base.empty() ? file : FileOf(base), machine, needs);
-  };
-  const auto hasOwnNeeds = [](const std::string& name) {
+  const auto isInTable = [](const std::string& name) {
     return std::ranges::count(machineNeeds, name, &MachineNeeds::templateName) > 0;
   };
   for (const MachineNeeds& needs : machineNeeds) {
-    checkTemplate(FileOf(needs.templateName), needs);
-    // Templates that copy this one need the same, unless machineNeeds lists them, too.
+    CheckTemplate(FileOf(needs.templateName), needs);
+    // Templates that copy this one need the same, unless they are in the table themselves.
     for (const auto& [name, file] : files)
-      if (BaseOf(file) == needs.templateName && !hasOwnNeeds(name)) checkTemplate(file, needs);
+      if (BaseOf(file) == needs.templateName && !isInTable(name)) CheckTemplate(file, needs);
   }
 }
 

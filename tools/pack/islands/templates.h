@@ -6,6 +6,8 @@
 
 namespace Pack::Islands {
 
+struct MachineNeeds;
+
 class Templates {
  public:
   explicit Templates(const Bundle& game);
@@ -26,7 +28,10 @@ class Templates {
 
  private:
   const Model::Line& FileOf(std::string_view name) const;
-  std::map<std::string, Model::Line, std::less<>> files;  // by name, such as "Upgrade" for islands/Upgrade
+  void CheckTemplate(const Model::Line& templateFile, const MachineNeeds& needs) const;
+
+  /// The lines of each file, by its name, such as "Upgrade" for islands/Upgrade.
+  std::map<std::string, Model::Line, std::less<>> files;
 };
 
 /// These functions format values for content files: numbers with at most three decimals, colours as #rrggbb.

@@ -74,9 +74,9 @@ class HeightMap {
   std::vector<Vec3> pointsOnMap;
 };
 
-/// Returns the index of a point for each vertex. Vertices at the same place share a point, even if they
-/// differ in tone, but not if they belong to different sides of a sharp edge.
-std::vector<std::size_t> FindPoints(const Shape& shape) {
+/// Numbers the points at which the shape has vertices. Returns for each vertex the number of its point. The
+/// two sides of a sharp edge count as different points.
+std::vector<std::size_t> NumberPoints(const Shape& shape) {
   std::unordered_map<std::uint64_t, std::size_t> points;
   std::vector<std::size_t> pointOfVertex;
   for (const Vertex& vertex : shape.vertices) {
@@ -90,7 +90,8 @@ std::vector<std::size_t> FindPoints(const Shape& shape) {
 
 /// Smooths the baked shading: replaces `visibleSky` of each vertex by the mean of the triangles around it.
 void SmoothVisibleSky(Shape& shape, int rounds) {
-  const std::vector<std::size_t> pointOfVertex = FindPoints(shape);
+  // Several vertices can be at the same point, for example where two colours meet. They get the same shading.
+  const std::vector<std::size_t> pointOfVertex = NumberPoints(shape);
   for (int round = 0; round < rounds; ++round) {
     std::vector<float> sums(shape.vertices.size()), counts(shape.vertices.size());  // by point
     for (std::size_t i = 0; i < shape.indices.size(); i += 3) {
@@ -111,18 +112,27 @@ void SmoothVisibleSky(Shape& shape, int rounds) {
   }
 }
 
+/// Returns a direction to the sky. All `count` directions together are spread evenly over the sky.
+Vec3 DirectionToSky(int i, int count) {
+  constexpr float goldenAngle = 2.399963f;
+  const float angle = float(i) * goldenAngle, height = (float(i) + 0.5f) / float(count);
+  const float horizontal = std::sqrt(1 - height * height);
+  return {horizontal * std::cos(angle), height, horizontal * std::sin(angle)};
+}
+
+/// Returns the light that a surface gets under an open sky, as a mean of all directions: 0.5 for a floor,
+/// 0.25 for a wall and 0 for a ceiling.
+float LightOfOpenSky(Vec3 normal) { return 0.25f * (1 + normal.y); }
+
 }  // namespace
 
 /// Looks at the shape from many points of the sky, and adds up the light that each vertex gets from there.
 void BakeAmbientOcclusion(Shape& shape, const BakeOptions& options) {
   if (shape.vertices.empty()) return;
-  constexpr float goldenAngle = 2.399963f;  // spreads the directions evenly over the sky
   HeightMap map(shape.Box(), options.pixels);
   for (Vertex& vertex : shape.vertices) vertex.visibleSky = 0;
   for (int i = 0; i < options.directions; ++i) {
-    const float angle = float(i) * goldenAngle, height = (float(i) + 0.5f) / float(options.directions);
-    const float horizontal = std::sqrt(1 - height * height);
-    const Vec3 direction(horizontal * std::cos(angle), height, horizontal * std::sin(angle));
+    const Vec3 direction = DirectionToSky(i, options.directions);
     map.LookFrom(direction);
     map.Add(shape);
     if (options.occluder) map.Add(*options.occluder);  // only hides the sky, and gets no light itself
@@ -130,9 +140,10 @@ void BakeAmbientOcclusion(Shape& shape, const BakeOptions& options) {
       if (const float facing = glm::dot(vertex.normal, direction); facing > 0 && map.SeesSky(vertex))
         vertex.visibleSky += facing;
   }
-  // Divide by the light that the vertex would get from an open sky. A floor gets twice as much as a wall.
-  for (Vertex& vertex : shape.vertices)
-    vertex.visibleSky /= float(options.directions) * 0.25f * (1 + vertex.normal.y) + 1e-3f;
+  for (Vertex& vertex : shape.vertices) {
+    const float lightOfOpenSky = float(options.directions) * LightOfOpenSky(vertex.normal);
+    vertex.visibleSky /= lightOfOpenSky + 1e-3f;  // avoids a division by 0 for ceilings
+  }
   SmoothVisibleSky(shape, options.smoothingRounds);
   for (Vertex& vertex : shape.vertices) vertex.visibleSky = glm::mix(options.darkest, 1.f, vertex.visibleSky);
 }

@@ -10,6 +10,8 @@ namespace Pack::Model {
 namespace {
 
 constexpr std::size_t deepestNesting = 40;
+/// The keywords that put copies on the ground, or only on ground in certain colours.
+constexpr std::string_view groundWords = "drop on";
 
 bool IsOneOf(std::string_view word, std::string_view list) {
   bool found = false;
@@ -28,6 +30,11 @@ bool HasPlaceholder(const Line& line) {
 
 Line WithoutChildren(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
 
+/// Makes this bone alone move the whole shape.
+void SetBone(int bone, Shape& shape) {
+  for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = bone;
+}
+
 }  // namespace
 
 /// Adds what the line describes to the piece. The head of the line says what that is: a group, a surface and
@@ -37,8 +44,8 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
     return Build(WithValues(line), transform, piece);
   if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
   callers.push_back(&line);
-  const int outerBone = bone;
-  if (line.Has("bone")) bone = BoneOf(line);
+  const int outerBone = currentBone;
+  if (line.Has("bone")) currentBone = BoneOf(line);
 
   if (line.head == "new") {  // only for an upgrade's built look, and for worn copies of this look
     line.AllowOnly({});
@@ -68,7 +75,7 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   } else {
     BuildThing(line, transform, piece);
   }
-  bone = outerBone;
+  currentBone = outerBone;
   callers.pop_back();
 }
 
@@ -82,11 +89,22 @@ void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& pi
   }
 }
 
+/// Makes this bone move what the lines below `parent` describe.
+void Builder::BuildChildrenOnBone(int bone, const Line& parent, const Mat4& transform, Piece& piece) {
+  const int outerBone = currentBone;
+  currentBone = bone;
+  BuildChildren(parent, transform, piece);
+  currentBone = outerBone;
+}
+
 /// Builds the `new` blocks below `parent` as they look after years of neglect: in dull colours, without
-/// lights and movement, and with parts missing. `oldLine` is the line `old worn`, which sets how worn.
+/// lights and movement, and with parts missing. `oldLine` says how worn they are: nothing is left above the
+/// height `top`, `missing` is the fraction of copies that are missing, and `shake` tilts the others by up to
+/// so many degrees.
 void Builder::BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece) {
+  const float top = oldLine.Number("top", 1e6f);  // relative to the parent
   // While `wornLook` is set, all that Build() makes is worn.
-  wornLook = WornLook{.heightLimit = (transform * Vec4(0, oldLine.Number("top", 1e6f), 0, 1)).y,
+  wornLook = WornLook{.heightLimit = (transform * Vec4(0, top, 0, 1)).y,
                       .missingFraction = oldLine.Number("missing", 0.25f),
                       .maxTilt = oldLine.Number("shake", 4)};
   for (const Line& line : parent.children)
@@ -94,23 +112,22 @@ void Builder::BuildWornLook(const Line& oldLine, const Line& parent, const Mat4&
   wornLook.reset();
 }
 
-/// Generates the surface once, and adds all copies of it that the line asks for. With `mirror`, the second
-/// half of the copies is mirrored, and the bones of the other side move it.
+/// Generates the surface once, and adds all copies of it that the line asks for.
 void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece) {
-  Shape shape = GenerateSurface(line);
+  const Shape shape = GenerateSurface(line);
+  // If the left arm moves this surface, then the right arm moves its mirrored copies. Clay keeps its bones,
+  // as each of its lumps has chosen its own.
+  Shape otherSide = shape;
+  if (line.Has("bone") && line.head != "clay") SetBone(BoneOf(line, /*mirrored=*/true), otherSide);
+
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
-  // Clay keeps its bones, as each of its lumps has chosen its own.
-  const bool changesBones = line.Has("bone") && line.Has("mirror") && line.head != "clay";
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    // From the first mirrored copy on, `shape` has the other bones.
-    if (changesBones && i == copies.size() / 2)
-      for (Vertex& vertex : shape.vertices)
-        vertex.bones[0] = vertex.bones[1] = BoneOf(line, /*mirrored=*/true);
+    const Shape& copied = IsMirrored(line, i, copies.size()) ? otherSide : shape;
     // A neglected upgrade looks worn. Some of many copies are missing then, but not one of a pair.
     if (wornLook)
-      AddWornShape(shape, copies[i], /*mayBeMissing=*/copies.size() > 2, piece);
+      AddWornShape(copied, copies[i], /*mayBeMissing=*/copies.size() > 2, piece);
     else
-      piece.shape.Add(shape, copies[i]);
+      piece.shape.Add(copied, copies[i]);
   }
 }
 
@@ -130,17 +147,27 @@ void Builder::AddWornShape(const Shape& shape, const Mat4& transform, bool mayBe
   if (tilted.Box().least.y < wornLook->heightLimit) piece.shape.Add(tilted);
 }
 
-/// Returns the line with its values filled in: r=$width gets the `width` of the lines that led here
-/// (`callers`), or else the default from the kit (`definitions`).
+/// Returns the value of a setting such as width=2. The innermost line that has this setting counts: of the
+/// lines in a model's text first, and then of the defaults in the kit. Returns `otherwise` if there is none.
+std::string Builder::FindSetting(const std::string& name, const std::string& otherwise) const {
+  std::string value = otherwise;
+  // From the outermost line to the innermost. Lines without the setting leave `value` as it is.
+  for (const Line* thing : definitions) value = thing->Text(name, value);
+  for (const Line* caller : callers) value = caller->Text(name, value);
+  return value;
+}
+
+/// Returns the line with its placeholders filled in: r=$width becomes r=2 if the setting `width` is 2.
 Line Builder::WithValues(const Line& line) const {
   Line filled = line;
   for (Line::Pair& pair : filled.pairs) {
     if (!pair.value.starts_with('$')) continue;
     const std::string name = pair.value.substr(1);
-    for (const auto* lines : {&definitions, &callers})  // later lines override earlier ones
-      for (const Line* setter : *lines) pair.value = setter->Text(name, pair.value);
-    if (pair.value.starts_with('$'))  // blame the line that uses the thing, not the kit
-      (callers.empty() ? line : *callers.back()).Fail("missing " + name + "=…");
+    pair.value = FindSetting(name, /*otherwise=*/pair.value);
+    const bool isMissing = pair.value.starts_with('$');
+    // Blame the line that uses the thing, not the thing's own lines in the kit.
+    const Line& faulty = callers.empty() ? line : *callers.back();
+    if (isMissing) faulty.Fail("missing " + name + "=…");
   }
   if (IsSurface(line))  // its child lines never pass through Build(), which fills in all others
     for (Line& child : filled.children) child = WithValues(child);
@@ -160,33 +187,30 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
   definitions.push_back(thing);  // has the defaults for the settings that `line` lacks
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    // The second half of the copies is mirrored. From here on, the bone of the other side moves what is
-    // built. Build() restores `bone` at its end.
-    if (line.Has("bone") && line.Has("mirror") && i == copies.size() / 2)
-      bone = BoneOf(line, /*mirrored=*/true);
-    BuildChildren(*thing, copies[i], piece);
-    BuildChildren(line, copies[i], piece);
+    const int bone = BoneOf(line, IsMirrored(line, i, copies.size()));  // such as the left or the right arm
+    BuildChildrenOnBone(bone, *thing, copies[i], piece);
+    BuildChildrenOnBone(bone, line, copies[i], piece);
   }
   definitions.pop_back();
 }
 
-/// Builds a group that moves by itself: a bone of its own for each copy, which `piece.movingParts` describes.
+/// Builds a group that moves by itself. Each copy gets a bone of its own, whose motion `piece.movingParts`
+/// describes.
 void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
-  line.AllowOnly({placingWords, "drop on spin sway bob drift swell every phase curve grow from"});
-  if (wornLook) return BuildWithoutMotion(line, transform, piece);
-  const int parentBone = bone;
+  line.AllowOnly({placingWords, groundWords, "spin sway bob drift swell every phase curve grow from"});
+  if (wornLook) return BuildWithoutMotion(line, transform, piece);  // a neglected upgrade stands still
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     // All copies have different phases, so that they don't move in step.
     piece.movingParts.push_back({.line = WithoutChildren(line),
                                  .transform = copies[i],
-                                 .bone = parentBone,
+                                 .parentBone = currentBone,
                                  .phase = float(i) / float(copies.size())});
-    bone = int(piece.movingParts.size());  // moves what BuildChildren() adds; Build() resets it at the end
     if (piece.movingParts.size() >= Engine::PackedMesh::mostBones)
       line.Fail("a model can have at most " + std::to_string(Engine::PackedMesh::mostBones - 1) +
                 " moving groups");
-    BuildChildren(line, copies[i], piece);
+    const int boneOfCopy = int(piece.movingParts.size());  // bone 1 moves the first part, and so on
+    BuildChildrenOnBone(boneOfCopy, line, copies[i], piece);
   }
 }
 
@@ -200,37 +224,54 @@ void Builder::BuildWithoutMotion(const Line& line, const Mat4& transform, Piece&
   }
 }
 
+/// Returns the colour that a `light` line sets, or else the kit's colour "lamplight".
+Vec3 Builder::ColourOfLight(const Line& line) const {
+  const Tone& tone = kit.Palette()[std::size_t(ToneOf(line, /*otherwise=*/"lamplight"))];
+  return tone.body;
+}
+
 /// Adds a light, a shadow or an object to the piece.
 void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) {
   const bool isLight = line.head == "light", isShadow = line.head == "shadow";
-  line.AllowOnly({placingWords, "drop on", isLight ? "c reach halo flicker" : isShadow ? "r" : "from"});
+  std::string_view ownWords = "from";  // of an object
+  if (isLight) ownWords = "c reach halo flicker";
+  if (isShadow) ownWords = "r";
+  line.AllowOnly({placingWords, groundWords, ownWords});
   if (wornLook && !isShadow) return;  // a worn, neglected upgrade has neither lights nor objects
-  const Vec3 colour = isLight ? kit.Palette()[std::size_t(ToneOf(line, "lamplight"))].body : Vec3(1);
+  const Vec3 colour = isLight ? ColourOfLight(line) : Vec3(1);
   for (const Mat4& copy : PlaceCopies(line, transform))
     piece.extras.push_back(
-        {.line = WithoutChildren(line), .transform = copy, .bone = bone, .colour = colour});
+        {.line = WithoutChildren(line), .transform = copy, .parentBone = currentBone, .colour = colour});
 }
 
-/// Copies a part of the ground in another colour, and lifts the copy a little. `line` selects this part with
-/// the same keywords as a `paint` line.
+/// Returns a copy of the part of the ground that the line selects, with the same keywords as a `paint` line.
+/// The copy is relative to `transform`.
+Shape Builder::CopyGround(const Line& line, const Mat4& transform) const {
+  const Shape upperSide = ground->TrianglesWhere([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; });
+  Shape copy;
+  copy.Add(upperSide, glm::inverse(transform));
+  // Paint the part in a colour that nothing else has, and then keep only what has this colour.
+  constexpr int selected = -1;
+  constexpr float detail = 0.25f;  // length of the triangles' sides at the border
+  PaintArea(line, selected, detail, copy);
+  return copy.TrianglesWhere([](const Vertex& a, const Vertex& b, const Vertex& c) {
+    return a.tone == selected && b.tone == selected && c.tone == selected;
+  });
+}
+
+/// Covers a part of the ground, for example with a path: copies this part in another colour, and lifts the
+/// copy a little.
 void Builder::BuildCover(const Line& line, const Mat4& transform, Piece& piece) {
   if (!ground) line.Fail("cover: there is no ground here");
-  constexpr int covered = -1;  // marks the part to copy, in place of a tone
-  Shape shape;                 // the ground without its underside, relative to the line's parent
-  shape.Add(ground->TrianglesWhere([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; }),
-            glm::inverse(transform));
-  PaintArea(line, covered, /*detail=*/0.25f, shape);
-  shape = shape.TrianglesWhere([](const Vertex& a, const Vertex& b, const Vertex& c) {
-    return a.tone == covered && b.tone == covered && c.tone == covered;
-  });
+  Shape cover = CopyGround(line, transform);
+  SetBone(currentBone, cover);
   const int tone = ToneOf(line);
   const float lift = line.Number("lift", 0.02f);
-  for (Vertex& vertex : shape.vertices) {
+  for (Vertex& vertex : cover.vertices) {
     vertex.at += vertex.normal * lift;
     vertex.tone = tone;
-    vertex.bones[0] = vertex.bones[1] = bone;
   }
-  piece.shape.Add(shape, transform);
+  piece.shape.Add(cover, transform);
 }
 
 std::optional<Vertex> Builder::GroundBelow(Vec3 from) const {
@@ -304,7 +345,7 @@ int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
 /// Returns the bone that the line names, or for a mirrored copy its counterpart on the other side. Without
 /// bone=, returns the bone that moves everything around the line.
 int Builder::BoneOf(const Line& line, bool mirrored) const {
-  if (!line.Has("bone")) return bone;
+  if (!line.Has("bone")) return currentBone;
   const std::string name = line.Text("bone");
   const auto found = bones.find(mirrored && bones.contains(name + 'R') ? name + 'R' : name);
   if (found == bones.end()) line.Fail("unknown bone \"" + name + '"');

@@ -11,9 +11,9 @@ struct Piece {
   struct Extra {
     Line line;  // without its child lines
     Mat4 transform;
-    int bone = 0;     // the bone that moves this copy
-    Vec3 colour{1};   // colour of a light; white for all others
-    float phase = 0;  // where the motion starts, 0 to 1; differs between copies
+    int parentBone = 0;  // the bone that moves this copy
+    Vec3 colour{1};      // colour of a light; white for all others
+    float phase = 0;     // where the motion starts, 0 to 1; differs between copies
   };
   Shape shape;
   std::vector<Extra> extras;
@@ -47,6 +47,7 @@ class Builder {
 
  private:
   void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
+  void BuildChildrenOnBone(int bone, const Line& parent, const Mat4& transform, Piece& piece);
   void BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece);
   void AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
@@ -54,7 +55,9 @@ class Builder {
   void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
   void BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece);
   void BuildExtra(const Line& line, const Mat4& transform, Piece& piece);
+  Vec3 ColourOfLight(const Line& line) const;
   void BuildCover(const Line& line, const Mat4& transform, Piece& piece);
+  Shape CopyGround(const Line& line, const Mat4& transform) const;
   std::vector<Mat4> PlaceCopies(const Line& line, const Mat4& transform) const;
   bool IsFree(const Line& line, const Vertex& groundPoint) const;
 
@@ -72,6 +75,7 @@ class Builder {
   void AddMarkCopies(const Line& line, const Shape& surface, Shape& marks) const;
 
   Line WithValues(const Line& line) const;
+  std::string FindSetting(const std::string& name, const std::string& otherwise) const;
   std::string ResolveName(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
   int BoneOf(const Line& line, bool mirrored = false) const;
@@ -83,7 +87,7 @@ class Builder {
   /// The kit's definitions of the things that Build() is making. If `callers` have no value for a setting,
   /// its default comes from here.
   std::vector<const Line*> definitions;
-  int bone = 0;  // the bone that moves whatever Build() adds next
+  int currentBone = 0;  // the bone that moves whatever Build() adds next
   /// A neglected look can be a worn copy of the built one: dull, tilted, without lights and movement, and
   /// with parts missing. See `old worn` in content/README.md.
   struct WornLook {

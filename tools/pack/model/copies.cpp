@@ -154,4 +154,8 @@ std::vector<Mat4> Copies(const Line& line) {
   return copies;
 }
 
+bool IsMirrored(const Line& line, std::size_t copy, std::size_t copyCount) {
+  return line.Has("mirror") && copy >= copyCount / 2;  // Copies() puts them into the second half
+}
+
 }  // namespace Pack::Model

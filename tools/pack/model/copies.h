@@ -14,6 +14,8 @@ Mat4 Placement(const Line& line);
 /// Returns a transform for each copy, or a single transform if the line asks for no copies. With `mirror`,
 /// the second half is mirrored.
 std::vector<Mat4> Copies(const Line& line);
+/// Whether one of the line's copies is a mirror image. The bones of the other side move such copies.
+bool IsMirrored(const Line& line, std::size_t copy, std::size_t copyCount);
 
 Mat4 Rotation(float degrees, Vec3 axis);
 Mat4 Translation(Vec3 offset);

@@ -316,11 +316,6 @@ void CheckSize(const Clay& clay, float cell, const Line& line) {
     line.Fail("cell is too small for the size of this shape");
 }
 
-/// Whether one of the line's copies is a mirror image. The bones of the other side move such copies.
-bool IsMirrored(const Line& line, std::size_t copy, std::size_t copyCount) {
-  return line.Has("mirror") && copy >= copyCount / 2;  // Copies() puts them into the second half
-}
-
 /// Returns the transforms of a mark's copies. ProjectMark() moves each copy against its z axis until it meets
 /// the shape: backwards, or downwards if the line has `down`.
 std::vector<Mat4> MarkCopies(const Line& line) {
@@ -407,9 +402,9 @@ Clay Builder::ReadClay(const Line& line) const {
 /// Lets the current bone move the whole shape. Clay can also have lumps that other bones move. Then each
 /// vertex gets the bones of the lumps near it.
 void Builder::AttachToBones(const Clay& clay, Shape& shape) const {
-  for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = bone;
+  for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = currentBone;
   const bool hasOtherBones =
-      std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != bone; });
+      std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != currentBone; });
   if (hasOtherBones)
     for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
 }

@@ -23,7 +23,7 @@ bool NoticeAccountSwitch(Robot& robot) {
   if (lastId == robot.AccountId()) return false;
   lastId = robot.AccountId();
   robot.NoteProgress();
-  robot.RaiseMishapRisk();  // a mishap soon after the switch, such as a kill, could reveal a fault
+  robot.RequestMishap();  // a mishap soon after the switch, such as a kill, could reveal a fault
   return true;
 }
 

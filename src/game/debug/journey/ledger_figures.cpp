@@ -12,32 +12,31 @@ namespace QIV::Debug {
 
 namespace {
 
-using Standing = Ledger::Standing;
+using Totals = Ledger::Totals;
 
 struct LedgerColumn {
   const char* name;
-  int Standing::*value;
+  int Totals::*value;
   const char* colour = "";
 };
-constexpr LedgerColumn winColumns[] = {{"challenge levels", &Standing::challengeWins},
-                                       {"event levels", &Standing::eventWins},
-                                       {"lost", &Standing::losses}};
-constexpr LedgerColumn earnedColumns[] = {
-    {"from levels", &Standing::fromLevels, "#f2b134"},
-    {"from pets", &Standing::fromPets, "#e8788a"},
-    {"from challenges", &Standing::fromChallenges, "#6f74d8"},
-    {"from chests", &Standing::fromChests, "#4e9c78"},
-    {"from events and gifts", &Standing::fromEventsAndGifts, "#5cc3d8"}};
-constexpr LedgerColumn spentColumns[] = {{"for upgrades", &Standing::spentOnUpgrades, "#b07a4a"},
-                                         {"for pets", &Standing::spentOnPets, "#e8788a"},
-                                         {"for islands", &Standing::spentOnIslands, "#4e9c78"}};
-constexpr LedgerColumn islandColumns[] = {{"island", &Standing::island, "#4e9c78"}};
-constexpr LedgerColumn ownedColumns[] = {{"coins", &Standing::coins},   {"gems", &Standing::gems},
-                                         {"island", &Standing::island}, {"upgrades", &Standing::upgrades},
-                                         {"pets", &Standing::pets},     {"chests", &Standing::chests}};
+constexpr LedgerColumn winColumns[] = {{"challenge levels", &Totals::challengeWins},
+                                       {"event levels", &Totals::eventWins},
+                                       {"lost", &Totals::losses}};
+constexpr LedgerColumn earnedColumns[] = {{"from levels", &Totals::fromLevels, "#f2b134"},
+                                          {"from pets", &Totals::fromPets, "#e8788a"},
+                                          {"from challenges", &Totals::fromChallenges, "#6f74d8"},
+                                          {"from chests", &Totals::fromChests, "#4e9c78"},
+                                          {"from events and gifts", &Totals::fromEventsAndGifts, "#5cc3d8"}};
+constexpr LedgerColumn spentColumns[] = {{"for upgrades", &Totals::spentOnUpgrades, "#b07a4a"},
+                                         {"for pets", &Totals::spentOnPets, "#e8788a"},
+                                         {"for islands", &Totals::spentOnIslands, "#4e9c78"}};
+constexpr LedgerColumn islandColumns[] = {{"island", &Totals::island, "#4e9c78"}};
+constexpr LedgerColumn ownedColumns[] = {{"coins", &Totals::coins},   {"gems", &Totals::gems},
+                                         {"island", &Totals::island}, {"upgrades", &Totals::upgrades},
+                                         {"pets", &Totals::pets},     {"chests", &Totals::chests}};
 
 /// Writes a table in Markdown.
-void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, const LedgerColumn& firstColumn,
+void WriteLedgerTable(std::ostream& out, const std::vector<Totals>& rows, const LedgerColumn& firstColumn,
                       const LedgerColumn& secondColumn) {
   // The bool is true if the column shows changes since the previous row, and false if it shows totals.
   std::vector<std::pair<LedgerColumn, bool>> columns{{firstColumn, false}, {secondColumn, false}};
@@ -50,8 +49,8 @@ void WriteLedgerTable(std::ostream& out, const std::vector<Standing>& rows, cons
   out << "|\n";
   for (std::size_t i = 0; i < columns.size(); ++i) out << "|--:";
   out << "|\n";
-  Standing previousRow;
-  for (const Standing& row : rows) {
+  Totals previousRow;
+  for (const Totals& row : rows) {
     for (const auto& [column, isChange] : columns)
       out << "| " << row.*column.value - (isChange ? previousRow.*column.value : 0) << ' ';
     out << "|\n";
@@ -75,7 +74,7 @@ struct LedgerChart {
 };
 
 /// The sum of the first `columnCount` columns.
-int SumOfColumns(const LedgerChart& chart, const Standing& row, std::size_t columnCount) {
+int SumOfColumns(const LedgerChart& chart, const Totals& row, std::size_t columnCount) {
   int sum = 0;
   for (const LedgerColumn& column : chart.columns.first(columnCount)) sum += row.*column.value;
   return sum;
@@ -93,11 +92,11 @@ void DrawLegend(std::ostream& out, std::span<const LedgerColumn> columns) {
   }
 }
 
-void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vector<Standing>& rows,
+void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vector<Totals>& rows,
                      const char* unit) {
   const int rowCount = static_cast<int>(rows.size());
   int highestSum = 1;
-  for (const Standing& row : rows)
+  for (const Totals& row : rows)
     highestSum = std::max(highestSum, SumOfColumns(chart, row, chart.columns.size()));
   const auto x = [&](int row) { return row * chartWidth / rowCount; };
   const auto y = [&](int value) { return chartHeight - value * chartHeight / highestSum; };
@@ -121,7 +120,7 @@ void DrawLedgerChart(std::ostream& out, const LedgerChart& chart, const std::vec
 }
 
 /// Returns an SVG picture with two lines of charts: by level, and by day.
-std::string LedgerPicture(const std::vector<Standing>& levels, const std::vector<Standing>& days) {
+std::string LedgerPicture(const std::vector<Totals>& levels, const std::vector<Totals>& days) {
   const LedgerChart charts[] = {
       {"Coins earned", earnedColumns}, {"Coins spent", spentColumns}, {"Island reached", islandColumns}};
   constexpr int columnWidth = chartWidth + chartMargin, lineHeight = chartHeight + chartMargin;
@@ -154,9 +153,9 @@ void WriteWholeFile(const std::string& file, const std::string& text) {
 
 void WriteFigures(const Ledger& ledger, const std::string& player, const std::string& file) {
   const auto picture = std::filesystem::path(file).replace_extension(".svg");
-  std::vector<Standing> days = ledger.standingByDay;
+  std::vector<Totals> days = ledger.totalsByDay;
   days.push_back(ledger.now);
-  const LedgerColumn level{"level", &Standing::mainWins}, day{"day", &Standing::day};
+  const LedgerColumn level{"level", &Totals::mainWins}, day{"day", &Totals::day};
 
   std::ostringstream out;
   out << "# What players earn and spend if they never pay real money\n"
@@ -167,11 +166,11 @@ void WriteFigures(const Ledger& ledger, const std::string& player, const std::st
       << "before it unlocks the next. The longest series of wins without enough coins to buy anything: "
       << ledger.mostWinsWithTooFewCoins << ".\n\n![Coins and islands](" << picture.filename().string()
       << ")\n\n## Level by level\n";
-  WriteLedgerTable(out, ledger.standingByLevel, level, day);
+  WriteLedgerTable(out, ledger.totalsByLevel, level, day);
   out << "\n## Day by day\n";
   WriteLedgerTable(out, days, day, level);
   WriteWholeFile(file, out.str());
-  WriteWholeFile(picture, LedgerPicture(ledger.standingByLevel, days));
+  WriteWholeFile(picture, LedgerPicture(ledger.totalsByLevel, days));
 }
 
 }  // namespace QIV::Debug

@@ -9,7 +9,7 @@ class Mishaps {
  public:
   /// Takes the same names as MishapDeck. If `names` is empty, there are no mishaps.
   Mishaps(std::int32_t seed, std::string_view names);
-  bool Any() const { return chosenMishaps.has_value(); }
+  bool AreEnabled() const { return chosenMishaps.has_value(); }
 
   /// Decides what kind of player the robot is. Called before the journey begins.
   void ChoosePlayerKind(Robot& robot);
@@ -48,7 +48,7 @@ class Mishaps {
   void MaybeHastenNextMishap();
   void UpdateLastingMishaps(Robot& robot, double seconds, bool endNow);
   void StartRandomMishap(Robot& robot);
-  bool ShouldProtectChallenge(Robot& robot);
+  bool ShouldStayForChallenge(Robot& robot);
   void SkipToEndOfEvent(Robot& robot);
   void GoOffline(Robot& robot, float longest);
   void MaybeGoOfflineInTutorial(Robot& robot);

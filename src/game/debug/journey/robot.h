@@ -65,9 +65,9 @@ class Robot {
 
   /// Call this when the game gets closer to a goal, not for mere taps. A minute without progress is a fault.
   void NoteProgress() { secondsWithoutProgress = 0; }
-  /// Makes a mishap, such as a lost connection, more likely in the next seconds. Call this when a mishap
-  /// could reveal a fault, for example at a purchase.
-  void RaiseMishapRisk() { isMishapRiskRaised = true; }
+  /// Asks the journey to simulate a mishap soon, such as a lost connection or a kill. Call this when a mishap
+  /// could reveal a fault, for example at a purchase. The journey follows only some of these requests.
+  void RequestMishap() { isMishapRequested = true; }
   /// Adds a note. The report of a fault includes the last notes.
   void Note(std::string_view what);
   /// Ends the journey. Only the first fault is reported.
@@ -81,7 +81,7 @@ class Robot {
   void PrepareForStart(int number);
   /// Makes every press last at least this long.
   void SetShortestPress(double seconds) { shortestPress = seconds; }
-  /// Runs the checks. `seconds` is the time since they last ran.
+  /// Runs the checks. `seconds` is the time since they last ran, or 0 if they run again in the same frame.
   void RunChecks(double seconds);
   /// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
   void Act(bool errands);
@@ -93,8 +93,8 @@ class Robot {
   bool HasOutdatedProgress() const { return hasOutdatedProgress; }
 
   double SecondsWithoutProgress() const { return secondsWithoutProgress; }
-  /// Whether RaiseMishapRisk() was called since the last call of this function.
-  bool TakeRaisedMishapRisk() { return std::exchange(isMishapRiskRaised, false); }
+  /// Whether RequestMishap() was called since the last call of this function.
+  bool TakeMishapRequest() { return std::exchange(isMishapRequested, false); }
   /// Returns the name of a view that the robot has just looked at for the first time.
   std::optional<std::string> TakeNewView() { return std::exchange(newView, std::nullopt); }
   const std::string& Fault() const { return fault; }
@@ -103,11 +103,17 @@ class Robot {
 
  private:
   void TapTargetWhenStill();
-  void FindUnsavedProgress();
+  /// Whether this device has the account's latest progress.
+  bool HasLatestProgress(const KnownAccount& known) const {
+    return known.deviceWithLatestProgress == profile;
+  }
+  void NoticeUnsavedProgress();
   void UpdateAccount();
-  void ForgetAccount();
+  void BeginAccount(const std::string& id);
+  void MoveToThisDevice(const std::string& id, KnownAccount& known);
+  void LeaveAccount();
   void UpdateView(double seconds);
-  void DelayNextAction() { busySeconds = double(random.Float(0.1f, 0.4f)); }
+  void DelayNextAction() { busySecondsLeft = double(random.Float(0.1f, 0.4f)); }
 
   const std::string profile;
   Engine::Random random;
@@ -121,11 +127,11 @@ class Robot {
   bool hasOutdatedProgress = false;
   double playTime = 0, secondsWithoutProgress = 0;
   int startNumber = 0, pressCount = 0;
-  bool isMishapRiskRaised = false, printsNotes = false;
+  bool isMishapRequested = false, printsNotes = false;
   std::string fault;
   std::deque<std::string> notes;
 
-  double busySeconds = 0, shortestPress = 0;
+  double busySecondsLeft = 0, shortestPress = 0;
   std::optional<Engine::Vec2> fingerDown;
   std::optional<Engine::TapTarget> target;
 

@@ -98,7 +98,8 @@ void CompareWithEarnings(Robot& robot) {
   if (earnings.hasOpenStoreOrder || ServiceLocator::GetBackendService()->GetIslandData().empty()) return;
   // After the disk was full, the robot doesn't know the old balances. So it counts on from the present ones.
   if (earnings.mustRecount) earnings = {.startingAmounts = owned, .diskWasFull = true};
-  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, user.CurrentLevel);
+  const bool areBalancesRight =
+      earnings.ResolveUncertainChanges(owned, user.CurrentLevel, earnings.unpaidLinkReward);
   if (!areBalancesRight) {
     const Earnings::Amounts earned = earnings.ExpectedBalances(user.CurrentLevel);
     return robot.Fail(
@@ -130,7 +131,7 @@ Counts WithoutHarmlessDifferences(Counts backendCounts, const Counts& gameCounts
 
 /// Fails the journey if the game has forgotten a win whose result the player has already seen.
 void CheckLastWin(Robot& robot) {
-  const int lastSeenWin = robot.AccountMemory<LevelsWon>().shown;
+  const int lastSeenWin = robot.AccountMemory<LevelsWon>().lastWinShown;
   if (Backend::UserService::Instance().CurrentLevel < lastSeenWin)
     robot.Fail("level " + std::to_string(lastSeenWin) +
                " was shown as won, but the player's record has lost it");

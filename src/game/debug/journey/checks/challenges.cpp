@@ -61,7 +61,7 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
   if (!hasFailed && !hasWonLevel) return;
   robot.Note((now.Failed ? "has failed the challenge " : "has won a level of the challenge ") + now.Id);
   robot.NoteProgress();
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   auto& seen = robot.AccountMemory<ChallengesSeen>();
   seen.played.insert(now.Id);
   const bool hasFinishedTheme = now.Completed || now.ThemeIndex > before.ThemeIndex;
@@ -110,7 +110,7 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   const bool isNew = !lastSeen || lastSeen->Id != now.Id;
   if (isNew) {
     robot.Note("joins the challenge " + now.Id);
-    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   } else {
     NotePlayedLevel(robot, *lastSeen, now);
   }
@@ -144,7 +144,7 @@ void CountChallengeRewards(Robot& robot) {
   for (const auto& [id, contents] : seen.offeredRewards) {
     if (seen.claimedRewards.contains(id) || !RewardService::Instance().WasRewardAlreadyClaimed(id)) continue;
     seen.claimedRewards.insert(id);
-    robot.AccountMemory<Earnings>().certainChanges += contents;
+    robot.AccountMemory<Earnings>().Add(contents);
     robot.Note("has claimed the reward " + id);
     robot.NoteProgress();
   }

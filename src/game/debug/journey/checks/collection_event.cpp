@@ -56,10 +56,7 @@ void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
     const Earnings::Amounts contents = Earnings::ContentsOf(reward.itemId);
     const bool isReached = reward.cost <= group.totalItems;
     hasBroughtReward |= isReached;
-    if (isReached)
-      earnings.certainChanges += contents;
-    else if (contents != Earnings::Amounts())
-      earnings.uncertainChanges.push_back(contents);
+    earnings.Add(contents, /*isCertain=*/isReached);
   }
   auto& record = robot.AccountMemory<CollectionEventRecord>();
   record.rewardingGroups += hasBroughtReward;
@@ -73,7 +70,7 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
   const auto& reward = group.rewards[static_cast<std::size_t>(index)];
   robot.Note("has claimed " + reward.itemId);
   robot.NoteProgress();
-  robot.AccountMemory<Earnings>().certainChanges += Earnings::ContentsOf(reward.itemId);
+  robot.AccountMemory<Earnings>().Add(Earnings::ContentsOf(reward.itemId));
   ++robot.AccountMemory<CollectionEventRecord>().rewardsOfGroup;
 }
 
@@ -162,7 +159,7 @@ void CheckEventLevel(Robot& robot) {
     CheckItemsInLevel(robot, name);
   }
   if (hasJustWon) {
-    robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
     if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
   }
   seen.isPlaying = isPlaying;
@@ -179,7 +176,7 @@ const Check collectionLevelCheck("collection event: level", CheckEventLevel);
 
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
   auto& record = robot.AccountMemory<CollectionEventRecord>();
-  record.isTheGoal = true;
+  record.seeksEvents = true;
   return record.levelsWon > 0 && record.rewardingGroups > 0;
 });
 }  // namespace

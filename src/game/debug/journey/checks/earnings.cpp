@@ -9,6 +9,13 @@
 
 namespace QIV::Debug {
 
+void Earnings::Add(const Amounts& change, bool isCertain) {
+  if (isCertain)
+    certainChanges += change;
+  else if (change != Amounts())
+    uncertainChanges.push_back(change);
+}
+
 Earnings::Amounts Earnings::ExpectedBalances(int levelsWon) const {
   Amounts sum = startingAmounts.value_or(Amounts());
   sum += certainChanges;
@@ -17,8 +24,8 @@ Earnings::Amounts Earnings::ExpectedBalances(int levelsWon) const {
   return sum;
 }
 
-bool Earnings::ResolveUncertainChanges(const Amounts& owned, int levelsWon) {
-  std::vector<Amounts> changes{unpaidLinkReward};
+bool Earnings::ResolveUncertainChanges(const Amounts& owned, int levelsWon, const Amounts& linkReward) {
+  std::vector<Amounts> changes{linkReward};
   changes.insert(changes.end(), uncertainChanges.begin(), uncertainChanges.end());
   // Try each combination of the changes. A combination has a bit for each change: 1 if the change happened.
   const unsigned combinations = 1u << changes.size();
@@ -72,29 +79,40 @@ Earnings::Amounts PayOfLastWin() {
 /// Returns null while the game hasn't loaded them.
 const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
 
-/// Fails the journey if a new account doesn't begin with the usual coins and gems. It may also have the
-/// reward for connecting with friends.
-void CheckNewAccount(Robot& robot, Earnings& earnings, const Earnings::Amounts& owned) {
+/// Every new account must begin with the coins and gems of the first account that the robot has seen.
+Earnings::Amounts UsualStartingAmounts(Robot& robot, const Earnings::Amounts& owned) {
   auto& usualAmounts = robot.Memory<NewAccountBalances>().amounts;
-  if (!usualAmounts) usualAmounts = owned;  // later accounts are compared with the first one
-  earnings.startingAmounts = usualAmounts;
-  earnings.unpaidLinkReward = AmountsOf(Rewards()->FacebookLinkReward());  // perhaps already in `owned`
-  if (!earnings.ResolveUncertainChanges(owned, /*levelsWon=*/0))
-    robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
-               std::to_string(owned.gems) + " gems, unlike other new accounts");
-  earnings.unpaidLinkReward = {};  // UpdateEarnings sets this again when the player connects with friends
+  const bool isFirstAccount = !usualAmounts;
+  if (isFirstAccount) usualAmounts = owned;
+  return *usualAmounts;
 }
 
-/// Starts to count an account's earnings from its present balances.
+/// Fails the journey if a new account has other coins and gems than its `startingAmounts`. It may also have
+/// the reward for connecting with friends.
+void CheckNewAccount(Robot& robot, Earnings& earnings, const Earnings::Amounts& owned) {
+  const Earnings::Amounts linkReward = AmountsOf(Rewards()->FacebookLinkReward());
+  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, /*levelsWon=*/0, linkReward);
+  if (!areBalancesRight)
+    robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
+               std::to_string(owned.gems) + " gems, unlike other new accounts");
+}
+
+/// Starts to count what the player of this account earns and spends.
 void StartCounting(Robot& robot, Earnings& earnings) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
-  // After the disk was full, the robot has forgotten its accounts. So the account isn't new.
+  // After the disk was full, the robot has forgotten its accounts. So this one isn't new.
   const bool isNewAccount = !earnings.mustRecount;
-  if (isNewAccount)
-    CheckNewAccount(robot, earnings, owned);
-  else
-    earnings.startingAmounts = owned;
+  earnings.startingAmounts = isNewAccount ? UsualStartingAmounts(robot, owned) : owned;
+  if (isNewAccount) CheckNewAccount(robot, earnings, owned);
+}
+
+/// The player gets a reward for connecting with friends. The robot doesn't see when it is paid, so
+/// ResolveUncertainChanges finds that out from the player's balances.
+void ExpectLinkReward(Earnings& earnings) {
+  const bool isConnectedWithFriends = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
+  if (isConnectedWithFriends && !earnings.isLinkRewardPaid)
+    earnings.unpaidLinkReward = AmountsOf(Rewards()->FacebookLinkReward());
 }
 
 /// Adds the pay for a level to the Earnings as soon as the player has won it.
@@ -115,15 +133,12 @@ void CountLevelPay(Robot& robot, Earnings& earnings) {
 /// Runs in every frame. Begins to count the earnings of each new account, and adds the pay for won levels.
 void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
-  const Backend::UserService& user = Backend::UserService::Instance();
   auto& earnings = robot.AccountMemory<Earnings>();
-  // Connecting with friends is rewarded once for each account. ResolveUncertainChanges notices when the
-  // reward was paid.
-  const bool isConnectedWithFriends = !user.FacebookToken.tokenString.empty();
-  if (Rewards() && isConnectedWithFriends && !earnings.isLinkRewardPaid)
-    earnings.unpaidLinkReward = AmountsOf(Rewards()->FacebookLinkReward());
-  if (!earnings.startingAmounts && Rewards() && user.isCompletelyLoaded && !robot.AccountId().empty())
-    StartCounting(robot, earnings);
+  const bool isAccountLoaded =
+      Backend::UserService::Instance().isCompletelyLoaded && !robot.AccountId().empty();
+  const bool areRewardsLoaded = Rewards() != nullptr;
+  if (areRewardsLoaded && isAccountLoaded && !earnings.startingAmounts) StartCounting(robot, earnings);
+  if (areRewardsLoaded) ExpectLinkReward(earnings);
   CountLevelPay(robot, earnings);
 }
 

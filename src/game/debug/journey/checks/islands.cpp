@@ -50,25 +50,31 @@ Buildings CountBuildings() {
 
 /// Fails the journey if a new account has buildings, or if a saved building is lost.
 void CheckSavedBuildings(Robot& robot, int count) {
+  if (robot.AccountId().empty()) return;  // the game is switching accounts
   auto& saved = robot.AccountMemory<SavedBuildings>();
+  // After the disk was full, the robot has forgotten its accounts, and the game may load older progress.
   const bool diskWasFull = robot.AccountMemory<Earnings>().diskWasFull;
-  if (!robot.AccountId().empty()) {
-    if (saved.isFirstLook && count > 0 && !diskWasFull)
-      robot.Fail("a new account already has " + std::to_string(count) + " upgrades and islands");
-    saved.isFirstLook = false;
-  }
-  // This is the frame in which the game is killed. It may not have saved the latest building, so don't expect
-  // that building after the restart.
+  if (saved.isFirstLook && count > 0 && !diskWasFull)
+    robot.Fail("a new account already has " + std::to_string(count) + " upgrades and islands");
+  saved.isFirstLook = false;
+  // A game that is killed in this frame may not have saved the latest building.
   if (Engine::Simulation::Killed()) return;
-  // If the disk was full, the game may have loaded older progress from the backend.
   if (count < saved.count && !diskWasFull)
     robot.Fail("the player had " + std::to_string(saved.count) + " upgrades and islands, but now has only " +
                std::to_string(count));
   saved.count = count;
 }
 
-/// Subtracts the price of each new building from the Earnings.
-void CheckIslands(Robot& robot) {
+/// Called when the player has built something. Subtracts its price from the Earnings.
+void CountNewBuilding(Robot& robot, int price) {
+  robot.Note("builds for " + std::to_string(price) + " coins");
+  robot.NoteProgress();
+  const bool isSaved = !Engine::Simulation::Killed();  // a killed game may have lost the purchase
+  robot.AccountMemory<Earnings>().Add({.coins = -price}, /*isCertain=*/isSaved);
+}
+
+/// Runs in every frame. Compares the player's buildings with those of the previous frame.
+void UpdateBuildings(Robot& robot) {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
   auto& last = robot.AccountMemory<LastBuildings>();
   if (!metagame || !metagame->Activated()) {
@@ -80,20 +86,12 @@ void CheckIslands(Robot& robot) {
   const bool isSameRun = last.startNumber == robot.StartNumber();  // a restart may load other progress
   last = {robot.StartNumber(), now};
   CheckSavedBuildings(robot, now.count);
-  const bool hasBuilt = isSameRun && now.count == before.count + 1;
-  if (!hasBuilt) return;
-
-  const int price = now.totalPrice - before.totalPrice;
-  robot.Note("builds for " + std::to_string(price) + " coins");
-  robot.NoteProgress();
-  auto& earnings = robot.AccountMemory<Earnings>();
-  if (Engine::Simulation::Killed())  // the game may not have saved the purchase
-    earnings.uncertainChanges.push_back({.coins = -price});
-  else
-    earnings.certainChanges += {.coins = -price};
+  // Players build one thing at a time. If there are more new ones, the game has loaded them.
+  const bool hasJustBuilt = isSameRun && now.count == before.count + 1;
+  if (hasJustBuilt) CountNewBuilding(robot, /*price=*/now.totalPrice - before.totalPrice);
 }
 
-const Check islandsCheck("islands", CheckIslands);
+const Check islandsCheck("islands", UpdateBuildings);
 
 /// Reached when the robot arrives on island `number`. The first island is 1.
 const Goal islandGoal("island", /*takesNumber=*/true, [](Robot&, int number) {

@@ -22,7 +22,7 @@
 namespace QIV::Debug {
 
 Ledger::Wins Ledger::WinsToday() const {
-  const Standing yesterday = standingByDay.empty() ? Standing() : standingByDay.back();
+  const Totals yesterday = totalsByDay.empty() ? Totals() : totalsByDay.back();
   return {.mainWins = now.mainWins - yesterday.mainWins, .eventWins = now.eventWins - yesterday.eventWins};
 }
 
@@ -30,10 +30,10 @@ std::string Ledger::MissedTargets() const {
   using std::to_string;
   std::string missed;
   if (hasPaidMoney) missed += "has paid money\n";
-  if (std::ssize(standingByLevel) < levelOfFirstChest || standingByLevel[levelOfFirstChest - 1].chests == 0)
+  if (std::ssize(totalsByLevel) < levelOfFirstChest || totalsByLevel[levelOfFirstChest - 1].chests == 0)
     missed += "has not finished the first island by level " + to_string(levelOfFirstChest) + '\n';
-  if (!standingByLevel.empty() && standingByLevel.back().island < islandAtLastLevel)
-    missed += "is on island " + to_string(standingByLevel.back().island) +
+  if (!totalsByLevel.empty() && totalsByLevel.back().island < islandAtLastLevel)
+    missed += "is on island " + to_string(totalsByLevel.back().island) +
               " after the last level, expected at least island " + to_string(islandAtLastLevel) + '\n';
   if (mostWinsWithTooFewCoins >= winsUntilAffordable)
     missed += "could not afford anything after " + to_string(mostWinsWithTooFewCoins) +
@@ -51,7 +51,6 @@ namespace {
 struct LedgerListener {
   Ledger* ledger = nullptr;
   int listeningSinceStart = 0;  // the value of Robot::StartNumber() when listening began
-  bool wasOnIsland = false;     // in the previous frame
 
   void CountPetReward(Reward reward) {
     if (reward.itemType == ItemType::Coins) ledger->now.fromPets += reward.amount;
@@ -69,10 +68,25 @@ struct LedgerListener {
   }
 };
 
+/// Adds the listeners after each start of the game, as a restart removes them.
+void ListenAfterStart(Robot& robot) {
+  using Engine::Listen;
+  auto& listener = robot.Memory<LedgerListener>();
+  if (listener.listeningSinceStart == robot.StartNumber()) return;
+  listener.listeningSinceStart = robot.StartNumber();
+  listener.ledger = &robot.Memory<Ledger>();
+  Backend::DooberingService::Instance().OnGranted.RegisterListener(
+      Listen<&LedgerListener::CountPetReward>(&listener));
+  DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
+      Listen<&LedgerListener::CountChallengeReward>(&listener));
+  ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
+      Listen<&LedgerListener::CountLevel>(&listener));
+}
+
 /// Counts what the player has spent on islands, and the chests that this has opened.
 void UpdateIslands(Ledger& ledger) {
   auto& upgrades = IslandUpgradeService::Instance();
-  Ledger::Standing& now = ledger.now;
+  Ledger::Totals& now = ledger.now;
   now.spentOnUpgrades = now.spentOnIslands = now.fromChests = now.upgrades = now.chests = 0;
   const auto islands = ServiceLocator::GetBackendService()->GetIslandData();
   for (const auto& island : islands) {
@@ -96,7 +110,7 @@ void UpdateIslands(Ledger& ledger) {
 
 /// Counts the player's pets, what they have cost, and the pets that the player still lacks.
 void UpdatePets(Ledger& ledger) {
-  Ledger::Standing& now = ledger.now;
+  Ledger::Totals& now = ledger.now;
   now.pets = now.spentOnPets = 0;
   for (const auto& item : InventoryService::Instance().Items()) {
     if (!item.IsPet()) continue;
@@ -110,7 +124,7 @@ void UpdatePets(Ledger& ledger) {
 
 /// Updates the player's balances, and where the coins came from.
 void UpdateCoins(Ledger& ledger, const Earnings& earnings) {
-  Ledger::Standing& now = ledger.now;
+  Ledger::Totals& now = ledger.now;
   now.coins = Backend::UserService::Instance().Coins.Value();
   now.gems = Backend::UserService::Instance().Gems.Value();
   now.fromLevels = 0;
@@ -126,35 +140,46 @@ bool CanAffordSomething(int coins) {
          std::ranges::any_of(Wares::Pets(), isAffordable);
 }
 
+struct LastScreen {
+  bool wasIsland = false;  // in the previous frame
+};
+
 /// When the player returns to the island, or the coins change there, updates what was earned and spent.
-void UpdateStandingOnIsland(Ledger& ledger, LedgerListener& listener, const Earnings& earnings) {
+void UpdateTotalsOnIsland(Robot& robot, Ledger& ledger) {
   const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(Sight::TopScreen());
-  const bool hasJustArrived = isOnIsland && !listener.wasOnIsland;
+  bool& wasOnIsland = robot.Memory<LastScreen>().wasIsland;
+  const bool hasJustArrived = isOnIsland && !wasOnIsland;
+  wasOnIsland = isOnIsland;
   const bool haveCoinsChanged =
       isOnIsland && ledger.now.coins != Backend::UserService::Instance().Coins.Value();
-  listener.wasOnIsland = isOnIsland;
   if (!hasJustArrived && !haveCoinsChanged) return;
   UpdateIslands(ledger);
   UpdatePets(ledger);
-  UpdateCoins(ledger, earnings);
+  UpdateCoins(ledger, robot.AccountMemory<Earnings>());
   if (CanAffordSomething(ledger.now.coins)) ledger.winsWithTooFewCoins = 0;
 }
 
 void CountMainWins(Ledger& ledger) {
   const int mainWins = Backend::UserService::Instance().CurrentLevel;
-  // UpdateStandingOnIsland sets this back to 0 if the player can buy something.
+  // UpdateTotalsOnIsland sets this back to 0 if the player can buy something.
   if (mainWins > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
   ledger.now.mainWins = mainWins;
 }
 
-/// Adds the current standing for each main level won since the last call, which is one at most in normal
-/// play.
-void RecordWonLevels(Ledger& ledger) {
-  if (std::ssize(ledger.standingByLevel) >= ledger.now.mainWins) return;
-  ledger.standingByLevel.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
+/// Records the longest series of wins after which the player still couldn't buy anything.
+void RecordWinsWithTooFewCoins(Ledger& ledger) {
   if (ledger.winsWithTooFewCoins <= ledger.mostWinsWithTooFewCoins) return;
   ledger.mostWinsWithTooFewCoins = ledger.winsWithTooFewCoins;
   ledger.lastLevelWithTooFewCoins = ledger.now.mainWins;
+}
+
+/// Adds the current totals for each main level won since the last call, which is one at most in normal
+/// play.
+void RecordWonLevels(Ledger& ledger) {
+  const bool hasNewWins = ledger.now.mainWins > std::ssize(ledger.totalsByLevel);
+  if (!hasNewWins) return;
+  ledger.totalsByLevel.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
+  RecordWinsWithTooFewCoins(ledger);
 }
 
 /// The journey's first day is 1. Days begin at midnight UTC.
@@ -167,44 +192,37 @@ int DayOfJourney() {
 
 void RecordFinishedDays(Ledger& ledger) {
   while (ledger.now.day < DayOfJourney()) {
-    ledger.standingByDay.push_back(ledger.now);
+    ledger.totalsByDay.push_back(ledger.now);
     ++ledger.now.day;
   }
 }
 
-/// A restart of the game removes all listeners, so this adds them again.
-void ListenAfterStart(LedgerListener& listener, int startNumber) {
-  using Engine::Listen;
-  if (listener.listeningSinceStart == startNumber) return;
-  listener.listeningSinceStart = startNumber;
-  Backend::DooberingService::Instance().OnGranted.RegisterListener(
-      Listen<&LedgerListener::CountPetReward>(&listener));
-  DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
-      Listen<&LedgerListener::CountChallengeReward>(&listener));
-  ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
-      Listen<&LedgerListener::CountLevel>(&listener));
+/// Whether the player is paying real money now. While such a purchase is running, no other is allowed.
+bool IsPayingMoney() { return !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase(); }
+
+bool IsEndOfContentShown() {
+  const Vexo::UIContainer* screen = Sight::TopScreen();
+  return screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
+}
+
+bool IsPlayingLevel() {
+  const Gameplay::GameplayService* level = Sight::Level();
+  return level && level->State() == Gameplay::GameplayService::States::Playing;
 }
 
 /// Runs in every frame. Records what a player who never pays money earns and spends (see thrift.h).
 void UpdateLedger(Robot& robot) {
-  if (!robot.Memory<Thrift>().on || !Sight::GameIsLoaded()) return;
+  const bool neverPaysMoney = robot.Memory<Thrift>().on;
+  if (!neverPaysMoney || !Sight::GameIsLoaded()) return;
+  ListenAfterStart(robot);
   Ledger& ledger = robot.Memory<Ledger>();
-  auto& listener = robot.Memory<LedgerListener>();
-  listener.ledger = &ledger;
-  ListenAfterStart(listener, robot.StartNumber());
-
-  const Vexo::UIContainer* screen = Sight::TopScreen();
-  // While a purchase with real money is running, no other is allowed.
-  ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
-  ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
+  ledger.hasPaidMoney |= IsPayingMoney();
+  ledger.hasSeenEndOfContent |= IsEndOfContentShown();
   CountMainWins(ledger);
-  UpdateStandingOnIsland(ledger, listener, robot.AccountMemory<Earnings>());
-
-  // Between two levels, the player spends coins. So the standing after a level is recorded when the next
-  // level begins, or when there is none.
-  const Gameplay::GameplayService* level = Sight::Level();
-  const bool isPlaying = level && level->State() == Gameplay::GameplayService::States::Playing;
-  if (isPlaying || ledger.hasSeenEndOfContent) RecordWonLevels(ledger);
+  UpdateTotalsOnIsland(robot, ledger);
+  // The player spends the coins of a level before the next one begins. So the totals after a level are only
+  // complete then, or when there is no next level.
+  if (IsPlayingLevel() || ledger.hasSeenEndOfContent) RecordWonLevels(ledger);
   RecordFinishedDays(ledger);
 }
 

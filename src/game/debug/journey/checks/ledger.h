@@ -12,8 +12,8 @@ struct Ledger {
   /// After this many wins in a row, the player must have enough coins to buy something.
   static constexpr int winsUntilAffordable = 3;
 
-  /// Sums since the journey began. What is earned and spent is counted in coins.
-  struct Standing {
+  /// Totals since the journey began. What is earned and spent is counted in coins.
+  struct Totals {
     int day = 1, mainWins = 0, challengeWins = 0, eventWins = 0, losses = 0;
     int fromLevels = 0, fromPets = 0, fromChallenges = 0, fromChests = 0;
     int fromEventsAndGifts = 0;  // all else, including a new account's first coins
@@ -25,9 +25,9 @@ struct Ledger {
     int mainWins = 0, eventWins = 0;
   };
 
-  Standing now;
-  std::vector<Standing> standingByLevel;  // one for each won main level, added when the next level begins
-  std::vector<Standing> standingByDay;    // at the end of each day
+  Totals now;
+  std::vector<Totals> totalsByLevel;  // one for each won main level, added when the next level begins
+  std::vector<Totals> totalsByDay;    // at the end of each day
   int winsWithTooFewCoins = 0;  // main levels won since the player last had enough coins to buy something
   int mostWinsWithTooFewCoins = 0, lastLevelWithTooFewCoins = 0;
   int missingPets = 0, closedChests = 0;
@@ -35,8 +35,8 @@ struct Ledger {
 
   Wins WinsToday() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
-  /// Returns a line for each target that the player has missed, such as the first chest by level 12. Call
-  /// this at the end of the journey.
+  /// The player must reach all targets without paying money. Returns a line for each target that was missed,
+  /// such as the first chest by level 12. Call this at the end of the journey.
   std::string MissedTargets() const;
 };
 

@@ -5,10 +5,10 @@ namespace QIV::Debug {
 
 /// Stored for each account (see Robot::AccountMemory).
 struct LevelsWon {
-  int celebrated = 0;  // the highest level whose celebration the player has seen: this win must not be lost
-  int shown = 0;       // the highest level whose result the player has seen
-  int reached = 0;     // the highest level whose goal the player has reached
-  int tries = 0;       // since the last win
+  int lastWin = 0;            // the highest level that was won, even if the player hasn't seen the win yet
+  int lastWinCelebrated = 0;  // the highest level whose celebration the player has seen
+  int lastWinShown = 0;       // the highest level whose result the player has seen
+  int tries = 0;              // since the last win
   bool isFirstLook = true;
 };
 

@@ -62,7 +62,7 @@ void CheckItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase) 
   const int price = purchase.Record().price;
   const std::string itemForPrice = purchase.ItemId() + " for " + std::to_string(price);
   robot.Note("buys " + itemForPrice);
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   if (purchases.pressCountAtLastPurchase == robot.PressCount())
     robot.Fail("the game buys " + itemForPrice + ", though nothing was pressed since the last purchase");
   purchases.pressCountAtLastPurchase = robot.PressCount();
@@ -84,19 +84,21 @@ Earnings::Amounts ChangeOfBalances(const PlayFabPurchaseItemAction& purchase) {
   return change;
 }
 
-/// Adds the purchase to the Earnings.
+/// Whether the game may never finish this purchase. The player then pays nothing and gets nothing.
+bool MayBeAbandoned(const PlayFabPurchaseItemAction& purchase) {
+  const bool mayBeUnsaved = Engine::Simulation::Killed();  // a killed game may not have saved the purchase
+  // Purchases of more shots or lives may be abandoned if they are interrupted.
+  const bool buysShotsOrLives = purchase.ItemId() == BackendSettings::PlayFabDesperateBuy ||
+                                purchase.ItemId() == BackendSettings::PlayFabRefillLivesBundle;
+  return mayBeUnsaved || buysShotsOrLives;
+}
+
+/// Adds the purchase to the Earnings. If it is certain, the journey fails unless the items arrive.
 void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
-  const std::string itemId = purchase.ItemId();
-  const Earnings::Amounts change = ChangeOfBalances(purchase);
+  const bool isCertain = !mayBeRefused && !MayBeAbandoned(purchase);
   auto& earnings = robot.AccountMemory<Earnings>();
-  // If the purchase of more shots or lives is interrupted, the player may get nothing and pay nothing.
-  const bool mayBeInterrupted =
-      itemId == BackendSettings::PlayFabDesperateBuy || itemId == BackendSettings::PlayFabRefillLivesBundle;
-  const bool isCertain = !mayBeRefused && !mayBeInterrupted && !Engine::Simulation::Killed();
-  if (!isCertain) return earnings.uncertainChanges.push_back(change);
-  earnings.certainChanges += change;
-  // The player must now get something. UpdateAwaitedBundle clears this when some of the contents arrive.
-  earnings.awaitedBundle = {itemId, CountOwnedContents(itemId)};
+  earnings.Add(ChangeOfBalances(purchase), isCertain);
+  if (isCertain) earnings.awaitedBundle = {purchase.ItemId(), CountOwnedContents(purchase.ItemId())};
 }
 
 /// Adds all items that cost gems to the journey's report, as not bought yet. So the report also names the
@@ -125,8 +127,8 @@ void UpdateAwaitedBundle(Robot& robot) {
 void CountConversion(Robot& robot) {
   const Earnings::Amounts& change = robot.Memory<Purchases>().conversionShown;
   robot.Note("converts gems to " + std::to_string(change.coins) + " coins");
-  robot.RaiseMishapRisk();  // a mishap now could reveal a fault
-  robot.AccountMemory<Earnings>().uncertainChanges.push_back(change);
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+  robot.AccountMemory<Earnings>().Add(change, /*isCertain=*/false);
 }
 
 void RememberShownPrices(Purchases& purchases) {

@@ -55,12 +55,12 @@ const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robo
 });
 
 const ScreenRule<DailyChallenge::DailyChallengeFeatureUIContainer> overviewRule([](Robot& robot, auto&) {
-  constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f, chanceOfRaisedRisk = 0.2f;
+  constexpr float chanceOfChest = 0.05f, chanceOfClosing = 0.15f, chanceOfRequest = 0.2f;
   if (!Engine::TapTargets::Find("Overview/Continue")) return;  // an animation is running
   const bool tapsChest = robot.Chance(chanceOfChest) && robot.Tap("Chest");
   if (!tapsChest) ContinueOrClose(robot, "Continue", chanceOfClosing);
-  if (robot.Chance(chanceOfRaisedRisk))
-    robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+  if (robot.Chance(chanceOfRequest))
+    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
 });
 
 void ReadChallengeNotice(Robot& robot, auto&) {
@@ -75,7 +75,7 @@ const ScreenRule<DailyChallenge::DailyChallengeNoMoreChallengesUIContainer> noMo
 
 const ScreenRule<DailyChallenge::DailyChallengeDontLeaveUIContainer> dontLeaveRule([](Robot& robot, auto&) {
   if (robot.Chance(0.4f) && robot.Tap("Leave"))
-    return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+    return robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   ContinueOrClose(robot, "Stay", /*chanceOfClosing=*/0.5f);
 });
 

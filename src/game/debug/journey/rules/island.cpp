@@ -50,7 +50,7 @@ const ScreenRule<OrderBoardUI> orderBoardRule([](Robot& robot, auto&) {
   const std::string order = AffordableOrder();
   // Tap() fails if the player would have to scroll to this order. The robot then buys it later.
   if (!order.empty() && robot.Chance(chanceOfBuying) && robot.Tap(order + "/Buy"))
-    return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+    return robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   if (!robot.Tap("Completed/Travel")) robot.Tap("OrderBoardUI/Close");
 });
 

@@ -73,14 +73,19 @@ const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   return robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island);
 });
 
-/// A fed pet leaves a gift on the island. The player must tap it.
-const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
+/// Returns the place of the pet that is being fed now. Returns null if there is none.
+const Metagame::PetSpawnPoint* PlaceOfFedPet() {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
-  const auto* giftPosition =
-      metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
-  if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
-  robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
-  return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
+  const bool isOnIsland = metagame && metagame->IslandLoaded();
+  return isOnIsland ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
+}
+
+/// A pet that is fed has a gift for the player, who must tap it.
+const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
+  const auto* placeOfGift = PlaceOfFedPet();
+  if (!placeOfGift || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+  return PressOnIsland(robot, placeOfGift->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 
 /// In the dialog that recolours an upgrade, the robot picks a colour, applies it, or cancels. It applies
@@ -103,23 +108,27 @@ struct PetCoins {
 };
 
 /// Adds the coins that pets gave since the last frame to the Earnings.
-void CountPetCoins(Robot& robot) {
-  auto& pets = robot.Memory<PetCoins>();
-  if (const int coins = std::exchange(pets.inThisFrame, 0)) {
-    robot.Note("gets " + std::to_string(coins) + " coins from a pet");
-    auto& earnings = robot.AccountMemory<Earnings>();
-    if (Engine::Simulation::Killed())  // the game may not have saved these coins
-      earnings.uncertainChanges.push_back({.coins = coins});
-    else
-      earnings.certainChanges += {.coins = coins};
-  }
-  // A restart of the game removes the listener.
+void CountPetCoins(Robot& robot, PetCoins& pets) {
+  const int coins = pets.inThisFrame;
+  if (coins == 0) return;
+  pets.inThisFrame = 0;
+  robot.Note("gets " + std::to_string(coins) + " coins from a pet");
+  const bool isSaved = !Engine::Simulation::Killed();  // a killed game may have lost these coins
+  robot.AccountMemory<Earnings>().Add({.coins = coins}, /*isCertain=*/isSaved);
+}
+
+/// Makes the game report coins from pets. A restart of the game removes the listener, so this adds it again.
+void ListenToPetsAfterStart(Robot& robot, PetCoins& pets) {
   if (!Sight::GameIsLoaded() || pets.listeningSinceStart == robot.StartNumber()) return;
   pets.listeningSinceStart = robot.StartNumber();
   Backend::DooberingService::Instance().OnGranted.RegisterListener(Engine::Listen<&PetCoins::Count>(&pets));
 }
 
-const Check petCoinsCheck("coins from pets", CountPetCoins);
+const Check petCoinsCheck("coins from pets", [](Robot& robot) {
+  auto& pets = robot.Memory<PetCoins>();
+  CountPetCoins(robot, pets);
+  ListenToPetsAfterStart(robot, pets);
+});
 
 struct ChestsCounted {
   std::set<int> islands;
@@ -129,13 +138,12 @@ struct ChestsCounted {
 const Check chestsCheck("chests", [](Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   for (const auto& island : ServiceLocator::GetBackendService()->GetIslandData()) {
-    if (!IslandUpgradeService::Instance().WasTreasureChestGranted(island.Get()) ||
-        !robot.AccountMemory<ChestsCounted>().islands.insert(island->Index()).second)
-      continue;
+    if (!IslandUpgradeService::Instance().WasTreasureChestGranted(island.Get())) continue;
+    const bool isNew = robot.AccountMemory<ChestsCounted>().islands.insert(island->Index()).second;
+    if (!isNew) continue;
     robot.Note("has opened the chest of " + island->SceneName());
     robot.NoteProgress();
-    robot.AccountMemory<Earnings>().certainChanges +=
-        Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId);
+    robot.AccountMemory<Earnings>().Add(Earnings::ContentsOf(island->IslandUpgrade().TreasureChestBundleId));
   }
 });
 

@@ -21,7 +21,7 @@ static const Rule promptRule(Rule::Rank::Prompt, "prompt", [](Robot& robot) {
   else if (prompt.choices.empty() || (!prompt.backChoice.empty() && robot.Chance(chanceOfBackKey)))
     robot.PressBackKey();
   else if (robot.Tap("Prompts/" + PickRandom(robot.Random(), prompt.choices).name))
-    robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   return true;
 });
 

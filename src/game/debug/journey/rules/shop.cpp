@@ -66,7 +66,7 @@ const ScreenRule<Metagame::UI::PetListUI> petListRule([](Robot& robot, Metagame:
   if (const auto* page = list.CurrentPage(); page && robot.Chance(chanceOfChoosing)) {
     const std::string pet(PickRandom(robot.Random(), page->GetElements())->Object().Name());
     if (robot.Tap(pet + "/Buy") || robot.Tap(pet))
-      return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+      return robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   }
   if (robot.Chance(chanceOfTurningPage))
     robot.Tap(robot.Chance(chanceOfNextPage) ? "PetListUI/Next" : "PetListUI/Previous");
@@ -84,7 +84,7 @@ const ScreenRule<Metagame::UI::PetStatsUI> petStatsRule([](Robot& robot, auto&) 
 const ScreenRule<Metagame::UI::DiamondShopUI> gemShopRule([](Robot& robot, auto&) {
   constexpr float chanceOfManyGems = 0.7f, chanceOfFewGems = 0.25f, chanceOfCoins = 0.3f;
   const bool takesFreeGems = robot.Tap("Gems0/Buy");
-  if (takesFreeGems) return robot.RaiseMishapRisk();  // a lost connection or a kill now could reveal a fault
+  if (takesFreeGems) return robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   // When all levels are won, the robot earns few coins. So it buys gems to pay for upgrades.
   if (Backend::UserService::Instance().ReachedEndOfLevelContent() && robot.Chance(chanceOfManyGems) &&
       robot.Tap("Gems5/Buy"))
@@ -139,34 +139,63 @@ const ScreenRule<ScreenShotConfirmUI> screenShotRule([](Robot& robot, auto&) {
 
 // ---- what it all costs and brings
 
-/// Subtracts the price of each new pet from the Earnings, and checks that no pet is lost. Mythic pets don't
-/// cost coins.
-void CountPets(Robot& robot) {
-  auto& inventory = InventoryService::Instance();
-  if (Sight::IsLoggedIn())
-    for (const std::string& pet : robot.AccountMemory<OwnedPets>().itemIds)
-      if (!inventory.ContainsItem(pet)) robot.Fail("the player has lost " + pet);
-  for (const auto& item : inventory.Items()) {
-    if (!item.IsPet() || !robot.AccountMemory<OwnedPets>().itemIds.insert(item.ItemId).second) continue;
-    const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(item.ItemId));
+/// Fails the journey if the player has lost a pet.
+void CheckOwnedPets(Robot& robot) {
+  if (!Sight::IsLoggedIn()) return;
+  for (const std::string& pet : robot.AccountMemory<OwnedPets>().itemIds)
+    if (!InventoryService::Instance().ContainsItem(pet)) robot.Fail("the player has lost " + pet);
+}
+
+/// Subtracts the price of a pet from the Earnings. Mythic pets don't cost coins.
+void CountPriceOfPet(Robot& robot, const std::string& itemId) {
+  const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(itemId));
+  const int price = static_cast<int>(offer.cost.price);
+  if (!offer.IsMythic()) robot.AccountMemory<Earnings>().Add({.coins = -price});
+}
+
+/// Notices each pet that the player has bought since the last frame.
+void CountNewPets(Robot& robot) {
+  auto& ownedPets = robot.AccountMemory<OwnedPets>().itemIds;
+  for (const auto& item : InventoryService::Instance().Items()) {
+    if (!item.IsPet()) continue;
+    const bool isNew = ownedPets.insert(item.ItemId).second;
+    if (!isNew) continue;
     robot.Note("owns " + item.ItemId);
     robot.NoteProgress();
-    if (!offer.IsMythic())
-      robot.AccountMemory<Earnings>().certainChanges += {.coins = -static_cast<int>(offer.cost.price)};
+    CountPriceOfPet(robot, item.ItemId);
   }
+}
+
+Earnings::Amounts FreeGemsOfADay() {
+  Earnings::Amounts gems;
+  for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
+    if (Metagame::UI::IsFree(offer)) gems += Earnings::ContentsOf(offer.itemId);
+  return gems;
 }
 
 /// Adds the free gems of each day to the Earnings.
 void CountFreeGems(Robot& robot) {
-  const Vexo::DateTime last = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
-  if (last == Vexo::minDateTime) return;  // the player has never taken free gems
+  const Vexo::DateTime grantedAt = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
+  if (grantedAt == Vexo::minDateTime) return;  // the player has never taken free gems
   // Free gems are granted once a day, so count them when the date changes. After a wrong clock is corrected,
   // the new date may be earlier.
-  const Vexo::DateTime before = std::exchange(robot.AccountMemory<FreeGems>().lastGrantedAt, last);
-  if (std::chrono::floor<std::chrono::days>(last) == std::chrono::floor<std::chrono::days>(before)) return;
-  for (const auto& offer : Metagame::UI::GetDiamondShopOffers())
-    if (Metagame::UI::IsFree(offer))
-      robot.AccountMemory<Earnings>().certainChanges += Earnings::ContentsOf(offer.itemId);
+  using std::chrono::floor, std::chrono::days;
+  auto& freeGems = robot.AccountMemory<FreeGems>();
+  const bool isNewDay = floor<days>(grantedAt) != floor<days>(freeGems.lastGrantedAt);
+  freeGems.lastGrantedAt = grantedAt;
+  if (isNewDay) robot.AccountMemory<Earnings>().Add(FreeGemsOfADay());
+}
+
+/// Reads from the embedded store's file which orders the game hasn't confirmed yet. Returns their products,
+/// by order id.
+std::map<std::string, std::string> ReadUnconfirmedOrders() {
+  std::map<std::string, std::string> unconfirmed;
+  const auto text = Engine::Files::Read(Engine::Files::DataFolder() + "/store_orders.json");
+  if (!text) return unconfirmed;
+  const Engine::Json orders = Engine::Json::parse(*text);
+  for (const Engine::Json& order : orders.at("unconfirmed"))
+    unconfirmed[order.at("orderId")] = order.at("productId");
+  return unconfirmed;
 }
 
 /// Adds what the player has bought with real money to the Earnings. The goods have arrived when the embedded
@@ -175,15 +204,10 @@ void CountStoreOrders(Robot& robot) {
   auto& openOrders = robot.Memory<StoreOrders>().open;
   const bool isPurchaseRunning = !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
   if (openOrders.empty() && !isPurchaseRunning) return;
-  std::map<std::string, std::string> unconfirmed;
-  if (const auto text = Engine::Files::Read(Engine::Files::DataFolder() + "/store_orders.json")) {
-    const Engine::Json orders = Engine::Json::parse(*text);
-    for (const Engine::Json& order : orders.at("unconfirmed"))
-      unconfirmed[order.at("orderId")] = order.at("productId");
-  }
+  std::map<std::string, std::string> unconfirmed = ReadUnconfirmedOrders();
   auto& earnings = robot.AccountMemory<Earnings>();
   for (const auto& [orderId, product] : openOrders)
-    if (!unconfirmed.contains(orderId)) earnings.certainChanges += Earnings::ContentsOf(product);
+    if (!unconfirmed.contains(orderId)) earnings.Add(Earnings::ContentsOf(product));
   openOrders = std::move(unconfirmed);
   earnings.hasOpenStoreOrder = !openOrders.empty();
 }
@@ -192,7 +216,8 @@ const Check shoppingCheck(
     "shopping",
     [](Robot& robot) {
       if (!Sight::GameIsLoaded() || !CatalogService::Instance().HasItems()) return;
-      CountPets(robot);
+      CheckOwnedPets(robot);
+      CountNewPets(robot);
       CountFreeGems(robot);
       CountStoreOrders(robot);
     },
